@@ -1,8 +1,16 @@
-import { ArrowUp, Square, SquareDashedMousePointer, X } from 'lucide-react'
-import type { KeyboardEvent, Ref } from 'react'
+import { ArrowUp, Square, X } from 'lucide-react'
+import { useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { useStore } from 'zustand'
 import type { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
-import { refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { entryDataLabel } from '#agent/asking/data/entryTexts.ts'
+import { loadStructureChoice, structureSummary } from '#agent/asking/structure/structureChoice.ts'
+import { buildComposerTools } from '#agent/composer/buildComposerTools.ts'
+import { ComposerToolMenu } from '#agent/composer/ComposerToolMenu.tsx'
+import { MentionMenu } from '#agent/composer/mentions/MentionMenu.tsx'
+import { useComposerMentions } from '#agent/composer/mentions/useComposerMentions.ts'
+import { useAgentPreferences } from '#agent/models/agentPreferences.ts'
+import { ModelPicker, ThinkingToggle } from '#agent/models/ModelPicker.tsx'
+import { hasFeature, refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -10,6 +18,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { composerStatusLines, type StatusLine } from './composerStatusLines.ts'
 import type { TurnController } from './TurnController.ts'
@@ -25,10 +34,34 @@ interface ComposerProps {
 export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProps) {
   const { t } = useI18n()
   const question = useStore(controller.store, (state) => state.question)
+  const additions = useStore(controller.store, (state) => state.additions)
   const isPending = useStore(controller.store, (state) => state.isPending)
   const isLocked = useStore(controller.store, (state) => state.isUnresolvedHere)
+  const policy = useAgentPolicy((state) => state.policy)
+  const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
+  const boxRef = useRef<HTMLDivElement>(null)
+  const mentions = useComposerMentions({
+    question,
+    mentions: additions.mentions,
+    input,
+    onChange: (text, mentioned) => controller.setQuestion(text, mentioned),
+  })
   const canSend = !isBlocked && !isLocked && question.trim() !== ''
+  const isBusy = isBlocked || isPending || isLocked
+  const tools = buildComposerTools({
+    selection: { selecting: bars.selecting, disabled: isBusy, run: bars.selecting ? bars.cancel : bars.begin },
+    oneClick: hasFeature(policy, 'structureAnalysis')
+      ? {
+          disabled: isBusy,
+          run: () => controller.submitTurn({ oneClick: true }),
+          summary: hasFeature(policy, 'structureTimeframes') ? structureSummary(loadStructureChoice()) : undefined,
+          canPickTimeframes: hasFeature(policy, 'structureTimeframes'),
+        }
+      : undefined,
+    checkup: hasFeature(policy, 'memberData') ? { disabled: isBusy, run: () => {} } : undefined,
+  })
   const onKeyDown = (event: KeyboardEvent) => {
+    if (mentions.onKeyDown(event)) return
     if (event.key !== 'Enter' || event.shiftKey || isComposingKeyEvent(event)) return
     event.preventDefault()
     if (canSend && !isPending) controller.submitTurn()
@@ -36,17 +69,11 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
   return (
     <div className="agent-composer">
       <StatusLines controller={controller} bars={bars} />
-      <div className="agent-composer__box">
-        {bars.selection && (
-          <Tooltip content={t('chartAgent.composer.clearBars')}>
-            <button type="button" className="agent-composer__context" onClick={bars.clear}>
-              <span>{bars.selection.label}</span>
-              <Icon icon={X} size="sm" aria-hidden />
-            </button>
-          </Tooltip>
-        )}
+      <div ref={boxRef} className="agent-composer__box">
+        <ContextChips controller={controller} bars={bars} />
         <Textarea
-          ref={inputRef}
+          {...mentions.inputProps}
+          ref={useMergedRef(setInput, inputRef)}
           fullWidth
           autoResize
           className="agent-composer__input"
@@ -57,16 +84,17 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
           onChange={(event) => controller.setQuestion(event.target.value)}
           onKeyDown={onKeyDown}
         />
+        {mentions.menu && <MentionMenu anchorRef={boxRef} menu={mentions.menu} />}
         <div className="agent-composer__tools">
-          <Tooltip content={t(bars.selecting ? 'chartAgent.composer.cancelSelect' : 'chartAgent.composer.selectBars')}>
-            <IconButton
-              icon={<Icon icon={SquareDashedMousePointer} />}
-              aria-label={t('chartAgent.composer.selectBars')}
-              aria-pressed={bars.selecting}
-              disabled={isBlocked || isPending}
-              onClick={bars.selecting ? bars.cancel : bars.begin}
-            />
-          </Tooltip>
+          <ComposerToolMenu
+            {...tools}
+            disabled={isBlocked}
+            onAnalyze={(choice) => controller.submitTurn({ oneClick: choice })}
+            onCheckup={(group) => controller.submitTurn({ checkup: group ?? true })}
+          />
+          <ThinkingToggle />
+          <span className="agent-composer__gap" />
+          <ModelPicker disabled={isPending} hasImages={additions.attachments.length > 0} />
           {isPending ? (
             <IconButton
               variant="subtle"
@@ -89,12 +117,46 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
   )
 }
 
+/** What goes with the question. A click leaves it out, and another puts the data of another screen back. */
+function ContextChips({ controller, bars }: Pick<ComposerProps, 'controller' | 'bars'>) {
+  const { t } = useI18n()
+  const data = useStore(controller.store, ({ additions }) => additions.entry?.data)
+  const isLeftOut = useStore(controller.store, ({ additions }) => additions.off.has('entry'))
+  const label = data && t('chartAgent.entry.attached', { label: entryDataLabel(data) })
+  const toggleLabel = isLeftOut ? 'chartAgent.composerBar.contextPutBack' : 'chartAgent.composerBar.contextLeaveOut'
+  return (
+    <>
+      {label && (
+        <Tooltip content={t(toggleLabel, { name: label })}>
+          <button
+            type="button"
+            className="agent-composer__context"
+            aria-pressed={!isLeftOut}
+            onClick={() => controller.toggleContext('entry')}
+          >
+            <span>{label}</span>
+          </button>
+        </Tooltip>
+      )}
+      {bars.selection && (
+        <Tooltip content={t('chartAgent.composer.clearBars')}>
+          <button type="button" className="agent-composer__context" onClick={bars.clear}>
+            <span>{bars.selection.label}</span>
+            <Icon icon={X} size="sm" aria-hidden />
+          </button>
+        </Tooltip>
+      )}
+    </>
+  )
+}
+
 /** What the user should know before the next question, and what can be done about it. */
 function StatusLines({ controller, bars }: Pick<ComposerProps, 'controller' | 'bars'>) {
   useI18n()
   const panel = useStore(controller.store)
   const policy = useAgentPolicy()
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  const modelNotice = useAgentPreferences((state) => state.notice)
   const lines = composerStatusLines({
     controller,
     panel,
@@ -102,6 +164,7 @@ function StatusLines({ controller, bars }: Pick<ComposerProps, 'controller' | 'b
     isSignedIn,
     selection: bars,
     refreshPolicy: () => void refreshPolicy(),
+    modelNotice,
   })
   return lines.map(({ key, ...line }) => <Status key={key} {...line} />)
 }

@@ -16,6 +16,7 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { AgentEmptyState } from './AgentEmptyState.tsx'
 import type { PanelState } from './PanelState.ts'
 import type { TurnController } from './TurnController.ts'
 
@@ -96,7 +97,9 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
         ),
       )}
       {showsLive && <CurrentTurn controller={controller} state={state} />}
-      {turns.length === 0 && !showsLive && (loadingConversationId ? <SkeletonRows /> : <Welcome />)}
+      {turns.length === 0 &&
+        !showsLive &&
+        (loadingConversationId ? <SkeletonRows /> : <Welcome controller={controller} isBlocked={isBlocked} />)}
       <span className="sr-only" aria-live="polite">
         {isPending && t('chartAgent.progress.summary.busy')}
       </span>
@@ -132,20 +135,16 @@ function stopKeyOf({ settling, confirming }: NonNullable<PanelState['stoppedDraf
   return settling ? 'chartAgent.stop.settling' : 'chartAgent.stop.marker'
 }
 
-function Welcome() {
+function Welcome({ controller, isBlocked }: ConversationProps) {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  if (isSignedIn) return <AgentEmptyState controller={controller} disabled={isBlocked} />
   return (
     <EmptyState
       icon={<Icon icon={MessageSquareText} size="lg" />}
       title={t('chartAgent.empty.title')}
-      description={t(isSignedIn ? 'chartAgent.empty.description' : 'chartAgent.empty.signIn')}
-      action={
-        !isSignedIn && {
-          label: t('chartAgent.empty.signInAction'),
-          onClick: () => requestLogin('account', { thenBack: true }),
-        }
-      }
+      description={t('chartAgent.empty.signIn')}
+      action={{ label: t('chartAgent.empty.signInAction'), onClick: () => requestLogin('account', { thenBack: true }) }}
     />
   )
 }

@@ -331,6 +331,7 @@ function linesOf(controller: TurnController) {
     isSignedIn: true,
     selection: { selecting: false, error: '' },
     refreshPolicy: () => {},
+    modelNotice: '',
   })
 }
 

@@ -1,7 +1,15 @@
 import { createStore } from 'zustand/vanilla'
 import { rememberEntryConversation } from '#agent/asking/taking/entryConversations.ts'
 import { ConversationHistory } from '#agent/history/ConversationHistory.ts'
+import { loadStructureChoice } from '#agent/asking/structure/structureChoice.ts'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
+import { mentionsAfterChange } from '#agent/composer/mentions/mentionRanges.ts'
+import {
+  fallBackToDefault,
+  loadAgentPreferences,
+  selectedModelOf,
+  useAgentPreferences,
+} from '#agent/models/agentPreferences.ts'
 import { AnswerStream } from '#agent/sending/answerStream.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { savePendingAgentRequest } from '#agent/sending/pendingRequest.ts'
@@ -24,11 +32,11 @@ import {
   useAgentPolicy,
 } from '#agent/service/agentPolicy.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
-import { DEFAULT_THINKING_MODE, deriveThinkingControl, isThinkingOn } from '#agent/service/thinking.ts'
+import { deriveThinkingControl, isThinkingOn } from '#agent/service/thinking.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
-import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
@@ -102,18 +110,29 @@ export class TurnController extends Owner {
     this.followAccount()
   }
 
-  setQuestion(question: string): void {
+  /** With `mentions`, one of them was just added. Without, those that the change has touched are gone. */
+  setQuestion(question: string, mentions?: readonly Mention[]): void {
     // Whoever types is about to ask.
     void this.charts.prepare()
-    const { additions, error } = this.store.getState()
+    const { question: before, additions: known, error } = this.store.getState()
+    const left = mentions ?? mentionsAfterChange(before, question, known.mentions)
+    const additions = left.length === known.mentions.length && !mentions ? known : { ...known, mentions: [...left] }
     // Whatever is typed into an empty field is the user's own.
     const isOwn = !question.trim() && additions.prefill
     this.store.setState({
       question,
-      ...(isOwn && { additions: { ...additions, prefill: undefined } }),
+      additions: isOwn ? { ...additions, prefill: undefined } : additions,
       // Who goes on typing has read why the last question was refused.
       ...(error && !error.retry && { error: null, chartChanged: null }),
     })
+  }
+
+  /** Leaves a part of the request out, or puts it back. */
+  toggleContext(part: string): void {
+    const { additions } = this.store.getState()
+    const off = new Set(additions.off)
+    if (!off.delete(part)) off.add(part)
+    this.store.setState({ additions: { ...additions, off } })
   }
 
   /** Replaces what the composer holds by what another screen asks. */
@@ -224,7 +243,11 @@ export class TurnController extends Owner {
       projectId: conversation.projectId,
       unresolvedHere: isUnresolvedHere,
       skipClientResearch: this.skipsClientResearch,
-      thinking: isThinkingOn(deriveThinkingControl(policy ?? {}), DEFAULT_THINKING_MODE) ? 'on' : 'off',
+      structureChoiceFor: () => (hasFeature(policy, 'structureTimeframes') ? loadStructureChoice() : undefined),
+      model: selectedModelOf(policy),
+      thinking: isThinkingOn(deriveThinkingControl(policy ?? {}), useAgentPreferences.getState().thinking)
+        ? 'on'
+        : 'off',
     }
   }
 
@@ -354,13 +377,16 @@ export class TurnController extends Owner {
   private failTurn(failure: unknown, run: TurnRun): void {
     const { input, composerTurn, isRecovery } = run
     this.answer.reset()
+    const { policy } = useAgentPolicy.getState()
     const flags = classifyTurnFailure(failure, {
       admitted: run.turnId !== undefined,
       stopped: this.unresolved.isStopped(input),
       oneClick: run.isOneClick,
       composerTurn,
-      modelsEnabled: false,
+      modelsEnabled: hasFeature(policy, 'modelSelection'),
+      selectedModel: selectedModelOf(policy),
     })
+    if (flags.modelFallback) fallBackToDefault(flags.modelFallback)
     if (flags.stoppedBeforeStart) {
       this.takeBackStopped(input)
       return
@@ -471,6 +497,7 @@ export class TurnController extends Owner {
 
   private async enterAccount(account: AccountScope): Promise<void> {
     this.composers.enter(account.userId)
+    void loadAgentPreferences()
     const request = this.unresolved.restore(account)
     await this.conversations.reopen(account)
     // Sent again with its old key, the question joins its running turn or gets the finished one.

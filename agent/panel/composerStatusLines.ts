@@ -1,3 +1,4 @@
+import { clearNotice } from '#agent/models/agentPreferences.ts'
 import type { AgentPolicy } from '#agent/service/agentPolicy.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
@@ -26,6 +27,8 @@ interface StatusInput {
   /** The user is choosing bars for the question, or has chosen some that can't be used. */
   selection: { selecting: boolean; error: string }
   refreshPolicy: () => void
+  /** What has become of the last choice of a model. */
+  modelNotice: string
 }
 
 type Line = Omit<StatusLine, 'key'>
@@ -61,6 +64,12 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
           },
         ],
       }),
+    },
+  model: ({ modelNotice }) =>
+    modelNotice !== '' && {
+      tone: 'info',
+      text: modelNotice,
+      actions: [{ label: t('chartAgent.panel.dismiss'), onClick: clearNotice }],
     },
   selecting: ({ selection }) => selection.selecting && { tone: 'info', text: t('chartAgent.composer.selecting') },
   selection_error: ({ selection }) => selection.error !== '' && { tone: 'warning', text: selection.error },

@@ -18,10 +18,10 @@ import { TurnStream } from './turns/TurnStream.ts'
 export function addAgentRoutes(api: Api, operations: Operations): void {
   const { agent, database, sessions } = operations
 
-  api.signedIn('GET', `${CHART_AGENT_ROOT}/capabilities`, ({ docs, context }) => {
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/capabilities`, ({ docs }) => {
     // The panel has opened, so its first question will find everything loaded.
     void agent.load()
-    return describeCapabilities(agent, { catalogue: operations.catalogue(), docs, language: languageOf(context) })
+    return describeCapabilities(agent, { catalogue: operations.catalogue(), docs })
   })
 
   api.signedIn('GET', `${CHART_AGENT_ROOT}/preferences`, ({ docs }) => agent.models.readPreferences(docs))

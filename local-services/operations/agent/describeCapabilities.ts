@@ -1,4 +1,3 @@
-import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { AgentCapabilities, AgentChartScope } from '#packages/core/agent/AgentCapabilities.ts'
@@ -20,12 +19,11 @@ interface Asking {
   catalogue: Catalogue
   /** The user's own. */
   docs: Documents
-  language: Language
 }
 
 /** What the agent can do now. A feature that is built turns its flag on here; an absent one is off. */
-export function describeCapabilities(agent: Agent, { catalogue, docs, language }: Asking): AgentCapabilities {
-  const models = agent.models.describe(docs, language)
+export function describeCapabilities(agent: Agent, { catalogue, docs }: Asking): AgentCapabilities {
+  const models = agent.models.describe(docs)
   const consent = agent.consent.describe(docs)
   return {
     enabled: true,
@@ -39,6 +37,8 @@ export function describeCapabilities(agent: Agent, { catalogue, docs, language }
       projects: true,
       entryConversations: true,
       memberData: true,
+      structureAnalysis: true,
+      structureTimeframes: true,
     },
     inputLimits: DEFAULT_INPUT_LIMITS,
     chartScope: scopeOf(catalogue),

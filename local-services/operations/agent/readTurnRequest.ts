@@ -1,9 +1,9 @@
-import { readChoice, readList, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
+import { readChoice, readList, readRecord, readText, readTexts, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { isAgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import { isClientResearchOf, type ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
-import { DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
+import { DEFAULT_INPUT_LIMITS, TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import {
   ENTRY_KINDS,
@@ -11,6 +11,7 @@ import {
   type AgentEntry,
   type EntryData,
   type Mention,
+  type StructureChoice,
   type TurnMode,
   type TurnRequest,
 } from '#packages/core/agent/TurnRequest.ts'
@@ -68,6 +69,9 @@ function readFields(body: Body): TurnRequest {
     presetTarget: optional(body['presetTarget'], readTarget),
     mentions: optional(body['mentions'], readMentions),
     entry: optional(body['entry'], readEntry),
+    preset: optional(body['preset'], (value) => readChoice('preset', value, Object.values(TURN_PRESETS))),
+    structure: optional(body['structure'], readStructure),
+    checkupGroupId: optional(body['checkupGroupId'], (value) => readText('checkupGroupId', value)),
     modelId: optional(body['modelId'], (value) => readText('modelId', value)),
     clientResearch: optional(body['clientResearch'], (value) => readClientResearch(value, context)),
   })
@@ -116,6 +120,11 @@ function readEntry(value: unknown): AgentEntry {
     key: optional(key, (text) => readText('entry.key', text)),
     data: optional(data, readEntryData),
   })
+}
+
+function readStructure(value: unknown): StructureChoice {
+  const { selected, primary } = readRecord('structure', value)
+  return { selected: readTexts('structure.selected', selected, 8), primary: readText('structure.primary', primary) }
 }
 
 function readEntryData(value: unknown): EntryData {

@@ -86,7 +86,7 @@ function reorder({ body, docs }: SignedInCall): void {
   docs.put(KIND, KEY, watchlist)
 }
 
-function readWatchlist(docs: Documents): Watchlist {
+export function readWatchlist(docs: Documents): Watchlist {
   return docs.get<Watchlist>(KIND, KEY)?.body ?? { entries: [], hasRemoved: false }
 }
 

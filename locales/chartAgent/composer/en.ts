@@ -12,4 +12,5 @@ export default {
   send: 'Send',
   stop: 'Stop the answer',
   draftsLost: 'Questions that you had begun could not be restored',
+  tools: 'More tools',
 }

@@ -12,4 +12,5 @@ export default {
   send: '送信',
   stop: '回答を停止',
   draftsLost: '書きかけの質問を復元できませんでした',
+  tools: 'その他のツール',
 }

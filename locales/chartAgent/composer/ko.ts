@@ -12,4 +12,5 @@ export default {
   send: '보내기',
   stop: '답변 중지',
   draftsLost: '작성 중이던 질문을 복원하지 못했습니다',
+  tools: '추가 도구',
 }

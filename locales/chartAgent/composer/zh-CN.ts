@@ -12,4 +12,5 @@ export default {
   send: '发送',
   stop: '停止回答',
   draftsLost: '未发送的提问草稿未能恢复',
+  tools: '更多工具',
 }

@@ -12,4 +12,5 @@ export default {
   send: '傳送',
   stop: '停止回答',
   draftsLost: '未送出的提問草稿未能復原',
+  tools: '更多工具',
 }

@@ -1,4 +1,20 @@
 export default {
   imageUnsupported: '{name} cannot read images',
   switched: 'Changed to {name}',
+  single: '{name} answers',
+  choose: 'Choose a model',
+  triggerAria: 'Model: {name}',
+  triggerTitle: '{name} answers. Press to choose another.',
+  retry: 'Load the models again',
+  unavailable: 'No model is available',
+  noImages: 'Cannot read images',
+  chosenUnavailable: '{name} is no longer offered',
+  saveFailed: 'The choice was not saved. {name} still answers.',
+  unavailableFallback: '{name} cannot be reached. Answers now come from: {fallback}',
+  oneClickUnavailableFallback: '{name} cannot be reached. Run the analysis again with: {fallback}',
+  builtIn: 'Built-in rules (no AI)',
+  tiers: {
+    own: 'Your models',
+    builtIn: 'Without a model',
+  },
 }

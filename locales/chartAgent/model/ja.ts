@@ -1,4 +1,20 @@
 export default {
   imageUnsupported: '{name}は画像を読み取れません',
   switched: '{name}に切り替えました',
+  single: '{name}が回答します',
+  choose: 'モデルを選ぶ',
+  triggerAria: 'モデル：{name}',
+  triggerTitle: '{name}が回答します。押すと変更できます。',
+  retry: 'モデルを再読み込み',
+  unavailable: '利用できるモデルがありません',
+  noImages: '画像を読み取れません',
+  chosenUnavailable: '{name}は提供が終了しました',
+  saveFailed: '選択を保存できませんでした。引き続き{name}が回答します。',
+  unavailableFallback: '{name}に接続できないため、{fallback}が回答します。',
+  oneClickUnavailableFallback: '{name}に接続できません。{fallback}でもう一度分析してください。',
+  builtIn: '組み込みルール（AIなし）',
+  tiers: {
+    own: '自分のモデル',
+    builtIn: 'モデルなし',
+  },
 }

@@ -1,4 +1,20 @@
 export default {
   imageUnsupported: '{name} 모델은 이미지를 읽을 수 없습니다',
   switched: '{name}(으)로 전환했습니다',
+  single: '{name}가 답합니다',
+  choose: '모델 선택',
+  triggerAria: '모델: {name}',
+  triggerTitle: '{name} 모델이 답합니다. 눌러서 바꿀 수 있습니다.',
+  retry: '모델 다시 불러오기',
+  unavailable: '사용할 수 있는 모델이 없습니다',
+  noImages: '이미지를 읽을 수 없습니다',
+  chosenUnavailable: '{name} 모델은 더 이상 제공되지 않습니다',
+  saveFailed: '선택을 저장하지 못했습니다. {name} 모델이 계속 답합니다.',
+  unavailableFallback: '{name} 모델에 연결할 수 없습니다. 이제 답하는 쪽: {fallback}',
+  oneClickUnavailableFallback: '{name} 모델에 연결할 수 없습니다. 다시 분석하세요: {fallback}',
+  builtIn: '기본 규칙(AI 없음)',
+  tiers: {
+    own: '내 모델',
+    builtIn: '모델 없이',
+  },
 }

@@ -1,4 +1,20 @@
 export default {
   imageUnsupported: '{name} 无法识别图片',
   switched: '已切换到 {name}',
+  single: '由 {name} 回答',
+  choose: '选择模型',
+  triggerAria: '当前模型：{name}',
+  triggerTitle: '由 {name} 回答，点按更换',
+  retry: '重新加载模型',
+  unavailable: '暂时没有可用的模型',
+  noImages: '不能读取图片',
+  chosenUnavailable: '{name} 已不再提供',
+  saveFailed: '选择未能保存，仍由 {name} 回答',
+  unavailableFallback: '{name} 无法连接，改由 {fallback} 回答',
+  oneClickUnavailableFallback: '{name} 无法连接，请用 {fallback} 再次分析',
+  builtIn: '内置规则（非 AI）',
+  tiers: {
+    own: '你的模型',
+    builtIn: '无需模型',
+  },
 }

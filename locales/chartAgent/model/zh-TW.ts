@@ -1,4 +1,20 @@
 export default {
   imageUnsupported: '{name} 無法辨識圖片',
   switched: '已切換到 {name}',
+  single: '由 {name} 回答',
+  choose: '選擇模型',
+  triggerAria: '目前模型：{name}',
+  triggerTitle: '由 {name} 回答，點按更換',
+  retry: '重新載入模型',
+  unavailable: '暫時沒有可用的模型',
+  noImages: '無法讀取圖片',
+  chosenUnavailable: '{name} 已不再提供',
+  saveFailed: '選擇未能儲存，仍由 {name} 回答',
+  unavailableFallback: '{name} 無法連線，改由 {fallback} 回答',
+  oneClickUnavailableFallback: '{name} 無法連線，請用 {fallback} 再次分析',
+  builtIn: '內建規則（非 AI）',
+  tiers: {
+    own: '你的模型',
+    builtIn: '無需模型',
+  },
 }

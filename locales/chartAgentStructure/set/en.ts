@@ -12,4 +12,17 @@ export default {
     mixed: 'The timeframes disagree: {counts}',
     count: '{count} {direction}',
   },
+  menu: {
+    pick: 'Choose timeframes first',
+    pickCaption: 'Up to five at once',
+  },
+  picker: {
+    title: 'Timeframes to analyze',
+    aria: 'Timeframes',
+    unavailable: 'Not available here: {interval}',
+    atLeastOne: 'Keep at least one',
+    status: '{count} chosen, levels from: {primary}',
+    primaryTitle: 'Levels from',
+    start: 'Analyze',
+  },
 }

@@ -12,4 +12,17 @@ export default {
     mixed: '時間足の方向が分かれています：{counts}',
     count: '{direction}{count}つ',
   },
+  menu: {
+    pick: '時間足を選んで分析',
+    pickCaption: '一度に5つまで',
+  },
+  picker: {
+    title: '分析する時間足',
+    aria: '時間足',
+    unavailable: 'この銘柄には{interval}がありません',
+    atLeastOne: '1つは選んでください',
+    status: '{count}つ選択、節目の基準：{primary}',
+    primaryTitle: '節目の基準',
+    start: '分析する',
+  },
 }

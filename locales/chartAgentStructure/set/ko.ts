@@ -12,4 +12,17 @@ export default {
     mixed: '시간대별 방향이 다릅니다: {counts}',
     count: '{direction} {count}개',
   },
+  menu: {
+    pick: '주기를 골라 분석',
+    pickCaption: '한 번에 최대 5개',
+  },
+  picker: {
+    title: '분석할 주기',
+    aria: '주기',
+    unavailable: '이 종목에 없음: {interval}',
+    atLeastOne: '하나 이상 남겨야 합니다',
+    status: '{count}개 선택, 가격대 기준: {primary}',
+    primaryTitle: '가격대 기준',
+    start: '분석 시작',
+  },
 }

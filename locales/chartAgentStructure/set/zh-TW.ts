@@ -12,4 +12,17 @@ export default {
     mixed: '各週期方向不一：{counts}',
     count: '{count} 個{direction}',
   },
+  menu: {
+    pick: '選擇週期後分析',
+    pickCaption: '一次最多五個週期',
+  },
+  picker: {
+    title: '分析週期',
+    aria: '週期',
+    unavailable: '這個標的沒有{interval}',
+    atLeastOne: '至少保留一個週期',
+    status: '已選 {count} 個，關鍵價位來自{primary}',
+    primaryTitle: '關鍵價位所用週期',
+    start: '開始分析',
+  },
 }

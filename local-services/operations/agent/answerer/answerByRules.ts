@@ -1,7 +1,10 @@
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
+import { checkWatchlist } from './checkupTopic.ts'
+import { analyzeStructure } from './structureTopic.ts'
 import { tellEntry } from './tellEntry.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { course, findTopic, TOPICS } from './topics.ts'
@@ -53,6 +56,9 @@ const UNCLEAR: Texts = {
 /** Answers without a model and without a network: a question's words lead to a topic, and templates tell its figures. */
 export const answerByRules: Answerer = async (answering) => {
   const { request, language } = answering.reading
+  const { preset, structure, presetTarget, checkupGroupId } = request
+  if (preset === TURN_PRESETS.checkup) return checkWatchlist(answering, checkupGroupId)
+  if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
   const entry = request.entry?.data && tellEntry(request.entry.data, language)
   if (entry) {
     answering.hasOthersWords = true

@@ -6,9 +6,11 @@ import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { TrendDirection } from '#packages/core/agent/evidence/instrumentEvidence.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
-import type { StructureAnalysisV2 } from '#packages/core/agent/evidence/structureEvidence.ts'
+import { STRUCTURE_INTERVALS, type StructureAnalysisV2 } from '#packages/core/agent/evidence/structureEvidence.ts'
+import type { StructureChoice } from '#packages/core/agent/TurnRequest.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { joinSentences } from './tellSummary.ts'
+import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
 
 const DIRECTIONS = {
@@ -90,14 +92,27 @@ export const structureTopic: Topic = {
     ja: 'このチャートの構造を分析して',
     ko: '이 차트의 구조를 분석해 줘',
   },
-  async answer(answering, instrumentId) {
-    const { language } = answering.reading
-    const found = await answering.use('analyze_structure', { instrumentId })
-    if (!found) return tellUnreadable(answering)
-    answering.write(tellStructure(found, language))
-    if (instrumentId === undefined) answering.addLevels(tellKeyLevels(found.evidence, language))
-    answering.writeBlocks()
-  },
+  answer: (answering, instrumentId) => analyzeStructure(answering, instrumentId),
+}
+
+/** Without a choice, the tool takes the chart's timeframe and its neighbours. */
+export async function analyzeStructure(
+  answering: Answering,
+  instrumentId: string | undefined,
+  choice?: StructureChoice,
+): Promise<void> {
+  const { language } = answering.reading
+  const timeframes = STRUCTURE_INTERVALS.filter((interval) => choice?.selected.includes(interval))
+  const primary = timeframes.find((interval) => interval === choice?.primary)
+  const found = await answering.use('analyze_structure', {
+    instrumentId,
+    ...(timeframes.length > 0 && { timeframes }),
+    ...(primary && { primary }),
+  })
+  if (!found) return tellUnreadable(answering)
+  answering.write(tellStructure(found, language))
+  if (instrumentId === undefined) answering.addLevels(tellKeyLevels(found.evidence, language))
+  answering.writeBlocks()
 }
 
 function tellTrend(interval: BarInterval, trend: TrendDirection, language: Language): string {

@@ -5,6 +5,7 @@ import { accountsTopic } from './accountsTopic.ts'
 import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import { backtestTopic } from './backtestTopic.ts'
+import { checkupTopic } from './checkupTopic.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import {
@@ -131,6 +132,7 @@ export const course = {
 /** From special words to general ones. */
 export const TOPICS: readonly Topic[] = [
   backtestTopic,
+  checkupTopic,
   comparisonTopic,
   announcementsTopic,
   newsTopic,

@@ -1,20 +1,11 @@
 import { readChoice, readText, type Body } from '#local-services/http/readRequest.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
-import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { AgentCapabilities, AgentModel, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
 import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
 import type { ModelSettings } from './ModelSettings.ts'
 
 const [KIND, KEY] = ['agentPreferences', 'all']
-
-const BUILT_IN_NAME: Texts = {
-  'zh-CN': '内置规则（非 AI）',
-  'zh-TW': '內建規則（非 AI）',
-  en: 'Built-in rules (no AI)',
-  ja: '組み込みルール（AIなし）',
-  ko: '기본 규칙(AI 없음)',
-}
 
 /** Who can answer here, and whom each user has chosen: the models of the settings, and always the built-in rules. */
 export class AgentModels {
@@ -24,11 +15,11 @@ export class AgentModels {
     this.names = settings?.names ?? []
   }
 
-  describe(docs: Documents, language: Language): Pick<AgentCapabilities, 'models' | 'selectedModelId' | 'thinking'> {
+  describe(docs: Documents): Pick<AgentCapabilities, 'models' | 'selectedModelId' | 'thinking'> {
     const named = this.names.map((name): AgentModel => {
       return { id: name, displayName: name, tier: 'own', vision: this.settings!.imageNames.includes(name) }
     })
-    const builtIn = { id: BUILT_IN_MODEL_ID, displayName: BUILT_IN_NAME[language], tier: 'builtIn', vision: false }
+    const builtIn = { id: BUILT_IN_MODEL_ID, displayName: 'Built-in rules (no AI)', tier: 'builtIn', vision: false }
     return {
       models: [...named, builtIn],
       selectedModelId: this.chosenBy(docs),

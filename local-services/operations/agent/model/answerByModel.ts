@@ -98,7 +98,7 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       )
       text.end()
       addTokens(answering, reply.tokens)
-      if (reply.calls.length === 0 || isLast) return
+      if (reply.calls.length === 0 || isLast) return answering.writeBlocks()
       const results: unknown[] = []
       for (const call of reply.calls) {
         results.push(
@@ -107,7 +107,7 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       }
       talk.rounds.push({ text: reply.text, calls: reply.calls, results })
       // Whoever has written an answer and added to it is done.
-      if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return
+      if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return answering.writeBlocks()
     }
   }
 }

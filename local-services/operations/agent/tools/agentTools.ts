@@ -11,6 +11,7 @@ import { readMarketOverview } from './market/readMarketOverview.ts'
 import { readAnnouncements, readMarketNews, readStockNews } from './market/readNews.ts'
 import { readSector } from './market/readSector.ts'
 import { readStockReference } from './market/readStockReference.ts'
+import { watchlistSnapshot } from './member/watchlistSnapshot.ts'
 import { readChartAnalyses } from './readChartAnalyses.ts'
 import { readIndicator } from './readIndicator.ts'
 import { readOrderBook } from './readOrderBook.ts'
@@ -41,6 +42,7 @@ export const AGENT_TOOLS = {
   read_limit_pool: readLimitPool,
   read_dragon_tiger_market: readDragonTigerMarket,
   read_market_news: readMarketNews,
+  watchlist_snapshot: watchlistSnapshot,
   read_review_workspace: readReviewWorkspace,
 }
 

@@ -1,0 +1,120 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import {
+  loadStructureChoice,
+  saveStructureChoice,
+  structureTimeframesOf,
+} from '#agent/asking/structure/structureChoice.ts'
+import { StructurePicker } from '#agent/asking/structure/StructurePicker.tsx'
+import { watchlistGroupsSummary } from '#agent/research/watchlistGroups.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
+import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
+import type { StructureChoice } from '#packages/core/agent/TurnRequest.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import type { ComposerTool } from './buildComposerTools.ts'
+
+interface ComposerToolMenuProps {
+  menuTools: readonly ComposerTool[]
+  builtinSkills: readonly ComposerTool[]
+  disabled: boolean
+  /** Checks the whole watchlist, or one group of it. */
+  onCheckup: (group?: { id: string; name: string }) => void
+  onAnalyze: (choice: StructureChoice) => void
+}
+
+export function ComposerToolMenu({ menuTools, builtinSkills, disabled, onCheckup, onAnalyze }: ComposerToolMenuProps) {
+  const { t } = useI18n()
+  const { button, dropdown } = useDropdown()
+  /** A tool that needs a choice leads to another menu. */
+  const [shownTool, setShownTool] = useState<string>()
+  const stock = useAppStore(selectCurrentStock)
+  const close = () => {
+    dropdown.onClose()
+    setShownTool(undefined)
+  }
+  const label = t('chartAgent.composer.tools')
+  const itemOf = ({ key, icon, label: name, hint, detail, disabled: isOff, run }: ComposerTool) => (
+    <MenuItem
+      key={key}
+      icon={<Icon icon={icon} />}
+      label={name}
+      description={hint}
+      trailing={detail}
+      aria-disabled={isOff}
+      onClick={
+        key === 'checkup' || key === 'one-click-pick'
+          ? () => setShownTool(key)
+          : () => {
+              close()
+              run()
+            }
+      }
+    />
+  )
+  return (
+    <>
+      <IconButton {...button} icon={<Icon icon={Plus} />} aria-label={label} aria-haspopup="menu" disabled={disabled} />
+      {shownTool === 'one-click-pick' ? (
+        <DropdownPortal
+          {...dropdown}
+          onClose={close}
+          role="dialog"
+          autoFocus
+          className="ks-popover"
+          placement="top-start"
+          ariaLabel={t('chartAgentStructure.set.picker.title')}
+        >
+          <StructurePicker
+            initial={loadStructureChoice()}
+            available={structureTimeframesOf(stock)}
+            disabled={disabled}
+            onStart={(choice) => {
+              close()
+              saveStructureChoice(choice)
+              onAnalyze(choice)
+            }}
+          />
+        </DropdownPortal>
+      ) : shownTool === 'checkup' ? (
+        <CheckupMenu
+          {...dropdown}
+          onClose={close}
+          onPick={(group) => {
+            close()
+            onCheckup(group)
+          }}
+        />
+      ) : (
+        <MenuOrSheet {...dropdown} onClose={close} placement="top-start" label={label}>
+          {menuTools.map(itemOf)}
+          {builtinSkills.length > 0 && <MenuSeparator />}
+          {builtinSkills.map(itemOf)}
+        </MenuOrSheet>
+      )}
+    </>
+  )
+}
+
+type CheckupMenuProps = ReturnType<typeof useDropdown>['dropdown'] & {
+  onPick: (group?: { id: string; name: string }) => void
+}
+
+function CheckupMenu({ onPick, ...dropdown }: CheckupMenuProps) {
+  const { t } = useI18n()
+  const groups = watchlistGroupsSummary().filter(({ id, count }) => id !== 'default' && count > 0)
+  return (
+    <MenuOrSheet {...dropdown} placement="top-start" label={t('agentCards.checkup.menu')}>
+      <MenuItem label={t('agentCards.checkup.all')} onClick={() => onPick()} />
+      {groups.length > 0 && <MenuSeparator />}
+      {groups.map(({ id, name, count }) => (
+        <MenuItem key={id} label={name} trailing={count} onClick={() => onPick({ id, name })} />
+      ))}
+    </MenuOrSheet>
+  )
+}

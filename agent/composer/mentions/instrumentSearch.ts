@@ -1,0 +1,129 @@
+import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { EDITION } from '#packages/core/markets/edition.ts'
+import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
+
+type Searched = Pick<StockInfo, 'code' | 'name' | 'aliases'>
+type Pinyin = typeof import('#market-data/instruments/pinyin/pinyinKeys.ts')
+
+export interface InstrumentMatch {
+  match: boolean
+  /** From 0 to 100. */
+  score: number
+}
+
+const MAX_RESULTS = 8
+const LETTERS = /^[a-z]+$/i
+const NO_MATCH: InstrumentMatch = { match: false, score: 0 }
+
+/**
+ * How well an instrument fits what was typed. The first test that holds decides. Without the converter, Chinese names
+ * are not found by their pinyin.
+ */
+export function scoreInstrumentMatch(stock: Searched, typed: string, pinyin?: Pinyin): InstrumentMatch {
+  const query = lowerText(typed)
+  if (!query) return { match: true, score: 0 }
+  const aliases = [...new Set((stock.aliases ?? []).map((alias) => alias.trim()).filter(Boolean))]
+  const [code, name] = [lowerText(stock.code), lowerText(stock.name)]
+  const keysOf = (text: string) => pinyin?.pinyinKeys(text) ?? { full: '', initials: '' }
+  const { full, initials } = keysOf(stock.name)
+  const isLoose = (text: string) => pinyin?.matchPinyinLoose(text, query) === true
+  const aliasScore = (scores: (alias: string) => [holds: boolean, score: number][]) =>
+    aliases.flatMap(scores).find(([holds]) => holds)?.[1]
+  const spellings = [
+    code,
+    name,
+    full,
+    initials,
+    ...aliases.flatMap((alias) => [lowerText(alias), ...Object.values(keysOf(alias))]),
+  ]
+  const words = query.split(/\s+/)
+
+  const score =
+    (code.startsWith(query) && 100) ||
+    (code.includes(query) && 80) ||
+    (name.startsWith(query) && 90) ||
+    (name.includes(query) && 70) ||
+    aliasScore((alias) => [
+      [lowerText(alias).startsWith(query), 88],
+      [lowerText(alias).includes(query), 68],
+    ]) ||
+    (initials.startsWith(query) && 85) ||
+    (initials.includes(query) && 60) ||
+    (full.startsWith(query) && 83) ||
+    (full.includes(query) && 55) ||
+    aliasScore((alias) => {
+      const keys = keysOf(alias)
+      return [
+        [keys.initials.startsWith(query), 82],
+        [keys.initials.includes(query), 58],
+        [keys.full.startsWith(query), 80],
+        [keys.full.includes(query), 53],
+      ]
+    }) ||
+    (isLoose(stock.name) && 50) ||
+    (aliases.some(isLoose) && 48) ||
+    (words.length > 1 && words.every((word) => spellings.some((spelling) => spelling.includes(word))) && 40)
+  return score ? { match: true, score } : NO_MATCH
+}
+
+/** The best first. */
+export function searchInstruments(
+  candidates: readonly StockInfo[],
+  typed: string,
+  { limit = MAX_RESULTS, pinyin }: { limit?: number; pinyin?: Pinyin | undefined } = {},
+): StockInfo[] {
+  if (!typed.trim()) return []
+  return candidates
+    .map((stock) => ({ stock, ...scoreInstrumentMatch(stock, typed, pinyin) }))
+    .filter(({ match }) => match)
+    .toSorted(
+      (a, b) =>
+        b.score - a.score ||
+        a.stock.code.length - b.stock.code.length ||
+        a.stock.code.localeCompare(b.stock.code, 'zh-CN'),
+    )
+    .slice(0, limit)
+    .map(({ stock }) => stock)
+}
+
+/** Looks through the user's own list, the catalogue and, for letters in the mainland's edition, all its stocks. */
+export async function searchForComposer(
+  typed: string,
+  watchlist: readonly StockInfo[],
+  signal: AbortSignal,
+): Promise<StockInfo[]> {
+  const readsPinyin = EDITION === 'cn' && LETTERS.test(typed)
+  const [found, stocks, pinyin] = await Promise.all([
+    searchUniverse({ keyword: typed, limit: MAX_RESULTS, pickerOnly: true }, signal),
+    readsPinyin ? loadStockList() : [],
+    readsPinyin ? importWithRecovery(() => import('#market-data/instruments/pinyin/pinyinKeys.ts')) : undefined,
+  ])
+  const known = new Map([...watchlist, ...found.items, ...stocks].map((stock) => [canonicalSymbolKey(stock), stock]))
+  const ranked = searchInstruments([...known.values()], typed, { pinyin })
+  // The catalogue also knows names in other languages.
+  const rest = found.items.filter(
+    (stock) => !ranked.some((other) => canonicalSymbolKey(other) === canonicalSymbolKey(stock)),
+  )
+  return [...ranked, ...rest].slice(0, MAX_RESULTS)
+}
+
+/** What somebody means who has typed an instrument whole. With a market in the text, only that market's code counts. */
+export function resolveTypedInstrument(
+  typed: string,
+  candidates: readonly StockInfo[],
+): { stock: StockInfo; exact: boolean } | null {
+  const text = typed.trim()
+  if (!text || candidates.length === 0) return null
+  const compact = upperText(text.replaceAll(/\s/g, ''))
+  const [head = '', market] = compact.split('.')
+  const codeOf = (stock: StockInfo) => upperText(toQualifiedCode(stock))
+  const isTyped = (stock: StockInfo) =>
+    /^\d{6}$/.test(head) && (market ? codeOf(stock) === compact : codeOf(stock).split('.')[0] === head)
+  const exact = candidates.find(isTyped) ?? candidates.find(({ name }) => name.trim() === text)
+  if (exact) return { stock: exact, exact: true }
+  return candidates.length === 1 ? { stock: candidates[0]!, exact: false } : null
+}

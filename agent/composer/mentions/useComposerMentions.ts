@@ -1,0 +1,143 @@
+import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react'
+import { instrumentMentionFor, plainMentionLabel } from '#agent/asking/entry/askedObjects.ts'
+import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { Mention } from '#packages/core/agent/TurnRequest.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { searchForComposer, searchInstruments } from './instrumentSearch.ts'
+import { disambiguateMentionNames, findMentionQuery, insertMention, type MentionOption } from './mentionRanges.ts'
+
+const SEARCH_DELAY_MS = 160
+const MAX_OF_KIND = 4
+const { maxItems: MAX_MENTIONS } = AGENT_SCHEMA_LIMITS.TurnRequest.mentions
+
+interface ComposerText {
+  question: string
+  mentions: readonly Mention[]
+  input: HTMLTextAreaElement | null
+  onChange: (question: string, mentions: readonly Mention[]) => void
+}
+
+export interface MentionMenuModel {
+  listId: string
+  options: readonly MentionOption[]
+  active: number
+  onHover: (index: number) => void
+  onPick: (option: MentionOption) => void
+  onClose: () => void
+}
+
+/** What "@" offers at the caret: instruments and, where the agent can read them, the user's scripts and alerts. */
+export function useComposerMentions({ question, mentions, input, onChange }: ComposerText) {
+  const listId = useId()
+  const readsMemberData = useAgentPolicy(({ policy }) => hasFeature(policy, 'memberData'))
+  const [caret, setCaret] = useState<number>()
+  const [closedAt, setClosedAt] = useState<number>()
+  const [chosen, setChosen] = useState({ query: '', index: 0 })
+
+  const found = caret === undefined ? undefined : findMentionQuery(question, caret)
+  const query = found?.query ?? ''
+  const instruments = useInstruments(query)
+  const own = useOwnOptions(query, readsMemberData && found !== undefined)
+  const options = useMemo(() => disambiguateMentionNames([...instruments, ...own]), [instruments, own])
+  const isOpen = found !== undefined && found.start !== closedAt && options.length > 0 && mentions.length < MAX_MENTIONS
+  const active = chosen.query === query ? Math.min(chosen.index, options.length - 1) : 0
+
+  const pick = ({ mention }: MentionOption) => {
+    if (!found || !input) return
+    const next = insertMention(question, found, mention)
+    onChange(next.text, [...mentions.filter(({ id }) => id !== mention.id), mention])
+    requestAnimationFrame(() => {
+      input.focus()
+      input.setSelectionRange(next.caret, next.caret)
+      setCaret(next.caret)
+    })
+  }
+  const menu: MentionMenuModel | undefined = isOpen
+    ? {
+        listId,
+        options,
+        active,
+        onHover: (index) => setChosen({ query, index }),
+        onPick: pick,
+        onClose: () => setClosedAt(found.start),
+      }
+    : undefined
+
+  const readCaret = () => {
+    if (input && document.activeElement === input) setCaret(input.selectionStart)
+  }
+  return {
+    menu,
+    /** Returns whether the menu has taken the key. */
+    onKeyDown(event: KeyboardEvent): boolean {
+      if (!menu || isComposingKeyEvent(event)) return false
+      const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+      const isPick = (event.key === 'Enter' || event.key === 'Tab') && !event.shiftKey
+      if (step) setChosen({ query, index: (active + step + options.length) % options.length })
+      else if (isPick) pick(options[active]!)
+      else return false
+      event.preventDefault()
+      return true
+    },
+    inputProps: {
+      onSelect: readCaret,
+      onKeyUp: readCaret,
+      onClick: readCaret,
+      onFocus: readCaret,
+      onBlur: () => setCaret(undefined),
+      'aria-autocomplete': 'list' as const,
+      'aria-controls': menu?.listId,
+      'aria-activedescendant': menu && `${listId}-${active}`,
+    },
+  }
+}
+
+/** The watchlist's own at once, and the whole catalogue's a moment after the last key. */
+function useInstruments(query: string): readonly MentionOption[] {
+  const watchlist = useAppStore((state) => state.watchlist)
+  const [found, setFound] = useState<{ query: string; stocks: StockInfo[] }>()
+  useEffect(() => {
+    if (!query) return undefined
+    const search = new AbortController()
+    const show = (stocks: StockInfo[]) => search.signal.aborted || setFound({ query, stocks })
+    // When the search fails, what the watchlist has stays.
+    const find = () => void searchForComposer(query, watchlist, search.signal).then(show, () => {})
+    const timer = setTimeout(find, SEARCH_DELAY_MS)
+    return () => {
+      clearTimeout(timer)
+      search.abort()
+    }
+  }, [query, watchlist])
+  return useMemo(() => {
+    const listed = query ? searchInstruments(watchlist, query) : watchlist.slice(0, MAX_OF_KIND)
+    const stocks = query && found?.query === query ? found.stocks : listed
+    return stocks.flatMap((stock) => {
+      const mention = instrumentMentionFor(stock)?.mentions[0]
+      return mention ? [{ key: mention.id, mention, detail: stock.displaySymbol ?? toQualifiedCode(stock) }] : []
+    })
+  }, [watchlist, query, found])
+}
+
+function useOwnOptions(query: string, isOffered: boolean): readonly MentionOption[] {
+  const scripts = useScriptStore((state) => state.savedScripts)
+  const alerts = useAlertStore((state) => state.alerts)
+  return useMemo(() => {
+    if (!isOffered) return []
+    const text = lowerText(query)
+    const optionsOf = (kind: Mention['kind'], items: readonly { id: string; name: string }[]) =>
+      items
+        .map(({ id, name }) => ({ key: `${kind}:${id}`, mention: { kind, id, name: plainMentionLabel(name) } }))
+        .filter(({ mention: { name } }) => name && lowerText(name).includes(text))
+        .slice(0, MAX_OF_KIND)
+    const stored = alerts.flatMap(({ cloudAlertId, name }) => (cloudAlertId ? [{ id: cloudAlertId, name }] : []))
+    const titled = scripts.map(({ id, title }) => ({ id, name: title }))
+    return [...optionsOf('script', titled), ...optionsOf('alert', stored)]
+  }, [isOffered, query, scripts, alerts])
+}

@@ -1,0 +1,119 @@
+import { Brain, Check, ChevronDown } from 'lucide-react'
+import { Fragment } from 'react'
+import { useAgentPolicy, refreshPolicy } from '#agent/service/agentPolicy.ts'
+import { deriveThinkingControl, isThinkingOn } from '#agent/service/thinking.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
+import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import type { AgentModel } from '#packages/core/agent/AgentCapabilities.ts'
+import { modelsOf, selectedModelOf, selectModel, setThinking, useAgentPreferences } from './agentPreferences.ts'
+
+interface ModelPickerProps {
+  disabled: boolean
+  /** Pictures go with the question, and not every model reads them. */
+  hasImages: boolean
+}
+
+/** Names who answers, and lets the user choose another. */
+export function ModelPicker({ disabled, hasImages }: ModelPickerProps) {
+  const { t } = useI18n()
+  const policy = useAgentPolicy((state) => state.policy)
+  const choice = useAgentPreferences((state) => state.choice)
+  const { button, dropdown } = useDropdown()
+  const models = modelsOf(policy)
+  const selected = selectedModelOf(policy, choice)
+  if (models.length === 0) return null
+  if (selected && models.length === 1) {
+    return (
+      <Tooltip content={t('chartAgent.model.single', { name: selected.displayName })}>
+        <span className="agent-model">{selected.displayName}</span>
+      </Tooltip>
+    )
+  }
+  const choose = (model: AgentModel) => () => {
+    dropdown.onClose()
+    if (model.id !== selected?.id) void selectModel(model)
+  }
+  const tiers = [...new Set(models.map(({ tier }) => tier))]
+  const name = selected?.displayName
+  return (
+    <>
+      <Button
+        {...button}
+        size="xs"
+        variant="ghost"
+        className="agent-model"
+        disabled={disabled}
+        aria-haspopup="menu"
+        aria-label={name ? t('chartAgent.model.triggerAria', { name }) : t('chartAgent.model.choose')}
+        title={name ? t('chartAgent.model.triggerTitle', { name }) : t('chartAgent.model.choose')}
+        iconRight={<Icon icon={ChevronDown} size="sm" />}
+      >
+        {name ?? t('chartAgent.model.choose')}
+      </Button>
+      <MenuOrSheet {...dropdown} placement="top-end" label={t('chartAgent.model.choose')}>
+        {!selected && (
+          <MenuItem
+            label={t('chartAgent.model.retry')}
+            description={t('chartAgent.model.unavailable')}
+            onClick={() => {
+              dropdown.onClose()
+              void refreshPolicy()
+            }}
+          />
+        )}
+        {tiers.map((tier, index) => (
+          <Fragment key={tier}>
+            {index > 0 && <MenuSeparator />}
+            <div role="group" aria-label={t(`chartAgent.model.tiers.${tier}`)}>
+              {models.map((model) => {
+                if (model.tier !== tier) return null
+                const isBlind = hasImages && !model.vision
+                return (
+                  <MenuItem
+                    key={model.id}
+                    role="menuitemradio"
+                    aria-checked={model.id === selected?.id}
+                    aria-disabled={isBlind}
+                    label={model.displayName}
+                    description={isBlind && t('chartAgent.model.noImages')}
+                    trailing={model.id === selected?.id && <Icon icon={Check} size="sm" />}
+                    onClick={choose(model)}
+                  />
+                )
+              })}
+            </div>
+          </Fragment>
+        ))}
+      </MenuOrSheet>
+    </>
+  )
+}
+
+/** Whether the model reasons before it answers. Some models leave no choice, and then it shows what holds. */
+export function ThinkingToggle() {
+  const { t } = useI18n()
+  const policy = useAgentPolicy((state) => state.policy)
+  const { thinking, isSavingThinking } = useAgentPreferences()
+  const control = deriveThinkingControl(policy ?? {})
+  if (!control.enabled) return null
+  const isOn = isThinkingOn(control, thinking)
+  return (
+    <Tooltip content={t(isOn ? 'chartAgent.thinking.onTitle' : 'chartAgent.thinking.offTitle')}>
+      <Button
+        size="xs"
+        variant="ghost"
+        icon={<Icon icon={Brain} size="sm" />}
+        aria-pressed={isOn}
+        aria-busy={isSavingThinking}
+        onClick={() => void setThinking(isOn ? 'off' : 'on')}
+      >
+        {t('chartAgent.thinking.label')}
+      </Button>
+    </Tooltip>
+  )
+}

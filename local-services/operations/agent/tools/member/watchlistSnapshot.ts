@@ -1,0 +1,120 @@
+import { z } from 'zod'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
+import { tableBlock, tableSection, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
+import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
+import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
+import { deriveQuoteChange } from '#packages/core/quotes/quoteChange.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+
+const MAX_INSTRUMENTS = 100
+const MAX_ROWS = 30
+/** About as many daily bars as a year has. */
+const YEAR_BARS = 250
+const VOLUME_BARS = 20
+
+const TITLE: Texts = { 'zh-CN': '自选股', 'zh-TW': '自選股', en: 'Watchlist', ja: 'ウォッチリスト', ko: '관심종목' }
+const LABELS = {
+  range: { 'zh-CN': '一年位置', 'zh-TW': '一年位置', en: 'Year range', ja: '1年の位置', ko: '1년 위치' },
+  volume: { 'zh-CN': '量比', 'zh-TW': '量比', en: 'Vol ratio', ja: '出来高倍率', ko: '거래량 비율' },
+} satisfies Record<string, Texts>
+
+export interface WatchedInstrument {
+  instrument: Instrument
+  price: number
+  changePercent: number | null
+  /** Where the price stands between the low and the high of a year, in percent. */
+  yearRangePercent: number | null
+  /** The last whole bar's volume as a multiple of the average of those before it. */
+  volumeRatio: number | null
+}
+
+const args = z.object({
+  groupId: z.string().max(64).optional().describe('A group of the watchlist. Without it: the whole list.'),
+})
+
+export const watchlistSnapshot = defineTool({
+  purpose:
+    "The user's own watchlist, up to 100 instruments: price and change today, where the price stands in the year's " +
+    'range, and how unusual the volume is.',
+  args,
+  gives: 'analysisEvidence',
+  hasOthersWords: false,
+  async run({ groupId }: z.output<typeof args>, reading) {
+    const { language, markets, docs, turns } = reading
+    const entries = readWatchlist(docs).entries.filter(({ groupIds }) => !groupId || groupIds?.includes(groupId))
+    const instruments = entries.flatMap(({ instrumentId, symbol }) => {
+      return markets.catalogue.find(instrumentId ?? '') ?? markets.catalogue.findBySymbol(symbol) ?? []
+    })
+    if (instruments.length === 0) throw new ToolRefusal('watchlist_empty', 'The user has no instruments there.')
+    const watched: WatchedInstrument[] = []
+    for (const instrument of instruments.slice(0, MAX_INSTRUMENTS)) {
+      watched.push(lookAt(instrument, reading))
+      if (turns.isOver) await turns.next()
+    }
+    const byMove = watched.toSorted((a, b) => Math.abs(b.changePercent ?? 0) - Math.abs(a.changePercent ?? 0))
+    const table: MarketTable = {
+      columns: [
+        { key: 'instrument', label: 'instrument', form: 'instrument' },
+        { key: 'last', label: 'last', form: 'price' },
+        { key: 'change', label: 'change', form: 'change' },
+        { key: 'range', label: { text: LABELS.range[language] }, form: 'percent' },
+        { key: 'volume', label: { text: LABELS.volume[language] }, form: 'number' },
+      ],
+      rows: byMove
+        .slice(0, MAX_ROWS)
+        .map((one) => [one.instrument, one.price, one.changePercent, one.yearRangePercent, one.volumeRatio]),
+      total: watched.length,
+    }
+    const title = TITLE[language]
+    const evidence = describeReference(
+      {
+        topic: 'watchlist',
+        title,
+        source: DATA_ROUTES.quotes,
+        day: markets.catalogue.day,
+        asOfMs: markets.endMs,
+        sections: [tableSection(table, { id: 'instruments', title, language })],
+      },
+      reading,
+    )
+    const sources = [sourceOf(evidence, sourceName('quotes', language), reading.retrievedAt)]
+    return {
+      data: { watched, evidenceId: evidence.id },
+      evidence: [evidence],
+      blocks: [tableBlock(table, { title, sources, language })],
+    }
+  },
+})
+
+function lookAt(instrument: Instrument, { markets }: Reading): WatchedInstrument {
+  const quote = markets.read((market, nowMs) => market.quote(instrument, nowMs))
+  const { last: price, previousClose: preClose, previousSettlement } = quote
+  const { changePercent } = deriveQuoteChange({
+    instrumentId: instrument.instrumentId,
+    price,
+    preClose,
+    previousSettlement,
+  })
+  const bars = markets.newestBars(instrument, '1d', YEAR_BARS, 'qfq')
+  const low = Math.min(...bars.map((bar) => bar.low))
+  const high = Math.max(...bars.map((bar) => bar.high))
+  // A bar that is still forming has traded for a part of its time.
+  const volumes = bars.filter((bar) => markets.isClosed(bar)).map(({ volume }) => volume)
+  const before = volumes.slice(-VOLUME_BARS - 1, -1)
+  const usual = before.reduce((sum, volume) => sum + volume, 0) / before.length
+  return {
+    instrument,
+    price,
+    changePercent,
+    yearRangePercent: high > low ? round(((price - low) / (high - low)) * 100) : null,
+    volumeRatio: usual > 0 ? round(volumes.at(-1)! / usual) : null,
+  }
+}
+
+function round(value: number): number {
+  return Math.round(value * 100) / 100
+}

@@ -1,0 +1,7 @@
+export default {
+  mentionAria: 'What can be mentioned',
+  mentionScript: 'Script',
+  mentionAlert: 'Alert',
+  contextLeaveOut: 'Leave out: {name}',
+  contextPutBack: 'Put back: {name}',
+}

@@ -1,0 +1,6 @@
+export default {
+  label: '思考',
+  onTitle: '回答前先思考，會慢一些',
+  offTitle: '直接回答',
+  saveFailed: '思考設定未能儲存',
+}

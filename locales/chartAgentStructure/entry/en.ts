@@ -1,0 +1,3 @@
+export default {
+  caption: 'Direction, strength and levels on several timeframes',
+}

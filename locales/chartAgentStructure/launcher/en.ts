@@ -1,0 +1,3 @@
+export default {
+  run: 'Analyze the structure',
+}

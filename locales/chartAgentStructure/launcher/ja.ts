@@ -1,0 +1,3 @@
+export default {
+  run: '構造を分析',
+}

@@ -1,0 +1,3 @@
+export default {
+  run: '구조 분석',
+}

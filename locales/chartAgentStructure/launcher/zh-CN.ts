@@ -1,0 +1,3 @@
+export default {
+  run: '分析图表结构',
+}
