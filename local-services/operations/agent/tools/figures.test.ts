@@ -128,6 +128,8 @@ const SERVED_TOPICS = TOPICS.filter((topic) => topic !== analysesTopic)
 test.each(SERVED_TOPICS.map(({ example }) => example))(
   '"$en" is answered with sources that are there',
   async (example) => {
+    const stock = { symbol: '600519.SH', stockName: 'A', stockMarket: 'SH', stockType: 'stock' }
+    await services.call(OPERATIONS_ROUTES.watchlist, { token: agent.token, body: stock })
     for (const [language, asked] of Object.entries(example)) {
       const context = chartOf(services, '300022.SZ', { visibleToMs: services.clock.now() })
       const turn = await agent.answer(question({ question: asked, responseLanguage: language, context }))
