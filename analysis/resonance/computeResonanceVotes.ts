@@ -22,7 +22,7 @@ export interface ResonanceConfig {
   mountedIndicators: readonly MountedResonanceIndicator[]
 }
 
-interface ResonanceVotes {
+export interface ResonanceVotes {
   bars: ResonanceBarVote[]
   /** How each indicator voted on the last bar, in the mounted order. */
   lastVotesDetail: ResonanceSnapshot['votes']

@@ -4,6 +4,7 @@ import {
   computeResonanceVotes,
   summarizeResonanceVotes,
   type ResonanceConfig,
+  type ResonanceVotes,
 } from '#analysis/resonance/computeResonanceVotes.ts'
 import { indicatorCalculators } from '#chart/indicators/calculators/indicatorCalculators.ts'
 import { normalizeIndicatorParams } from '#chart/indicators/engine/normalizeIndicatorParams.ts'
@@ -45,7 +46,9 @@ export async function answerResonance(
       if (!isBarInterval(interval)) return { unsupported: true }
       const query = { nowMs, limit: RESONANCE_DAILY_LOOKBACK_BARS, adjustment: 'qfq' } as const
       const { bars } = readSeries(sources, { instrument, instrumentId, interval }, query)
-      return bars.length < MIN_RESONANCE_BARS ? { error: 'insufficient_history' } : voteOn(bars, config)
+      return bars.length < MIN_RESONANCE_BARS
+        ? { error: 'insufficient_history' }
+        : describeVote(bars, countVotes(bars, config), threshold)
     }
     const entries = await turns.map(timeframes, (timeframe) => [timeframe, entryFor(timeframe)] as const)
     const { counts, verdict } = resonanceVerdict(entries.flatMap(([, entry]) => ('signal' in entry ? entry : [])))
@@ -54,13 +57,18 @@ export async function answerResonance(
   return { results: Object.fromEntries(results) }
 }
 
-function voteOn(bars: ServedBar[], config: ResonanceConfig): TimeframeVote {
+export function countVotes(bars: readonly ServedBar[], config: ResonanceConfig): ResonanceVotes {
   const candles = toColumns(bars)
   // The indicator engine would keep every result in its caches, and none is asked for twice.
   const indicatorValues = computeResonanceValues(config, (type, params) =>
     indicatorCalculators.get(type)!(candles, normalizeIndicatorParams(type, params)),
   )
-  const tally = summarizeResonanceVotes(computeResonanceVotes({ config, candles, indicatorValues }), config.threshold)
+  return computeResonanceVotes({ config, candles, indicatorValues })
+}
+
+/** Sums up the votes on the newest bar. */
+export function describeVote(bars: readonly ServedBar[], votes: ResonanceVotes, threshold: number): TimeframeVote {
+  const tally = summarizeResonanceVotes(votes, threshold)
   const { longVotes, shortVotes, neutralVotes, totalEnabledIndicators } = tally
   const { close } = bars.at(-1)!
   const previous = bars.at(-2)!.close

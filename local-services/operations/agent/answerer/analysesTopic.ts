@@ -4,6 +4,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#packages/core/agent/clientResearch.ts'
 import type { Answering } from './Answering.ts'
+import { tellResonance } from './patternTopics.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 
@@ -246,12 +247,13 @@ export const analysesTopic: Topic = {
     ja: 'チャートの分析は何を示していますか？',
     ko: '차트의 분석은 무엇을 보여 주나요?',
   },
-  async answer(answering) {
-    const { question } = answering.reading.request
+  async answer(answering, instrumentId) {
+    const { question, context } = answering.reading.request
     const asked = KINDS.filter((kind) => holdsAny(question, anyWordOf(ANALYSES[kind].words)))
-    if (!(await tellAnalyses(answering, { kinds: asked.length > 0 ? asked : KINDS }))) {
-      answering.write(NONE_OPEN[answering.reading.language])
-    }
+    const isOnChart = instrumentId === undefined || instrumentId === context?.instrumentId
+    if (isOnChart && (await tellAnalyses(answering, { kinds: asked.length > 0 ? asked : KINDS }))) return
+    if (asked.includes('resonance')) return tellResonance(answering, instrumentId)
+    answering.write(NONE_OPEN[answering.reading.language])
   },
 }
 

@@ -1,15 +1,12 @@
-// What the technical report says of a series: how it stands, where its levels lie, and which patterns it shows.
+// What the technical report says of a series: how it stands, and where its levels lie.
 import type { PriceLevel } from '#analysis/report/levels/findSupportResistance.ts'
 import { nameLevelSources } from '#local-services/operations/agent/tools/analyzeStructure.ts'
-import { dateOfBar } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import type { ReportReading } from '#local-services/operations/agent/tools/readReport.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
-import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { KeyLevel } from '#packages/core/agent/Turn.ts'
-import { tellUnreadable } from './instrumentTopics.ts'
 import { joinSentences } from './tellSummary.ts'
-import type { Topic } from './Topic.ts'
 
 const MAX_SIGNALS = 3
 
@@ -60,59 +57,6 @@ const LEVELS = {
     ko: '가장 가까운 저항선은 {resistance}이고 아래쪽 지지선은 없습니다.',
   },
 } satisfies Record<string, Texts>
-
-const PATTERNS = {
-  found: {
-    'zh-CN': '{name}{timeframe}最近的形态{ref}：',
-    'zh-TW': '{name}{timeframe}最近的型態{ref}：',
-    en: 'Recent patterns of {name}, {timeframe} {ref}:',
-    ja: '{name}（{timeframe}）の直近のパターン{ref}：',
-    ko: '{name} {timeframe}의 최근 패턴{ref}:',
-  },
-  none: {
-    'zh-CN': '{name}{timeframe}最近没有明显的形态{ref}。',
-    'zh-TW': '{name}{timeframe}最近沒有明顯的型態{ref}。',
-    en: '{name}, {timeframe}, shows no recent pattern {ref}.',
-    ja: '{name}（{timeframe}）に直近のパターンはありません{ref}。',
-    ko: '{name} {timeframe}에 최근 패턴이 없습니다{ref}.',
-  },
-} satisfies Record<string, Texts>
-
-export const patternsTopic: Topic = {
-  words: {
-    'zh-CN': '形态|头肩|双顶|双底|三角形|楔形|旗形',
-    'zh-TW': '型態|頭肩|雙重頂|雙重底|三角形|楔形|旗形',
-    en: 'pattern|patterns|head and shoulders|double top|double bottom|triangle|wedge',
-    ja: 'パターン|三尊|ダブルトップ|ダブルボトム|三角持ち合い',
-    ko: '패턴|헤드앤숄더|이중 천장|이중 바닥',
-  },
-  example: {
-    'zh-CN': '图上有哪些形态？',
-    'zh-TW': '圖上有哪些型態？',
-    en: 'Which patterns does the chart show?',
-    ja: 'どんなパターンが出ていますか？',
-    ko: '어떤 패턴이 있나요?',
-  },
-  async answer(answering, instrumentId) {
-    const { language } = answering.reading
-    const found = await answering.use('read_report', { instrumentId })
-    if (!found) return tellUnreadable(answering)
-    const { series, bars, report, evidenceId } = found
-    const { patterns } = report
-    answering.write(
-      fillText(PATTERNS[patterns.length > 0 ? 'found' : 'none'][language], {
-        name: nameIn(series.instrument, language),
-        timeframe: timeframeName(series.interval, language),
-        ref: `[${evidenceId}]`,
-      }),
-    )
-    const lines = patterns.map(({ name, description, position }) => {
-      const facts = [dateOfBar(series, bars[position]!), name, description !== name && description]
-      return `\n- ${facts.filter(Boolean).join(' · ')}`
-    })
-    answering.write(lines.toReversed().join(''))
-  },
-}
 
 /** Trend, score, the nearest levels, and what else the report points out. */
 export function tellReport({ series, report, levels, evidenceId }: ReportReading, language: Language): string {

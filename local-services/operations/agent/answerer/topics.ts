@@ -18,7 +18,8 @@ import {
   tellVolume,
 } from './tellSummary.ts'
 import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
-import { patternsTopic, reportLevels, tellReport } from './reportTopics.ts'
+import { patternsTopic, wyckoffTopic } from './patternTopics.ts'
+import { reportLevels, tellReport } from './reportTopics.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
@@ -145,6 +146,7 @@ export const TOPICS: readonly Topic[] = [
   overviewTopic,
   analysesTopic,
   patternsTopic,
+  wyckoffTopic,
   timeframesTopic,
   structureTopic,
   indicatorTopic,

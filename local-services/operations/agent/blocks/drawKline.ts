@@ -9,6 +9,7 @@ import { bindTo, cutText, draftBlock, tableText, type BlockDraft } from './draft
 
 const { AnswerKlineData: KLINE } = AGENT_SCHEMA_LIMITS
 const SHOWN_BARS = 120
+const MARK_LENGTH = KLINE.overlay.properties.marks.items.properties.label.maxLength
 
 /** The timeframes that the page can draw, under the names that they have there. */
 const PERIODS: Partial<Record<string, AnswerKlineData['period']>> = {
@@ -32,7 +33,8 @@ export interface KlineDrawing {
   lines?: { label: string; price: number; tone: Tone; field: string }[]
   /** One value for each bar. */
   averages?: { name: string; tone: Tone; values: (number | null)[] }[]
-  marks?: { bar: MarketBar; label: string; isAbove: boolean; tone: Tone }[]
+  /** A name that is too long for the chart is left out there. */
+  marks?: { barMs: number; label: string; isAbove: boolean; tone: Tone }[]
   /** Shapes through points of time and price. */
   paths?: { points: { timeMs: number; price: number }[]; tone: Tone }[]
 }
@@ -85,12 +87,12 @@ export function drawKline(drawing: KlineDrawing): BlockDraft | undefined {
           })),
           zones: [],
           marks: marks
-            .filter(({ bar }) => bar.startMs >= firstMs)
-            .map(({ bar, label, isAbove, tone }) => ({
-              time: bar.startMs,
+            .filter(({ barMs }) => barMs >= firstMs)
+            .map(({ barMs, label, isAbove, tone }) => ({
+              time: barMs,
               side: isAbove ? 'above' : 'below',
               tone,
-              label: cutText(label, KLINE.overlay.properties.marks.items.properties.label.maxLength),
+              ...(label.length <= MARK_LENGTH && { label }),
             })),
           labels: [],
           paths: paths.flatMap(({ points, tone }) => {

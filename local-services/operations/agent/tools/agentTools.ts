@@ -1,5 +1,8 @@
 import type { z } from 'zod'
 import { readReviewWorkspace } from '#local-services/operations/review/readReviewWorkspace.ts'
+import { readPatterns } from './analyses/readPatterns.ts'
+import { readResonance } from './analyses/readResonance.ts'
+import { readWyckoff } from './analyses/readWyckoff.ts'
 import { analyzeStructure } from './analyzeStructure.ts'
 import { calculateSummary } from './calculateSummary.ts'
 import { compareInstruments } from './compareInstruments.ts'
@@ -30,6 +33,9 @@ export const AGENT_TOOLS = {
   read_report: readReport,
   read_timeframes: readTimeframes,
   analyze_structure: analyzeStructure,
+  read_chart_patterns: readPatterns,
+  read_wyckoff_structure: readWyckoff,
+  read_resonance_score: readResonance,
   read_order_book: readOrderBook,
   read_stock_reference: readStockReference,
   read_company_financials: readCompanyFinancials,

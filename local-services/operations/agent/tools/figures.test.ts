@@ -8,6 +8,8 @@ import type { EvidenceKind, EvidenceOf } from '#packages/core/agent/evidence/ana
 import { RESEARCH_EVIDENCE_FIELDS } from '#packages/core/agent/evidenceChecks.ts'
 import { toolTextKey } from '#packages/core/agent/toolTexts.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { WyckoffResult } from '#packages/core/analysis/wyckoff.ts'
+import type { PatternRecognitionResult } from '#packages/core/wire/analyses.ts'
 import type { MarketOverviewReply } from '#packages/core/wire/marketBoards.ts'
 import { DATA_ROUTES, type Success } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -109,6 +111,20 @@ test('instruments are compared on the days that they share, in whatever market',
   const { header, rows: days } = answerBlockToTable(turn.answerBlocks![1]!)
   expect(header).toHaveLength(4)
   expect(days.every(([date]) => ![0, 6].includes(new Date(date as string).getUTCDay()))).toBe(true)
+})
+
+test('patterns and trading ranges are those that the data service finds', async () => {
+  const context = chartOf(services, '600519.SH')
+  const turn = await agent.answer(question({ question: 'Which patterns are there? What does Wyckoff say?', context }))
+  const [patterns, wyckoff] = turn.analysisEvidence as unknown as EvidenceOf<'reference'>[]
+  const body = { symbol: '', instrumentId: SHARE, timeframe: '1d', adjustment: 'raw', lookback: 500 }
+  const found = await readData<PatternRecognitionResult>(DATA_ROUTES.patterns, body)
+  const targets = patterns!.sections[0]!.rows.map((row) => row[4]).filter((target) => target !== null)
+  expect(found.structures.map(({ levels }) => levels.target)).toEqual(expect.arrayContaining(targets))
+  expect(targets.length).toBeGreaterThan(0)
+  const { structures } = await readData<WyckoffResult>(DATA_ROUTES.wyckoff, body)
+  const edges = wyckoff!.sections[0]!.metrics.flatMap(({ key, value }) => (key.endsWith('_price') ? value : []))
+  expect(structures.map(({ range }) => [range.resistance, range.support])).toContainEqual(edges)
 })
 
 test('three questions in one sentence get three answers, the second about what the first has named', async () => {

@@ -51,6 +51,12 @@ const TERMS = {
   netIncome: { 'zh-CN': '净利润', 'zh-TW': '淨利', en: 'Net income', ja: '純利益', ko: '순이익' },
   netMargin: { 'zh-CN': '净利率', 'zh-TW': '淨利率', en: 'Net margin', ja: '純利益率', ko: '순이익률' },
   earningsPerShare: { 'zh-CN': '每股收益', 'zh-TW': '每股盈餘', en: 'EPS', ja: '1株利益', ko: '주당순이익' },
+  state: { 'zh-CN': '状态', 'zh-TW': '狀態', en: 'State', ja: '状態', ko: '상태' },
+  timeframe: { 'zh-CN': '周期', 'zh-TW': '週期', en: 'Timeframe', ja: '時間足', ko: '주기' },
+  price: { 'zh-CN': '价格', 'zh-TW': '價格', en: 'Price', ja: '価格', ko: '가격' },
+  score: { 'zh-CN': '评分', 'zh-TW': '評分', en: 'Score', ja: 'スコア', ko: '점수' },
+  bullish: { 'zh-CN': '看多', 'zh-TW': '看多', en: 'Bullish', ja: '強気', ko: '강세' },
+  bearish: { 'zh-CN': '看空', 'zh-TW': '看空', en: 'Bearish', ja: '弱気', ko: '약세' },
   count: { 'zh-CN': '数量', 'zh-TW': '數量', en: 'Count', ja: '件数', ko: '개수' },
 } satisfies Record<string, Texts>
 
@@ -84,6 +90,14 @@ const SOURCES = {
   accounts: { 'zh-CN': '公司财务', 'zh-TW': '公司財務', en: 'Company accounts', ja: '企業業績', ko: '기업 실적' },
   announcements: { 'zh-CN': '公告', 'zh-TW': '公告', en: 'Filings', ja: '適時開示', ko: '공시' },
   analysis: { 'zh-CN': '形态分析', 'zh-TW': '形態分析', en: 'Pattern analysis', ja: 'パターン分析', ko: '패턴 분석' },
+  wyckoff: {
+    'zh-CN': '威科夫结构',
+    'zh-TW': '威科夫結構',
+    en: 'Wyckoff structure',
+    ja: 'ワイコフ構造',
+    ko: '와이코프 구조',
+  },
+  resonance: { 'zh-CN': '指标共振', 'zh-TW': '指標共振', en: 'Resonance', ja: 'シグナル一致', ko: '신호 일치' },
   backtest: { 'zh-CN': '策略回测', 'zh-TW': '策略回測', en: 'Strategy backtest', ja: 'バックテスト', ko: '백테스트' },
 } satisfies Record<string, Texts>
 

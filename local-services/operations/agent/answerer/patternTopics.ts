@@ -1,0 +1,162 @@
+// Questions about what the analyses of the data service find in an instrument's bars.
+import type { FoundPattern } from '#local-services/operations/agent/tools/analyses/readPatterns.ts'
+import type { WyckoffReading } from '#local-services/operations/agent/tools/analyses/readWyckoff.ts'
+import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
+import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Answering } from './Answering.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import type { Topic } from './Topic.ts'
+
+const PATTERNS = {
+  found: {
+    'zh-CN': '{name}{timeframe}最近的形态{ref}：',
+    'zh-TW': '{name}{timeframe}最近的型態{ref}：',
+    en: 'Recent patterns of {name}, {timeframe} {ref}:',
+    ja: '{name}（{timeframe}）の直近のパターン{ref}：',
+    ko: '{name} {timeframe}의 최근 패턴{ref}:',
+  },
+  none: {
+    'zh-CN': '{name}{timeframe}最近没有明显的形态{ref}。',
+    'zh-TW': '{name}{timeframe}最近沒有明顯的型態{ref}。',
+    en: '{name}, {timeframe}, shows no recent pattern {ref}.',
+    ja: '{name}（{timeframe}）に直近のパターンはありません{ref}。',
+    ko: '{name} {timeframe}에 최근 패턴이 없습니다{ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const TARGET: Texts = {
+  'zh-CN': '目标 {price}',
+  'zh-TW': '目標 {price}',
+  en: 'target {price}',
+  ja: '目標 {price}',
+  ko: '목표 {price}',
+}
+
+const WYCKOFF = {
+  found: {
+    'zh-CN': '{name}{timeframe}：{kind}，{phase}，{state}；区间 {support} 至 {resistance}{ref}。',
+    'zh-TW': '{name}{timeframe}：{kind}，{phase}，{state}；區間 {support} 至 {resistance}{ref}。',
+    en: '{name}, {timeframe}: {kind}, {phase}, {state}. The range runs from {support} to {resistance} {ref}.',
+    ja: '{name}（{timeframe}）：{kind}、{phase}、{state}。レンジは{support}〜{resistance}です{ref}。',
+    ko: '{name} {timeframe}: {kind}, {phase}, {state}. 범위는 {support}~{resistance}입니다{ref}.',
+  },
+  event: {
+    'zh-CN': '最近的事件：{event}（{date}）。',
+    'zh-TW': '最近的事件：{event}（{date}）。',
+    en: ' Latest event: {event}, {date}.',
+    ja: '直近のイベント：{event}（{date}）。',
+    ko: ' 최근 이벤트: {event}({date}).',
+  },
+  none: {
+    'zh-CN': '{name}{timeframe}没有威科夫区间{ref}。',
+    'zh-TW': '{name}{timeframe}沒有威科夫區間{ref}。',
+    en: '{name}, {timeframe}, shows no Wyckoff range {ref}.',
+    ja: '{name}（{timeframe}）にワイコフのレンジはありません{ref}。',
+    ko: '{name} {timeframe}에 와이코프 범위가 없습니다{ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const RESONANCE: Texts = {
+  'zh-CN': '{name}各周期的指标投票：{list}{ref}。',
+  'zh-TW': '{name}各週期的指標投票：{list}{ref}。',
+  en: 'How the indicators of {name} vote: {list} {ref}.',
+  ja: '{name}の時間足ごとの指標の投票は、{list}です{ref}。',
+  ko: '{name} 종목의 주기별 지표 투표: {list}{ref}.',
+}
+
+const VOTES: Texts = {
+  'zh-CN': '{timeframe} {bullish} 多 {bearish} 空',
+  'zh-TW': '{timeframe} {bullish} 多 {bearish} 空',
+  en: '{timeframe} {bullish} up, {bearish} down',
+  ja: '{timeframe}は強気{bullish}・弱気{bearish}',
+  ko: '{timeframe} 강세 {bullish}·약세 {bearish}',
+}
+
+const SEMICOLONS: Texts = { 'zh-CN': '；', 'zh-TW': '；', en: '; ', ja: '、', ko: ', ' }
+
+export const patternsTopic: Topic = {
+  words: {
+    'zh-CN': '形态|头肩|双顶|双底|三角形|楔形|旗形',
+    'zh-TW': '型態|頭肩|雙重頂|雙重底|三角形|楔形|旗形',
+    en: 'pattern|patterns|head and shoulders|double top|double bottom|triangle|wedge',
+    ja: 'パターン|三尊|ダブルトップ|ダブルボトム|三角持ち合い',
+    ko: '패턴|헤드앤숄더|이중 천장|이중 바닥',
+  },
+  example: {
+    'zh-CN': '图上有哪些形态？',
+    'zh-TW': '圖上有哪些型態？',
+    en: 'Which patterns does the chart show?',
+    ja: 'どんなパターンが出ていますか？',
+    ko: '어떤 패턴이 있나요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language } = answering.reading
+    const found = await answering.use('read_chart_patterns', { instrumentId })
+    if (!found) return tellUnreadable(answering)
+    const { series, patterns, evidenceId } = found
+    const { instrument, interval } = series
+    answering.write(
+      fillText(PATTERNS[patterns.length > 0 ? 'found' : 'none'][language], {
+        name: nameIn(instrument, language),
+        timeframe: timeframeName(interval, language),
+        ref: `[${evidenceId}]`,
+      }),
+    )
+    const tell = ({ date, name, state, levels }: FoundPattern) => {
+      // Of a tall pattern on a cheap share it can lie below zero.
+      const target =
+        levels && levels.target > 0 && fillText(TARGET[language], { price: priceText(instrument, levels.target) })
+      return `\n- ${[date, name, state, target].filter(Boolean).join(' · ')}`
+    }
+    answering.write(patterns.map(tell).join(''))
+    answering.writeBlocks()
+  },
+}
+
+export const wyckoffTopic: Topic = {
+  words: { 'zh-CN': '威科夫', 'zh-TW': '威科夫', en: 'wyckoff', ja: 'ワイコフ', ko: '와이코프' },
+  example: {
+    'zh-CN': '威科夫结构怎么看？',
+    'zh-TW': '威科夫結構怎麼看？',
+    en: 'What does Wyckoff say?',
+    ja: 'ワイコフではどう見えますか？',
+    ko: '와이코프로는 어떻게 보이나요?',
+  },
+  async answer(answering, instrumentId) {
+    const found = await answering.use('read_wyckoff_structure', { instrumentId })
+    if (!found) return tellUnreadable(answering)
+    answering.write(tellWyckoff(found, answering.reading.language))
+    answering.writeBlocks()
+  },
+}
+
+/** For a chart that doesn't show its own vote, and for an instrument beside the chart. */
+export async function tellResonance(answering: Answering, instrumentId: string | undefined): Promise<void> {
+  const { language } = answering.reading
+  const found = await answering.use('read_resonance_score', { instrumentId })
+  if (!found) return tellUnreadable(answering)
+  const { series, votes, evidenceId } = found
+  const texts = votes.map(({ interval, indicatorCounts: { bullish, bearish } }) => {
+    return fillText(VOTES[language], { timeframe: timeframeName(interval, language), bullish, bearish })
+  })
+  const name = nameIn(series.instrument, language)
+  answering.write(
+    fillText(RESONANCE[language], { name, list: texts.join(SEMICOLONS[language]), ref: `[${evidenceId}]` }),
+  )
+  answering.writeBlocks()
+}
+
+function tellWyckoff({ series, structure, evidenceId }: WyckoffReading, language: Language): string {
+  const { instrument, interval } = series
+  const subject = {
+    name: nameIn(instrument, language),
+    timeframe: timeframeName(interval, language),
+    ref: `[${evidenceId}]`,
+  }
+  if (!structure) return fillText(WYCKOFF.none[language], subject)
+  const { support, resistance, lastEvent, kind, phase, state } = structure
+  const range = { support: priceText(instrument, support), resistance: priceText(instrument, resistance) }
+  const event = lastEvent ? fillText(WYCKOFF.event[language], { event: lastEvent.name, date: lastEvent.date }) : ''
+  return fillText(WYCKOFF.found[language], { ...subject, kind, phase, state, ...range }) + event
+}
