@@ -23,7 +23,7 @@ export function AnswerHeatmapView({ cells, label }: { cells: readonly HeatCell[]
         const { level, tone } = heatOf(value, largest)
         return (
           <li key={key} data-level={level} data-tone={tone} {...(!open && { 'aria-label': ariaLabel })}>
-            <InstrumentOpenButton open={open}>
+            <InstrumentOpenButton open={open && { ...open, label: `${ariaLabel} · ${open.label}` }}>
               <span className="answer-heatmap__texts">
                 <span>{name}</span>
                 <span className="answer-heatmap__value">{cell.text}</span>

@@ -9,7 +9,7 @@ export interface AnswerMetric {
 }
 
 /** Characters of a name with its figure. A longer pair takes a line of its own. */
-const SHORT_PAIR = 19
+const SHORT_PAIR = 24
 
 /** Figures with their names, in as many columns as fit. */
 export function AnswerMetricGridView({ items, label }: { items: readonly AnswerMetric[]; label?: string }) {

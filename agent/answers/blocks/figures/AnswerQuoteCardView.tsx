@@ -23,11 +23,12 @@ export function AnswerQuoteCardView(props: AnswerQuoteCardViewProps) {
   return (
     <div className="answer-quote">
       <div className="answer-quote__head">
-        <InstrumentOpenButton open={open}>
-          <span className="answer-quote__title">
-            <b>{name}</b> <span>{code}</span>
-          </span>
-        </InstrumentOpenButton>
+        <span className="answer-quote__title">
+          <InstrumentOpenButton open={open}>
+            <b>{name}</b>
+          </InstrumentOpenButton>{' '}
+          <span>{code}</span>
+        </span>
         <span className="answer-quote__session">{[sessionLabel, delayedLabel].filter(Boolean).join(' · ')}</span>
       </div>
       <p className="answer-quote__price" data-tone={tone}>

@@ -119,7 +119,7 @@ function Table(props: AnswerDataTableViewProps) {
           sorted={shownSort?.column === column.position ? (shownSort.desc ? 'descending' : 'ascending') : 'none'}
           announcesSort={sortable || isVirtual || sort !== null}
           onSort={
-            sortable
+            sortable && column.label
               ? () => setSort(nextAnswerSort(sort, column.position, column.numeric ?? false, defaultSort))
               : undefined
           }
