@@ -16,7 +16,9 @@ test('a question goes through client and service, and its answer can be read aga
   const events: AgentStreamEvent[] = []
   const asked = question({ context: chartOf(world.service, 'BTC/USDT') })
   const turn = await chartAgentApi.createTurn(asked, undefined, (event) => events.push(event))
-  expect(events.map(({ type }) => type)).toEqual([
+  // How many tools an answer uses is its topic's affair.
+  const types = events.map(({ type }) => type)
+  expect([...new Set(types)]).toEqual([
     'accepted',
     'tool_started',
     'tool_finished',
@@ -32,8 +34,8 @@ test('a question goes through client and service, and its answer can be read aga
 test('a line that is cut after each of its frames still brings the same answer, once', async () => {
   const page = await world.openPage('browser', world.ada)
   const asked = question({ context: chartOf(world.service, 'BTC/USDT') })
-  const whole = await chartAgentApi.createTurn(asked, undefined, () => {})
-  const frameCount = 6
+  let frameCount = 0
+  const whole = await chartAgentApi.createTurn(asked, undefined, () => frameCount++)
   for (let cut = 1; cut < frameCount; cut++) {
     const again = { ...asked, idempotencyKey: question().idempotencyKey }
     const events: AgentStreamEvent[] = []

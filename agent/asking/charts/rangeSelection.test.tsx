@@ -132,7 +132,7 @@ test.each([
   {
     name: 'another timeframe',
     change: () => useAppStore.getState().setTimeframe('1h'),
-    says: /does not cover this timeframe|not ready/,
+    says: /not available on this interval|not ready/,
   },
   { name: 'no scope', change: () => publishAgentChartScope(undefined), says: /A-shares only/ },
   { name: 'signed out', change: () => clearInMemoryCredentials(), says: /Sign in/ },

@@ -59,7 +59,7 @@ test('labels show other people’s words on one line', () => {
   }).toEqual({
     news: `News · a b ${'c'.repeat(20)}…`,
     backtest: 'Backtest result · BTC · 1h',
-    attached: 'With Research · 600519 · shortened',
+    attached: 'Attached: Research data · 600519 · trimmed',
     badge: 'Order flow',
     noBadge: null,
   })

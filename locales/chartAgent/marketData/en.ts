@@ -48,9 +48,9 @@ export default {
   },
   openInstrument: 'Open {symbol} on the chart',
   source: {
-    quotes: 'Quotes',
+    quotes: 'Live quotes',
     resonance: 'Resonance',
-    rank: 'Rankings',
+    rank: 'Dragon-Tiger list',
     reference: 'Reference data',
   },
   tool: {

@@ -48,9 +48,9 @@ export default {
   },
   openInstrument: 'チャートで{symbol}を開く',
   source: {
-    quotes: '気配・株価',
+    quotes: 'リアルタイム気配',
     resonance: 'シグナル一致',
-    rank: 'ランキング',
+    rank: '龍虎榜',
     reference: '参考データ',
   },
   tool: {

@@ -48,9 +48,9 @@ export default {
   },
   openInstrument: '차트에서 {symbol} 열기',
   source: {
-    quotes: '시세',
+    quotes: '실시간 시세',
     resonance: '신호 일치',
-    rank: '순위',
+    rank: '용호방',
     reference: '참고 데이터',
   },
   tool: {

@@ -48,9 +48,9 @@ export default {
   },
   openInstrument: '在图表上打开 {symbol}',
   source: {
-    quotes: '报价',
+    quotes: '实时报价',
     resonance: '共振',
-    rank: '榜单',
+    rank: '龙虎榜',
     reference: '参考数据',
   },
   tool: {

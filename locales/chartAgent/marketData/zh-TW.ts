@@ -48,9 +48,9 @@ export default {
   },
   openInstrument: '在圖表上開啟 {symbol}',
   source: {
-    quotes: '報價',
+    quotes: '即時報價',
     resonance: '共振',
-    rank: '榜單',
+    rank: '龍虎榜',
     reference: '參考資料',
   },
   tool: {

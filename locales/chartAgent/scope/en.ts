@@ -1,4 +1,5 @@
 export default {
-  selectionInterval: 'The agent does not cover this timeframe.',
-  selectionMarket: 'The agent does not cover this market.',
+  selectionInterval:
+    'Range selection is not available on this interval; switch to an interval this instrument supports.',
+  selectionMarket: 'Range selection is not available for this instrument yet; ask your question directly.',
 }

@@ -1,4 +1,4 @@
 export default {
-  selectionInterval: 'エージェントはこの時間足に対応していません。',
-  selectionMarket: 'エージェントはこの市場に対応していません。',
+  selectionInterval: 'この時間足では範囲を選べません。この銘柄が対応する時間足に切り替えてください。',
+  selectionMarket: 'この銘柄ではまだ範囲を選べません。そのまま質問してください。',
 }
