@@ -6,6 +6,8 @@ import {
   structureTimeframesOf,
 } from '#agent/asking/structure/structureChoice.ts'
 import { StructurePicker } from '#agent/asking/structure/StructurePicker.tsx'
+import { SkillItems } from '#agent/skills/SkillItems.tsx'
+import type { Skill } from '#agent/skills/SkillsStore.ts'
 import { watchlistGroupsSummary } from '#agent/research/watchlistGroups.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -26,9 +28,20 @@ interface ComposerToolMenuProps {
   /** Checks the whole watchlist, or one group of it. */
   onCheckup: (group?: { id: string; name: string }) => void
   onAnalyze: (choice: StructureChoice) => void
+  onUseSkill: (skill: Skill) => void
+  /** The questions of the open conversation. */
+  questions: readonly string[]
 }
 
-export function ComposerToolMenu({ menuTools, builtinSkills, disabled, onCheckup, onAnalyze }: ComposerToolMenuProps) {
+export function ComposerToolMenu({
+  menuTools,
+  builtinSkills,
+  disabled,
+  onCheckup,
+  onAnalyze,
+  onUseSkill,
+  questions,
+}: ComposerToolMenuProps) {
   const { t } = useI18n()
   const { button, dropdown } = useDropdown()
   /** A tool that needs a choice leads to another menu. */
@@ -95,6 +108,8 @@ export function ComposerToolMenu({ menuTools, builtinSkills, disabled, onCheckup
           {menuTools.map(itemOf)}
           {builtinSkills.length > 0 && <MenuSeparator />}
           {builtinSkills.map(itemOf)}
+          <MenuSeparator />
+          <SkillItems disabled={disabled} questions={questions} onUse={onUseSkill} onClose={close} />
         </MenuOrSheet>
       )}
     </>

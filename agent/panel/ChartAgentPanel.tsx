@@ -5,13 +5,14 @@ import { ChartAgentAnnouncer } from '#agent/answers/evidence/ChartAgentAnnouncer
 import { useAgentAvailability } from '#agent/asking/charts/agentChartState.ts'
 import { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { DeletedUndoBanner } from '#agent/history/DeletedUndoBanner.tsx'
+import { SkillEditorDialog } from '#agent/skills/SkillEditorDialog.tsx'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { AgentPanelHeader } from './AgentPanelHeader.tsx'
 import { agentController } from './agentController.ts'
 import { Composer } from './Composer.tsx'
 import { Conversation } from './Conversation.tsx'
 import { ReplayGateNotice } from './ReplayGateNotice.tsx'
-import { useAgentEntryRequests } from './useAgentEntryRequests.ts'
+import { useAgentEntryRequests, useEntryAskBridge } from './useAgentEntryRequests.ts'
 import './ChartAgentPanel.css'
 
 interface ChartAgentPanelProps {
@@ -32,6 +33,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const focusInput = useCallback(() => input?.focus(), [input])
   const bars = useAgentRangeSelection(conversationKey, isPending || blocked, focusInput)
+  useEntryAskBridge()
   const notice = useAgentEntryRequests({ controller, isBlocked: blocked, focusInput })
   const showChart = useEffectEvent(() => onOpenChart?.())
   useEffect(() => controller.open(), [controller])
@@ -56,6 +58,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
         onClose={() => controller.closeConsent()}
         onAccepted={() => void controller.goOnWithConsent()}
       />
+      <SkillEditorDialog />
       <ChartAgentAnnouncer />
     </div>
   )

@@ -1,5 +1,5 @@
 import { ArrowUp, Square, X } from 'lucide-react'
-import { useRef, useState, type KeyboardEvent, type Ref } from 'react'
+import { useMemo, useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { useStore } from 'zustand'
 import type { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { entryDataLabel } from '#agent/asking/data/entryTexts.ts'
@@ -8,6 +8,7 @@ import { buildComposerTools } from '#agent/composer/buildComposerTools.ts'
 import { ComposerToolMenu } from '#agent/composer/ComposerToolMenu.tsx'
 import { MentionMenu } from '#agent/composer/mentions/MentionMenu.tsx'
 import { useComposerMentions } from '#agent/composer/mentions/useComposerMentions.ts'
+import { putSkill, reusableQuestionsOf } from '#agent/skills/putSkill.ts'
 import { useAgentPreferences } from '#agent/models/agentPreferences.ts'
 import { ModelPicker, ThinkingToggle } from '#agent/models/ModelPicker.tsx'
 import { hasFeature, refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
@@ -37,6 +38,8 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
   const additions = useStore(controller.store, (state) => state.additions)
   const isPending = useStore(controller.store, (state) => state.isPending)
   const isLocked = useStore(controller.store, (state) => state.isUnresolvedHere)
+  const turns = useStore(controller.store, ({ conversation }) => conversation.turns)
+  const questions = useMemo(() => reusableQuestionsOf(turns), [turns])
   const policy = useAgentPolicy((state) => state.policy)
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const boxRef = useRef<HTMLDivElement>(null)
@@ -89,6 +92,8 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
           <ComposerToolMenu
             {...tools}
             disabled={isBlocked}
+            questions={questions}
+            onUseSkill={({ text }) => putSkill(controller, text)}
             onAnalyze={(choice) => controller.submitTurn({ oneClick: choice })}
             onCheckup={(group) => controller.submitTurn({ checkup: group ?? true })}
           />

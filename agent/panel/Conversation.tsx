@@ -17,6 +17,7 @@ import { requestLogin } from '#features/account/requestLogin.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { AgentEmptyState } from './AgentEmptyState.tsx'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import type { PanelState } from './PanelState.ts'
 import type { TurnController } from './TurnController.ts'
 
@@ -59,7 +60,10 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
         }
         const [shown, before] = [next.conversation, previous.conversation]
         // Stopped turns and those that were found again count too.
-        if (shown.key === before.key && shown.turns.length > before.turns.length) markCompleted(shown.turns.at(-1)!.id)
+        if (shown.key === before.key && shown.turns.length > before.turns.length) {
+          markCompleted(shown.turns.at(-1)!.id)
+          recordFirstRunAction('try-ai')
+        }
       }),
     [controller, followTurn, markCompleted],
   )

@@ -1,13 +1,14 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { resumeEntryConversation } from '#agent/asking/taking/entryConversations.ts'
+import { provideAskUnavailability } from '#agent/asking/entry/askAi.ts'
 import {
   consumeAgentRequest,
   getAgentRequest,
   subscribeAgentRequest,
   type AgentOpenRequest,
 } from '#agent/asking/entry/agentRequests.ts'
-import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { clientUpgradeNeed, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -68,6 +69,18 @@ export function useAgentEntryRequests({ controller, isBlocked, focusInput }: Pan
     return () => clearTimeout(timer)
   }, [notice])
   return request?.kind === 'prefill' && isAnswering ? t('askAi.entry.afterAnswer') : notice
+}
+
+/** Tells the other screens why no question can be asked, for as long as the panel is there. */
+export function useEntryAskBridge(): void {
+  useEffect(() => provideAskUnavailability(describeClosedAgent), [])
+}
+
+function describeClosedAgent(): string | undefined {
+  const { policy, policyState } = useAgentPolicy.getState()
+  if (policy?.enabled === false) return t('chartAgent.composer.notOpen')
+  const isOutdated = policyState === 'ready' && clientUpgradeNeed(policy) === 'required'
+  return isOutdated ? t('chartAgent.clientUpgrade.title') : undefined
 }
 
 /** Shows the conversation that the question belongs to. One that can't be opened gives way to a new one. */

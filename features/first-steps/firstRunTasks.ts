@@ -22,7 +22,7 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
   task('pick-stock', 'beginner', 'open-stock-picker', 'stock-picker-btn'),
   task('add-watchlist', 'beginner', 'add-watchlist', 'add-watchlist-btn'),
   task('view-market', 'beginner', 'view-market', 'market-tab'),
-  task('try-ai', 'beginner', 'open-ai-panel', '[data-tour="ai-analysis"]'),
+  task('try-ai', 'beginner', 'open-ai-panel', '[data-tour-id="ai-analysis"]'),
   task('draw-trendline', 'beginner', 'draw-trendline', 'drawing-toolbar', 'trendline-btn'),
   task('add-indicator', 'beginner', 'add-indicator', 'indicator-btn'),
   task('create-alert', 'expert', 'open-alert-create', 'alerts-tab', 'alert-create-btn'),
@@ -43,6 +43,7 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
 export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: boolean }> = {
   'open-stock-picker': { open: () => eventBus.emit('open-stock-picker') },
   'add-watchlist': { open: () => eventBus.emit('add-watchlist') },
+  'open-ai-panel': { open: () => eventBus.emit('open-ai-panel') },
   'draw-trendline': {},
   'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },
   'open-alert-create': { open: () => eventBus.emit('open-alert-create') },

@@ -1,3 +1,4 @@
+import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { startChartDrill } from '#features/training/trainingScreens.ts'
@@ -55,6 +56,7 @@ export const ACTIONS: readonly ActionRow[] = [
     shortcutId: 'TOGGLE_AI_PANEL',
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'agent', toggles: true }),
   },
+  { shortcutId: 'TRIGGER_AI_ANALYSIS', run: () => openChartAgent({ kind: 'one-click' }) },
   { event: 'shortcut-help:open', shortcutId: 'SHOW_SHORTCUTS', run: openShortcuts },
   { shortcutId: 'QUICK_SH_INDEX', run: () => void selectChartSymbol(SHANGHAI_INDEX) },
   { shortcutId: 'QUICK_SZ_INDEX', run: () => void selectChartSymbol(SHENZHEN_INDEX) },

@@ -6,6 +6,7 @@ import { HelpPointers } from '#agent/answers/evidence/HelpPointers.tsx'
 import { ClientResearchCard } from '#agent/answers/evidence/research/ClientResearchCard.tsx'
 import { ResearchEvidenceCards } from '#agent/answers/evidence/research/ResearchEvidenceCards.tsx'
 import { TurnStructureCards } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
+import { TurnFeedback } from '#agent/answers/feedback/TurnFeedback.tsx'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 
 type TurnPart = ComponentType<{ turn: Turn; citedIds: readonly string[] }>
@@ -25,5 +26,5 @@ export const TURN_PLACES: TurnPlaces = {
   answer: [TurnStructureCards, HelpPointers],
   sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence, ClientResearchCard],
   cards: [],
-  tools: [],
+  tools: [TurnFeedback],
 }

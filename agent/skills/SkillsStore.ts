@@ -1,0 +1,92 @@
+import { create } from 'zustand'
+import { persist } from 'zustand/middleware'
+import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
+
+/** In Unicode code points. */
+export const SKILL_LIMITS = { name: 40, text: 2000, skills: 200 } as const
+
+/** A question that the user has written once and asks of many instruments. */
+export interface Skill {
+  id: string
+  name: string
+  text: string
+  /** The copy of it that the user has shared. */
+  sharedId?: string
+  /** The shared skill that it was saved from. */
+  sourceId?: string
+  updatedAt: number
+}
+
+export type SkillDraft = Omit<Skill, 'id' | 'updatedAt'> & { id?: string }
+
+interface SkillsState {
+  /** The newest first. */
+  skills: Skill[]
+  save: (draft: SkillDraft) => 'saved' | 'full' | 'invalid'
+  remove: (id: string) => void
+  unlinkShared: (sharedId: string) => void
+}
+
+const lengthOf = (text: string) => Array.from(text).length
+
+export const useSkillsStore = create<SkillsState>()(
+  persist(
+    (set, get) => ({
+      skills: [],
+      save(draft) {
+        const { skills } = get()
+        const [name, text] = [draft.name.trim(), draft.text.trim()]
+        const fits = lengthOf(name) <= SKILL_LIMITS.name && lengthOf(text) <= SKILL_LIMITS.text
+        if (!name || !text || !fits) return 'invalid'
+        const known = skills.find(({ id }) => id === draft.id)
+        if (!known && skills.length >= SKILL_LIMITS.skills) return 'full'
+        const skill = withoutUndefined<Skill>({
+          ...known,
+          ...draft,
+          id: draft.id ?? crypto.randomUUID(),
+          name,
+          text,
+          updatedAt: Date.now(),
+        })
+        set({ skills: known ? skills.map((other) => (other === known ? skill : other)) : [skill, ...skills] })
+        return 'saved'
+      },
+      remove: (id) => set({ skills: get().skills.filter((skill) => skill.id !== id) }),
+      unlinkShared: (sharedId) =>
+        set({
+          skills: get().skills.map((skill) => {
+            if (skill.sharedId !== sharedId) return skill
+            const { sharedId: _sharedId, ...rest } = skill
+            return { ...rest, updatedAt: Date.now() }
+          }),
+        }),
+    }),
+    {
+      ...userStoreOptions<{ skills: Skill[] }>('agent-skills-storage'),
+      partialize: ({ skills }) => ({ skills }),
+      version: 1,
+      merge: (stored, state) => ({ ...state, skills: listOf(fieldsOf(stored)['skills']).flatMap(readSkill) }),
+    },
+  ),
+)
+
+registerUserStore(useSkillsStore)
+
+function readSkill(value: unknown): Skill[] {
+  const { id, name, text, sharedId, sourceId, updatedAt } = fieldsOf(value)
+  if (![id, name, text].every((field) => trimmedText(field))) return []
+  const link = (field: unknown) => trimmedText(field) || undefined
+  return [
+    withoutUndefined<Skill>({
+      id: String(id),
+      name: String(name),
+      text: String(text),
+      sharedId: link(sharedId),
+      sourceId: link(sourceId),
+      updatedAt: Number(updatedAt) || 0,
+    }),
+  ]
+}

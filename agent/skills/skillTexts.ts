@@ -1,0 +1,62 @@
+import { t } from '#app/i18n/i18n.ts'
+
+export const MAX_STEPS = 12
+/** In Unicode code points. */
+const MAX_QUESTION = 500
+const MIN_PRESET_BEGINNING = 4
+const STEP_NUMBER = /^\s*\d+[.)、．]\s*/
+
+/** Stands for the instrument that a skill is used on. */
+export const slotToken = () => t('agentCards.skills.slotToken')
+
+/** A text in steps has each on a line with its number. */
+export function splitSteps(text: string): string[] {
+  const steps = text.split('\n').map((line) => line.replace(STEP_NUMBER, '').trim())
+  return steps.filter(Boolean)
+}
+
+export function joinSteps(steps: readonly string[]): string {
+  const filled = steps.map((step) => step.trim()).filter(Boolean)
+  return filled.length > 1 ? filled.map((step, index) => `${index + 1}. ${step}`).join('\n') : (filled[0] ?? '')
+}
+
+export function isInSteps(text: string): boolean {
+  const lines = text.split('\n').filter((line) => line.trim())
+  return lines.length > 1 && lines.length <= MAX_STEPS && lines.every((line) => STEP_NUMBER.test(line))
+}
+
+/** Puts the instrument where the skill leaves it open. */
+export function fillSkill(text: string, instrument: string): string {
+  return text.replaceAll(slotToken(), instrument)
+}
+
+/** Makes a question reusable: the instruments that it names give way to the slot. */
+export function skillTextFromQuestion(question: string, names: readonly string[]): string {
+  const slot = slotToken()
+  const fallback = cut(question.trim())
+  let text = question.trim().replaceAll(/@[^\s@]+/g, slot)
+  const known = [...new Set(names.map((name) => name.trim()))].filter((name) => Array.from(name).length >= 2)
+  for (const name of known.toSorted((a, b) => b.length - a.length)) {
+    const pattern = name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
+    const isWord = /^[A-Za-z\d.]+$/.test(name)
+    text = text.replaceAll(new RegExp(isWord ? `(?<![A-Za-z\\d])${pattern}(?![A-Za-z\\d])` : pattern, 'gi'), slot)
+  }
+  const escaped = slot.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
+  text = text.replaceAll(new RegExp(String.raw`${escaped}(?:\s*[(（]\s*${escaped}\s*[)）])+`, 'g'), slot)
+  const isOdd =
+    new RegExp(String.raw`[^\s(（]\s*[(（]\s*${escaped}\s*[)）]`).test(text) ||
+    new RegExp(String.raw`${escaped}\s*[(（][^)）]*[)）]`).test(text)
+  return isOdd ? fallback : cut(text)
+}
+
+/** The questions of the panel's own buttons are no skills. */
+export function isPresetQuestion(question: string): boolean {
+  const text = question.trim()
+  if (text === t('chartAgentStructure.presetQuestion') || text === t('agentCards.checkup.question')) return true
+  const beginning = t('agentCards.checkup.questionGroup', { name: '\0' }).split('\0')[0]!.trim()
+  return Array.from(beginning).length >= MIN_PRESET_BEGINNING && text.startsWith(beginning)
+}
+
+function cut(text: string): string {
+  return Array.from(text).slice(0, MAX_QUESTION).join('')
+}

@@ -1,0 +1,42 @@
+import { beforeEach, expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { SKILL_LIMITS, useSkillsStore } from './SkillsStore.ts'
+import { fillSkill, isInSteps, isPresetQuestion, joinSteps, skillTextFromQuestion, splitSteps } from './skillTexts.ts'
+
+beforeEach(() => speak('en'))
+
+test.each([
+  { question: 'Is @Apple cheap?', names: [], text: 'Is [instrument] cheap?' },
+  { question: 'Is @Apple (Apple) cheap?', names: ['Apple'], text: 'Is [instrument] cheap?' },
+  { question: 'Is Apple (AAPL) cheap?', names: ['Apple'], text: 'Is Apple (AAPL) cheap?' },
+  { question: 'Is AI in MAIN?', names: ['AI'], text: 'Is [instrument] in MAIN?' },
+  { question: '茅台今天如何', names: ['茅台'], text: '[instrument]今天如何' },
+])('"$question" can be asked again as "$text"', ({ question, names, text }) => {
+  expect(skillTextFromQuestion(question, names)).toBe(text)
+})
+
+test('a text in steps comes back as it was, and the slot takes the instrument', () => {
+  const text = joinSteps(['Trend of [instrument]', ' ', 'Volume'])
+  expect({ text, isInSteps: isInSteps(text), steps: splitSteps(text) }).toEqual({
+    text: '1. Trend of [instrument]\n2. Volume',
+    isInSteps: true,
+    steps: ['Trend of [instrument]', 'Volume'],
+  })
+  expect(fillSkill(text, '@BTC')).toContain('Trend of @BTC')
+  expect([isPresetQuestion('Check the watchlist group "Banks": what'), isPresetQuestion('Check it')]).toEqual([
+    true,
+    false,
+  ])
+})
+
+test('skills are kept up to their limits, and a changed one keeps its place', () => {
+  const { save } = useSkillsStore.getState()
+  expect(save({ name: 'A', text: '🚀'.repeat(SKILL_LIMITS.text) })).toBe('saved')
+  expect(save({ name: 'B', text: 'x'.repeat(SKILL_LIMITS.text + 1) })).toBe('invalid')
+  save({ name: 'B', text: 'b' })
+  const [, first] = useSkillsStore.getState().skills
+  save({ ...first!, name: 'Changed' })
+  expect(useSkillsStore.getState().skills.map(({ name }) => name)).toEqual(['B', 'Changed'])
+  for (let i = 2; i < SKILL_LIMITS.skills; i++) save({ name: `${i}`, text: 'x' })
+  expect([save({ name: 'more', text: 'x' }), save({ ...first!, text: 'still' })]).toEqual(['full', 'saved'])
+})

@@ -1,0 +1,3 @@
+export default {
+  prompt: 'Was this helpful?',
+}

@@ -1,0 +1,3 @@
+export default {
+  prompt: '役に立ちましたか？',
+}

@@ -1,0 +1,3 @@
+export default {
+  prompt: '도움이 되었나요?',
+}

@@ -1,0 +1,3 @@
+export default {
+  prompt: '这个回答有帮助吗？',
+}

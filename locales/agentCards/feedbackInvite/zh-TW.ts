@@ -1,0 +1,3 @@
+export default {
+  prompt: '這個回答有幫助嗎？',
+}
