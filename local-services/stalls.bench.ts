@@ -8,7 +8,7 @@ import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import { MAX_ALERT_CONDITIONS } from '#packages/core/alerts/Alert.ts'
 import { ALERT_TIMEFRAMES } from '#packages/core/alerts/alertIndicators.ts'
 import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, dateKeyOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import type { SignedInUser } from '#packages/core/wire/accounts.ts'
 import { MAX_ALERTS_OF_ACCOUNT, MAX_WEBHOOK_SECRET_LENGTH, type CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } from '#packages/core/wire/analyses.ts'
@@ -21,6 +21,7 @@ import { MAX_QUESTION_DAYS, type DrillSessionView } from '#packages/core/wire/dr
 import { MAX_IMAGE_BYTES, OPERATIONS_ROUTES as OPERATIONS } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_QUOTES_PER_REQUEST } from '#packages/core/wire/quotes.ts'
 import { MAX_SCRIPT_LENGTH, MAX_SCRIPTS_OF_ACCOUNT } from '#packages/core/wire/scriptSync.ts'
+import { MAX_NOTE_OF_DAY_LENGTH, MAX_TRADES_OF_HOLDING } from '#packages/core/wire/review.ts'
 import { MAX_KEYS_PER_UPLOAD } from '#packages/core/wire/storeSync.ts'
 import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import { reportFigure } from '#tools/testing/compareSpeed.ts'
@@ -75,6 +76,7 @@ await timeTicksUnderLoad()
 await timeAlertRoutes()
 await timeAgentRoutes()
 await timeDrillRoutes()
+await timeReviewRoutes()
 globalThis.gc!()
 const { heapUsed, arrayBuffers } = process.memoryUsage()
 const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
@@ -384,6 +386,36 @@ async function timeDrillRoutes(): Promise<void> {
   await time('its days and the two years before', `${path}/view-bars?timeframe=1d`)
   await time('the end of it', `${path}/finish`, { body: { reason: 'manual' } })
   await time('its review', path)
+}
+
+async function timeReviewRoutes(): Promise<void> {
+  const day = `${OPERATIONS.review}/days/2026-12-22`
+  const trades = listOf(MAX_TRADES_OF_HOLDING, (i) => {
+    const date = dateKeyOfDay(dayOfDate(2020, 1, 1) + (i % 2000))
+    return { id: `t-${i}`, kind: 'trade', side: 'buy', date, time: '09:30', price: 10.01, quantity: 100, fees: 5.13 }
+  })
+  const named = { symbol: '600519.SH', name: 'Share', market: 'SH', status: 'active', createdAt: 1, updatedAt: 1 }
+  let writes = 0
+  const write = (body: object) => ({ writeId: `w${++writes}`, series: `s${writes}`, ts: writes, changed: [], ...body })
+  const save = (id: string, count: number, changed: string[] = []) => ({
+    method: 'PUT',
+    body: write({ holding: { ...named, id, trades: trades.slice(0, count) }, changed }),
+  })
+  await time('a holding of the most trades', `${OPERATIONS.review}/holdings/large`, save('large', trades.length))
+  const changed = trades.map(({ id }) => `trades/${id}`)
+  await time('a change of all of them', `${OPERATIONS.review}/holdings/large`, save('large', trades.length, changed))
+  for (let i = 0; i < 300; i++) {
+    await fetchWhole(`${OPERATIONS.review}/holdings/h${i}`, { method: 'PUT', body: encode(save(`h${i}`, 33).body) })
+  }
+  await time('a day with 300 further holdings', day)
+  await time('the versions of the largest', `${OPERATIONS.review}/holdings/large/versions`)
+  const text = 'line\n'.repeat(MAX_NOTE_OF_DAY_LENGTH / 5)
+  const note = { method: 'PUT', body: write({ content: text, madeFrom: '' }) }
+  await time('the longest note', `${day}/notes/plan`, note)
+  const other = { method: 'PUT', body: write({ content: text.replaceAll('line', 'word'), madeFrom: '' }) }
+  await time('the same of another device', `${day}/notes/plan`, other)
+  const clearing = { method: 'DELETE', body: write({ clearedAt: 1 }), token }
+  await timeStall('the end of the ledger', () => services.call(`${OPERATIONS.review}/holdings`, clearing))
 }
 
 function time(what: string, path: string, { body, ...sending }: Sending = {}): Promise<void> {

@@ -117,8 +117,11 @@ export class StoredLedger {
 
   private store(holding: Holding): Holding {
     const { id, revision = 1 } = holding
-    this.docs.put(HOLDING, id, holding)
-    this.docs.put<HoldingVersion>(versionsKindOf(id), String(revision), { revision, createdAt: this.now(), holding })
+    // A ledger of thousands of trades is written out once.
+    const json = JSON.stringify(holding)
+    this.docs.putText(HOLDING, id, json)
+    const version = JSON.stringify({ revision, createdAt: this.now() } satisfies Omit<HoldingVersion, 'holding'>)
+    this.docs.putText(versionsKindOf(id), String(revision), `${version.slice(0, -1)},"holding":${json}}`)
     return holding
   }
 

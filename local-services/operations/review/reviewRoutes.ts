@@ -1,13 +1,15 @@
 import { readChoice, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
+import { Turns } from '#local-services/http/turns.ts'
 import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { NOTE_KEYS } from '#packages/core/review/records/ReviewDay.ts'
 import { normalizeReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { DEFAULT_REVIEW_MARKET, REVIEW_MARKET_TABLE, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { MAX_NOTE_OF_DAY_LENGTH, type ReviewWrite } from '#packages/core/wire/review.ts'
+import { MAX_NOTE_OF_DAY_LENGTH, MAX_TRADES_OF_HOLDING, type ReviewWrite } from '#packages/core/wire/review.ts'
 import {
   latestDateAt,
   readCapitalEntry,
@@ -29,6 +31,11 @@ const SERIES = 'reviewSeries'
 /** A device that was offline for long may repeat the first of thousands of writes. */
 const MAX_REMEMBERED = 5000
 const WRITES_BETWEEN_SWEEPS = 64
+
+/** From here on, checking a ledger, replaying and storing it are turns of their own. */
+const MANY_TRADES = 500
+/** A trade has nine fields, and is named once more among what has changed. */
+const MAX_HOLDING_VALUES = 12 * MAX_TRADES_OF_HOLDING
 
 /** What a write was answered with. A stored holding is read again from its version, since it may be large. */
 type StoredAnswer = { data: unknown } | { holdingId: string; revision: number }
@@ -79,18 +86,32 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
 
   api.signedIn('POST', `${day}/reopen`, (call) => once(call, () => daysOf(call).reopen(addressOf(call))))
 
-  api.signedIn('PUT', holding, (call) => {
-    const id = readFilledText('id', call.params['id'])
-    const sent = readHolding(id, call.body['holding'], latestDateAt(now()))
-    const changed = readChanged(call.body)
-    const ledger = ledgerOf(call)
-    const { writeId } = readWrite(call.body)
-    const first = call.docs.get<StoredAnswer>(ANSWER, writeId)?.body
-    if (first && 'revision' in first) return ledger.version(first.holdingId, first.revision)?.holding
-    const stored = ledger.saveHolding(sent, changed)
-    remember<StoredAnswer>(call.docs, ANSWER, writeId, { holdingId: id, revision: stored.revision! })
-    return stored
-  })
+  api.signedInWithWait(
+    'PUT',
+    holding,
+    async (call) => {
+      const id = readFilledText('id', call.params['id'])
+      const sent = readHolding(id, call.body['holding'], latestDateAt(now()))
+      const changed = readChanged(call.body)
+      const { writeId } = readWrite(call.body)
+      if (sent.trades.length > MANY_TRADES) {
+        const turns = Turns.of(call.context)
+        await turns.next()
+        // What a list of trades amounts to is remembered, so a new holding is stored without working it out again.
+        computePositionFromTrades(sent.trades)
+        await turns.next()
+      }
+      return () => {
+        const ledger = ledgerOf(call)
+        const first = call.docs.get<StoredAnswer>(ANSWER, writeId)?.body
+        if (first && 'revision' in first) return ledger.version(first.holdingId, first.revision)?.holding
+        const stored = ledger.saveHolding(sent, changed)
+        remember<StoredAnswer>(call.docs, ANSWER, writeId, { holdingId: id, revision: stored.revision! })
+        return stored
+      }
+    },
+    { maxBodyValues: MAX_HOLDING_VALUES },
+  )
 
   api.signedIn('DELETE', holding, (call) => once(call, () => ledgerOf(call).deleteHolding(call.params['id']!)))
 

@@ -32,9 +32,19 @@ test('a change leaves alone what others have changed meanwhile', () => {
   })
 })
 
-test('equal content is no change, and a part that was gone comes back only when it is given whole', () => {
-  expect(changeBetween({ trades: [{ id: '1', price: 1 }] }, { trades: [{ id: '1', price: 1 }] }, PLAN)).toBeUndefined()
-  expect(changeBetween(undefined, { name: 'a' }, PLAN)).toEqual({ value: { name: 'a' } })
+test('equal content is no change, and a change of an item that others have removed brings back no part of it', () => {
+  const before = { trades: [{ id: '1', price: 1 }, { id: '2' }] }
+  expect(changeBetween(before, structuredClone(before), PLAN)).toBeUndefined()
+  const after = { trades: [{ id: '1', price: 2 }, { id: '2' }, { id: '3' }] }
+  const change = changeBetween(before, after, PLAN)!
+  expect(withChange({ trades: [] }, change, PLAN)).toEqual({ trades: [{ id: '3' }] })
+  expect(withChange(undefined, changeBetween(undefined, after, PLAN)!, PLAN)).toEqual(after)
+})
+
+test('a text that two have written is joined by its lines', () => {
+  const plan: ChangePlan = { each: 'lines' }
+  const change = changeBetween({ plan: 'a' }, { plan: 'a\nmine' }, plan)!
+  expect(withChange({ plan: 'a\ntheirs' }, change, plan)).toEqual({ plan: 'a\ntheirs\nmine' })
 })
 
 test('a change can be told by the names of its parts', () => {

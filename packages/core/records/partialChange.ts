@@ -32,10 +32,10 @@ export function changeBetween(before: unknown, after: unknown, plan: ChangePlan)
   if (before === after) return undefined
   if (plan === 'whole') return isSameJson(before, after) ? undefined : { value: after }
   if (plan === 'lines') return { value: after, madeFrom: typeof before === 'string' ? before : '' }
-  const [old, next] = [partsOf(before, plan), partsOf(after, plan)]
-  if (!next) return { value: after }
-  const parts = [...new Set([...next.keys(), ...(old?.keys() ?? [])])].flatMap((name): [string, PartialChange][] => {
-    const change = changeBetween(old?.get(name), next.get(name), planOfPart(plan, name))
+  const pairs = differingParts(before, after, plan)
+  if (!pairs) return { value: after }
+  const parts = pairs.flatMap(([name, old, next]): [string, PartialChange][] => {
+    const change = changeBetween(old, next, planOfPart(plan, name))
     return change ? [[name, change]] : []
   })
   return parts.length > 0 ? { parts: Object.fromEntries(parts) } : undefined
@@ -109,8 +109,32 @@ function planOfPart(plan: Exclude<ChangePlan, string>, name: string): ChangePlan
   return (Object.hasOwn(plan.except ?? {}, name) ? plan.except?.[name] : undefined) ?? plan.each
 }
 
-function partsOf(value: unknown, plan: Exclude<ChangePlan, string>): Map<string, unknown> | undefined {
-  if ('each' in plan) return isPlainRecord(value) ? new Map(Object.entries(value)) : undefined
+type Pair = [name: string, old: unknown, next: unknown]
+
+/** The parts that are not one and the same object in both. Undefined when the later version has no parts. */
+function differingParts(before: unknown, after: unknown, plan: Exclude<ChangePlan, string>): Pair[] | undefined {
+  const pairs: Pair[] = []
+  if ('each' in plan) {
+    if (!isPlainRecord(after)) return undefined
+    const old = isPlainRecord(before) ? before : {}
+    for (const name of Object.keys(after)) if (after[name] !== old[name]) pairs.push([name, old[name], after[name]])
+    for (const name of Object.keys(old)) if (!(name in after)) pairs.push([name, old[name], undefined])
+    return pairs
+  }
+  if (!Array.isArray(after)) return undefined
   const { key = 'id' } = plan
-  return Array.isArray(value) ? new Map(value.map((item: Item) => [String(item[key]), item])) : undefined
+  const [old, next] = [Array.isArray(before) ? (before as Item[]) : [], after as Item[]]
+  // A list mostly differs in single items, which stand where they stood. Looking all of them up takes many times longer.
+  const isAligned = old.length === next.length && next.every((item, i) => item === old[i] || item[key] === old[i]![key])
+  if (isAligned) {
+    for (let i = 0; i < next.length; i++) if (next[i] !== old[i]) pairs.push([String(next[i]![key]), old[i], next[i]])
+    return pairs
+  }
+  const left = new Map(old.map((item) => [item[key], item]))
+  for (const item of next) {
+    if (left.get(item[key]) !== item) pairs.push([String(item[key]), left.get(item[key]), item])
+    left.delete(item[key])
+  }
+  for (const [name, item] of left) pairs.push([String(name), item, undefined])
+  return pairs
 }

@@ -23,9 +23,9 @@ import {
 
 const LOCK_NAME = 'review-workspace'
 
-/** Writing a large ledger takes some 20 ms, so it waits for a pause. What is unsaved until then is kept apart. */
-const WRITE_DELAY_MS = 1000
-const LONGEST_WRITE_DELAY_MS = 10_000
+/** Writing a large ledger takes some 30 ms, so it waits for a pause. What is unsaved until then is kept apart. */
+const WRITE_DELAY_MS = 3000
+const LONGEST_WRITE_DELAY_MS = 30_000
 
 type Lock = (work: () => Promise<void>) => Promise<void>
 
@@ -163,9 +163,12 @@ export class ReviewStorage {
     const theirs =
       known === stored ? undefined : changeBetween(known, { ...stored, view: known.view }, REVIEW_RECORD_PLAN)
     this.base = theirs ? (withChange(known, theirs, REVIEW_RECORD_PLAN) as ReviewRecord) : known
-    const current = toReviewRecord(this.store.getState())
     if (theirs) {
-      this.takeIn(fieldsOfRecord(withChange(current, theirs, REVIEW_RECORD_PLAN) as ReviewRecord))
+      // What is still unwritten goes on top of the very objects of the base, so that later comparisons stay short.
+      const current = toReviewRecord(this.store.getState())
+      const unwritten = changeBetween(known, current, REVIEW_RECORD_PLAN)
+      const record = unwritten ? (withChange(this.base, unwritten, REVIEW_RECORD_PLAN) as ReviewRecord) : this.base
+      this.takeIn(fieldsOfRecord(record))
     }
     if (context) {
       this.keepUnsaved(context, changeBetween(this.base, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN))
