@@ -26,16 +26,10 @@ export class DesktopProcess {
   }
 
   /** Every later start finds the same data. */
-  async start(): Promise<Page> {
-    const portFile = join(this.folder, 'desktop', 'browser', 'DevToolsActivePort')
-    rmSync(portFile, { force: true })
+  start(): Promise<Page> {
+    const page = connectToBrowser(join(this.folder, 'desktop', 'browser'))
     this.child = this.spawn()
-    // The browser makes the file first and then writes the port and a path into it.
-    while (!existsSync(portFile) || !readFileSync(portFile, 'utf8').includes('\n')) await wait(POLL_MS)
-    const [port] = readFileSync(portFile, 'utf8').split('\n')
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    const [context] = browser.contexts()
-    return context!.pages()[0] ?? (await context!.waitForEvent('page'))
+    return page
   }
 
   /** Starts the program once more beside the first, and resolves with its exit code. */
@@ -59,4 +53,16 @@ export class DesktopProcess {
     const env = { ...process.env, ...this.settings }
     return spawn(process.execPath, [resolve('dist/node/desktop.js')], { env, stdio: 'inherit' })
   }
+}
+
+/** The first page of a browser that is about to start on this profile. */
+export async function connectToBrowser(profile: string): Promise<Page> {
+  const portFile = join(profile, 'DevToolsActivePort')
+  rmSync(portFile, { force: true })
+  // The browser makes the file first and then writes the port and a path into it.
+  while (!existsSync(portFile) || !readFileSync(portFile, 'utf8').includes('\n')) await wait(POLL_MS)
+  const [port] = readFileSync(portFile, 'utf8').split('\n')
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const [context] = browser.contexts()
+  return context!.pages()[0] ?? (await context!.waitForEvent('page'))
 }

@@ -17,7 +17,7 @@ import type {
   Tray,
   WindowOptions,
 } from '#src/main/shell/Shell.ts'
-import { LinuxDesktop } from '#src/main/shell/system/LinuxDesktop.ts'
+import type { LinuxDesktop } from '#src/main/shell/system/LinuxDesktop.ts'
 import { openLink } from '#src/main/shell/system/openLink.ts'
 import { systemFetch } from '#src/main/shell/system/systemFetch.ts'
 import { XWindows } from '#src/main/shell/system/XWindows.ts'
@@ -120,7 +120,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     this.#startOptions = options
     this.#files.meta = options.pageMeta ?? {}
     const [desktop] = await Promise.all([
-      this.options.headless ? undefined : LinuxDesktop.connect(this),
+      this.options.headless ? undefined : this.#connectDesktop(),
       this.#startBrowser(options.gpu),
     ])
     this.#desktop = desktop
@@ -199,6 +199,12 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     void Promise.resolve(browser?.close()).finally(() => endProcess(code))
   }
 
+  /** Loaded while the browser starts. */
+  async #connectDesktop() {
+    const { LinuxDesktop } = await import('#src/main/shell/system/LinuxDesktop.ts')
+    return LinuxDesktop.connect(this)
+  }
+
   async #startBrowser(gpu: boolean) {
     const { lang, proxy, userAgentSuffix } = this.#startOptions!
     const { program, userDataDir: folder, headless } = this.options
@@ -274,8 +280,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
         }
       })
       await Promise.all([launchApp(host.browser, this.#addresses.toApp(window.options.url)), attached])
-      this.#displays.take(await window.readDisplays())
-      await window.place(this.displays)
+      window.place(this.#displays)
     }
     const opened = this.#opening.then(open)
     this.#opening = opened.catch(() => {})

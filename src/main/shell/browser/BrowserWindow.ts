@@ -15,6 +15,7 @@ import type { XWindows } from '#src/main/shell/system/XWindows.ts'
 import type { DevToolsSession } from './DevTools.ts'
 import { RECEIVER_KEY, SEND_BINDING, type PageMessage, type ShellMessage } from './linkMessages.ts'
 import { readMessage, writeMessage } from './messageText.ts'
+import type { KnownDisplays } from './KnownDisplays.ts'
 import type { WindowTraffic } from './PageTraffic.ts'
 
 /** What a window needs of the shell, as long as one browser runs. */
@@ -74,6 +75,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   #isReady = false
   /** The browser may open the window maximised, as it was. It then takes its place when it is that no longer. */
   #wantedBounds?: Partial<Bounds>
+  #placed?: Promise<void>
   /** Runs while the page's answer to the wish to close is awaited. */
   #closeAnswer?: NodeJS.Timeout
   #isClosing = false
@@ -153,12 +155,16 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     return [...primary, ...others].map(({ bounds, workArea }) => ({ bounds, workArea }))
   }
 
-  /** Moves a window that has just opened to where it was, or where the host wants it. */
-  async place(displays: readonly Display[]): Promise<void> {
+  /** Moves a window that has just opened to where it was, or where the host wants it. The page loads meanwhile. */
+  place(displays: KnownDisplays): void {
     const { x, y, ...size }: Partial<Bounds> = (this.#isReady ? this.normalBounds : this.options.bounds) ?? {}
-    const isVisible = x !== undefined && y !== undefined && displays.some(({ bounds }) => isWithin(x, y, bounds))
-    this.#wantedBounds = isVisible ? { x, y, ...size } : size
-    await this.refreshBounds()
+    const move = async () => {
+      displays.take(await this.readDisplays())
+      const isVisible = x !== undefined && y !== undefined && displays.list.some(({ bounds }) => isWithin(x, y, bounds))
+      this.#wantedBounds = isVisible ? { x, y, ...size } : size
+      await this.refreshBounds()
+    }
+    this.#placed = move().catch((error) => log.warn(messageOf(error)))
   }
 
   send(channel: string, ...args: unknown[]): void {
@@ -305,7 +311,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     this.#hasRetriedLink = false
     // The browser asks before closing only a page that the user has touched. This counts as a touch.
     await this.#page?.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
-    await this.refreshBounds().catch(() => {})
+    await this.#placed
     this.#systemWindow ??= await this.#findSystemWindow()
     if (!this.#isReady) this.emit('ready')
     this.#isReady = true
