@@ -32,6 +32,12 @@ export class DesktopProcess {
     return page
   }
 
+  /** The program starts its browser first, and nothing else where the services run already. */
+  get browserProcessId(): number {
+    const id = this.child!.pid
+    return Number(readFileSync(`/proc/${id}/task/${id}/children`, 'utf8').split(' ')[0])
+  }
+
   /** Starts the program once more beside the first, and resolves with its exit code. */
   async startAgain(): Promise<number> {
     const [code] = await once(this.spawn(), 'exit')

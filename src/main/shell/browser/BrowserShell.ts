@@ -184,9 +184,9 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     for (const window of this.#windows) window.askToClose()
   }
 
-  /** For tests: what a crash of the browser does. */
-  killBrowser(): void {
-    this.#running?.browser.kill()
+  /** The process that owns the windows, as the system lists them. */
+  get browserProcessId(): number | undefined {
+    return this.#running?.browser.processId
   }
 
   exit(code: number): void {

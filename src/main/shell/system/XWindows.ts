@@ -48,8 +48,8 @@ export class XWindows {
 
   /** The windows of a process, the oldest first. Without a window manager there are none. */
   async listOf(processId: number): Promise<number[]> {
-    const windows = await this.#read(this.root, '_NET_CLIENT_LIST')
-    const owners = await Promise.all(windows.map((window) => this.#read(window, '_NET_WM_PID')))
+    const windows = await this.read(this.root, '_NET_CLIENT_LIST')
+    const owners = await Promise.all(windows.map((window) => this.read(window, '_NET_WM_PID')))
     return windows.filter((_, index) => owners[index]![0] === processId)
   }
 
@@ -64,7 +64,7 @@ export class XWindows {
   }
 
   async #withdraw(window: number) {
-    this.states.set(window, await this.#read(window, '_NET_WM_STATE'))
+    this.states.set(window, await this.read(window, '_NET_WM_STATE'))
     this.x.UnmapWindow(window)
     // The window manager forgets the window only when it also hears of it by this event.
     const event = Buffer.alloc(32)
@@ -78,35 +78,36 @@ export class XWindows {
     const states = this.states.get(window) ?? []
     const data = Buffer.alloc(states.length * 4)
     states.forEach((state, index) => data.writeUInt32LE(state, index * 4))
-    this.x.ChangeProperty(0, window, await this.#atom('_NET_WM_STATE'), ATOM_TYPE, 32, data)
+    this.x.ChangeProperty(0, window, await this.atom('_NET_WM_STATE'), ATOM_TYPE, 32, data)
     this.x.MapWindow(window)
   }
 
   async activate(window: number): Promise<void> {
-    await this.#ask(window, '_NET_ACTIVE_WINDOW', [FROM_USER])
+    await this.ask(window, '_NET_ACTIVE_WINDOW', [FROM_USER])
   }
 
   async mark(window: number, mark: Mark, isOn: boolean): Promise<void> {
-    await this.#ask(window, '_NET_WM_STATE', [isOn ? ADD : REMOVE, await this.#atom(mark), 0, FROM_USER])
+    await this.ask(window, '_NET_WM_STATE', [isOn ? ADD : REMOVE, await this.atom(mark), 0, FROM_USER])
   }
 
   close(): void {
     this.x.terminate()
   }
 
-  async #ask(window: number, message: string, values: number[]) {
+  /** Sends the window manager a request about a window, by the name that its protocol has for it. */
+  async ask(window: number, message: string, values: number[]) {
     const event = Buffer.alloc(32)
     event[0] = CLIENT_MESSAGE
     event[1] = 32
     event.writeUInt32LE(window, 4)
-    event.writeUInt32LE(await this.#atom(message), 8)
+    event.writeUInt32LE(await this.atom(message), 8)
     values.forEach((value, index) => event.writeUInt32LE(value, 12 + index * 4))
     this.x.SendEvent(this.root, 0, this.structureEvents, event)
   }
 
   /** A window that has gone has no properties. */
-  async #read(window: number, property: string): Promise<number[]> {
-    const name = await this.#atom(property)
+  async read(window: number, property: string): Promise<number[]> {
+    const name = await this.atom(property)
     return new Promise((resolve) => {
       this.x.GetProperty(0, window, name, ANY_TYPE, 0, MAX_PROPERTY_LENGTH, (error, value) => {
         const data = error ? Buffer.alloc(0) : value.data
@@ -115,7 +116,7 @@ export class XWindows {
     })
   }
 
-  #atom(name: string): Promise<number> {
+  atom(name: string): Promise<number> {
     return new Promise((resolve, reject) => {
       this.x.InternAtom(false, name, (error, atom) => (error ? reject(error) : resolve(atom)))
     })

@@ -1,54 +1,11 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
 import dbus from 'dbus-next'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { NoticeServer, openDesktop, Panel } from './FakeDesktop.testing.ts'
 import { SessionBus } from './SessionBus.ts'
 import { hasStatusTray, StatusTray } from './StatusTray.ts'
 import { SystemNotices } from './SystemNotices.ts'
 
 const ICON = [{ width: 1, height: 1, pixels: Uint8Array.of(1, 2, 3, 4) }]
-
-/** A desktop's panel, as far as programs see it. */
-class Panel extends dbus.interface.Interface {
-  readonly IsStatusNotifierHostRegistered = true
-  readonly icons: string[] = []
-
-  RegisterStatusNotifierItem(name: string) {
-    this.icons.push(name)
-  }
-}
-Panel.configureMembers({
-  properties: { IsStatusNotifierHostRegistered: { signature: 'b', access: 'read' } },
-  methods: { RegisterStatusNotifierItem: { inSignature: 's' } },
-})
-
-class NoticeServer extends dbus.interface.Interface {
-  readonly notices: unknown[][] = []
-
-  Notify(...values: unknown[]) {
-    return this.notices.push(values)
-  }
-
-  ActionInvoked(id: number) {
-    return [id, 'default']
-  }
-}
-NoticeServer.configureMembers({
-  methods: { Notify: { inSignature: 'susssasa{sv}i', outSignature: 'u' } },
-  signals: { ActionInvoked: { signature: 'us' } },
-})
-
-async function openDesktop() {
-  const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'])
-  onTestFinished(() => void daemon.kill())
-  const [address] = (await once(daemon.stdout, 'data')) as [Buffer]
-  const connect = async () => {
-    const bus = (await SessionBus.connect(address.toString().trim()))!
-    onTestFinished(() => bus.close())
-    return bus
-  }
-  return { desktop: await connect(), bus: await connect() }
-}
 
 test('the tray shows icon and menu, and passes clicks on', async () => {
   const { desktop, bus } = await openDesktop()

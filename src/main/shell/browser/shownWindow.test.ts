@@ -1,0 +1,77 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { expect, onTestFinished, test, vi } from 'vitest'
+
+import { NoticeServer, openDesktop, Panel } from '#src/main/shell/system/FakeDesktop.testing.ts'
+import { XWindows } from '#src/main/shell/system/XWindows.ts'
+import { happens, openShell } from './openTestShell.testing.ts'
+
+/** A display that nobody sees, with a window manager. */
+async function openDisplay(): Promise<string> {
+  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'])
+  onTestFinished(() => void server.kill())
+  const [number] = (await once(server.stdout, 'data')) as [Buffer]
+  const display = `:${number.toString().trim()}`
+  const manager = spawn('openbox', [], { env: { ...process.env, DISPLAY: display }, stdio: 'ignore' })
+  onTestFinished(() => void manager.kill())
+  return display
+}
+
+test('a window on a real display hides, returns, stays on top, and asks before it closes', async () => {
+  const { desktop, address } = await openDesktop()
+  const panel = new Panel('org.kde.StatusNotifierWatcher')
+  const server = new NoticeServer('org.freedesktop.Notifications')
+  desktop.connection.export('/StatusNotifierWatcher', panel)
+  desktop.connection.export('/org/freedesktop/Notifications', server)
+  for (const name of ['org.kde.StatusNotifierWatcher', 'org.freedesktop.Notifications']) {
+    await desktop.connection.requestName(name, 0)
+  }
+  vi.stubEnv('DISPLAY', await openDisplay())
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', address)
+  onTestFinished(() => void vi.unstubAllEnvs())
+
+  const { shell, openWindow } = await openShell({ headless: false })
+  const window = await openWindow()
+  const system = (await XWindows.connect())!
+  onTestFinished(() => system.close())
+  const listed = () => system.listOf(shell.browserProcessId!)
+  const [id] = await listed()
+
+  const place = { x: 200, y: 100, width: 1150, height: 720 }
+  window.setBounds(place)
+  await expect.poll(() => window.bounds).toEqual(place)
+  window.setState('hidden')
+  await expect.poll(listed).toEqual([])
+  window.show()
+  await expect.poll(listed).toEqual([id])
+  await expect.poll(() => window.bounds).toEqual(place)
+
+  window.setState('maximized')
+  await expect.poll(() => window.bounds.width).toBe(1600)
+  window.setState('hidden')
+  await expect.poll(listed).toEqual([])
+  window.show()
+  await expect.poll(listed).toEqual([id])
+  expect({ state: window.state, normalBounds: window.normalBounds }).toEqual({
+    state: 'maximized',
+    normalBounds: place,
+  })
+
+  expect(window.setOnTop(true)).toBe(true)
+  const above = await system.atom('_NET_WM_STATE_ABOVE')
+  await expect.poll(() => system.read(id!, '_NET_WM_STATE')).toContain(above)
+
+  expect(shell.createTray([shell.icon(16)], [])).toBeDefined()
+  expect(shell.notify({ title: 'Alert', body: 'Above 10' })).toBe(true)
+  await expect.poll(() => [panel.icons.length, server.notices.length]).toEqual([1, 1])
+
+  await window.evaluate('void (globalThis.unsaved = true)')
+  const refused = happens(window, 'close-refused')
+  await system.ask(id!, '_NET_CLOSE_WINDOW', [0, 2])
+  await refused
+  expect(window.isDestroyed).toBe(false)
+  await window.evaluate('void (globalThis.unsaved = false)')
+  const closed = happens(window, 'closed')
+  await system.ask(id!, '_NET_CLOSE_WINDOW', [0, 2])
+  await closed
+})
