@@ -1,4 +1,4 @@
-const LANGUAGES = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko'] as const
+export const LANGUAGES = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko'] as const
 
 export type Language = (typeof LANGUAGES)[number]
 

@@ -6,7 +6,7 @@ import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#p
 import type { Answering } from './Answering.ts'
 import { tellResonance } from './patternTopics.ts'
 import type { Topic } from './Topic.ts'
-import { anyWordOf, holdsAny } from './words.ts'
+import { anyWordOf, holdsAny, joinWords } from './words.ts'
 
 type AnalysisKind = Exclude<ResearchKind, 'patterns'>
 
@@ -282,10 +282,4 @@ function tellResult({ kind, data, id }: CitedResearchResult, instrument: Instrum
 
 function tellLatest(signal: string, at: number, { language, price }: Teller): string {
   return fillText(FACTS.latestAt[language], { signal, price: price(at) })
-}
-
-function joinWords(lists: readonly Texts[]): Texts {
-  const languages = Object.keys(ALL_ANALYSES) as Language[]
-  const joined = languages.map((language) => [language, lists.map((list) => list[language]).join('|')])
-  return Object.fromEntries(joined) as Texts
 }

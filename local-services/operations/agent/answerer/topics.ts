@@ -5,6 +5,7 @@ import { accountsTopic } from './accountsTopic.ts'
 import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import { backtestTopic } from './backtestTopic.ts'
+import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { checkupTopic } from './checkupTopic.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
@@ -144,6 +145,8 @@ export const TOPICS: readonly Topic[] = [
   limitTopic,
   sectorTopic,
   overviewTopic,
+  shareTablesTopic,
+  economyTopic,
   analysesTopic,
   patternsTopic,
   wyckoffTopic,

@@ -1,4 +1,4 @@
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.ts'
 
 const LATIN = /^[a-z]/i
 
@@ -12,6 +12,12 @@ export function anyWordOf(...lists: Texts[]): RegExp {
   const latin = longestFirst.filter((word) => LATIN.test(word)).join('|')
   const others = longestFirst.filter((word) => !LATIN.test(word)).join('|')
   return new RegExp(String.raw`(?<![a-z\d])(?:${latin})(?![a-z\d])|${others}`, 'gi')
+}
+
+/** One list with the words of several. */
+export function joinWords(lists: readonly Texts[]): Texts {
+  const joined = LANGUAGES.map((language) => [language, lists.map((list) => list[language]).join('|')])
+  return Object.fromEntries(joined) as Texts
 }
 
 export function holdsAny(text: string, words: RegExp): boolean {

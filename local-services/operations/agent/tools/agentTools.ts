@@ -6,6 +6,7 @@ import { readWyckoff } from './analyses/readWyckoff.ts'
 import { analyzeStructure } from './analyzeStructure.ts'
 import { calculateSummary } from './calculateSummary.ts'
 import { compareInstruments } from './compareInstruments.ts'
+import { discoverResearchDatasets, readResearchDataset } from './datasets/readResearchDataset.ts'
 import { findInstruments } from './findInstruments.ts'
 import { readCompanyFinancials } from './market/readCompanyFinancials.ts'
 import { readDragonTigerMarket } from './market/readDragonTiger.ts'
@@ -43,6 +44,8 @@ export const AGENT_TOOLS = {
   read_announcements: readAnnouncements,
   read_chart_analyses: readChartAnalyses,
   run_backtest: runStrategy,
+  discover_research_datasets: discoverResearchDatasets,
+  read_research_dataset: readResearchDataset,
   read_market_overview: readMarketOverview,
   read_sector: readSector,
   read_limit_pool: readLimitPool,

@@ -149,10 +149,10 @@ test.each(SERVED_TOPICS.map(({ example }) => example))(
     for (const [language, asked] of Object.entries(example)) {
       const context = chartOf(services, '300022.SZ', { visibleToMs: services.clock.now() })
       const turn = await agent.answer(question({ question: asked, responseLanguage: language, context }))
-      const { toolSteps, researchResults = [], analysisEvidence = [], answerBlocks = [] } = turn
+      const { toolSteps, researchResults = [], analysisEvidence = [], datasetEvidence = [], answerBlocks = [] } = turn
       const text = turn.answer.interpretation
       const known = new Set([
-        ...analysisEvidence.map(({ id }) => id),
+        ...[...analysisEvidence, ...datasetEvidence].map(({ id }) => id),
         ...researchResults.flatMap((result) => RESEARCH_EVIDENCE_FIELDS.map((field) => result[field]?.id)),
       ])
       const cited = [...text.matchAll(/\[(ref-\d+)\]/g)].map(([, id]) => id)

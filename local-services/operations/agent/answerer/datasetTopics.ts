@@ -1,0 +1,187 @@
+// Questions about figures that have no topic of their own: the tables of a share, and those of the economy.
+import type { DatasetReading } from '#local-services/operations/agent/tools/datasets/readResearchDataset.ts'
+import {
+  RESEARCH_DATASETS,
+  type DatasetField,
+  type ResearchDatasetName,
+} from '#local-services/operations/agent/tools/datasets/researchDatasets.ts'
+import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
+import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
+import type { Answering } from './Answering.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import type { Topic } from './Topic.ts'
+import { anyWordOf, holdsAny, joinWords } from './words.ts'
+
+const MAX_LINES = 5
+const DATE_OR_MONTH = /^(\d{4})(\d\d)(\d\d)?$/
+
+type Words = Partial<Record<ResearchDatasetName, Texts>>
+
+const SHARE_WORDS: Words = {
+  daily_basic: {
+    'zh-CN': '估值|市盈率|市净率|市值|股息率',
+    'zh-TW': '估值|本益比|股價淨值比|市值|殖利率',
+    en: 'valuation|p/e|pe ratio|price to book|market cap|market value|dividend yield',
+    ja: 'バリュエーション|時価総額|配当利回り',
+    ko: '밸류에이션|시가총액|배당수익률',
+  },
+  moneyflow: {
+    'zh-CN': '资金流|主力资金|大单',
+    'zh-TW': '資金流|主力資金|大單',
+    en: 'money flow|money flows|fund flow|net inflow|large orders',
+    ja: '資金フロー|資金の流れ',
+    ko: '자금 흐름|자금흐름',
+  },
+  margin_detail: {
+    'zh-CN': '融资|融券|两融',
+    'zh-TW': '融資|融券',
+    en: 'margin trading|margin balance|bought on margin|short selling|short interest',
+    ja: '信用取引|信用残|空売り',
+    ko: '신용거래|공매도',
+  },
+  block_trade: {
+    'zh-CN': '大宗交易',
+    'zh-TW': '鉅額交易',
+    en: 'block trade|block trades|block deals',
+    ja: 'ブロック取引',
+    ko: '대량매매|블록딜',
+  },
+  dividend: {
+    'zh-CN': '分红|派息|除息',
+    'zh-TW': '股利|配息|除息',
+    en: 'dividend|dividends',
+    ja: '配当金|1株配当',
+    ko: '배당금',
+  },
+  top10_holders: {
+    'zh-CN': '股东|大股东',
+    'zh-TW': '股東|大股東',
+    en: 'shareholder|shareholders|who owns',
+    ja: '株主',
+    ko: '주주',
+  },
+  stk_holdertrade: {
+    'zh-CN': '增持|减持',
+    'zh-TW': '增持|減持',
+    en: 'insider|insiders',
+    ja: '大株主の売買',
+    ko: '내부자|지분 변동',
+  },
+  share_float: {
+    'zh-CN': '解禁|限售',
+    'zh-TW': '解禁|限售',
+    en: 'lock-up|lock-ups|lockup|restricted shares',
+    ja: 'ロックアップ',
+    ko: '보호예수',
+  },
+}
+
+const MARKET_WORDS: Words = {
+  moneyflow_hsgt: {
+    'zh-CN': '北向|南向|沪股通|深股通|港股通',
+    'zh-TW': '北向|南向|滬股通|深股通|港股通',
+    en: 'northbound|southbound|stock connect',
+    ja: 'ストックコネクト|北向き資金',
+    ko: '북향|남향|후강퉁|선강퉁',
+  },
+  cn_gdp: {
+    'zh-CN': 'GDP|国内生产总值',
+    'zh-TW': 'GDP|國內生產毛額',
+    en: 'gdp|economic growth',
+    ja: 'GDP|国内総生産',
+    ko: 'GDP|국내총생산',
+  },
+  cn_cpi: { 'zh-CN': 'CPI|通胀', 'zh-TW': 'CPI|通膨', en: 'cpi|inflation', ja: 'CPI|インフレ', ko: 'CPI|인플레이션' },
+  cn_schedule: {
+    'zh-CN': '经济日历|经济数据',
+    'zh-TW': '經濟行事曆|經濟數據',
+    en: 'economic calendar|economic data',
+    ja: '経済カレンダー|経済指標',
+    ko: '경제 일정|경제 지표',
+  },
+}
+
+const LEAD: Texts = {
+  'zh-CN': '{name}{label}{ref}：',
+  'zh-TW': '{name}{label}{ref}：',
+  en: '{name}{label} {ref}:',
+  ja: '{name}{label}{ref}：',
+  ko: '{name}{label} {ref}:',
+}
+
+const YUAN: Texts = {
+  'zh-CN': '{amount}元',
+  'zh-TW': '{amount}元',
+  en: 'CNY {amount}',
+  ja: '{amount}元',
+  ko: '{amount}위안',
+}
+
+export const shareTablesTopic: Topic = {
+  words: joinWords(Object.values(SHARE_WORDS)),
+  example: {
+    'zh-CN': '现在的估值是多少？',
+    'zh-TW': '現在的估值是多少？',
+    en: 'What is its valuation?',
+    ja: '現在のバリュエーションは？',
+    ko: '지금 밸류에이션은 어때요?',
+  },
+  answer: (answering, instrumentId) => tellTables(answering, SHARE_WORDS, instrumentId),
+}
+
+export const economyTopic: Topic = {
+  words: joinWords(Object.values(MARKET_WORDS)),
+  example: {
+    'zh-CN': '北向资金最近流入多少？',
+    'zh-TW': '北向資金最近流入多少？',
+    en: 'How large are the northbound flows?',
+    ja: 'ストックコネクトの資金は？',
+    ko: '북향 자금은 얼마나 되나요?',
+  },
+  answerMarket: (answering) => tellTables(answering, MARKET_WORDS),
+}
+
+async function tellTables(answering: Answering, words: Words, instrumentId?: string): Promise<void> {
+  const { request, language } = answering.reading
+  const asked = Object.entries(words).filter(([, texts]) => holdsAny(request.question, anyWordOf(texts)))
+  for (const [index, [dataset]] of asked.entries()) {
+    if (index > 0) answering.write('\n\n')
+    const found = await answering.use('read_research_dataset', { dataset, instrumentId })
+    if (found) answering.write(tellTable(found, language))
+    else tellUnreadable(answering)
+  }
+}
+
+function tellTable({ dataset, instrument, rows, evidenceId }: DatasetReading, language: Language): string {
+  const { label, fields } = RESEARCH_DATASETS[dataset]
+  const name = instrument ? `${nameIn(instrument, language)} · ` : ''
+  const lead = fillText(LEAD[language], { name, label: label[language], ref: `[${evidenceId}]` })
+  const lines = rows.slice(0, MAX_LINES).map((row) => {
+    const cells = row.map((cell, i) => (cell === null ? '' : tellCell(cell, fields[i]!, i === 0, language)))
+    return `\n- ${cells.filter(Boolean).join(' · ')}`
+  })
+  return lead + lines.join('')
+}
+
+function tellCell(cell: string | number, { label, form }: DatasetField, isFirst: boolean, language: Language): string {
+  if (typeof cell === 'string') {
+    const text = DATE_OR_MONTH.test(cell) ? cell.replace(DATE_OR_MONTH, writeDate) : plainText(cell)
+    return isFirst || form === 'text' ? text : `${label[language]} ${text}`
+  }
+  const value = {
+    amount: () => fillText(YUAN[language], { amount: withRealMinus(formatMagnitude(cell, language)) }),
+    price: () => formatFixed(cell, 2),
+    percent: () => percentText(cell),
+    change: () => changeText(cell),
+    number: () => withRealMinus(formatPlainNumber(cell, 2)),
+  }[form as Exclude<DatasetField['form'], 'text' | 'date'>]()
+  return `${label[language]} ${value}`
+}
+
+/** 2026-03-05, or 2026-03. */
+function writeDate(_: string, ...parts: (string | undefined)[]): string {
+  return parts.slice(0, 3).filter(Boolean).join('-')
+}

@@ -1,0 +1,116 @@
+import { z } from 'zod'
+import { compactDate } from '#local-services/data/dates.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { chooseSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import { readDataset } from '#local-services/operations/agent/tools/readDataset.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { DatasetEvidence } from '#packages/core/agent/Turn.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import {
+  cellOf,
+  RESEARCH_DATASETS,
+  type DatasetField,
+  type ResearchDataset,
+  type ResearchDatasetName,
+} from './researchDatasets.ts'
+
+const MAX_ROWS = AGENT_SCHEMA_LIMITS.DatasetEvidence.rows.maxItems
+const YI = 1e8
+const DATE = /^\d{8}$/
+
+const YUAN: Texts = { 'zh-CN': '元', 'zh-TW': '元', en: 'CNY', ja: '元', ko: '위안' }
+const YI_YUAN: Texts = { 'zh-CN': '亿元', 'zh-TW': '億元', en: 'CNY 100 m', ja: '億元', ko: '억 위안' }
+
+export interface DatasetReading {
+  dataset: ResearchDatasetName
+  /** Undefined when it is about the whole market. */
+  instrument?: Instrument
+  /** The newest first, with amounts in yuan. */
+  rows: (string | number | null)[][]
+  evidenceId: string
+}
+
+export const discoverResearchDatasets = defineTool({
+  purpose:
+    'The names of further tables: valuation, money flow, holders, dividends, margin trading, the economy and more.',
+  args: z.object({}),
+  gives: undefined,
+  hasOthersWords: false,
+  run: () => ({
+    data: Object.entries(RESEARCH_DATASETS).map(([dataset, { label, about, fields }]) => {
+      return { dataset, label: label.en, about, columns: fields.map((field) => field.label.en) }
+    }),
+  }),
+})
+
+const args = z.object({
+  dataset: z.string().max(60).describe('A name that discover_research_datasets gives.'),
+  instrumentId: z.string().max(191).optional().describe("An A-share's id. Without it: the chart's."),
+})
+
+export const readResearchDataset = defineTool({
+  purpose: 'The newest rows of one of the tables that discover_research_datasets names.',
+  args,
+  gives: 'datasetEvidence',
+  hasOthersWords: false,
+  async run({ dataset: wanted, instrumentId }: z.output<typeof args>, reading) {
+    const { language, markets, retrievedAt } = reading
+    if (!isResearchDataset(wanted)) {
+      throw new ToolRefusal('dataset_unavailable', 'There is no such table. See discover_research_datasets.')
+    }
+    const { label, about, fields, days }: ResearchDataset = RESEARCH_DATASETS[wanted]
+    const instrument = about === 'share' ? chooseSeries({ instrumentId }, reading).instrument : undefined
+    const { day } = markets.catalogue
+    const query: Record<string, string> = {
+      ...(instrument && { ts_code: instrument.displaySymbol }),
+      ...(days && { start_date: compactDate(day - days) }),
+    }
+    const read = (await readDataset(wanted, query, reading)).map((row) => fields.map((field) => cellOf(row, field)))
+    if (read.length === 0) throw new ToolRefusal('no_data', 'The table has no rows about this.')
+    // The first column tells the time, and not every table begins with the newest.
+    const rows = read.toSorted(([a], [b]) => String(b).localeCompare(String(a))).slice(0, MAX_ROWS)
+
+    const today = compactDate(day)
+    const dates = rows.flat().filter((cell): cell is string => typeof cell === 'string' && DATE.test(cell))
+    const evidence: DatasetEvidence = {
+      id: reading.newEvidenceId(),
+      dataset: wanted,
+      label: label[language],
+      source: `${DATA_ROUTES.reference}/${wanted}`,
+      scopeNote: '',
+      retrievedAt,
+      cutoffDate:
+        dates
+          .filter((date) => date <= today)
+          .toSorted()
+          .at(-1) ?? today,
+      ...(instrument && { instrumentId: instrument.instrumentId }),
+      query,
+      quality: 'partial',
+      limitReached: read.length > rows.length,
+      columns: fields.map((field) => ({
+        key: field.key,
+        label: field.label[language],
+        unit: unitOf(field.form, language),
+        kind: field.form === 'text' || field.form === 'date' ? field.form : 'number',
+      })),
+      rows: rows.map((row) =>
+        row.map((cell, i) => (fields[i]!.form === 'amount' && typeof cell === 'number' ? cell / YI : cell)),
+      ),
+    }
+    const data: DatasetReading = { dataset: wanted, rows, evidenceId: evidence.id, ...(instrument && { instrument }) }
+    return { data, evidence: [evidence] }
+  },
+})
+
+function unitOf(form: DatasetField['form'], language: Language): string {
+  if (form === 'amount') return YI_YUAN[language]
+  if (form === 'price') return YUAN[language]
+  return form === 'percent' || form === 'change' ? '%' : ''
+}
+
+function isResearchDataset(name: string): name is ResearchDatasetName {
+  return Object.hasOwn(RESEARCH_DATASETS, name)
+}
