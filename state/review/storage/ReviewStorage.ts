@@ -117,7 +117,8 @@ export class ReviewStorage {
   private noteChange(): void {
     const { base, context } = this
     if (!base || !context || !this.persistence.isCurrent(context)) return
-    this.keepUnsaved(context, changeBetween(base, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN))
+    const change = changeBetween(base, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN)
+    if (!this.keepUnsaved(context, change)) return void this.write()
     const nowMs = Date.now()
     this.firstUnwrittenMs = Math.min(this.firstUnwrittenMs, nowMs)
     const latestMs = this.firstUnwrittenMs + LONGEST_WRITE_DELAY_MS
@@ -184,7 +185,8 @@ export class ReviewStorage {
     }
   }
 
-  private keepUnsaved(context: NamespaceContext, change: PartialChange | undefined): void {
+  /** Returns false when the page's store is full. The record itself may still find room in the database. */
+  private keepUnsaved(context: NamespaceContext, change: PartialChange | undefined): boolean {
     const { entries } = this.persistence.storage
     const name = this.entryName(context, UNSAVED_KEY + this.tabId)
     try {
@@ -196,9 +198,10 @@ export class ReviewStorage {
         if (isOwed) entries.set(owedName, 'true')
         else entries.remove(owedName)
       }
+      return true
     } catch (error) {
-      // The page's store is full. The record itself may still find room in the database.
       log.warn('Unsaved changes of the review could not be kept apart.', error)
+      return false
     }
   }
 
