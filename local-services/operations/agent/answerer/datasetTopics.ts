@@ -81,11 +81,11 @@ const SHARE_WORDS: Words = {
 
 const MARKET_WORDS: Words = {
   moneyflow_hsgt: {
-    'zh-CN': '北向|南向|沪股通|深股通|港股通',
-    'zh-TW': '北向|南向|滬股通|深股通|港股通',
-    en: 'northbound|southbound|stock connect',
-    ja: 'ストックコネクト|北向き資金',
-    ko: '북향|남향|후강퉁|선강퉁',
+    'zh-CN': '北向|沪股通|深股通',
+    'zh-TW': '北向|滬股通|深股通',
+    en: 'northbound',
+    ja: '北向き',
+    ko: '북향|후강퉁|선강퉁',
   },
   cn_gdp: {
     'zh-CN': 'GDP|国内生产总值',
@@ -135,11 +135,11 @@ export const shareTablesTopic: Topic = {
 export const economyTopic: Topic = {
   words: joinWords(Object.values(MARKET_WORDS)),
   example: {
-    'zh-CN': '北向资金最近流入多少？',
-    'zh-TW': '北向資金最近流入多少？',
-    en: 'How large are the northbound flows?',
-    ja: 'ストックコネクトの資金は？',
-    ko: '북향 자금은 얼마나 되나요?',
+    'zh-CN': '北向资金最近怎么样？',
+    'zh-TW': '北向資金最近怎麼樣？',
+    en: 'How large are the northbound trades?',
+    ja: '北向き資金はどうですか？',
+    ko: '북향 자금은 어때요?',
   },
   answerMarket: (answering) => tellTables(answering, MARKET_WORDS),
 }

@@ -1,5 +1,6 @@
 // The datasets of the data service that have no tool of their own, with what their columns mean.
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { northboundMetricOf } from '#packages/core/markets/northboundMetricOf.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 
 /** How a cell is written. Amounts of money come in the unit that `scale` turns into yuan. */
@@ -217,27 +218,29 @@ export const RESEARCH_DATASETS = {
   },
   moneyflow_hsgt: {
     label: {
-      'zh-CN': '北向与南向资金',
-      'zh-TW': '北向與南向資金',
-      en: 'Stock Connect flows',
-      ja: 'ストックコネクト資金',
-      ko: '후강퉁·선강퉁 자금',
+      'zh-CN': '北向资金',
+      'zh-TW': '北向資金',
+      en: 'Northbound trades',
+      ja: '北向き資金',
+      ko: '북향 자금',
     },
     about: 'market',
     days: 14,
     fields: [
       date('trade_date'),
       {
-        key: 'north_money',
-        label: { 'zh-CN': '北向', 'zh-TW': '北向', en: 'Northbound', ja: '北向き', ko: '북향' },
+        key: 'north_net',
+        label: { 'zh-CN': '净流入', 'zh-TW': '淨流入', en: 'Net inflow', ja: '純流入', ko: '순유입' },
         form: 'amount',
         scale: MILLION_YUAN,
+        read: (row) => northboundOf(row, 'net_flow'),
       },
       {
-        key: 'south_money',
-        label: { 'zh-CN': '南向', 'zh-TW': '南向', en: 'Southbound', ja: '南向き', ko: '남향' },
+        key: 'north_turnover',
+        label: { 'zh-CN': '成交额', 'zh-TW': '成交金額', en: 'Turnover', ja: '売買代金', ko: '거래대금' },
         form: 'amount',
         scale: MILLION_YUAN,
+        read: (row) => northboundOf(row, 'turnover'),
       },
     ],
   },
@@ -252,7 +255,7 @@ export const RESEARCH_DATASETS = {
       },
       {
         key: 'gdp',
-        label: { 'zh-CN': 'GDP', 'zh-TW': 'GDP', en: 'GDP', ja: 'GDP', ko: 'GDP' },
+        label: { 'zh-CN': '年内累计', 'zh-TW': '年內累計', en: 'Year to date', ja: '年初来累計', ko: '연초 이후 누계' },
         form: 'amount',
         scale: YI_YUAN,
       },
@@ -303,6 +306,11 @@ export function cellOf(row: ReferenceRow, { key, form, read, scale = 1 }: Datase
   const value = read ? read(row) : row[key]
   if (form === 'text' || form === 'date') return typeof value === 'string' ? value : null
   return typeof value === 'number' && Number.isFinite(value) ? value * scale : null
+}
+
+/** The exchanges have stopped to tell buys and sells apart, so one column means either. */
+function northboundOf(row: ReferenceRow, metric: ReturnType<typeof northboundMetricOf>): number | null {
+  return northboundMetricOf(String(row['trade_date'])) === metric ? numberOf(row, 'north_money') : null
 }
 
 function sumOf(row: ReferenceRow, keys: string[]): number {
