@@ -41,7 +41,6 @@ export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
   canNotify = true
 
   readonly windows: FakeWindow[] = []
-  readonly schemes: string[] = []
   readonly notices: Notice[] = []
   readonly boxes: Box[] = []
   readonly openedLinks: string[] = []
@@ -57,10 +56,6 @@ export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
 
   lockInstance() {
     return Promise.resolve(this.isFirstInstance)
-  }
-
-  registerScheme(scheme: string) {
-    this.schemes.push(scheme)
   }
 
   start(options: StartOptions) {

@@ -25,8 +25,6 @@ export interface Shell extends EventEmitter<ShellEvents> {
 
   /** Resolves with false when another process of the same user data runs. That one hears of `argv`. */
   lockInstance(argv: string[]): Promise<boolean>
-  /** Makes this program the system's default for links such as `kestrune://`. */
-  registerScheme(scheme: string): void
   /** Windows, tray and notices exist only afterwards. It rejects when no window can ever be shown. */
   start(options: StartOptions): Promise<void>
 
@@ -64,8 +62,6 @@ export interface Shell extends EventEmitter<ShellEvents> {
 export interface ShellEvents {
   /** Another process was started with these arguments, and has ended in favour of this one. */
   'second-instance': [argv: string[]]
-  /** The system hands over a link of a registered scheme. */
-  'open-url': [url: string]
   /** The user calls the running program by its icon (macOS). */
   activate: []
   'window-all-closed': []
@@ -103,8 +99,6 @@ export interface WindowOptions {
   /** Without it the system places the window, and the shell chooses its size. */
   bounds?: Partial<Bounds>
   minSize: Size
-  /** Such a window has cookies of its own, no bridge, and may show pages of the web. */
-  partition?: string
 }
 
 export interface ShellWindow extends EventEmitter<WindowEvents> {
@@ -173,10 +167,7 @@ export interface Sender {
   pageUrl: string
 }
 
-/**
- * How the shell treats traffic between pages and the services. Both rewrites see only the traffic with `origins`, and
- * only that of windows without a partition.
- */
+/** How the shell treats traffic between pages and the services. Both rewrites see only the traffic with `origins`. */
 export interface RequestHooks {
   /** The header `Content-Security-Policy` of every document. */
   csp: string

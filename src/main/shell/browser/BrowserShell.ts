@@ -113,9 +113,6 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     return this.#lock.take(argv, (other) => this.emit('second-instance', other))
   }
 
-  /** Links of a scheme lead to installed programs only, and this one runs from its folder. */
-  registerScheme(): void {}
-
   async start(options: StartOptions): Promise<void> {
     this.#startOptions = options
     this.#files.meta = options.pageMeta ?? {}

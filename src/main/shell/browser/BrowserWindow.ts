@@ -15,6 +15,7 @@ import type { XWindows } from '#src/main/shell/system/XWindows.ts'
 import type { DevToolsSession } from './DevTools.ts'
 import { RECEIVER_KEY, SEND_BINDING, type PageMessage, type ShellMessage } from './linkMessages.ts'
 import { readMessage, writeMessage } from './messageText.ts'
+import { APP_ORIGIN } from './installedApp.ts'
 import type { KnownDisplays } from './KnownDisplays.ts'
 import type { WindowTraffic } from './PageTraffic.ts'
 
@@ -63,6 +64,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   /** Resolves when the host knows the window, and the page may load. */
   readonly opened: Promise<void>
   load!: () => void
+  readonly pageOrigin: string
   bounds: Bounds
   normalBounds: Bounds
   state: WindowState = 'normal'
@@ -100,6 +102,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   ) {
     super()
     this.opened = new Promise((resolve) => (this.load = resolve))
+    const { protocol, origin } = new URL(options.url)
+    this.pageOrigin = protocol === 'file:' ? APP_ORIGIN : origin
     this.bounds = this.normalBounds = { x: 0, y: 0, ...options.minSize, ...options.bounds }
   }
 

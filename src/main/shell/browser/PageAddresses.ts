@@ -17,9 +17,10 @@ export class PageAddresses {
     return pathToFileURL(join(this.folder, path)).href + search + hash
   }
 
+  /** The address at which a window opens. The page of the development server has the same path there. */
   toApp(address: string): string {
-    const { protocol, search, hash, href } = new URL(address)
-    if (protocol !== 'file:') return href
+    const { protocol, pathname, search, hash } = new URL(address)
+    if (protocol !== 'file:') return APP_ORIGIN + pathname + search + hash
     const path = relative(this.folder, fileURLToPath(address)).replaceAll(sep, '/')
     return `${APP_ORIGIN}/${path === ENTRY_FILE ? '' : encodeURI(path)}${search}${hash}`
   }

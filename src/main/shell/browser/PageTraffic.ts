@@ -6,6 +6,8 @@ import type { PageAnswer, PageFiles } from './PageFiles.ts'
 /** The window whose top frame or workers send a request. */
 export interface WindowTraffic {
   pageId: number
+  /** The origin of the window's page: the program's own, or the development server's. */
+  pageOrigin: string
   /** Resolves when the window's page may load its first document. */
   opened: Promise<unknown>
 }
@@ -41,6 +43,7 @@ export class PageTraffic {
       patterns: [
         { urlPattern: `${APP_ORIGIN}/*` },
         { urlPattern: '*', resourceType: 'Document' },
+        { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
         ...services,
         ...services.map((service) => ({ ...service, requestStage: 'Response' as const })),
       ],
@@ -49,13 +52,36 @@ export class PageTraffic {
 
   async #treat(paused: Paused): Promise<unknown> {
     const { requestId, request, frameId, resourceType } = paused
-    const { origin, pathname } = new URL(request.url)
+    const { origin, pathname, search } = new URL(request.url)
     const window = this.surroundings.find(frameId)
-    if (resourceType === 'Document') await window?.opened
+    if (resourceType === 'Document') {
+      await window?.opened
+      const pageOrigin = window?.pageOrigin ?? APP_ORIGIN
+      // An app's window begins with an address of the app's own, and the development server has another.
+      if (origin === APP_ORIGIN && pageOrigin !== APP_ORIGIN) {
+        return this.#redirect(requestId, pageOrigin + pathname + search)
+      }
+      if (origin !== APP_ORIGIN) return origin === pageOrigin ? this.#letLoad(paused) : this.#refuse(paused, window)
+    }
     if (origin === APP_ORIGIN) return this.#answer(requestId, pathname)
-    if (resourceType === 'Document') return this.#refuse(paused, window)
     if (window && this.#hooks?.origins.has(origin)) return this.#rewrite(paused, window, this.#hooks)
     return this.#letPass(paused)
+  }
+
+  async #redirect(requestId: string, address: string) {
+    const responseHeaders = toList({ Location: address })
+    await this.browser.send('Fetch.fulfillRequest', { requestId, responseCode: 302, responseHeaders })
+  }
+
+  /** A document of the development server gets the host's policy, as one from the disk does. */
+  async #letLoad({ requestId, responseStatusCode, responseHeaders = [] }: Paused) {
+    if (responseStatusCode === undefined) return this.browser.send('Fetch.continueRequest', { requestId })
+    const policy = { name: 'Content-Security-Policy', value: this.#hooks?.csp ?? '' }
+    return this.browser.send('Fetch.continueResponse', {
+      requestId,
+      responseCode: responseStatusCode,
+      responseHeaders: [...responseHeaders, policy],
+    })
   }
 
   async #answer(requestId: string, path: string) {
