@@ -26,7 +26,7 @@ registerUserStore({
 })
 
 eventBus.on('persistence:cloud-written', ({ key }) => {
-  if (key === REVIEW_STORAGE_KEY) void workspace.storage.read().catch(() => {})
+  if (key === REVIEW_STORAGE_KEY) void workspace.storage.read()
 })
 eventBus.on('operations:connected', ({ isFirst }) => isFirst || followService())
 if (typeof document !== 'undefined') listen(document, 'visibilitychange', () => document.hidden || followService())

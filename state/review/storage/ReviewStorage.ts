@@ -18,6 +18,7 @@ import {
   REVIEW_RECORD_PLAN,
   toReviewRecord,
   toStoredReview,
+  withDatesOf,
   type ReviewRecord,
 } from './reviewRecord.ts'
 
@@ -83,14 +84,13 @@ export class ReviewStorage {
 
   /** Reads the record of the current user, or takes in what other tabs have changed since. */
   read(): Promise<void> {
-    const reading = this.queue.run(() => this.readRecord())
-    this.reading = reading
-    return reading
+    this.reading = this.queue.run(() => this.readRecord()).catch((error) => reportUnlessLeft('read', error))
+    return this.reading
   }
 
   /** Undefined once the record has been read, else a wait for it. */
   whenRead(): Promise<void> | undefined {
-    return this.base ? undefined : (this.reading?.catch(() => {}) ?? undefined)
+    return this.base ? undefined : this.reading
   }
 
   /** Resolves when everything up to now is stored, or could not be. */
@@ -131,9 +131,7 @@ export class ReviewStorage {
     this.firstUnwrittenMs = Infinity
     return this.queue
       .run(() => this.lock(() => (context ? this.writeChanges(context) : Promise.resolve())))
-      .catch((error) => {
-        if (!(error instanceof NamespaceChangedError)) log.warn('The review could not be stored.', error)
-      })
+      .catch((error) => reportUnlessLeft('stored', error))
   }
 
   private async writeChanges(context: NamespaceContext): Promise<void> {
@@ -161,8 +159,8 @@ export class ReviewStorage {
   /** `known` is what this tab had, and `stored` what has become of it. Parts that are equal keep their identity. */
   private takeInOthers(known: ReviewRecord, stored: ReviewRecord): void {
     const { context } = this
-    const theirs =
-      known === stored ? undefined : changeBetween(known, { ...stored, view: known.view }, REVIEW_RECORD_PLAN)
+    const seen = known === stored ? known : { ...withDatesOf(known, stored), view: known.view }
+    const theirs = changeBetween(known, seen, REVIEW_RECORD_PLAN)
     this.base = theirs ? (withChange(known, theirs, REVIEW_RECORD_PLAN) as ReviewRecord) : known
     if (theirs) {
       // What is still unwritten goes on top of the very objects of the base, so that later comparisons stay short.
@@ -225,6 +223,11 @@ export class ReviewStorage {
   private entryName(context: NamespaceContext, key: string): string {
     return KEY_PREFIX + this.persistence.getNamespacedKey(key, context)
   }
+}
+
+/** The next user's record is read and written by calls of its own. */
+function reportUnlessLeft(act: string, error: unknown): void {
+  if (!(error instanceof NamespaceChangedError)) log.warn(`The review could not be ${act}.`, error)
 }
 
 /** Applies what a tab had kept apart. */

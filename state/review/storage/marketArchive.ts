@@ -49,6 +49,12 @@ export function marketDaysOf(state: MarketDays): MarketDays {
   return Object.fromEntries(MAP_NAMES.map((name) => [name, state[name]])) as unknown as MarketDays
 }
 
+/** The dates of both. Where both have one, the later days hold. */
+export function joinMarketDays(days: MarketDays, later: MarketDays): MarketDays {
+  const maps = MAP_NAMES.map((name) => [name, { ...days[name], ...later[name] }])
+  return Object.fromEntries(maps) as MarketDays
+}
+
 function newestDatesOf(byDate: object): object {
   const dates = Object.keys(byDate)
   if (dates.length <= REVIEW_DATE_RETENTION) return byDate

@@ -27,6 +27,7 @@ import {
 import type { ReviewOutboxEntry } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { createReviewFields, NO_DAYS, type MarketDays, type ReviewFields } from '#state/review/ReviewState.ts'
 import {
+  joinMarketDays,
   marketDaysOf,
   normalizeMarketArchive,
   persistedMarketArchive,
@@ -80,6 +81,7 @@ export const REVIEW_RECORD_PLAN: ChangePlan = {
     // Two tabs may owe a write of one record each.
     outbox: { items: 'whole', newest: 'last', key: 'writeId' },
     preferences: { each: 'whole' },
+    view: { each: 'whole' },
     markets: {
       each: {
         each: BY_DATE,
@@ -123,6 +125,16 @@ export function fieldsOfRecord(record: ReviewRecord, view = record.view): Partia
   }
   const days = markets[view.reviewMarket] ?? NO_DAYS
   return { ...view, ...days, marketArchive, holdings, initialCapital, capitalLedger, preferences, outbox }
+}
+
+/** The record with the dates that only the other one still has. Older ones are not stored, but a tab may be showing them. */
+export function withDatesOf(other: ReviewRecord, record: ReviewRecord): ReviewRecord {
+  const markets = { ...record.markets }
+  for (const [name, days] of Object.entries(other.markets)) {
+    const market = name as ReviewMarket
+    markets[market] = joinMarketDays(days, markets[market] ?? NO_DAYS)
+  }
+  return { ...record, markets }
 }
 
 /** The form in which the review is stored. */

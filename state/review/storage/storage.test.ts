@@ -49,6 +49,23 @@ test('a market keeps the newest 120 dates on the device', async () => {
   expect([kept.length, kept.toSorted()[0]]).toEqual([120, dates[10]])
 })
 
+test("another tab's write takes no old date away from the one that shows it", async () => {
+  const service = await startTestServices()
+  const tab = await ReviewTab.open(service, await service.register())
+  const dates = Array.from({ length: 125 }, (_, index) =>
+    new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10),
+  )
+  const days = dates.map((date) => [date, { ...EMPTY_REVIEW_NOTES, plan: date }])
+  tab.review.useStore.setState({ notesByDate: Object.fromEntries(days), reviewDate: dates[0] })
+  await tab.review.storage.flush()
+  const other = await tab.openSibling()
+  other.state.addCapital(5)
+  await other.review.storage.flush()
+  await tab.review.storage.read()
+  expect(tab.state).toMatchObject({ capitalLedger: [{ amount: 5 }], reviewDate: dates[0] })
+  expect(tab.state.notesByDate[dates[0]!]).toMatchObject({ plan: dates[0] })
+})
+
 test('a trade survives a crash although the page store is full', async () => {
   muteLog()
   const service = await startTestServices()
