@@ -6,7 +6,7 @@ import {
 } from '#packages/core/analysis/divergence.ts'
 import type { BarColumns, Column } from '#packages/core/bars/BarColumns.ts'
 import type { IndicatorValues } from '#packages/core/indicators/IndicatorResult.ts'
-import { highestIn, isPivotAt, lowestIn } from '#packages/core/indicators/series/spans.ts'
+import { findPivots, highestIn, lowestIn } from '#packages/core/indicators/series/spans.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { markDivergenceResonance, markTripleDivergences } from './grouping.ts'
 
@@ -81,10 +81,7 @@ export function detectIndicatorDivergences(
 
 /** Returns the highs (`sign` 1) or lows (-1) with a full window on both sides, and the newest one without it. */
 function findExtremes(prices: Column, values: Column, sign: number, { pivotWindow, lookback }: DivergencePanelConfig) {
-  const first = Math.max(pivotWindow, prices.length - lookback)
-  const last = prices.length - pivotWindow - 1
-  const range = Array.from({ length: last - first + 1 }, (_, i) => first + i)
-  const pivotsOf = (series: Column) => range.filter((i) => isPivotAt(series, i, sign, pivotWindow, pivotWindow))
+  const pivotsOf = (series: Column) => findPivots(series, sign, pivotWindow, prices.length - lookback, prices.length)
 
   const valuePivots = pivotsOf(values)
   const pivots = pivotsOf(prices).map((index): Extreme => {
@@ -95,8 +92,9 @@ function findExtremes(prices: Column, values: Column, sign: number, { pivotWindo
     return { index, price: prices[index]!, value: nearest === undefined ? NaN : values[nearest]! }
   })
 
-  const price = (sign === 1 ? highestIn : lowestIn)(prices, last + 1, Infinity)
-  const index = prices.indexOf(price, last + 1)
+  const newest = prices.length - pivotWindow
+  const price = (sign === 1 ? highestIn : lowestIn)(prices, newest, Infinity)
+  const index = prices.indexOf(price, newest)
   const isApart = index > (pivots.at(-1)?.index ?? Infinity) + pivotWindow
   return { pivots, forming: isApart ? { index, price, value: values[index]! } : undefined }
 }

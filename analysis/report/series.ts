@@ -1,6 +1,6 @@
 // What scores and detectors read out of a series.
 import type { Column } from '#packages/core/bars/BarColumns.ts'
-import { isPivotAt } from '#packages/core/indicators/series/spans.ts'
+import { findPivots, isPivotAt } from '#packages/core/indicators/series/spans.ts'
 
 /** By this share of a price, sums that should be equal differ through rounding. */
 const ROUNDING = 1e-12
@@ -39,14 +39,6 @@ export function findMultiScalePeaks(values: Column, first = 0): number[] {
 
 export function findMultiScaleTroughs(values: Column, first = 0): number[] {
   return findMultiScalePivots(values, -1, first)
-}
-
-function findPivots(values: Column, sign: number, halfWindow: number, first: number): number[] {
-  const pivots: number[] = []
-  for (let i = Math.max(first, halfWindow); i < values.length - halfWindow; i++) {
-    if (isPivotAt(values, i, sign, halfWindow, halfWindow)) pivots.push(i)
-  }
-  return pivots
 }
 
 function findMultiScalePivots(values: Column, sign: number, first: number): number[] {

@@ -38,11 +38,8 @@ export interface PriceLevel {
   tier: 'A' | 'B' | 'C'
 }
 
-/** A level that is found, but not judged. */
-type LevelCluster = Pick<
-  PriceLevel,
-  'price' | 'type' | 'strength' | 'methods' | 'touches' | 'distancePercent' | 'isRoleReversed'
->
+/** A level before what came of its touches is looked at. */
+type LevelCluster = Omit<PriceLevel, 'priceMin' | 'priceMax' | 'holdRate' | 'conviction' | 'tier'>
 
 export interface SupportResistance {
   /** The strongest first. */
@@ -57,17 +54,11 @@ export function findSupportResistance(bars: BarColumns): SupportResistance {
   const currentPrice = bars.close[bars.length - 1]!
   const range = meanRange(bars)
   const levels = clusterLevelCandidates(findLevelCandidates(bars, currentPrice), currentPrice)
-    // So a level that price has broken is none any more.
-    .filter(({ type, price }) => type === sideOf(price, currentPrice))
-    .map((level) => ({
-      ...level,
-      effectiveStrength: Math.round(level.strength * Math.max(0, 1 - level.distancePercent / FARTHEST)),
-    }))
     .filter((level) => isWorthDrawing(level, currentPrice, range))
     .toSorted((a, b) => b.effectiveStrength - a.effectiveStrength)
 
   const pick = (wanted: LevelType) => {
-    const picked: typeof levels = []
+    const picked: LevelCluster[] = []
     for (const level of levels) {
       if (picked.length === LEVELS_PER_SIDE) break
       if (level.type === wanted && picked.every((other) => Math.abs(other.price - level.price) >= range)) {
@@ -91,14 +82,18 @@ export function findSupportResistance(bars: BarColumns): SupportResistance {
   return { supports: pick('support'), resistances: pick('resistance'), currentPrice }
 }
 
-/** A level needs more than a rule to stand on, and at the price itself it would say nothing. */
+/**
+ * A level that price has broken is none any more. It needs more than a rule to stand on, and at the price itself it would
+ * say nothing.
+ */
 function isWorthDrawing(
-  { price, methods, effectiveStrength }: LevelCluster & Pick<PriceLevel, 'effectiveStrength'>,
+  { price, type, methods, effectiveStrength }: LevelCluster,
   currentPrice: number,
   range: number,
 ): boolean {
   const isSeen = methods.some((method) => !DRAWN_BY_RULE.includes(method))
-  return effectiveStrength > 0 && isSeen && Math.abs(difference(price, currentPrice)) > range / 2
+  const isApart = Math.abs(difference(price, currentPrice)) > range / 2
+  return type === sideOf(price, currentPrice) && effectiveStrength > 0 && isSeen && isApart
 }
 
 export function clusterLevelCandidates(candidates: LevelCandidate[], currentPrice: number): LevelCluster[] {
@@ -108,13 +103,16 @@ export function clusterLevelCandidates(candidates: LevelCandidate[], currentPric
     const resistances = items.length - supports
     const majority = supports > resistances ? 'support' : 'resistance'
     const byTouches = Math.min(65, Math.round(Math.log2(touches + 1) * 18))
+    const strength = Math.min(100, byTouches + Math.min(35, 10 * methods.length))
+    const distancePercent = (Math.abs(price - currentPrice) / currentPrice) * 100
     return {
       price,
       type: supports === resistances ? sideOf(price, currentPrice) : majority,
-      strength: Math.min(100, byTouches + Math.min(35, 10 * methods.length)),
+      strength,
+      effectiveStrength: Math.round(strength * Math.max(0, 1 - distancePercent / FARTHEST)),
       methods,
       touches,
-      distancePercent: (Math.abs(price - currentPrice) / currentPrice) * 100,
+      distancePercent,
       isRoleReversed: supports > 0 && resistances > 0,
     }
   })

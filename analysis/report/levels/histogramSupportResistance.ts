@@ -1,4 +1,5 @@
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { highestIn, lowestIn } from '#packages/core/indicators/series/spans.ts'
 
 const FEWEST_BARS = 20
 const HISTOGRAM_BARS = 60
@@ -15,23 +16,26 @@ export function histogramSupportResistance({ length, high, low, close }: BarColu
   if (length < FEWEST_BARS) return {}
   const last = length - 1
   const price = close[last]!
-  const prices: number[] = []
-  for (let i = Math.max(0, length - HISTOGRAM_BARS); i < length; i++) {
-    prices.push(high[i]!, low[i]!, close[i]!, close[i]!)
-  }
-  const range = Math.max(...prices) - Math.min(...prices)
+  const first = Math.max(0, length - HISTOGRAM_BARS)
+  const lowest = lowestIn(low, first, last)
+  const range = highestIn(high, first, last) - lowest
   if (range === 0) return { support: price, resistance: price }
 
-  const bins = new Map<number, number[]>()
-  for (const value of prices) {
-    const bin = Math.round(value / (range * BIN_SHARE))
-    const members = bins.get(bin)
-    if (members) members.push(value)
-    else bins.set(bin, [value])
+  const bins = Array.from({ length: 1 / BIN_SHARE + 1 }, () => ({ count: 0, sum: 0 }))
+  const add = (value: number, count: number) => {
+    const bin = bins[Math.round((value - lowest) / (range * BIN_SHARE))]!
+    bin.count += count
+    bin.sum += count * value
   }
-  const frequent = [...bins.values()]
-    .toSorted((a, b) => b.length - a.length)
-    .map((members) => members.reduce((sum, value) => sum + value, 0) / members.length)
+  for (let i = first; i < length; i++) {
+    add(high[i]!, 1)
+    add(low[i]!, 1)
+    add(close[i]!, 2)
+  }
+  const frequent = bins
+    .filter(({ count }) => count > 0)
+    .toSorted((a, b) => b.count - a.count)
+    .map(({ sum, count }) => sum / count)
   const pivot = (high[last]! + low[last]! + price) / 3
   return {
     support: frequent.find((level) => level < price * (1 - LEAST_DISTANCE)) ?? 2 * pivot - high[last]!,

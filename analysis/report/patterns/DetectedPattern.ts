@@ -67,6 +67,8 @@ export interface DetectorSeries {
   wide: Pivots
   /** Of closes, with three bars on each side. */
   closing: Pivots
+  /** The last five of these, if peaks and troughs take turns. */
+  turns: readonly number[] | undefined
 }
 
 const VOLUME_BARS = 20
@@ -88,6 +90,7 @@ export function buildDetectorSeries(
     peaks: findPeaks(highs, halfWindow, first),
     troughs: findTroughs(lows, halfWindow, first),
   })
+  const closing = pivotsOf(close, close, 3)
   return {
     bars,
     closedCount,
@@ -102,8 +105,15 @@ export function buildDetectorSeries(
     swings: { peaks: findMultiScalePeaks(high, swingsFirst), troughs: findMultiScaleTroughs(low, swingsFirst) },
     narrow: pivotsOf(high, low, 2),
     wide: pivotsOf(high, low, 3),
-    closing: pivotsOf(close, close, 3),
+    closing,
+    turns: lastFiveTurns(closing),
   }
+}
+
+function lastFiveTurns({ peaks, troughs }: Pivots): number[] | undefined {
+  const turns = [...peaks, ...troughs].toSorted((a, b) => a - b).slice(-5)
+  const isPeak = turns.map((index) => peaks.includes(index))
+  return turns.length === 5 && isPeak.every((peak, i) => i === 0 || peak !== isPeak[i - 1]) ? turns : undefined
 }
 
 /** Only those that later bars can't undo. */
@@ -135,15 +145,11 @@ export function createFamily(rules: PatternRules, fewestBars: number): PatternFa
   return (patternId, series, context, type) => {
     if (series.bars.length < fewestBars || !Object.hasOwn(rules, patternId)) return []
     const findings = rules[patternId]!(series, (threshold) => scaleThreshold(threshold, context))
-    const records = findings.map((finding) => makePatternRecord(patternId, type, finding))
-    adjustForVolatility(records, context)
-    return records
+    const trust = TRUST[context.volatilityState]
+    return findings.map(({ position, confidence, startPosition, message, type: own = type }) => {
+      return { patternId, type: own, strength: Math.round(confidence * trust), position, startPosition, message }
+    })
   }
-}
-
-function makePatternRecord(patternId: string, type: PatternType, finding: Finding): PatternRecord {
-  const { position, confidence, startPosition, message } = finding
-  return { patternId, type: finding.type ?? type, strength: confidence, position, startPosition, message }
 }
 
 /**
@@ -156,7 +162,3 @@ function scaleThreshold(threshold: number, { sensitivityMultiplier }: Volatility
 
 /** In a wild market more shapes come about by chance. */
 const TRUST: Record<VolatilityState, number> = { extreme_low: 1, low: 1, normal: 1, high: 0.95, extreme_high: 0.9 }
-
-function adjustForVolatility(records: PatternRecord[], { volatilityState }: VolatilityContext): void {
-  for (const record of records) record.strength = Math.round(record.strength * TRUST[volatilityState])
-}

@@ -1,5 +1,5 @@
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
-import { createFamily, type DetectorSeries, type PatternRule } from './DetectedPattern.ts'
+import { createFamily, type PatternRule } from './DetectedPattern.ts'
 
 const FEWEST_BARS = 30
 const TOLERANCE = 0.05
@@ -46,24 +46,16 @@ function harmonic(
     endsAtC = false,
   }: { fits: (ratios: Ratios) => boolean; confidence?: number; endsAtC?: boolean },
 ): PatternRule {
-  return (series) => {
-    const turns = lastFiveTurns(series)
-    const ratios = turns && measure(turns.map((index) => series.bars.close[index]!))
+  return ({ bars, closing, turns }) => {
+    const ratios = turns && measure(turns.map((index) => bars.close[index]!))
     if (!turns || !ratios || !fits(ratios)) return []
     const position = turns[endsAtC ? 3 : 4]!
     const percent = (ratio: number) => formatFixed(ratio * 100, 0)
     const values = { ab: percent(ratios.ab), d: percent(endsAtC ? ratios.xc : ratios.ad) }
     // Price is expected to turn where the pattern ends.
-    const type = series.closing.troughs.includes(position) ? 'bullish' : 'bearish'
+    const type = closing.troughs.includes(position) ? 'bullish' : 'bearish'
     return [{ position, startPosition: turns[0]!, type, confidence, message: { key, values } }]
   }
-}
-
-/** Undefined unless peaks and troughs take turns. */
-function lastFiveTurns({ closing: { peaks, troughs } }: DetectorSeries): number[] | undefined {
-  const turns = [...peaks, ...troughs].toSorted((a, b) => a - b).slice(-5)
-  const isPeak = turns.map((index) => peaks.includes(index))
-  return turns.length === 5 && isPeak.every((peak, i) => i === 0 || peak !== isPeak[i - 1]) ? turns : undefined
 }
 
 function measure(prices: number[]): Ratios | undefined {

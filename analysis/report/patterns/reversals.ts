@@ -121,8 +121,8 @@ function findPairs(series: DetectorSeries, side: Side): Finding[] {
     const brokenAt = findBreak(series, side, second, neckline)
     const found = { position: brokenAt ?? second, startPosition: first }
     if (brokenAt === undefined) {
-      const [name1, name2] = sign === 1 ? ['high1', 'high2'] : ['low1', 'low2']
-      const prices = { [name1!]: outer[first]!, [name2!]: outer[second]!, neckline }
+      const [from, to] = [outer[first]!, outer[second]!]
+      const prices = sign === 1 ? { high1: from, high2: to, neckline } : { low1: from, low2: to, neckline }
       findings.push({ ...found, confidence: isFading ? 70 : 60, message: { key: texts.pairForming, prices } })
     } else {
       const key = isFading ? texts.pairConfirmedByVolume : texts.pairConfirmed

@@ -122,8 +122,8 @@ function findReversalAtBottom(series: DetectorSeries): Finding[] {
   return [{ position: last, startPosition: first, type: 'bullish', confidence: 75, message }]
 }
 
-function readWaves({ bars, closing }: DetectorSeries) {
-  return { ...closing, closeAt: (index: number) => bars.close[index]!, last: bars.length - 1 }
+function readWaves({ bars, closing: { peaks, troughs } }: DetectorSeries) {
+  return { peaks, troughs, closeAt: (index: number) => bars.close[index]!, last: bars.length - 1 }
 }
 
 /** The top from which a correction falls: the highest close of recent time, if the waves after it are there already. */

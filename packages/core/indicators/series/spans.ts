@@ -59,3 +59,18 @@ export function isPivotAt(values: Column, index: number, sign: number, left: num
   for (let i = index + 1; i <= index + right; i++) if (!(value >= sign * values[i]!)) return false
   return true
 }
+
+/** The pivots from `first` on that have `halfWindow` entries on each side, up to the entry before `end`. */
+export function findPivots(
+  values: Column,
+  sign: number,
+  halfWindow: number,
+  first = 0,
+  end: number = values.length,
+): number[] {
+  const pivots: number[] = []
+  for (let i = Math.max(first, halfWindow); i < end - halfWindow; i++) {
+    if (isPivotAt(values, i, sign, halfWindow, halfWindow)) pivots.push(i)
+  }
+  return pivots
+}
