@@ -23,7 +23,9 @@ export function histogramSupportResistance({ length, high, low, close }: BarColu
 
   const bins = Array.from({ length: 1 / BIN_SHARE + 1 }, () => ({ count: 0, sum: 0 }))
   const add = (value: number, count: number) => {
-    const bin = bins[Math.round((value - lowest) / (range * BIN_SHARE))]!
+    const bin = bins[Math.round((value - lowest) / (range * BIN_SHARE))]
+    // A close beyond the range of its own bar is no price.
+    if (!bin) return
     bin.count += count
     bin.sum += count * value
   }
