@@ -122,7 +122,8 @@ function findPairs(series: DetectorSeries, side: Side): Finding[] {
     const found = { position: brokenAt ?? second, startPosition: first }
     if (brokenAt === undefined) {
       const [from, to] = [outer[first]!, outer[second]!]
-      const prices = sign === 1 ? { high1: from, high2: to, neckline } : { low1: from, low2: to, neckline }
+      const prices: Record<string, number> =
+        sign === 1 ? { high1: from, high2: to, neckline } : { low1: from, low2: to, neckline }
       findings.push({ ...found, confidence: isFading ? 70 : 60, message: { key: texts.pairForming, prices } })
     } else {
       const key = isFading ? texts.pairConfirmedByVolume : texts.pairConfirmed
