@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { consentApi } from '#agent/service/consentApi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
@@ -12,13 +13,14 @@ const consent = {
   documents: ['1', '2'].map((version) => ({ kind: `D${version}`, version, url: '/legal/ai' })),
 }
 const accept = vi.spyOn(consentApi, 'accept')
+const capability = vi.spyOn(chartAgentApi, 'capability')
 const [onClose, onAccepted] = [vi.fn(), vi.fn()]
 const button = (name: string) => page.getByRole('button', { name })
 
 beforeEach(async () => {
   await speak('en')
   adoptCredentials('ada', 'token')
-  for (const mock of [accept, onClose, onAccepted]) mock.mockReset()
+  for (const mock of [accept, capability, onClose, onAccepted]) mock.mockReset()
   await render(<AgentConsentDialog consent={consent} open {...{ onClose, onAccepted }} />)
 })
 
@@ -36,11 +38,14 @@ test('every document is accepted once, however often the button is pressed', asy
   ])
 })
 
-test('a failure leaves the dialog open, and the next attempt begins anew', async () => {
+test('a failure leaves the dialog open and asks for the present documents, and the next attempt begins anew', async () => {
   accept.mockResolvedValueOnce().mockRejectedValueOnce(new Error('offline')).mockResolvedValue()
   await button('Accept').click()
   await expect.element(page.getByRole('alert')).toBeVisible()
-  expect(onAccepted).not.toHaveBeenCalled()
+  expect({ accepted: onAccepted.mock.calls.length, read: capability.mock.calls.length }).toEqual({
+    accepted: 0,
+    read: 1,
+  })
   await button('Accept').click()
   await expect.poll(() => onAccepted.mock.calls.length).toBe(1)
   expect(accept).toHaveBeenCalledTimes(4)

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { refreshPolicy } from '#agent/service/agentPolicy.ts'
 import { consentApi } from '#agent/service/consentApi.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -37,6 +38,8 @@ export function AgentConsentDialog({ consent, open, onClose, onAccepted }: Agent
         if (isStillAsked()) onAccepted()
       } catch {
         setHasFailed(true)
+        // The service refuses documents that it has replaced since it named them. The next attempt needs the new ones.
+        void refreshPolicy()
       }
     })
 
