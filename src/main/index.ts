@@ -43,6 +43,8 @@ const services = new LocalServices({
   endWithParent: resolve('tools/endWithNpm.js'),
 })
 
+process.once('exit', () => services.stop())
+
 // The pages may save what they hold, but perhaps nobody is there to answer a question about it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   process.on(signal, () => {

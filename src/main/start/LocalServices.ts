@@ -1,36 +1,62 @@
-import { spawn } from 'node:child_process'
+import { spawn, type ChildProcess } from 'node:child_process'
 import { pathToFileURL } from 'node:url'
 import { setTimeout as wait } from 'node:timers/promises'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { createMainLogger } from '#src/main/logger.ts'
 
 const POLL_MS = 50
 /** A program that takes the connection and says nothing is none of ours. */
 const ANSWER_TIMEOUT_MS = 2000
+/** When the whole program ends, the services may end first. */
+const RESTART_DELAY_MS = 1000
+
+const log = createMainLogger('App')
 
 interface Options {
   operationsOrigin: string
   dataOrigin: string
-  /** The built script that runs both services, and the one that ends them with this process. */
+  /** The built script that runs both services. */
   script: string
-  endWithParent: string
+  /** A script that ends a process together with the one that has started it. */
+  endWithParent?: string
 }
 
-/** The services on this machine: those that run already, or else a process of the host's own, which ends with it. */
+/**
+ * The services on this machine: those that run already, or else a process of the host's own, which ends with it. When
+ * that process ends before, another takes its place.
+ */
 export class LocalServices {
+  private child: ChildProcess | undefined
+  private isStopped = false
+
   constructor(private readonly options: Options) {}
 
   /** Rejects when the services can't start. They have then told the user why. */
   async start(): Promise<void> {
     if (await this.areReady()) return
     const { script, endWithParent } = this.options
-    const child = spawn(process.execPath, ['--import', pathToFileURL(endWithParent).href, script], { stdio: 'inherit' })
-    process.once('exit', () => child.kill())
+    const imported = endWithParent ? ['--import', pathToFileURL(endWithParent).href] : []
+    const child = spawn(process.execPath, [...imported, script], { stdio: 'inherit' })
+    this.child = child
     while (!(await this.areReady())) {
       if (child.exitCode !== null) throw new Error('The services did not start.')
       await wait(POLL_MS)
     }
+    child.once('exit', () => void this.restart())
+  }
+
+  stop(): void {
+    this.isStopped = true
+    this.child?.kill()
+  }
+
+  private async restart(): Promise<void> {
+    await wait(RESTART_DELAY_MS)
+    if (this.isStopped) return
+    await this.start().catch((error) => log.error('The services have ended.', messageOf(error)))
   }
 
   private async areReady(): Promise<boolean> {
