@@ -13,7 +13,8 @@ const SCRIPT = `
 
 async function createServices() {
   const folder = mkdtempSync(join(tmpdir(), 'kestrune-services-'))
-  const { pagePort, dataPort, release } = await reservePorts()
+  const ports = await reservePorts()
+  const { pagePort, dataPort } = ports
   const script = join(folder, 'services.cjs')
   writeFileSync(script, SCRIPT.replace('PORTS', JSON.stringify([pagePort, dataPort])))
   const services = new LocalServices({
@@ -24,7 +25,7 @@ async function createServices() {
   const starts = () => readFileSync(join(folder, 'starts'), 'utf8').trim().split(' ').map(Number)
   onTestFinished(() => {
     services.stop()
-    release()
+    ports.release()
     rmSync(folder, { recursive: true })
   })
   return { services, script, starts }
