@@ -38,7 +38,7 @@ export async function expectServiceBars(page: Page, stage: OwnStage, account: Te
   const { token } = await operationsClient(stage.address).signIn(account)
   const differences = async () => {
     const { symbol, timeframe, bars } = await mainChart(page)
-    const query = `instrument_id=${symbol?.instrumentId}&interval=${timeframe}&adjustment=raw&limit=${COMPARED_BARS}`
+    const query = `instrument_id=${symbol?.instrumentId}&interval=${timeframe}&adjustment=qfq&limit=${COMPARED_BARS}`
     const headers = { Authorization: `Bearer ${token}` }
     const response = await fetch(`${stage.address.dataOrigin}${DATA_ROUTES.bars}?${query}`, { headers })
     const served = ((await response.json()) as BarsResponseV3).bars

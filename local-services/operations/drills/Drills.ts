@@ -12,7 +12,7 @@ import { continueTrainingRun, createTrainingRun } from '#packages/core/training/
 import { TrainingRefusal } from '#packages/core/training/TrainingMessage.ts'
 import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
 import type { CommandReceipt, TrainingRun, TrainingSource } from '#packages/core/training/TrainingRun.ts'
-import type { Adjustment } from '#packages/core/wire/bars.ts'
+import { ADJUSTMENTS } from '#packages/core/wire/bars.ts'
 import type {
   DrillAdvance,
   DrillBoard,
@@ -32,10 +32,6 @@ const QUESTION_KIND = 'drillQuestion'
 const MAX_QUESTIONS_AT_HAND = 32
 const QUESTION_NUMBERS = 10_000
 const DATA_REVISION = '1'
-const ADJUSTMENTS = new Map<string, Adjustment>([
-  ['forward', 'qfq'],
-  ['backward', 'hfq'],
-])
 
 /**
  * What a user's documents hold of a session. While the question runs, all times in it are those that the user sees, and
@@ -82,7 +78,8 @@ export class Drills {
   async deal(caller: Caller, turns: Turns, { board, days, adjust }: Wish): Promise<Dealt> {
     await this.prepare(caller, turns)
     const { market, clock } = this.surroundings
-    const adjustment = ADJUSTMENTS.get(adjust) ?? 'raw'
+    // Clients call raw prices "none".
+    const adjustment = ADJUSTMENTS.find((known) => known === adjust) ?? 'raw'
     const stored = await turns.run(dealQuestion(market, { board, days, adjustment, nowMs: clock.now() }))
     if (!stored) throw new Failure('drill_question_unavailable')
     return { stored, question: await turns.run(Question.open(market, stored)) }

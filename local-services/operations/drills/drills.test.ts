@@ -1,11 +1,15 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { market } from '#local-services/data/dataService.testing.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
+import type { Adjustment } from '#packages/core/wire/bars.ts'
 import type { DrillReview, DrillSessionView, DrillStepRequest, DrillStepResult } from '#packages/core/wire/drills.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+import { Question } from './Question.ts'
 
 const SESSIONS = `${ROUTES.drills}/sessions`
 
@@ -148,4 +152,21 @@ test('the next round begins at the bar at which the last one ended, and counts i
     rounds: [{ closedTrades: 1 }],
     run: { sequence: 0, startIndex: cursor, cursor },
   })
+})
+
+test('an adjusted question has no step at an ex-date, and the limit days of the traded prices', () => {
+  const instrument = market.catalogueAt(Date.parse('2026-12-22T20:00:00+08:00')).findBySymbol('000001.SZ')!
+  const [firstDay, exDay] = [dayOfDate(2025, 5, 5), dayOfDate(2025, 5, 21)]
+  const open = (adjustment: Adjustment) => {
+    const dealtAtMs = Date.parse('2026-12-22T20:00:00+08:00')
+    const days = { firstDay, anchorDay: exDay - 5, lastDay: exDay + 9 }
+    const steps = Question.open(market, { instrumentId: instrument.instrumentId, ...days, adjustment, dealtAtMs })
+    for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value.trueBars
+  }
+  const [traded, adjusted] = [open('raw'), open('qfq')]
+  const opening = traded.findIndex(({ time }) => time >= exDay * DAY_MS)
+  const stepOf = (bars: readonly Candle[]) => bars[opening]!.open / bars[opening - 1]!.close - 1
+  expect(stepOf(traded)).toBeLessThan(-0.04)
+  expect(Math.abs(stepOf(adjusted))).toBeLessThan(0.02)
+  expect(adjusted.map(({ limitFlag }) => limitFlag)).toEqual(traded.map(({ limitFlag }) => limitFlag))
 })

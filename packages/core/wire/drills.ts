@@ -9,7 +9,6 @@ import type { CommandReceipt, TrainingRoundSummary, TrainingRun } from '#package
 
 export const DRILL_BOARDS = ['all', 'main', 'star', 'chinext'] as const
 export const DRILL_TIMEFRAMES = ['15m', '30m', '1h', '1d', '1w'] as const
-export const DRILL_ADJUSTMENTS = ['none', 'forward', 'backward'] as const
 export const MIN_QUESTION_DAYS = 5
 export const MAX_QUESTION_DAYS = 120
 export const DEFAULT_QUESTION_DAYS = 20
