@@ -40,6 +40,16 @@ test('a page reaches the host through its bridge, and knows what the host has to
   })
   await expect.poll(() => heard.mock.calls).toEqual([[from, 'hello']])
 
+  // A frame's messages and texts without sense are dropped, and an unknown channel fails.
+  await window.evaluate(`{
+    const frame = document.body.appendChild(document.createElement('iframe'))
+    for (const text of ['["message","tray:setTooltip",["forged"]]', '{', 'null']) frame.contentWindow.kestruneSendToShell(text)
+  }`)
+  expect(await window.evaluate(`desktopBridge.getAppVersion()`)).toEqual({
+    error: "No handler registered for 'app:version'",
+  })
+  expect(heard).toHaveBeenCalledOnce()
+
   await window.evaluate(`void desktopBridge.onMaximizeChange((isMaximized) => { globalThis.heard = isMaximized })`)
   window.send('window:maximizeChange', true)
   await expect.poll(() => window.evaluate('globalThis.heard')).toBe(true)

@@ -273,7 +273,13 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     page.on('Runtime.executionContextsCleared', () => this.#contexts.clear())
     page.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const context = this.#contexts.get(executionContextId)
-      if (name === SEND_BINDING && context && isTop(context.frameId)) this.#take(payload, context)
+      // A frame within the page has a binding too, but no business with the host.
+      if (name !== SEND_BINDING || !context || !isTop(context.frameId)) return
+      try {
+        this.#take(payload, context)
+      } catch (error) {
+        log.warn('A message of the page could not be read.', messageOf(error))
+      }
     })
 
     page.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
