@@ -6,8 +6,10 @@ import { toScriptDrawing } from '#chart/host/scripts/ChartScriptOutputs.ts'
 import type { SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
 import { PlacedBatch } from '#chart/indicators/scripts/PlacedBatch.ts'
 import { beijing, connectDataService, listedStock, marketBars, within } from '#market-data/dataService.testing.ts'
+import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { startFresh } from '#packages/core/lifetime/startFresh.ts'
+import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { EMPTY_SCRIPT_BATCH } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import type { BarsResponseV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -289,6 +291,21 @@ strategy.entry("E", (other != weekly) == (close > open) ? strategy.long : strate
       ],
     })
     expect(await lastPlotted('plot(request.financial(syminfo.tickerid, "REVENUE", "FQ"))')).toEqual([2])
+  })
+
+  test('plots the earnings of a company from the morning after their report', async () => {
+    provideFinancialReaders(MarketDataFacade)
+    const bars = await barsFor({ symbol: listedStock('600519.SH') })
+    const code = 'strategy("T")\nplot(request.financial(syminfo.tickerid, "EARNINGS_PER_SHARE", "FQ"))'
+    const { scriptResult } = await finished(code, { bars })
+    const reports = await within(LIMIT_MS, MarketDataFacade.fetchIncomeStatementsWithFallback(bars.symbol))
+    const { time } = bars.candles
+    const expected = Array.from(time, (timeMs) => {
+      const known = reports.find(({ annDate }) => dayOfDateKey(annDate) * DAY_MS <= timeMs)
+      return known?.basicEps
+    })
+    expect(new Set(expected).size).toBeGreaterThan(4)
+    expect(Array.from(scriptResult.plots[0]!.values)).toEqual(expected)
   })
 
   test('without a trade on an index future prices a lot with its point value', async () => {

@@ -19,11 +19,15 @@ export function marginRow(at: InstrumentDay): ReferenceRow | undefined {
   const report = isPublished(at.day, PUBLISHED_AT.moneyFlow, at.nowMs) ? reportOf(at) : undefined
   if (!report) return undefined
   const { instrument, day } = at
-  const { float: floatShares } = booksOf(instrument).sharesOn(day)
+  const books = booksOf(instrument)
+  const usualValue = instrument.sharesOutstanding! * instrument.model.referencePrice
   const key = hashText(`${instrument.displaySymbol} margin`)
   const levelOn = (series: number, on: Day) => 1 + MARGIN.swing * wave(mix(key, series), on, MARGIN.span)
-  const owedOn = (on: Day) => Math.round(floatShares * instrument.model.referencePrice * MARGIN.owed * levelOn(1, on))
-  const lentOn = (on: Day) => Math.round((floatShares * MARGIN.lent * levelOn(2, on)) / 100) * 100
+  const owedOn = (on: Day) => {
+    const { float, total } = books.sharesOn(on)
+    return Math.round(usualValue * (float / total) * MARGIN.owed * levelOn(1, on))
+  }
+  const lentOn = (on: Day) => Math.round((books.sharesOn(on).float * MARGIN.lent * levelOn(2, on)) / 100) * 100
   const before = MAINLAND.previousTradingDay(day)
   // Whoever pays back more than is newly borrowed brings the balance down, and nobody pays back less than nothing.
   const bought = Math.max(Math.round(report.turnover * MARGIN.boughtOfTurnover), owedOn(day) - owedOn(before))
