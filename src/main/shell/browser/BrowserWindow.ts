@@ -120,6 +120,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     this.#host = host
     this.#page = page
     this.#targetId = targetId
+    this.#systemWindow = undefined
+    this.#linked = undefined
     this.#contexts.clear()
     this.#listen(page)
     const { userAgent, lang, linkScript } = host
@@ -198,15 +200,13 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
   setState(state: WindowState): void {
     if (state === this.state) return
-    const systemWindows = this.#host?.systemWindows
     if (state === 'hidden') {
-      this.#isWithdrawn = Boolean(systemWindows && this.#systemWindow)
-      if (this.#isWithdrawn) void systemWindows!.hide(this.#systemWindow!)
-      else this.#write({ windowState: 'minimized' })
+      this.#hide()
     } else if (this.#isWithdrawn) {
       this.#isWithdrawn = false
       const isAsBefore = state === this.#shownState
-      void systemWindows!.show(this.#systemWindow!).then(() => isAsBefore || this.#write({ windowState: state }))
+      const shown = this.#host!.systemWindows!.show(this.#systemWindow!)
+      void shown.then(() => isAsBefore || this.#write({ windowState: state }))
     } else {
       this.#write({ windowState: state })
     }
@@ -294,6 +294,10 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       this.#url = frame.url + (frame.urlFragment ?? '')
       if (frame.unreachableUrl) this.emit('load-failed', `${frame.unreachableUrl} can't be reached.`)
     })
+    // A navigation that led nowhere, as one that was refused, replaces no document.
+    page.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (isTop(frameId)) this.#isReloading = false
+    })
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (isTop(frameId)) this.#url = url
     })
@@ -323,8 +327,17 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     await this.#page?.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
     await this.#placed
     this.#systemWindow ??= await this.#findSystemWindow()
+    // A browser that has replaced a crashed one shows every window.
+    if (this.state === 'hidden') this.#hide()
     if (!this.#isReady) this.emit('ready')
     this.#isReady = true
+  }
+
+  #hide() {
+    const systemWindows = this.#host?.systemWindows
+    this.#isWithdrawn = Boolean(systemWindows && this.#systemWindow)
+    if (this.#isWithdrawn) void systemWindows!.hide(this.#systemWindow!)
+    else this.#write({ windowState: 'minimized' })
   }
 
   async #findSystemWindow(): Promise<number | undefined> {

@@ -35,7 +35,7 @@ test('a window on a real display hides, returns, stays on top, and asks before i
   const system = (await XWindows.connect())!
   onTestFinished(() => system.close())
   const listed = () => system.listOf(shell.browserProcessId!)
-  const [id] = await listed()
+  let [id] = await listed()
 
   const place = { x: 200, y: 100, width: 1150, height: 720 }
   window.setBounds(place)
@@ -64,6 +64,17 @@ test('a window on a real display hides, returns, stays on top, and asks before i
   expect(shell.createTray([shell.icon(16)], [])).toBeDefined()
   expect(shell.notify({ title: 'Alert', body: 'Above 10' })).toBe(true)
   await expect.poll(() => [panel.icons.length, server.notices.length]).toEqual([1, 1])
+
+  window.setState('hidden')
+  await expect.poll(listed).toEqual([])
+  const crashed = shell.browserProcessId!
+  process.kill(crashed, 'SIGKILL')
+  await happens(window, 'loaded')
+  await expect.poll(() => [shell.browserProcessId === crashed, window.state]).toEqual([false, 'hidden'])
+  await expect.poll(listed).toEqual([])
+  window.show()
+  await expect.poll(async () => (await listed()).length).toBe(1)
+  ;[id] = await listed()
 
   await window.evaluate('void (globalThis.unsaved = true)')
   const refused = happens(window, 'close-refused')
