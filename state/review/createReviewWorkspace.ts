@@ -6,22 +6,23 @@ import { createLedgerActions } from './actions/ledgerActions.ts'
 import type { ReviewContext } from './actions/ReviewContext.ts'
 import { createViewActions } from './actions/viewActions.ts'
 import { DayLoader } from './loadDay.ts'
+import { CloudWrites } from './outbox/CloudWrites.ts'
 import { createReviewApi } from './outbox/reviewApi.ts'
 import { ReviewOutbox } from './outbox/ReviewOutbox.ts'
 import { createReviewFields, type ReviewFields, type ReviewWorkspaceState } from './ReviewState.ts'
-import { ReviewStorage } from './storage/ReviewStorage.ts'
+import { ReviewWorkspaceStorage } from './storage/ReviewWorkspaceStorage.ts'
 
 interface Surroundings {
   persistence: PersistenceManager
   request: typeof apiRequest
   isSignedIn: () => boolean
   /** Lets one tab at a time write. The browser's own lock unless given. */
-  lock?: ConstructorParameters<typeof ReviewStorage>[2]
+  lock?: ConstructorParameters<typeof ReviewWorkspaceStorage>[2]
 }
 
 export interface ReviewWorkspace {
   useStore: UseBoundStore<StoreApi<ReviewWorkspaceState>>
-  storage: ReviewStorage
+  storage: ReviewWorkspaceStorage
   outbox: ReviewOutbox
   /** Clears the ledger at the service, once all writes under way have ended, and then here. Rejects when that fails. */
   clearLedger(): Promise<void>
@@ -35,10 +36,11 @@ export function createReviewWorkspace({ persistence, request, isSignedIn, lock }
   const fields = useStore as unknown as StoreApi<ReviewFields>
   const api = createReviewApi(request)
   const outbox = new ReviewOutbox(fields, api, isSignedIn)
-  const storage = new ReviewStorage(fields, persistence, lock)
+  const storage = new ReviewWorkspaceStorage(fields, persistence, lock)
   const whenRead = () => storage.whenRead()
   const days = new DayLoader(fields, api, outbox, { canLoad: isSignedIn, whenRead })
-  const context: ReviewContext = { store: useStore, outbox, days, whenRead }
+  const cloud = new CloudWrites(outbox)
+  const context: ReviewContext = { store: useStore, outbox, cloud, days, whenRead }
   useStore.setState({
     ...createViewActions(context),
     ...createDayActions(context),

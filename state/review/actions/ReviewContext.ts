@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand'
 import type { DayLoader } from '#state/review/loadDay.ts'
+import type { CloudWrites } from '#state/review/outbox/CloudWrites.ts'
 import type { ReviewOutbox } from '#state/review/outbox/ReviewOutbox.ts'
 import type { ReviewWorkspaceState } from '#state/review/ReviewState.ts'
 
@@ -7,6 +8,7 @@ import type { ReviewWorkspaceState } from '#state/review/ReviewState.ts'
 export interface ReviewContext {
   store: StoreApi<ReviewWorkspaceState>
   outbox: ReviewOutbox
+  cloud: CloudWrites
   days: DayLoader
   /** Undefined once this device's record has been read, else a wait for it. */
   whenRead: () => Promise<void> | undefined

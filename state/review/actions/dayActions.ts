@@ -1,18 +1,15 @@
 import { t } from '#app/i18n/i18n.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
-import { changeBetween, namesOfChange } from '#packages/core/records/partialChange.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { EMPTY_REVIEW_NOTES, type NoteKey, type ReviewSession } from '#packages/core/review/records/ReviewDay.ts'
 import {
   EMPTY_REVIEW_WORKFLOW,
   MAX_MEMO_LENGTH,
   normalizeReviewWorkflow,
-  WORKFLOW_PLAN,
   type BattlePlanItem,
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { addWatchItemToList, cut, reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
-import { entryIds } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { activeWatchItems, type ReviewActions } from '#state/review/ReviewState.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import type { ReviewContext } from './ReviewContext.ts'
@@ -43,37 +40,16 @@ type DayActions = Pick<
 >
 
 /** Everything that belongs to the date under review, but for the holdings' reviews. */
-export function createDayActions({ store, outbox }: ReviewContext): DayActions {
+export function createDayActions({ store, cloud }: ReviewContext): DayActions {
   const { getState: get, setState: set } = store
 
   const noteOf = (key: NoteKey) => get().notesByDate[get().reviewDate]?.[key] ?? ''
-
-  /**
-   * The text that a note was made from. A write that is still owed may have arrived nevertheless. The service knows what
-   * this tab has sent, but what another tab owes has to be told, since this text was made from that too.
-   */
-  function originOf(id: string, before: string): string {
-    const own = outbox.ownWriteOf(id)
-    const others = outbox.ofKind('note').filter((entry) => entry.id === id && entry !== own)
-    const sources = others.flatMap(({ madeFrom, content }) => [madeFrom, content])
-    if (own?.kind === 'note') sources.unshift(own.madeFrom)
-    return sources.length > 0 ? sources.join('\n') : before
-  }
 
   function updateNote(key: NoteKey, text: string): void {
     const { notesByDate, reviewDate, reviewMarket: market } = get()
     const notes = notesByDate[reviewDate] ?? EMPTY_REVIEW_NOTES
     set({ notesByDate: { ...notesByDate, [reviewDate]: { ...notes, [key]: text } }, lastSavedAt: Date.now() })
-    const id = entryIds.note(reviewDate, key, market)
-    outbox.write({
-      kind: 'note',
-      id,
-      reviewDate,
-      market,
-      noteKey: key,
-      content: text,
-      madeFrom: originOf(id, notes[key]),
-    })
+    cloud.saveReviewNote({ date: reviewDate, market }, key, text, notes[key])
   }
 
   /** It always saves, even when nothing has changed. */
@@ -85,11 +61,7 @@ export function createDayActions({ store, outbox }: ReviewContext): DayActions {
     set({ workflowByDate: { ...workflowByDate, [reviewDate]: workflow }, lastSavedAt: Date.now() })
     // The service knows nothing of a workflow that was only opened.
     const known = isSameJson(before, freshWorkflow(state)) ? EMPTY_REVIEW_WORKFLOW : before
-    const names = namesOfChange(changeBetween(known, workflow, WORKFLOW_PLAN))
-    const id = entryIds.workflow(reviewDate, market)
-    const owed = outbox.ofKind('workflow').filter((entry) => entry.id === id)
-    const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
-    outbox.write({ kind: 'workflow', id, reviewDate, market, workflow, changed })
+    cloud.saveWorkflowToCloud({ date: reviewDate, market }, workflow, known)
   }
 
   const updateWatchItems = (edit: (items: WatchItem[]) => WatchItem[]) =>
@@ -243,8 +215,7 @@ export function createDayActions({ store, outbox }: ReviewContext): DayActions {
       })
       updateWorkflow((workflow) => ({ ...workflow, completedAt }))
       set({ lastSavedAt: completedAt })
-      const entryId = entryIds.completeReview(clientMutationId)
-      outbox.write({ kind: 'completeReview', id: entryId, reviewDate, market, clientMutationId, payload })
+      cloud.completeReviewInCloud({ date: reviewDate, market }, clientMutationId, payload)
       return clientMutationId
     },
 
@@ -252,9 +223,7 @@ export function createDayActions({ store, outbox }: ReviewContext): DayActions {
       const { reviewDate, reviewMarket: market } = get()
       updateSession((session) => ({ ...session, status: 'draft', completedAt: null, updatedAt: Date.now() }))
       updateWorkflow((workflow) => ({ ...workflow, completedAt: null }))
-      const ts = outbox.nextStamp()
-      const id = entryIds.reopenReview(reviewDate, ts, market)
-      outbox.write({ kind: 'reopenReview', id, reviewDate, market }, { ts })
+      cloud.reopenReviewInCloud({ date: reviewDate, market })
     },
   }
 }

@@ -1,19 +1,16 @@
 import { t } from '#app/i18n/i18n.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { changeBetween, namesOfChange } from '#packages/core/records/partialChange.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { INITIAL_CAPITAL_ID, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import { defaultCurrencyOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
-import { HOLDING_PLAN } from '#packages/core/review/ledger/joinHolding.ts'
 import { normalizeHolding } from '#packages/core/review/ledger/normalizeHolding.ts'
 import type { HoldingDecision, HoldingReview } from '#packages/core/review/records/ReviewDay.ts'
 import { reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
-import { entryIds, LEDGER_OUTBOX_KINDS } from '#state/review/outbox/ReviewOutboxEntry.ts'
+import { LEDGER_OUTBOX_KINDS } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import type { ReviewActions } from '#state/review/ReviewState.ts'
 import type { ReviewContext } from './ReviewContext.ts'
 
-/** They are worked out from the trades, or come from the review of a date. */
-const DERIVED_FIELDS = ['quantity', 'avgCost', 'revision', 'mutationId', 'updatedAt']
+/** They come from the review of a date. */
 const SHOWN_FIELDS = ['decision', 'reviewConclusion', 'thesisValid'] as const satisfies (keyof Holding)[]
 
 type LedgerActions = Pick<
@@ -29,7 +26,7 @@ type LedgerActions = Pick<
 >
 
 /** The holdings with their trades, and the user's own money. */
-export function createLedgerActions({ store, outbox }: ReviewContext): LedgerActions {
+export function createLedgerActions({ store, outbox, cloud }: ReviewContext): LedgerActions {
   const { getState: get, setState: set } = store
 
   function updateHolding(id: string, patch: Partial<Holding>): void {
@@ -50,10 +47,7 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
       holdings: holdings.map((other) => (other.id === id ? holding : other)),
       lastSavedAt: now,
     }))
-    saveHolding(
-      holding,
-      namesOfChange(changeBetween(before, holding, HOLDING_PLAN)).filter(isOwnChange(before, holding)),
-    )
+    cloud.saveHoldingToCloud(holding, before)
   }
 
   function createHolding(given: Partial<Holding>): void {
@@ -86,17 +80,7 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
       activeStep: 'holdings',
       lastSavedAt: now,
     }))
-    saveHolding(holding, [])
-  }
-
-  function saveHolding(holding: Holding, changed: string[]): void {
-    const { id, mutationId = '' } = holding
-    const writeId = mutationId || crypto.randomUUID()
-    outbox.write({ kind: 'holding', id: entryIds.holding(id, mutationId), holding, changed }, { writeId })
-  }
-
-  function saveCapital(entry: CapitalEntry): void {
-    outbox.write({ kind: 'capital', id: entryIds.capital(entry.id), entry }, { ts: entry.ts })
+    cloud.saveHoldingToCloud(holding)
   }
 
   return {
@@ -116,7 +100,7 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
         holdings: holdings.map((holding) => (holding.id === id ? { ...holding, ...deletion } : holding)),
         lastSavedAt: deletedAt,
       }))
-      outbox.write({ kind: 'deleteHolding', id: entryIds.deleteHolding(id), holdingId: id })
+      cloud.deleteHoldingInCloud(id)
     },
 
     updateHoldingReview(holdingId, patch) {
@@ -139,11 +123,7 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
       })
       const others = reviews.filter((review) => review !== known)
       set({ holdingReviewsByDate: { ...holdingReviewsByDate, [reviewDate]: [...others, item] }, lastSavedAt: now })
-      const id = entryIds.holdingReview(reviewDate, holdingId, market)
-      const owed = outbox.ofKind('holdingReview').filter((entry) => entry.id === id)
-      const names = namesOfChange(changeBetween(known ?? {}, item, { each: 'whole' }))
-      const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
-      outbox.write({ kind: 'holdingReview', id, reviewDate, market, item, changed })
+      cloud.saveHoldingReviewToCloud({ date: reviewDate, market }, item, known)
     },
 
     addCapital(amount, note = '') {
@@ -158,7 +138,7 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
         note: note.trim() || t(amount > 0 ? 'residualUi.review.capitalIncrease' : 'residualUi.review.capitalDecrease'),
       }
       set(({ capitalLedger }) => ({ capitalLedger: [entry, ...capitalLedger], lastSavedAt: ts }))
-      saveCapital(entry)
+      cloud.saveCapitalEntryToCloud(entry)
     },
 
     deleteCapitalEntry(id) {
@@ -166,8 +146,7 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
         capitalLedger: capitalLedger.filter((entry) => entry.id !== id),
         lastSavedAt: Date.now(),
       }))
-      outbox.removeById(entryIds.capital(id))
-      outbox.write({ kind: 'deleteCapital', id: entryIds.deleteCapital(id), entryId: id })
+      cloud.deleteCapitalEntryInCloud(id)
     },
 
     setInitialCapital(amount) {
@@ -175,7 +154,7 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
       const ts = outbox.nextStamp()
       set({ initialCapital: amount, lastSavedAt: ts })
       const date = today(get().reviewMarket)
-      saveCapital({ id: INITIAL_CAPITAL_ID, date, ts, type: 'init', amount })
+      cloud.saveCapitalEntryToCloud({ id: INITIAL_CAPITAL_ID, date, ts, type: 'init', amount })
     },
 
     clearLedgerLocal: () =>
@@ -191,12 +170,6 @@ export function createLedgerActions({ store, outbox }: ReviewContext): LedgerAct
 /** Money is kept in one currency, and its dates go by the market that is under review. */
 function today(market: ReviewMarket): string {
   return reviewMarketToday(Date.now(), market)
-}
-
-/** Whether a holding is active or closed follows from its trades. Only hiding it is the user's own doing. */
-function isOwnChange(before: Holding, after: Holding): (name: string) => boolean {
-  const hasHidden = (before.status === 'hidden') !== (after.status === 'hidden')
-  return (name) => !DERIVED_FIELDS.includes(name) && (name !== 'status' || hasHidden)
 }
 
 function withoutShownFields<Given extends Partial<Holding>>(holding: Given): Given {

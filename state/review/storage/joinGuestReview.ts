@@ -9,7 +9,7 @@ import {
   toStoredReview,
   type ReviewRecord,
 } from './reviewRecord.ts'
-import { applyUnsaved } from './ReviewStorage.ts'
+import { applyUnsaved } from './ReviewWorkspaceStorage.ts'
 
 /** A record in its stored form, and what tabs had not written into it yet. */
 interface KeptReview {

@@ -36,6 +36,18 @@ test('records of older versions open, with what they lack', async () => {
   ])
 })
 
+test('a record from before there were users goes to the first one who comes', async () => {
+  const service = await startTestServices()
+  const device = new TestDevice()
+  const notesByDate = { '2026-03-02': { plan: 'old' } }
+  device.pageStore.setItem(REVIEW_STORAGE_KEY, JSON.stringify({ state: { notesByDate }, version: 11 }))
+  const first = await ReviewTab.open(service, await service.register(), device)
+  expect(first.state.notesByDate).toEqual(notesByDate)
+  const second = await ReviewTab.open(service, await service.register(), device)
+  expect(second.state.notesByDate).toEqual({})
+  expect((await first.reload()).state.notesByDate).toEqual(notesByDate)
+})
+
 test('a market keeps the newest 120 dates on the device', async () => {
   const dates = Array.from({ length: 130 }, (_, index) =>
     new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10),

@@ -39,7 +39,7 @@ const log = createLogger('Review')
  * and takes in what the others have changed. What it has not written yet stands in a small entry of its own, which is
  * stored at once, so nothing is lost when the page closes or crashes right after a change.
  */
-export class ReviewStorage {
+export class ReviewWorkspaceStorage {
   /** What is stored, as far as this tab knows. Undefined until it has been read for the current user. */
   private base: ReviewRecord | undefined
   private context: NamespaceContext | undefined
@@ -217,7 +217,21 @@ export class ReviewStorage {
 
   private async load(context: NamespaceContext): Promise<ReviewRecord | undefined> {
     const stored = await this.persistence.load(REVIEW_STORAGE_KEY, { context, throwOnError: true })
-    return readStoredReview(stored)
+    return readStoredReview(stored ?? (await this.moveOldRecord(context)))
+  }
+
+  /** Versions from before there were users kept the review as a plain entry. Whoever comes first takes it over. */
+  private async moveOldRecord(context: NamespaceContext): Promise<unknown> {
+    const { entries } = this.persistence.storage
+    const old = parseJson(entries.get(REVIEW_STORAGE_KEY) ?? '')
+    if (old === undefined) return undefined
+    try {
+      await this.persistence.persist(REVIEW_STORAGE_KEY, old, { context, throwOnError: true })
+      entries.remove(REVIEW_STORAGE_KEY)
+      return old
+    } catch {
+      return undefined
+    }
   }
 
   private entryName(context: NamespaceContext, key: string): string {

@@ -1,0 +1,106 @@
+import { changeBetween, namesOfChange } from '#packages/core/records/partialChange.ts'
+import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { HOLDING_PLAN } from '#packages/core/review/ledger/joinHolding.ts'
+import type { HoldingReview, NoteKey, ReviewSnapshot } from '#packages/core/review/records/ReviewDay.ts'
+import { WORKFLOW_PLAN, type ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
+import type { ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import type { ReviewOutbox } from './ReviewOutbox.ts'
+import { entryIds } from './ReviewOutboxEntry.ts'
+
+/** They are worked out from the trades, or belong to the save itself. */
+const DERIVED_HOLDING_FIELDS = ['quantity', 'avgCost', 'revision', 'mutationId', 'updatedAt']
+
+/** One date of one market. */
+interface DayAddress {
+  date: string
+  market: ReviewMarket
+}
+
+/**
+ * The ways in which a change goes to the service. Each names what has changed since the version before, so that the
+ * service leaves alone what other devices have written.
+ */
+export class CloudWrites {
+  constructor(private readonly outbox: ReviewOutbox) {}
+
+  saveReviewNote({ date, market }: DayAddress, noteKey: NoteKey, content: string, before: string): void {
+    const id = entryIds.note(date, noteKey, market)
+    const madeFrom = this.originOf(id, before)
+    this.outbox.write({ kind: 'note', id, reviewDate: date, market, noteKey, content, madeFrom })
+  }
+
+  saveWorkflowToCloud({ date, market }: DayAddress, workflow: ReviewWorkflow, before: ReviewWorkflow): void {
+    const id = entryIds.workflow(date, market)
+    const owed = this.outbox.ofKind('workflow').filter((entry) => entry.id === id)
+    const names = namesOfChange(changeBetween(before, workflow, WORKFLOW_PLAN))
+    const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
+    this.outbox.write({ kind: 'workflow', id, reviewDate: date, market, workflow, changed })
+  }
+
+  /** Without a version before, the holding is new. */
+  saveHoldingToCloud(holding: Holding, before?: Holding): void {
+    const { id, mutationId = '' } = holding
+    const names = before ? namesOfChange(changeBetween(before, holding, HOLDING_PLAN)) : []
+    // Whether a holding is active or closed follows from its trades. Only hiding it is the user's own doing.
+    const hasHidden = (before?.status === 'hidden') !== (holding.status === 'hidden')
+    const isOwn = (name: string) => !DERIVED_HOLDING_FIELDS.includes(name) && (name !== 'status' || hasHidden)
+    const entry = {
+      kind: 'holding',
+      id: entryIds.holding(id, mutationId),
+      holding,
+      changed: names.filter(isOwn),
+    } as const
+    this.outbox.write(entry, { writeId: mutationId || crypto.randomUUID() })
+  }
+
+  deleteHoldingInCloud(holdingId: string): void {
+    this.outbox.write({ kind: 'deleteHolding', id: entryIds.deleteHolding(holdingId), holdingId })
+  }
+
+  saveHoldingReviewToCloud({ date, market }: DayAddress, item: HoldingReview, before?: HoldingReview): void {
+    const id = entryIds.holdingReview(date, item.holdingId, market)
+    const owed = this.outbox.ofKind('holdingReview').filter((entry) => entry.id === id)
+    const names = namesOfChange(changeBetween(before ?? {}, item, { each: 'whole' }))
+    const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
+    this.outbox.write({ kind: 'holdingReview', id, reviewDate: date, market, item, changed })
+  }
+
+  completeReviewInCloud(
+    { date, market }: DayAddress,
+    clientMutationId: string,
+    payload: ReviewSnapshot['payload'],
+  ): void {
+    const id = entryIds.completeReview(clientMutationId)
+    this.outbox.write({ kind: 'completeReview', id, reviewDate: date, market, clientMutationId, payload })
+  }
+
+  reopenReviewInCloud({ date, market }: DayAddress): void {
+    const ts = this.outbox.nextStamp()
+    this.outbox.write(
+      { kind: 'reopenReview', id: entryIds.reopenReview(date, ts, market), reviewDate: date, market },
+      { ts },
+    )
+  }
+
+  saveCapitalEntryToCloud(entry: CapitalEntry): void {
+    this.outbox.write({ kind: 'capital', id: entryIds.capital(entry.id), entry }, { ts: entry.ts })
+  }
+
+  deleteCapitalEntryInCloud(entryId: string): void {
+    this.outbox.removeById(entryIds.capital(entryId))
+    this.outbox.write({ kind: 'deleteCapital', id: entryIds.deleteCapital(entryId), entryId })
+  }
+
+  /**
+   * The text that a note was made from. A write that is still owed may have arrived nevertheless. The service knows what
+   * this tab has sent, but what another tab owes has to be told, since this text was made from that too.
+   */
+  private originOf(noteId: string, before: string): string {
+    const own = this.outbox.ownWriteOf(noteId)
+    const others = this.outbox.ofKind('note').filter((entry) => entry.id === noteId && entry !== own)
+    const sources = others.flatMap(({ madeFrom, content }) => [madeFrom, content])
+    if (own?.kind === 'note') sources.unshift(own.madeFrom)
+    return sources.length > 0 ? sources.join('\n') : before
+  }
+}
