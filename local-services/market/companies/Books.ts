@@ -115,7 +115,9 @@ export class Books {
   /** The quarters whose reports come out on a day, the earlier one first. */
   quartersReportedOn(day: Day): number[] {
     const newest = quarterNumberOf(day) - 1
-    return [newest - 1, newest].filter((number) => this.quarter(number) && this.announcedDay(number) === day)
+    return [newest - 1, newest].filter(
+      (number) => this.quarter(number) && this.announcedDay(number) === day && day <= this.lastReportDay,
+    )
   }
 
   /** When the report on a quarter comes out. */
@@ -126,9 +128,10 @@ export class Books {
   /** The quarters whose reports are out, newest first. */
   reportedQuarters(nowMs: number): Quarter[] {
     const quarters: Quarter[] = []
-    const newest = quarterNumberOf(this.company.schedule.tradingDayOf(nowMs)) - 1
+    const newest = quarterNumberOf(Math.min(this.company.schedule.tradingDayOf(nowMs), this.lastReportDay)) - 1
     for (let number = newest; number >= this.firstNumber; number--) {
-      if (quarters.length > 0 || this.isAnnounced(this.announcedDay(number), nowMs))
+      const day = this.announcedDay(number)
+      if (quarters.length > 0 || (this.isAnnounced(day, nowMs) && day <= this.lastReportDay))
         quarters.push(this.quarter(number)!)
     }
     return quarters
@@ -170,6 +173,11 @@ export class Books {
     const locked = this.unlocks.reduce((sum, unlock) => (unlock.day > day ? sum + unlock.part : sum), 0)
     const float = Math.round(total * (1 - locked))
     return { total, float, free: Math.round(float * (0.35 + 0.4 * this.chance(22, 0))) }
+  }
+
+  /** A company goes on reporting while it is suspended, but not once it has been delisted. */
+  private get lastReportDay(): Day {
+    return this.company.isSuspended ? Infinity : this.company.lastDay
   }
 
   private addQuarter(): void {

@@ -9,7 +9,7 @@ import type { Instrument, Names } from '#local-services/market/catalogue/Instrum
 import { booksOf, type Books } from '#local-services/market/companies/Books.ts'
 import { estimateQuarter } from '#local-services/market/companies/estimates.ts'
 import { lastDayOfQuarter, yearOfQuarter, type Quarter } from '#local-services/market/companies/Quarter.ts'
-import { addUpQuarters, ratiosOf, type Ratios } from '#local-services/market/companies/ratios.ts'
+import { addUpQuarters, ratiosOf } from '#local-services/market/companies/ratios.ts'
 import { lastFourQuarters, sumOf, valueCompany, type Valuation } from '#local-services/market/companies/valuation.ts'
 import { hashText, uniform, wave } from '#local-services/market/random.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
@@ -17,10 +17,9 @@ import { splitWhole } from '#local-services/market/splitWhole.ts'
 import { dateOfDay } from '#packages/core/markets/zones/days.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { RESEARCH_ITEMS, type PeriodFacts, type Unit } from './researchItems.ts'
 
 export type Language = keyof Names
-
-type Unit = 'currency' | 'currency_per_share' | 'percent' | 'times' | 'ratio'
 
 const PERIOD_TYPES = { fq: 1, fh: 2, fy: 4 } as const
 const DEFAULT_PERIODS = 8
@@ -41,129 +40,6 @@ export interface ResearchRequest {
   market: SimulatedMarket
   nowMs: number
 }
-
-interface PeriodFacts {
-  statement: Quarter
-  ratios: Ratios
-  /** By the close of the period's last trading day. */
-  value: Valuation | undefined
-  /** The four quarters up to its end. */
-  lastYear: Quarter | undefined
-}
-
-interface Item {
-  id: string
-  names: Names
-  group: string
-  unit: Unit
-  read: (facts: PeriodFacts) => number | undefined
-  /** What the last four quarters add up to, for what flows. */
-  readYear?: (year: Quarter) => number
-}
-
-const flow = (id: string, names: Names, item: 'revenue' | 'operatingProfit' | 'netIncome' | 'operatingCash'): Item => ({
-  id,
-  names,
-  group: 'other',
-  unit: 'currency',
-  read: ({ statement }) => statement[item],
-  readYear: (year) => year[item],
-})
-
-/** In the order in which clients show them. */
-const ITEMS: Item[] = [
-  {
-    id: 'total_shares_outstanding',
-    names: { zh: '总股本', en: 'Total shares' },
-    group: 'key_stats',
-    unit: 'ratio',
-    read: ({ value }) => value?.shares.total,
-  },
-  {
-    id: 'float_shares_outstanding',
-    names: { zh: '流通股本', en: 'Float shares' },
-    group: 'key_stats',
-    unit: 'ratio',
-    read: ({ value }) => value?.shares.float,
-  },
-  {
-    id: 'market_cap_basic',
-    names: { zh: '市值', en: 'Market cap' },
-    group: 'key_stats',
-    unit: 'currency',
-    read: ({ value }) => value && Math.round(value.marketValue),
-  },
-  ...(
-    [
-      ['price_earnings', '市盈率', 'Price to earnings', 'priceEarningsTtm'],
-      ['price_book', '市净率', 'Price to book', 'priceBook'],
-      ['price_sales', '市销率', 'Price to sales', 'priceSalesTtm'],
-    ] as const
-  ).map(([id, zh, en, ratio]): Item => ({
-    id,
-    names: { zh, en },
-    group: 'valuation_ratios',
-    unit: 'times',
-    read: ({ value }) => value?.[ratio],
-  })),
-  ...(
-    [
-      ['return_on_equity', '净资产收益率', 'Return on equity', 'profitability_ratios', 'percent', 'returnOnEquity'],
-      ['return_on_assets', '总资产收益率', 'Return on assets', 'profitability_ratios', 'percent', 'returnOnAssets'],
-      ['gross_margin', '毛利率', 'Gross margin', 'profitability_ratios', 'percent', 'grossMargin'],
-      ['operating_margin', '营业利润率', 'Operating margin', 'profitability_ratios', 'percent', 'operatingMargin'],
-      ['net_margin', '净利率', 'Net margin', 'profitability_ratios', 'percent', 'netMargin'],
-      ['current_ratio', '流动比率', 'Current ratio', 'liquidity_ratios', 'ratio', 'currentRatio'],
-      ['quick_ratio', '速动比率', 'Quick ratio', 'liquidity_ratios', 'ratio', 'quickRatio'],
-      ['debt_to_asset', '资产负债率', 'Debt to assets', 'solvency_ratios', 'percent', 'debtToAssets'],
-    ] as const
-  ).map(([id, zh, en, group, unit, ratio]): Item => ({
-    id,
-    names: { zh, en },
-    group,
-    unit,
-    read: ({ ratios }) => ratios[ratio],
-  })),
-  flow('total_revenue', { zh: '营业收入', en: 'Total revenue' }, 'revenue'),
-  flow('oper_income', { zh: '营业利润', en: 'Operating income' }, 'operatingProfit'),
-  flow('net_income', { zh: '净利润', en: 'Net income' }, 'netIncome'),
-  {
-    id: 'earnings_per_share_basic',
-    names: { zh: '每股收益', en: 'Earnings per share' },
-    group: 'other',
-    unit: 'currency_per_share',
-    read: ({ ratios }) => ratios.earningsPerShare,
-  },
-  ...(
-    [
-      ['total_assets', '总资产', 'Total assets', 'assets'],
-      ['total_liabilities', '总负债', 'Total liabilities', 'liabilities'],
-      ['total_equity', '净资产', 'Total equity', 'equity'],
-    ] as const
-  ).map(([id, zh, en, item]): Item => ({
-    id,
-    names: { zh, en },
-    group: 'other',
-    unit: 'currency',
-    read: ({ statement }) => statement[item],
-  })),
-  {
-    id: 'book_value_per_share',
-    names: { zh: '每股净资产', en: 'Book value per share' },
-    group: 'other',
-    unit: 'currency_per_share',
-    read: ({ ratios }) => ratios.bookValuePerShare,
-  },
-  flow('cash_f_operating_activities', { zh: '经营现金流', en: 'Operating cash flow' }, 'operatingCash'),
-  {
-    id: 'free_cash_flow',
-    names: { zh: '自由现金流', en: 'Free cash flow' },
-    group: 'other',
-    unit: 'currency',
-    read: ({ statement }) => statement.operatingCash - statement.investments,
-    readYear: (year) => year.operatingCash - year.investments,
-  },
-]
 
 const SEGMENTS = {
   business: [
@@ -233,7 +109,7 @@ export const statistics = researchRows(function* (request, periods) {
       value: report && valueCompany(company, day, report.close),
       lastYear: year && addUpQuarters(year),
     }
-    for (const { id, names, group, unit, read, readYear } of ITEMS) {
+    for (const { id, names, group, unit, read, readYear } of RESEARCH_ITEMS) {
       const value = read(facts)
       if (value === undefined) continue
       // Only what moves with the price has a value of today; what flows has one of the last four quarters.
