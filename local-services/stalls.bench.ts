@@ -30,6 +30,7 @@ import type { Body } from './http/readRequest.ts'
 import { TICK_MS } from './market/prices/DayPath.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { chartOf, question } from './operations/agent/agent.testing.ts'
+import { TOPICS } from './operations/agent/answerer/topics.ts'
 import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { fillSyncedKeys } from './operations/workspace/workspace.testing.ts'
@@ -360,6 +361,12 @@ async function timeAgentRoutes(): Promise<void> {
   const asked = question({ context, question: '问'.repeat(4000) })
   const body = { ...asked, userDrawings: 'x'.repeat(DEFAULT_INPUT_LIMITS.maxRequestBytes - 13_000) }
   await time('the largest question, about all minutes of a coin', `${CHART_AGENT_ROOT}/turns/stream`, { body })
+
+  const shareContext = chartOf(services, '600519.SH', { visibleFromMs: START_MS - 300 * DAY_MS, visibleToMs: START_MS })
+  for (const { example } of TOPICS) {
+    const topical = question({ context: shareContext, question: example.en })
+    await time(`"${example.en}"`, `${CHART_AGENT_ROOT}/turns/stream`, { body: topical })
+  }
 
   const { id, token: ownerToken } = await services.register()
   const { store } = services.operations.agent

@@ -99,6 +99,7 @@ test.each([
   { asked: 'How does 600999.SH stand?', state: 'not_found', symbols: [] },
   { asked: 'How is Tesla doing?', state: 'not_found', symbols: [] },
   { asked: '平安银行现在怎么样', state: 'not_found', symbols: [] },
+  { asked: '平安银行分红多少', state: 'not_found', symbols: [] },
 ])('"$asked" is asked back about, and no figure of the chart is told', async ({ asked, state, symbols }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
   const [clarification] = turn.targetClarifications!

@@ -34,7 +34,7 @@ export const overviewTopic: Topic = {
     'zh-TW': '大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
     en: 'the market|whole market|market overview|market breadth|breadth|stock market',
     ja: '市場全体|市場の概況|地合い|相場全体',
-    ko: '시장 전체|시장 상황|증시|장세',
+    ko: '시장 전체|시장 상황|오늘 시장|증시|장세',
   },
   example: {
     'zh-CN': '今天大盘怎么样？',

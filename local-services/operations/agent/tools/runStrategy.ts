@@ -55,6 +55,8 @@ export const runStrategy = defineTool({
   gives: 'analysisEvidence',
   // A saved script may be somebody else's.
   hasOthersWords: true,
+  digest: ({ titles, result }: StrategyRun) =>
+    result ? { ...result.evidence, equityCurve: undefined } : { savedStrategies: titles },
   async run(wanted: z.output<typeof args>, reading): Promise<Finding<StrategyRun, 'analysisEvidence'>> {
     const series = chooseSeries(wanted, reading)
     const scripts = await readScripts(reading)

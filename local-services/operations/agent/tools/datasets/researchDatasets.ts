@@ -63,6 +63,11 @@ export const RESEARCH_DATASETS = {
         form: 'percent',
       },
       {
+        key: 'turnover_rate',
+        label: { 'zh-CN': '换手率', 'zh-TW': '週轉率', en: 'Turnover rate', ja: '売買回転率', ko: '회전율' },
+        form: 'percent',
+      },
+      {
         key: 'total_mv',
         label: { 'zh-CN': '总市值', 'zh-TW': '總市值', en: 'Market cap', ja: '時価総額', ko: '시가총액' },
         form: 'amount',
