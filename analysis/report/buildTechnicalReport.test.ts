@@ -60,7 +60,7 @@ test('rounding gives a suspended share no direction', () => {
 test('a run of rising volumes goes on while a bar forms', () => {
   const bars = barsOf(Array.from({ length: 30 }, (_, i) => ({ volume: i === 29 ? 1 : 100 + Math.max(0, i - 24) })))
   const runOf = (closedCount: number) => reportOn(bars, { closedCount }).volumeAnalysis.consecutiveLabel
-  expect([runOf(29), runOf(30)]).toEqual(['volume rising, bars in a row: 28', 'none'])
+  expect([runOf(29), runOf(30)]).toEqual(['Volume rose 28 bars in a row', 'none'])
 })
 
 test('another language changes the texts alone', async () => {

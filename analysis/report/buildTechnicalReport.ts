@@ -90,7 +90,7 @@ export function buildTechnicalReport(bars: BarColumns, options: ReportOptions): 
     supportLevels: supports.map(reportLevel),
     resistanceLevels: resistances.map(reportLevel),
     patterns: findings.patterns,
-    summary: [...summarize(findings).map((phrase) => tell(wording, phrase)), ...signals.slice(0, 1)].join(''),
+    summary: [...summarize(findings).map((phrase) => tell(wording, phrase)), ...signals.slice(0, 1)].join('').trimEnd(),
     signals,
     riskLevel: findings.riskLevel,
     ...analyses,

@@ -10,6 +10,10 @@ const CROSSING_PAIRS: [short: AveragePeriod, long: AveragePeriod][] = [
   [20, 60],
 ]
 const CROSSING_BARS = 10
+const CROSS_DETAILS = {
+  golden: { now: 'logicUi.engine.scoring.maCrossNowGolden', ago: 'logicUi.engine.scoring.maCrossAgoGolden' },
+  death: { now: 'logicUi.engine.scoring.maCrossNowDeath', ago: 'logicUi.engine.scoring.maCrossAgoDeath' },
+}
 const FEWEST_AVERAGES = 3
 /** Averages that spread by this share of their mean don't adhere at all. */
 const WIDEST_SPREAD = 0.05
@@ -70,8 +74,8 @@ export function scoreMaStructure(subject: ScoreSubject): MaAnalysis {
   const notes = new Notes(subject.wording)
   const crosses = findCrosses(subject)
   for (const { type, shortPeriod, longPeriod, daysAgo } of crosses) {
-    const key = type === 'golden' ? 'logicUi.engine.scoring.maCrossAgoGolden' : 'logicUi.engine.scoring.maCrossAgoDeath'
-    notes.add(key, { short: shortPeriod, long: longPeriod, days: daysAgo })
+    const details = CROSS_DETAILS[type]
+    notes.add(daysAgo === 0 ? details.now : details.ago, { short: shortPeriod, long: longPeriod, count: daysAgo })
   }
   const adhesion = measureAdhesion(subject)
   const adhesionLabel = notes.grade(adhesion, ADHESIONS)!

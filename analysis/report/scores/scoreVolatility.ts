@@ -55,7 +55,7 @@ export function scoreVolatility(subject: ScoreSubject): VolatilityAnalysis {
     notes.label('logicUi.engine.scoring.atrNormal')
 
   const zScore = measureZScore(subject.bars.close)
-  const value = { value: formatFixed(zScore, 2) }
+  const value = { value: formatFixed(Math.abs(zScore), 2) }
   const zScoreLabel =
     notes.grade(zScore, HIGH_Z_SCALE, value) ??
     notes.grade(-zScore, LOW_Z_SCALE, value) ??
