@@ -44,8 +44,14 @@ export default {
     bearish: 'bearish',
     neutral: 'neutral',
   },
-  direction: {
-    bull: 'bullish divergence',
-    bear: 'bearish divergence',
+  divergence: {
+    classic: {
+      bull: 'bullish divergence',
+      bear: 'bearish divergence',
+    },
+    hidden: {
+      bull: 'hidden bullish divergence',
+      bear: 'hidden bearish divergence',
+    },
   },
 }

@@ -43,8 +43,14 @@ export default {
     bearish: '弱気',
     neutral: '中立',
   },
-  direction: {
-    bull: '強気ダイバージェンス',
-    bear: '弱気ダイバージェンス',
+  divergence: {
+    classic: {
+      bull: '強気ダイバージェンス',
+      bear: '弱気ダイバージェンス',
+    },
+    hidden: {
+      bull: '強気のヒドゥンダイバージェンス',
+      bear: '弱気のヒドゥンダイバージェンス',
+    },
   },
 }

@@ -43,8 +43,14 @@ export default {
     bearish: '약세',
     neutral: '중립',
   },
-  direction: {
-    bull: '상승 다이버전스',
-    bear: '하락 다이버전스',
+  divergence: {
+    classic: {
+      bull: '상승 다이버전스',
+      bear: '하락 다이버전스',
+    },
+    hidden: {
+      bull: '히든 상승 다이버전스',
+      bear: '히든 하락 다이버전스',
+    },
   },
 }

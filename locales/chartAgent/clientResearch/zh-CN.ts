@@ -22,7 +22,7 @@ export default {
     divergence: '数量 {count}',
     volume_profile: '最密集 {poc}，价值区 {val} 至 {vah}',
     patterns: '形态 {patterns}，支撑 {support}，阻力 {resistance}',
-    latest: '，最近{signal} {price}',
+    latest: '，最近信号：{signal} {price}',
   },
   point: {
     '1buy': '一买',
@@ -43,8 +43,14 @@ export default {
     bearish: '偏空',
     neutral: '中性',
   },
-  direction: {
-    bull: '底背离',
-    bear: '顶背离',
+  divergence: {
+    classic: {
+      bull: '底背离',
+      bear: '顶背离',
+    },
+    hidden: {
+      bull: '隐藏底背离',
+      bear: '隐藏顶背离',
+    },
   },
 }

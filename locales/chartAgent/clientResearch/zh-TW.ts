@@ -22,7 +22,7 @@ export default {
     divergence: '數量 {count}',
     volume_profile: '最密集 {poc}，價值區 {val} 至 {vah}',
     patterns: '型態 {patterns}，支撐 {support}，壓力 {resistance}',
-    latest: '，最近{signal} {price}',
+    latest: '，最近訊號：{signal} {price}',
   },
   point: {
     '1buy': '一買',
@@ -43,8 +43,14 @@ export default {
     bearish: '偏空',
     neutral: '中性',
   },
-  direction: {
-    bull: '底背離',
-    bear: '頂背離',
+  divergence: {
+    classic: {
+      bull: '底背離',
+      bear: '頂背離',
+    },
+    hidden: {
+      bull: '隱藏底背離',
+      bear: '隱藏頂背離',
+    },
   },
 }

@@ -80,7 +80,8 @@ const SUMMARIES: Summaries = {
     t('chartAgent.clientResearch.summary.resonance', { bias: biasLabel(direction, t), score, votes: votes.length }),
   divergence({ items }, t) {
     const last = items.at(-1)
-    const signal = last && `${last.indicator} ${t(`chartAgent.clientResearch.direction.${last.direction}`)}`
+    const signal =
+      last && `${last.indicator} ${t(`chartAgent.clientResearch.divergence.${last.kind}.${last.direction}`)}`
     const latest = last && signal ? latestText(signal, last.toPrice, t) : ''
     return t('chartAgent.clientResearch.summary.divergence', { count: items.length }) + latest
   },
