@@ -14,6 +14,8 @@ export interface ProcessOptions extends Pick<StartOptions, 'gpu' | 'lang' | 'pro
   folder: string
   /** For tests, which have no display. */
   headless?: boolean
+  /** Where names lead, as the browser's switch for it spells that. */
+  resolverRule: string
 }
 
 export interface BrowserEnd {
@@ -99,10 +101,11 @@ export class BrowserProcess {
   }
 }
 
-function argumentsFor(profile: string, { gpu, proxy, headless }: ProcessOptions): string[] {
+function argumentsFor(profile: string, { gpu, proxy, headless, resolverRule }: ProcessOptions): string[] {
   return [
     `--user-data-dir=${profile}`,
     '--remote-debugging-pipe',
+    `--host-resolver-rules=${resolverRule}`,
     '--no-startup-window',
     '--no-first-run',
     '--no-default-browser-check',

@@ -28,6 +28,7 @@ import { APP_ORIGIN, launchApp } from './installedApp.ts'
 import { KnownDisplays } from './KnownDisplays.ts'
 import { PageAddresses } from './PageAddresses.ts'
 import { PageFiles } from './PageFiles.ts'
+import { PageServer } from './PageServer.ts'
 import { PageTraffic } from './PageTraffic.ts'
 
 type Reply = (from: Sender, ...args: unknown[]) => unknown
@@ -76,6 +77,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   readonly #windows = new Set<BrowserWindow>()
 
   #startOptions?: StartOptions
+  #pageServer?: PageServer
   #desktop?: LinuxDesktop
   #hooks?: RequestHooks
   #running?: { browser: BrowserProcess; traffic: PageTraffic; host: WindowHost }
@@ -205,13 +207,13 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   async #startBrowser(gpu: boolean) {
     const { lang, proxy, userAgentSuffix } = this.#startOptions!
     const { program, userDataDir: folder, headless } = this.options
+    const { resolverRule } = (this.#pageServer ??= await PageServer.start(this.#files, this))
     const [browser, systemWindows] = await Promise.all([
-      BrowserProcess.start({ program, folder, gpu, lang, proxy, headless }),
+      BrowserProcess.start({ program, folder, gpu, lang, proxy, headless, resolverRule }),
       headless ? undefined : XWindows.connect(),
     ])
     const tools = browser.devTools.browser
-    const traffic = new PageTraffic(tools, this.#files, {
-      identity: this,
+    const traffic = new PageTraffic(tools, {
       find: (frameId) => [...this.#windows].find((window) => window.targetId === frameId),
       refuseLink: (pageId, url) => this.#refuseLink(pageId, url),
     })

@@ -1,7 +1,6 @@
 import type { PageRequest, RequestHooks } from '#src/main/shell/Shell.ts'
 import type { DevToolsSession } from './DevTools.ts'
-import { APP_ORIGIN, INSTALL_PATH, readInstallFile, type AppIdentity } from './installedApp.ts'
-import type { PageAnswer, PageFiles } from './PageFiles.ts'
+import { APP_ORIGIN } from './installedApp.ts'
 
 /** The window whose top frame or workers send a request. */
 export interface WindowTraffic {
@@ -13,7 +12,6 @@ export interface WindowTraffic {
 }
 
 interface Surroundings {
-  identity: AppIdentity
   find(frameId: string): WindowTraffic | undefined
   /** A window's page wanted to leave the program. */
   refuseLink(pageId: number, url: string): void
@@ -22,15 +20,14 @@ interface Surroundings {
 type Paused = Parameters<Parameters<typeof onPaused>[1]>[0]
 
 /**
- * Every request that concerns the program pauses here: the files of its own page, which come from the disk; documents of
- * any other address, which are refused; and calls to the services, whose headers the host rewrites in both directions.
+ * Requests pause here when the host has a say in them: documents, of which only the program's own load, and calls to the
+ * services, whose headers the host rewrites in both directions.
  */
 export class PageTraffic {
   #hooks?: RequestHooks
 
   constructor(
     private readonly browser: DevToolsSession,
-    private readonly files: PageFiles,
     private readonly surroundings: Surroundings,
   ) {
     onPaused(browser, (request) => void this.#treat(request).catch(() => {}))
@@ -41,7 +38,6 @@ export class PageTraffic {
     const services = [...(hooks?.origins ?? [])].map((origin) => ({ urlPattern: `${origin}/*` }))
     await this.browser.send('Fetch.enable', {
       patterns: [
-        { urlPattern: `${APP_ORIGIN}/*` },
         { urlPattern: '*', resourceType: 'Document' },
         { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
         ...services,
@@ -63,7 +59,6 @@ export class PageTraffic {
       }
       if (origin !== APP_ORIGIN) return origin === pageOrigin ? this.#letLoad(paused) : this.#refuse(paused, window)
     }
-    if (origin === APP_ORIGIN) return this.#answer(requestId, pathname)
     if (window && this.#hooks?.origins.has(origin)) return this.#rewrite(paused, window, this.#hooks)
     return this.#letPass(paused)
   }
@@ -82,20 +77,6 @@ export class PageTraffic {
       responseCode: responseStatusCode,
       responseHeaders: [...responseHeaders, policy],
     })
-  }
-
-  async #answer(requestId: string, path: string) {
-    const { status, headers, body } = await this.#read(path)
-    await this.browser.send('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: status,
-      responseHeaders: toList(headers),
-      body: body.toString('base64'),
-    })
-  }
-
-  async #read(path: string): Promise<PageAnswer> {
-    return path.startsWith(INSTALL_PATH) ? readInstallFile(path, this.surroundings.identity) : this.files.read(path)
   }
 
   async #refuse({ requestId, request, redirectedRequestId }: Paused, window: WindowTraffic | undefined) {
