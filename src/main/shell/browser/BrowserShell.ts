@@ -195,7 +195,10 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     this.#lock.release()
     // The browser saves what the pages have stored before it ends.
     const { endProcess = (status: number) => process.exit(status) } = this.options
-    void Promise.resolve(browser?.close()).finally(() => endProcess(code))
+    void Promise.resolve(browser?.close()).finally(() => {
+      this.#pageServer?.close()
+      endProcess(code)
+    })
   }
 
   /** Loaded while the browser starts. */

@@ -31,6 +31,11 @@ export class PageServer {
   get resolverRule(): string {
     return `MAP ${APP_HOST}:80 127.0.0.1:${(this.server.address() as AddressInfo).port}`
   }
+
+  close(): void {
+    this.server.close()
+    this.server.closeAllConnections()
+  }
 }
 
 /** Without a path the request is none of the browser's own, as that of a site which has pointed its name at this machine. */
