@@ -60,6 +60,9 @@ export default {
     unknown_indicator: 'No such indicator',
     unknown_board: 'No such sector',
     no_open_analysis: 'None is open',
+    no_bars: 'Too few bars',
+    no_data: 'No data',
+    watchlist_empty: 'The list is empty',
     dataset_unavailable: 'Not available yet',
   },
 }

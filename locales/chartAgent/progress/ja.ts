@@ -59,6 +59,9 @@ export default {
     unknown_indicator: '該当する指標なし',
     unknown_board: '該当するセクターなし',
     no_open_analysis: '開いている分析なし',
+    no_bars: 'ローソク足が不足',
+    no_data: 'データなし',
+    watchlist_empty: 'ウォッチリストが空',
     dataset_unavailable: '未対応',
   },
 }

@@ -59,6 +59,9 @@ export default {
     unknown_indicator: '없는 지표',
     unknown_board: '없는 섹터',
     no_open_analysis: '켜진 분석 없음',
+    no_bars: '봉 부족',
+    no_data: '데이터 없음',
+    watchlist_empty: '관심 종목 없음',
     dataset_unavailable: '아직 제공되지 않음',
   },
 }

@@ -59,6 +59,9 @@ export default {
     unknown_indicator: '没有这个指标',
     unknown_board: '没有这个板块',
     no_open_analysis: '没有打开的分析',
+    no_bars: 'K线太少',
+    no_data: '没有数据',
+    watchlist_empty: '自选为空',
     dataset_unavailable: '暂未提供',
   },
 }

@@ -59,6 +59,9 @@ export default {
     unknown_indicator: '沒有這個指標',
     unknown_board: '沒有這個板塊',
     no_open_analysis: '沒有開啟的分析',
+    no_bars: 'K棒太少',
+    no_data: '沒有資料',
+    watchlist_empty: '自選為空',
     dataset_unavailable: '暫未提供',
   },
 }

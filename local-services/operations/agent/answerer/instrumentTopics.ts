@@ -95,6 +95,9 @@ const NEEDS_TWO: Texts = {
   ko: '비교할 다른 종목을 알려 주세요.',
 }
 
+/** What was spoken of before, or stands on the chart. */
+const ITSELF = /\b(?:it|this)\b|它|这[只个张]|這[檔個張]|これ|この銘柄|이 종목|이것/i
+
 export const comparisonTopic: Topic = {
   words: {
     'zh-CN': '对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
@@ -111,9 +114,10 @@ export const comparisonTopic: Topic = {
     ko: 'SPY와 비교하면 어때요?',
   },
   async answerTogether(answering, instrumentIds, earlierIds) {
-    const { language } = answering.reading
-    // "How does it compare with …" names only the other one.
-    const compared = instrumentIds.length === 1 ? [...earlierIds, ...instrumentIds] : instrumentIds
+    const { language, request } = answering.reading
+    // "How does it compare with …" names only the others.
+    const isAboutOther = instrumentIds.length === 1 || ITSELF.test(request.question)
+    const compared = isAboutOther ? [...earlierIds, ...instrumentIds] : instrumentIds
     if (new Set(compared).size < 2) return answering.write(NEEDS_TWO[language])
     const found = await answering.use('compare_instruments', { instrumentIds: compared })
     if (!found) return answering.write(UNREADABLE[language])

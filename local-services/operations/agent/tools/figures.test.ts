@@ -127,6 +127,13 @@ test('patterns and trading ranges are those that the data service finds', async 
   expect(structures.map(({ range }) => [range.resistance, range.support])).toContainEqual(edges)
 })
 
+test('what is compared with two others is compared too', async () => {
+  const context = chartOf(services, 'BTC/USDT')
+  const asked = 'How does it compare with 600519.SH and AAPL?'
+  const { symbols } = evidenceOf(await agent.answer(question({ question: asked, context })), 'symbol_comparison')
+  expect(symbols.map(({ displaySymbol }) => displaySymbol)).toEqual(['BTC/USDT', '600519.SH', 'AAPL'])
+})
+
 test('three questions in one sentence get three answers, the second about what the first has named', async () => {
   const asked = 'How does 600519.SH stand today, how does it compare with 000001.SZ, and which industries gain?'
   const context = chartOf(services, 'BTC/USDT')

@@ -4,10 +4,8 @@ import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { defineTool, ToolRefusal } from './AgentTool.ts'
 import { chooseSeries, dateOfBar, type ChosenSeries } from './chosenSeries.ts'
-import { describeReport } from './readTimeframes.ts'
+import { describeReport, FEWEST_BARS } from './readTimeframes.ts'
 import { reportOn, type SeriesReport } from './reportOn.ts'
-
-const FEWEST_BARS = 10
 
 export interface ReportReading extends SeriesReport {
   series: ChosenSeries

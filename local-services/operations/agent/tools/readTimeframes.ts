@@ -22,7 +22,7 @@ import { reportOn, type SeriesReport } from './reportOn.ts'
 
 const USUAL_TIMEFRAMES: BarInterval[] = ['15m', '1h', '1d', '1w', '1mo']
 /** The report sees no trend in fewer. */
-const FEWEST_BARS = 20
+export const FEWEST_BARS = 20
 const GRID = AGENT_SCHEMA_LIMITS.AnswerMetricGridData.metrics
 
 const SCORE: Texts = { 'zh-CN': '评分', 'zh-TW': '評分', en: 'Score', ja: 'スコア', ko: '점수' }

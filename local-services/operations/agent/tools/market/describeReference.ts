@@ -20,12 +20,12 @@ interface Content {
 
 export function describeReference(content: Content, reading: Reading): ReferenceEvidence {
   const { topic, title, source, day, sections, asOfMs, scopeNote = '', instrumentId, hasOthersWords = false } = content
-  const rowCount = sections.reduce((sum, { rows, metrics }) => sum + rows.length + metrics.length, 0)
   return {
     id: reading.newEvidenceId(),
     kind: 'reference',
     source,
-    quality: rowCount > 0 ? 'complete' : 'unavailable',
+    // Finding nothing is a finding. What can't be read is refused.
+    quality: 'complete',
     topic,
     title,
     asOf: dateKeyOfDay(day),
