@@ -74,6 +74,11 @@ test('a closed, failing or stale analysis leaves the others alone', () => {
   expect(found.data.items).toEqual([])
 })
 
+test('divergences of bars that have moved since are not told', () => {
+  const moved = chart.sources.divergence('')!.map((record) => ({ ...record, startIndex: record.startIndex - 1 }))
+  expect(resultOf('divergence', collect({ divergence: () => moved }))).toBeUndefined()
+})
+
 test('with few bars, only the tools are told', () => {
   const { context, sources } = openResearchChart(walkCandles(9))
   const none = { ...sources, toolStates: () => [{ tool: 'WYCKOFF', state: 'open' } as const] }

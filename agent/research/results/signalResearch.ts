@@ -38,7 +38,8 @@ export function divergenceResearchSnapshot(
   bars: BarColumns,
 ): ClientResearchResult | undefined {
   const window = windowOf(bars)
-  if (!window) return undefined
+  // After older bars arrive, or another instrument, records name the wrong bars until they are found anew.
+  if (!window || !records.every((record) => beginsOnItsBar(record, bars))) return undefined
   const items = tellNewest(
     inOrderOf(records, ({ endIndex }) => endIndex),
     LIMITS.divergences,
@@ -54,4 +55,8 @@ export function divergenceResearchSnapshot(
     }),
   )
   return { kind: 'divergence', engine: 'divergence-pivots', ...window, data: { items } }
+}
+
+function beginsOnItsBar({ direction, startIndex, startPrice }: DivergenceRecord, { high, low }: BarColumns): boolean {
+  return (direction === 'bear' ? high : low)[startIndex] === startPrice
 }
