@@ -28,6 +28,7 @@ export const TOURS: readonly Tour[] = [
   { name: 'toolbar', walk: (page, examine) => walkBars(page, examine, '.top-toolbar') },
   { name: 'menus of the drawing bar, the watchlist and the chart', walk: walkMenus },
   { name: 'studio', walk: walkStudio },
+  { name: 'training', walk: walkTraining },
   {
     name: 'a phone, signed out',
     options: { ...PHONE, account: undefined },
@@ -91,6 +92,28 @@ async function walkStudio(page: Page, examine: Examine): Promise<void> {
     await stopAt(page, examine, `studio > ${name}`)
     await closeLayers(page)
   }
+}
+
+async function walkTraining(page: Page, examine: Examine): Promise<void> {
+  await page.locator('[data-row="training"]').click()
+  await page.locator('.training-setup [type="submit"]').click()
+  const dock = page.locator('.training-dock')
+  await dock.waitFor()
+  await stopAt(page, examine, 'question')
+  await dock.locator('.training-direction__ticks > :nth-child(4)').click()
+  await dock.locator('.training-quick__buttons .ks-btn--primary').click()
+  await dock.locator('.training-quick__buttons .ks-btn:not(.ks-btn--primary, .is-idle)').waitFor()
+  await stopAt(page, examine, 'trade')
+  await dock.locator('.ks-panel-header__actions .ks-icon-btn').first().click()
+  await page.locator('.training-capsule').waitFor()
+  await stopAt(page, examine, 'folded')
+  await page.locator('.training-capsule > .ks-icon-btn').last().click()
+  await dock.locator('.training-dock__end').click()
+  await page.locator(LAYERS).first().waitFor()
+  await stopAt(page, examine, 'ending')
+  await page.locator(LAYERS).locator('.ks-btn').last().click()
+  await dock.locator('.training-dock__actions').waitFor()
+  await stopAt(page, examine, 'ended')
 }
 
 /** Examines the page as it is, and then with each tab that has not been opened yet, also those within a tab. */

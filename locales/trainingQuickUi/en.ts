@@ -17,7 +17,6 @@ export default {
   priceHint: "Fills at this bar's close",
   idleHolding: 'Choose another size',
   idleFlat: 'Choose a size',
-  holding: '{side} {size} at {price} · {pnl}',
   holdingNoPnl: '{side} {size} at {price}',
   lastTrade: 'Last trade {rate}',
   flat: 'No position',

@@ -17,7 +17,6 @@ export default {
   priceHint: 'この足の終値で約定',
   idleHolding: '別のサイズを選択',
   idleFlat: 'サイズを選択',
-  holding: '{side} {size} · 取得値 {price} · {pnl}',
   holdingNoPnl: '{side} {size} · 取得値 {price}',
   lastTrade: '前回の取引 {rate}',
   flat: 'ポジションなし',

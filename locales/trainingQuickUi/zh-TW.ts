@@ -17,7 +17,6 @@ export default {
   priceHint: '按目前收盤價成交',
   idleHolding: '請選擇其他部位',
   idleFlat: '請選擇部位',
-  holding: '{side} {size} · 成本 {price} · {pnl}',
   holdingNoPnl: '{side} {size} · 成本 {price}',
   lastTrade: '上一筆 {rate}',
   flat: '空手',

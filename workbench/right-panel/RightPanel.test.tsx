@@ -1,4 +1,4 @@
-import { Bell, List } from 'lucide-react'
+import { Bell, GraduationCap, List } from 'lucide-react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
@@ -27,6 +27,14 @@ const ROWS: PaneRow[] = [
     pane: { Component: () => 'Watchlist pane', preload() {} },
   },
   { ...SHARED, id: 'alerts', labelKey: 'chrome.more', icon: Bell, pane: { Component: Alerts, preload() {} } },
+  {
+    ...SHARED,
+    id: 'training',
+    labelKey: 'chrome.maximize',
+    icon: GraduationCap,
+    isPassing: true,
+    pane: { Component: () => 'Training pane', preload() {} },
+  },
 ]
 
 const shownPane = () => document.querySelector('.pane')?.textContent
@@ -64,6 +72,15 @@ test('a key opens its pane, and closes it again', async () => {
   await expect.poll(shownPane).toBeUndefined()
   press()
   await expect.poll(shownPane).toBe('Alerts pane')
+})
+
+test('a pane that only passes leaves the stored tab alone, and also a collapsed panel', async () => {
+  workspace().setRightPanelCollapsed(true)
+  eventBus.emit('switch-right-panel-tab', { tab: 'training' })
+  await expect.poll(shownPane).toBe('Training pane')
+  expect(workspace()).toMatchObject({ rightPanelActiveTab: 'dragon', rightPanelCollapsed: true })
+  workspace().setPassingPane(null)
+  await expect.poll(shownPane).toBeUndefined()
 })
 
 test('a pane that throws leaves the rail working, and can be tried again', async () => {

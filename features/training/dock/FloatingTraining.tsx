@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { usePanelDrag } from '#app/kit/interaction/usePanelDrag.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { TRAINING_PANE } from '#features/training/trainingScreens.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -68,9 +69,11 @@ function TrainingCapsule({ dock, onExpand }: { dock: TrainingDock; onExpand: () 
       </div>
       <PlaybackControls dock={dock} />
       {position && (
-        <Button size="sm" disabled={isActing} onClick={() => void dock.quickClose()}>
-          {t('miscUi.training.dock.closePosition')}
-        </Button>
+        <Tooltip content={t(`miscUi.training.dock.${position.side === 'long' ? 'sellNowHint' : 'coverNowHint'}`)}>
+          <Button size="sm" disabled={isActing} onClick={() => void dock.quickClose()}>
+            {t('miscUi.training.dock.closePosition')}
+          </Button>
+        </Tooltip>
       )}
       <Action icon={Maximize2} label={t('miscUi.training.dock.expandPanel')} onClick={onExpand} />
     </div>

@@ -7,6 +7,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import {
   attachExternalFeed,
@@ -57,11 +58,11 @@ export function attachDrillFeed(chartId: string, { cursorIndex, ...fed }: FedBar
     currentSymbol: fed.symbol,
     currentSymbolTransient: true,
     timeframe: session.timeframe,
-    chartSessions: { ...workspace().chartSessions, [chartId]: session },
+    ...withSession(session),
   })
   workspace().setReplayMode(true)
   workspace().setReplayTrainingMode(true)
-  showReplayAt(session, cursor.time)
+  useAppStore.setState(replayAt(session, cursor.time))
   workspace().reconcileChartSessions()
   return true
 }
@@ -79,9 +80,11 @@ export function appendDrillFeed(chartId: string, bars: readonly Candle[], cursor
     return false
   }
   const hasNews = candles.length !== held.length || !news.every((bar, i) => isSameCandle(held[kept.length + i], bar))
-  if (hasNews) write(fedSession(chartId, { symbol, timeframe, candles }, kept === held ? 'append' : 'replace'))
-  if (hasNews || workspace().replayCursorTime !== cursor.time) {
-    showReplayAt(workspace().getChartSession(chartId), cursor.time)
+  if (hasNews) {
+    const session = fedSession(chartId, { symbol, timeframe, candles }, kept === held ? 'append' : 'replace')
+    useAppStore.setState({ ...withSession(session), ...replayAt(session, cursor.time) })
+  } else if (workspace().replayCursorTime !== cursor.time) {
+    useAppStore.setState(replayAt(workspace().getChartSession(chartId), cursor.time))
   }
   return true
 }
@@ -98,8 +101,7 @@ export function resyncDrillFeed(chartId: string, fed: Partial<FedBars> & Pick<Fe
     return false
   }
   const session = fedSession(chartId, { symbol, timeframe, candles }, 'replace')
-  write(session, { timeframe })
-  showReplayAt(session, cursor.time)
+  useAppStore.setState({ timeframe, ...withSession(session), ...replayAt(session, cursor.time) })
   return true
 }
 
@@ -172,16 +174,17 @@ function fedSession(
   return withBars(session, { candles, mode })
 }
 
-function write(session: ChartSession, fields: { timeframe?: string } = {}): void {
-  useAppStore.setState({ ...fields, chartSessions: { ...workspace().chartSessions, [session.chartId]: session } })
+function withSession(session: ChartSession) {
+  return { chartSessions: { ...workspace().chartSessions, [session.chartId]: session } }
 }
 
-function showReplayAt(session: ChartSession, cursorTime: number): void {
-  useAppStore.setState({
+/** The replay's fields go into the store together with the bars, since each change is worked through by every chart. */
+function replayAt(session: ChartSession, cursorTime: number): Partial<AppState> {
+  return {
     replaySnapshot: { ...session, lastMutation: null },
     replayIndex: session.candles.findIndex(({ time }) => time === cursorTime),
     replayCursorTime: cursorTime,
     replayPhase: -1,
     replayRebaseCutoffTime: null,
-  })
+  }
 }

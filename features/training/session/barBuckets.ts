@@ -9,14 +9,15 @@ import { calendarPeriodOf, periodStartDay } from '#packages/core/markets/zones/p
 import { instantOnDay, zonedDay, zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
 
 /** Questions are drawn from the edition's own stock market. */
-const SAMPLE_STOCK = byEdition<SessionInstrument>({
-  cn: { market: 'SH', code: '600519', type: 'stock' },
-  global: { market: 'US', code: 'AAPL', type: 'stock' },
-})
+const schedule = tradingScheduleOf(
+  byEdition<SessionInstrument>({
+    cn: { market: 'SH', code: '600519', type: 'stock' },
+    global: { market: 'US', code: 'AAPL', type: 'stock' },
+  }),
+)
 
 /** The start of the bar of `timeframe` that holds the instant. */
 export function bucketStartTime(time: number, timeframe: string): number {
-  const schedule = tradingScheduleOf(SAMPLE_STOCK)
   const { timezone, weeklySchedule } = schedule.profile
   const day = zonedDay(time, timezone)
   const period = calendarPeriodOf(timeframe)
