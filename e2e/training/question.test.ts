@@ -77,6 +77,8 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
 
   await button(page, 'Leave training').last().click()
   await waitForSeries(page, { code: '600519' })
+  await startQuestion(page)
+  await buyHalf(page)
 })
 
 test('nothing on the page names the instrument of a visitor, whose question ends with the same choices', async () => {

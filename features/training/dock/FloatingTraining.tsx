@@ -6,6 +6,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { usePanelDrag } from '#app/kit/interaction/usePanelDrag.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
+import { useDealing } from '#features/training/start/dealing.ts'
 import { TRAINING_PANE } from '#features/training/trainingScreens.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -24,9 +25,10 @@ export function FloatingTraining() {
   const isInPanel = useAppStore((state) => state.passingPane === TRAINING_PANE)
   const hasNoPanel = useUsesSheets()
   const [isFolded, setFolded] = useState(false)
-  // On the chart's own instrument, the question begins when the user has chosen its first bar.
+  // On the chart's own instrument, the question begins when the user has chosen its first bar. One that is being dealt
+  // stands on the chart a moment before it has its dock.
   useEffect(() => {
-    if (!useTrainingDock.getState().dock) openTrainingDock('manual')
+    if (!useTrainingDock.getState().dock && !useDealing.getState().busy) openTrainingDock('manual')
   }, [dock])
   if (!dock || (isInPanel && !hasNoPanel)) return null
   if (!hasNoPanel) {

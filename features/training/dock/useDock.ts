@@ -40,7 +40,9 @@ function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): D
   // The last round of an ended question is already among the others.
   const endTime = run.source.candles[run.cursor]?.time
   const isCounted = run.status === 'finished' && rounds.some((round) => round.endTime === endTime)
-  const earlier = summarizeTrainingRounds(rounds).compoundedReturnRate ?? 0
+  // Practice counts here too: what has just been gained must not vanish with the end of its round.
+  const counted = rounds.map((round) => ({ ...round, scored: true }))
+  const earlier = summarizeTrainingRounds(counted).compoundedReturnRate ?? 0
   return {
     openReturn: position && accountReturn! / position.baseSize,
     accountReturn,

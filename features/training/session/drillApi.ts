@@ -52,6 +52,8 @@ export const drillApi = {
       body: { commands, knownBars, expectedRound, ...options },
       signal,
       timeoutMs: STEP_TIMEOUT_MS,
+      // The user waits for the next bar, whatever else the page is reading.
+      priority: 'high',
     }),
   next: (sessionId: string, knownBars: number, expectedRound: number, signal?: Signal) =>
     write<DrillStepResult>('POST', `${session(sessionId)}/next`, {
