@@ -15,9 +15,9 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { useRedraw } from '#app/kit/useRedraw.ts'
 import type { AnswerKlineData } from '#packages/core/agent/blocks/answerData.ts'
 import { DEFAULT_BARS, drawKlineCanvas } from './drawKlineCanvas.ts'
-import { legendColor, type KlineTone } from './klineColors.ts'
+import { legendColor } from './klineColors.ts'
 import { klineLegendEntries, type KlineLegendEntry } from './klineLegendEntries.ts'
-import type { KlineCanvasInput } from './layoutKlineWindow.ts'
+import { shownPrices, type KlineCanvasInput } from './layoutKlineWindow.ts'
 import { normalizeKlineOverlay } from './normalizeKlineOverlay.ts'
 import './AnswerKlineView.css'
 
@@ -58,7 +58,7 @@ export function AnswerKlineView({ data, title, lang, quiet = false, sourceLabel 
             {name} · {periodText}
             {adjustText}
           </span>
-          {plainLegend(data).map((entry) => (
+          {plainLegend(data, input, lang).map((entry) => (
             <Chip key={entry.key} entry={entry} />
           ))}
         </p>
@@ -140,25 +140,24 @@ function describe(data: AnswerKlineData, title: string, lang: Locale, t: ReturnT
   return summary + t('chartAgent.answerBlocks.kline.summaryOverlay', { names: names.join(separator) })
 }
 
-function plainLegend({ series, overlay }: AnswerKlineData): KlineLegendEntry[] {
+/** Names alone, since the canvas writes the prices. Only a level beyond its edge is told here. */
+function plainLegend({ series, overlay }: AnswerKlineData, input: KlineCanvasInput, lang: Locale): KlineLegendEntry[] {
   const names = new Set(series.map(({ name }) => name))
-  const marks = new Map<string, KlineTone>()
-  for (const { label, tone } of overlay.marks) if (label) marks.set(label, tone)
-  const entry = (kind: KlineLegendEntry['kind'], name: string, tone: KlineTone, index: number): KlineLegendEntry => ({
-    key: `${kind}:${index}`,
-    kind,
-    name,
-    tone,
-  })
+  const { low, high } = shownPrices(input, DEFAULT_BARS)
   // Several levels of one kind share a name and a colour, and need one sign.
-  const lines = new Map(overlay.lines.map(({ label, tone }) => [`${tone}:${label}`, { label, tone }]))
-  return [
-    ...series.map(({ name, tone }, index) => entry('series', name, tone, index)),
-    ...[...lines.values()]
-      .filter(({ label }) => !names.has(label))
-      .map(({ label, tone }, index) => entry('line', label, tone, index)),
-    ...[...marks].map(([label, tone], index) => entry('mark', label, tone, index)),
-  ]
+  const entries = new Map<string, KlineLegendEntry>()
+  const add = (entry: Omit<KlineLegendEntry, 'key'>) => {
+    const key = [entry.kind, entry.tone, entry.name, entry.value].join(':')
+    entries.set(key, { ...entry, key })
+  }
+  for (const { name, tone } of series) add({ kind: 'series', name, tone })
+  for (const { label: name, tone, price } of input.overlay.lines) {
+    const isDrawn = price >= low && price <= high
+    if (!isDrawn) add({ kind: 'line', name, tone, value: formatAnswerNumber(price, PRICE_FORMAT, lang) })
+    else if (!names.has(name)) add({ kind: 'line', name, tone })
+  }
+  for (const { label: name, tone } of overlay.marks) if (name) add({ kind: 'mark', name, tone })
+  return [...entries.values()]
 }
 
 /** The numbers of the canvas, for those who want to read or copy them. */

@@ -7,6 +7,7 @@ import { translateForLocale } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { AnswerKlineData } from '#packages/core/agent/blocks/answerData.ts'
+import { AnswerKlineView } from './AnswerKlineView.tsx'
 import { readKlineColors } from './klineColors.ts'
 import { klineLegendEntries } from './klineLegendEntries.ts'
 import { layoutKlineWindow } from './layoutKlineWindow.ts'
@@ -38,6 +39,19 @@ test.each([
 ])('$name', ({ price, high, tags }) => {
   const window = layoutWith({ overlay: { ...NOTHING, lines: [lineAt(price)] } })
   expect({ high: window.high, tags: window.tags.map(({ text }) => text) }).toEqual({ high: expect.closeTo(high), tags })
+})
+
+test('a shape stretches the axis only by its points among the visible bars', () => {
+  const points = [-1, 1].map((days) => ({ time: flat[0]!.time + days * 86_400_000, price: bound(100 - 15 * days) }))
+  const { low, high } = layoutWith({ overlay: { ...NOTHING, paths: [{ tone: 'up', points }] } })
+  expect([low, high]).toEqual([expect.closeTo(83.5), expect.closeTo(111.5)])
+})
+
+test('the legend tells the price of a level for which the chart has no room', async () => {
+  await speak('en')
+  const kline = sampleKline({ overlay: { ...NOTHING, lines: [lineAt(1_000_000, 'Target')] } })
+  const { container } = await render(<AnswerKlineView data={kline} title="" lang="en" sourceLabel={() => undefined} />)
+  expect(container.querySelector('.answer-legend')!.textContent).toContain('Target1000000.00')
 })
 
 test('a line with the name and the price of a series has no second tag', () => {

@@ -64,7 +64,7 @@ export function layoutKlineWindow(input: KlineCanvasInput, colors: KlineColors, 
     values: values.slice(offset),
     color: (rotateSeriesColors && colors.series[paletteIndexOf(index)]) || colors[tone],
   }))
-  const { low, high } = rangeOf(bars, lines, overlay)
+  const { low, high } = shownPrices(input, count)
   const priceText = (price: number) => withRealMinus(formatFixed(price, decimals))
 
   const last = bars.at(-1)!
@@ -91,7 +91,10 @@ export function layoutKlineWindow(input: KlineCanvasInput, colors: KlineColors, 
   return { bars, offset, low, high, lines, levels, tags: tags.filter(isInRange) }
 }
 
-function rangeOf(bars: readonly KlineBar[], lines: KlineWindow['lines'], overlay: KlineOverlay) {
+/** The prices that the axis spans for the newest bars. */
+export function shownPrices({ series, seriesLines, overlay }: KlineCanvasInput, count: number) {
+  const bars = series.slice(-count)
+  const firstTime = bars[0]!.time
   let [low, high] = [Infinity, -Infinity]
   for (const bar of bars) {
     low = Math.min(low, bar.low)
@@ -104,13 +107,11 @@ function rangeOf(bars: readonly KlineBar[], lines: KlineWindow['lines'], overlay
     low = Math.min(low, price)
     high = Math.max(high, price)
   }
-  for (const { values } of lines) for (const value of values) widen(value)
+  for (const { values } of seriesLines) for (const value of values.slice(-count)) widen(value)
   for (const line of overlay.lines) widen(line.price)
   for (const zone of overlay.zones) for (const price of [zone.low, zone.high]) widen(price)
-  for (const label of overlay.labels) widen(label.price)
-  for (const path of overlay.paths) for (const point of path.points) widen(point.price)
-  const firstTime = bars[0]!.time
-  for (const mark of overlay.marks) if (mark.time >= firstTime) widen(mark.price)
+  const points = [...overlay.labels, ...overlay.marks, ...overlay.paths.flatMap((path) => path.points)]
+  for (const { time, price } of points) if (time === null || time >= firstTime) widen(price)
   const padding = (high - low) * PADDING || 1
   return { low: low - padding, high: high + padding }
 }

@@ -11,8 +11,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { openInstrumentById } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { ReferenceCell as Cell, ReferenceColumn } from '#packages/core/agent/evidence/referenceEvidence.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
-import { WAN } from '#packages/core/numbers/magnitudes.ts'
+import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 import { getLocale } from '#app/i18n/i18n.ts'
 import '#agent/answers/blocks/openButton.css'
 
@@ -37,7 +36,8 @@ export function ReferenceCell({ column: { kind }, cell, priceDecimals }: Referen
     case 'percent':
       return isFiniteNumber(cell) ? formatPct(cell, true) : missing
     case 'datetime':
-      return text === undefined ? missing : DATE.test(text) ? text : readingTimeText(text)
+      if (text === undefined) return missing
+      return <span className="evidence-date">{DATE.test(text) ? text : readingTimeText(text)}</span>
     case 'instrument':
       return text ? <InstrumentCellButton id={text} /> : missing
     case 'url': {

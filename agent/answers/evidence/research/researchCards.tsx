@@ -9,6 +9,7 @@ import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import type {
   AnnouncementEvidence,
   CompanyFinancialEvidence,
@@ -161,5 +162,7 @@ function periodRow({ reportPeriod, announcementDate }: Partial<FundamentalEviden
 }
 
 function metricText(value: number | null | undefined, unit: string, t: Translate): string {
-  return isFiniteNumber(value) ? plainCellText(value, unit) : t('chartAgent.common.notProvided')
+  if (!isFiniteNumber(value)) return t('chartAgent.common.notProvided')
+  // As the answer's own text tells a revenue.
+  return Math.abs(value) < WAN ? plainCellText(value, unit) : `${plainCellText(value)} ${unit}`.trim()
 }

@@ -1,6 +1,6 @@
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
-import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { nameIn, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { AnswerKlineData } from '#packages/core/agent/blocks/answerData.ts'
@@ -79,7 +79,7 @@ export function drawKline(drawing: KlineDrawing): BlockDraft | undefined {
         })),
         overlay: {
           lines: lines.map(({ label, price, tone, field }, i) => ({
-            price: bound(price, field),
+            price: bound(quotedPrice(instrument, price), field),
             label: cutText(label, KLINE.overlay.properties.lines.items.properties.label.maxLength),
             tone,
             dash: 'dash',

@@ -120,7 +120,9 @@ test('patterns and trading ranges are those that the data service finds', async 
   const body = { symbol: '', instrumentId: SHARE, timeframe: '1d', adjustment: 'raw', lookback: 500 }
   const found = await readData<PatternRecognitionResult>(DATA_ROUTES.patterns, body)
   const targets = patterns!.sections[0]!.rows.map((row) => row[4]).filter((target) => target !== null)
-  expect(found.structures.map(({ levels }) => levels.target)).toEqual(expect.arrayContaining(targets))
+  // As exact as the share is quoted.
+  const foundTargets = found.structures.map(({ levels }) => Number(levels.target.toFixed(2)))
+  expect(foundTargets).toEqual(expect.arrayContaining(targets))
   expect(targets.length).toBeGreaterThan(0)
   const { structures } = await readData<WyckoffResult>(DATA_ROUTES.wyckoff, body)
   const edges = wyckoff!.sections[0]!.metrics.flatMap(({ key, value }) => (key.endsWith('_price') ? value : []))

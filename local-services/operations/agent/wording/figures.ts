@@ -36,6 +36,11 @@ export function priceText({ market, displaySymbol }: Instrument, price: number):
   return formatFixed(price, instrumentPriceDecimals(price, market, displaySymbol))
 }
 
+/** A computed price as exact as the instrument is quoted. */
+export function quotedPrice(instrument: Instrument, price: number): number {
+  return Number(priceText(instrument, price))
+}
+
 /** With its sign. */
 export function changeText(percent: number): string {
   return `${withRealMinus(formatSigned(percent, PERCENT_DECIMALS))}%`

@@ -8,6 +8,7 @@ import { tableSection } from '#local-services/operations/agent/blocks/MarketTabl
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { chooseSeries, dateOfBar, type ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
+import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
 import type { CandleSignal, PatternDirection, PatternStructure } from '#packages/core/analysis/patterns.ts'
 import {
@@ -91,9 +92,9 @@ export const readPatterns = defineTool({
         date,
         name,
         state,
-        levels?.breakout,
-        levels?.target,
-        levels?.invalidation,
+        ...[levels?.breakout, levels?.target, levels?.invalidation].map(
+          (price) => price && quotedPrice(series.instrument, price),
+        ),
       ]),
     } as const
     const evidence = describeReference(
