@@ -5,7 +5,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isDevelopmentMode } from './runMode.ts'
 import { BrowserShell } from './shell/browser/BrowserShell.ts'
 import { BROWSER_SETTING, findDesktopBrowser } from './shell/browser/findDesktopBrowser.ts'
-import { LocalServices } from './start/LocalServices.ts'
+import { LocalServices, ServicesFailure } from './start/LocalServices.ts'
 import { startHost } from './start/startHost.ts'
 
 declare const KESTRUNE_VERSION: string
@@ -60,6 +60,6 @@ try {
     startServices: async () => (areElsewhere ? undefined : services.start()),
   })
 } catch (error) {
-  console.error(messageOf(error))
+  if (!(error instanceof ServicesFailure)) console.error(messageOf(error))
   shell.exit(1)
 }

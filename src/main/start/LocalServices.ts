@@ -24,6 +24,9 @@ interface Options {
   endWithParent?: string
 }
 
+/** The services have told the user themselves what is wrong. */
+export class ServicesFailure extends Error {}
+
 /**
  * The services on this machine: those that run already, or else a process of the host's own, which ends with it. When
  * that process ends before, another takes its place.
@@ -34,7 +37,7 @@ export class LocalServices {
 
   constructor(private readonly options: Options) {}
 
-  /** Rejects when the services can't start. They have then told the user why. */
+  /** Rejects with a `ServicesFailure` when the services can't start. */
   async start(): Promise<void> {
     if (await this.areReady()) return
     const { script, endWithParent } = this.options
@@ -42,7 +45,7 @@ export class LocalServices {
     const child = spawn(process.execPath, [...imported, script], { stdio: 'inherit' })
     this.child = child
     while (!(await this.areReady())) {
-      if (child.exitCode !== null) throw new Error('The services did not start.')
+      if (child.exitCode !== null) throw new ServicesFailure('The services did not start.')
       await wait(POLL_MS)
     }
     child.once('exit', () => void this.restart())

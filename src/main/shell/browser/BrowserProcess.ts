@@ -33,6 +33,8 @@ const CRASH_SIGNALS: NodeJS.Signals[] = ['SIGABRT', 'SIGBUS', 'SIGFPE', 'SIGILL'
 const PREDECESSOR_WAIT_MS = 10_000
 const PREDECESSOR_POLL_MS = 100
 
+const MAX_CLOSING_MS = 10_000
+
 /** What a browser offers to people who browse, and a program's window has no use for. */
 const UNWANTED_FEATURES = [
   'Translate',
@@ -81,7 +83,8 @@ export class BrowserProcess {
       const version = await browser.devTools.browser.send('Browser.getVersion').catch(() => undefined)
       browser.userAgent = version?.userAgent ?? ''
       if (version) return browser
-      if (Date.now() > deadline) throw new Error(`${options.program} ends at once.`)
+      if (Date.now() > deadline)
+        throw new Error(`The browser ends at once. Start ${options.program} by hand to see why.`)
       await wait(PREDECESSOR_POLL_MS)
     }
   }
@@ -90,14 +93,12 @@ export class BrowserProcess {
     return this.child.pid!
   }
 
-  /** The browser saves what its pages have stored, and ends. */
+  /** The browser saves what its pages have stored, and ends. One that hangs is killed. */
   async close(): Promise<void> {
-    await this.devTools.browser.send('Browser.close').catch(() => {})
+    void this.devTools.browser.send('Browser.close').catch(() => {})
+    const killing = setTimeout(() => this.child.kill('SIGKILL'), MAX_CLOSING_MS)
     await this.ended
-  }
-
-  kill(): void {
-    this.child.kill('SIGKILL')
+    clearTimeout(killing)
   }
 }
 
