@@ -78,11 +78,8 @@ async function compareSteps(): Promise<void> {
   const { token } = account
   const { id } = await product.services.call<DrillSessionView>(`${SESSIONS}/active`, { token })
   const drill = await timeSteps(page, { shiftKey: false })
-  const pairs: [number, number][] = []
-  for (const [index, drillMs] of drill.entries()) {
-    const [, requestMs] = await time(() => product.services.call(`${SESSIONS}/${id}/state`, { token }))
-    pairs.push([drillMs, plain[index]! + requestMs])
-  }
+  const requests = await timeRequests(page, `${SESSIONS}/${id}/state`, token)
+  const pairs = drill.map((drillMs, index): [number, number] => [drillMs, plain[index]! + requests[index]!])
   report('a step from the key to the painted bar, beside a plain replay and a request', 1.5, pairs)
 }
 
@@ -107,6 +104,26 @@ function timeSteps(page: Page, { shiftKey }: { shiftKey: boolean }): Promise<num
       return times
     },
     { steps: STEPS, shiftKey },
+  )
+}
+
+/** The page has to ask too, since an answer reaches it later than a process without a screen. */
+function timeRequests(page: Page, path: string, token: string): Promise<number[]> {
+  return page.evaluate(
+    async ({ steps, ...request }) => {
+      const times: number[] = []
+      for (let step = 0; step <= steps; step++) {
+        await new Promise((resolve) => setTimeout(resolve, 150))
+        const startMs = performance.now()
+        const headers = { authorization: `Bearer ${request.token}` }
+        const response = await fetch(request.path, { headers, cache: 'no-store' })
+        await response.json()
+        if (!response.ok) throw new Error(`The session was not read: ${response.status}`)
+        if (step > 0) times.push(performance.now() - startMs)
+      }
+      return times
+    },
+    { steps: STEPS, path, token },
   )
 }
 

@@ -38,7 +38,7 @@ import { continueTrainingRun } from '#packages/core/training/createTrainingRun.t
 import { describeTrainingOutcome } from '#packages/core/training/describeTrainingOutcome.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import { lastReachableIndex, rebaseFloorTime, referenceCents } from '#packages/core/training/position.ts'
-import { rebaseTrainingRun } from '#packages/core/training/rebaseTrainingRun.ts'
+import { rebaseTrainingRun, sampleEndTime } from '#packages/core/training/rebaseTrainingRun.ts'
 import { TrainingRefusal, type TrainingMessage } from '#packages/core/training/TrainingMessage.ts'
 import { summarizeTrainingRound, trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRoundSummary, TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
@@ -95,6 +95,8 @@ const workspace = useAppStore.getState
 export class TrainingDock extends Owner {
   readonly chartId = chartIdOf(MAIN_CHART)
   readonly playback: TrainingPlayback
+  /** When a question that the page plays ends, even while its chart has longer bars, which may end earlier. */
+  private localEndTime = Infinity
   readonly view = createStore<DockState>(() => ({
     activeRun: null,
     roundHistory: [],
@@ -282,6 +284,7 @@ export class TrainingDock extends Owner {
   beginLocalRound(mode: TrainingRun['mode']): void {
     const run = createLocalRun({ mode })
     if (!run) return
+    this.localEndTime = sampleEndTime(run.source)
     this.view.setState({ roundHistory: [], quickLastReturn: null, hasEnded: false })
     this.commitRun(run)
     reportRoundStart(run)
@@ -401,7 +404,7 @@ export class TrainingDock extends Owner {
     const isSame = !run || this.isServerRun || replaySnapshot?.timeframe === run.source.timeframe
     if (isSame || !replaySnapshot?.symbol) return
     const target = createLocalRun({ mode: run.mode })
-    const rebased = target && rebaseTrainingRun(run, target)
+    const rebased = target && rebaseTrainingRun(run, target, this.localEndTime)
     if (!rebased) {
       this.beginLocalRound(run.mode)
       if (run.position) this.say('miscUi.training.dock.resetByDataChange')

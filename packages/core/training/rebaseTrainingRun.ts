@@ -6,17 +6,20 @@ import type { TrainingEvent, TrainingRun, TrainingSource } from './TrainingRun.t
 
 /**
  * Expresses a run on the bars of another timeframe, for a user who switches it during a round. `target` is a run of the
- * same instrument on those bars. Returns null when the two do not fit.
+ * same instrument on those bars, which are kept up to `limit`. Returns null when the two do not fit.
  */
-export function rebaseTrainingRun(run: TrainingRun, target: TrainingRun): TrainingRun | null {
+export function rebaseTrainingRun(
+  run: TrainingRun,
+  target: TrainingRun,
+  limit = sampleEndTime(run.source),
+): TrainingRun | null {
   const { source } = run
   const isSameSeries =
     canonicalSymbolKey(source.symbol) === canonicalSymbolKey(target.source.symbol) &&
     source.adjust === target.source.adjust
-  const [lastBar, cursorBar] = [source.candles.at(-1), source.candles[run.cursor]]
-  if (!isSameSeries || !lastBar || !cursorBar) return null
+  const cursorBar = source.candles[run.cursor]
+  if (!isSameSeries || !cursorBar) return null
 
-  const limit = endOf(source, lastBar)
   const kept = target.source.candles.filter((bar, i) => i <= target.cursor || endOf(target.source, bar) <= limit)
   if (kept.length < 2) return null
   const cursor = Math.min(target.cursor, kept.length - 1)
@@ -82,6 +85,12 @@ function keptIndex(
     if (low - tolerance <= price && price <= high + tolerance) return index
   }
   return first
+}
+
+/** When the last bar ends. */
+export function sampleEndTime(source: TrainingSource): number {
+  const last = source.candles.at(-1)
+  return last ? endOf(source, last) : -Infinity
 }
 
 function endOf({ symbol, timeframe }: TrainingSource, bar: Candle): number {
