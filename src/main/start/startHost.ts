@@ -127,6 +127,9 @@ export async function startHost(options: HostOptions): Promise<void> {
   navigation.registerNavigationGuards()
   logStartupStep('criticalIpc.ready')
 
+  // The page asks for the session at once. Its key takes a tenth of a second to derive, and now nobody waits for that.
+  operationsAuth.getOperationsAuthToken()
+
   await starting
   logStartupStep('shell.ready')
   await openMainWindow()

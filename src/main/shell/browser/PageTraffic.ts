@@ -1,3 +1,4 @@
+import { DEV_SERVER_URL } from '#packages/core/desktop/devServer.ts'
 import type { PageRequest, RequestHooks } from '#src/main/shell/Shell.ts'
 import type { DevToolsSession } from './DevTools.ts'
 import { APP_ORIGIN } from './installedApp.ts'
@@ -39,7 +40,7 @@ export class PageTraffic {
     await this.browser.send('Fetch.enable', {
       patterns: [
         { urlPattern: '*', resourceType: 'Document' },
-        { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
+        { urlPattern: `${DEV_SERVER_URL}/*`, resourceType: 'Document', requestStage: 'Response' },
         ...services,
         ...services.map((service) => ({ ...service, requestStage: 'Response' as const })),
       ],
