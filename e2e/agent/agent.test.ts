@@ -44,7 +44,8 @@ test('an answer has the figures of the chart, of the chosen bars alone, and is t
   })
 
   const [from, to] = [shown.end - 30, shown.end - 20]
-  await panel.getByRole('button', { name: 'Choose bars' }).click()
+  await panel.getByRole('button', { name: 'More tools' }).click()
+  await page.getByRole('menuitem', { name: 'Choose bars' }).click()
   await dragOver(page, from, to)
   await panel.getByText('11 bars').waitFor()
   const { high, low } = await extremesOf(page, from, to)
