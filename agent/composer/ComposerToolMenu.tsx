@@ -1,24 +1,15 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import {
-  loadStructureChoice,
-  saveStructureChoice,
-  structureTimeframesOf,
-} from '#agent/asking/structure/structureChoice.ts'
-import { StructurePicker } from '#agent/asking/structure/StructurePicker.tsx'
+import { StructurePickerPopover } from '#agent/asking/structure/StructurePickerPopover.tsx'
 import { SkillItems } from '#agent/skills/SkillItems.tsx'
-import type { Skill } from '#agent/skills/SkillsStore.ts'
 import { watchlistGroupsSummary } from '#agent/research/watchlistGroups.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import type { StructureChoice } from '#packages/core/agent/TurnRequest.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import type { ComposerTool } from './buildComposerTools.ts'
 
 interface ComposerToolMenuProps {
@@ -28,7 +19,7 @@ interface ComposerToolMenuProps {
   /** Checks the whole watchlist, or one group of it. */
   onCheckup: (group?: { id: string; name: string }) => void
   onAnalyze: (choice: StructureChoice) => void
-  onUseSkill: (skill: Skill) => void
+  onUseSkill: (text: string) => void
   /** The questions of the open conversation. */
   questions: readonly string[]
 }
@@ -46,7 +37,6 @@ export function ComposerToolMenu({
   const { button, dropdown } = useDropdown()
   /** A tool that needs a choice leads to another menu. */
   const [shownTool, setShownTool] = useState<string>()
-  const stock = useAppStore(selectCurrentStock)
   const close = () => {
     dropdown.onClose()
     setShownTool(undefined)
@@ -74,26 +64,7 @@ export function ComposerToolMenu({
     <>
       <IconButton {...button} icon={<Icon icon={Plus} />} aria-label={label} aria-haspopup="menu" disabled={disabled} />
       {shownTool === 'one-click-pick' ? (
-        <DropdownPortal
-          {...dropdown}
-          onClose={close}
-          role="dialog"
-          autoFocus
-          className="ks-popover"
-          placement="top-start"
-          ariaLabel={t('chartAgentStructure.set.picker.title')}
-        >
-          <StructurePicker
-            initial={loadStructureChoice()}
-            available={structureTimeframesOf(stock)}
-            disabled={disabled}
-            onStart={(choice) => {
-              close()
-              saveStructureChoice(choice)
-              onAnalyze(choice)
-            }}
-          />
-        </DropdownPortal>
+        <StructurePickerPopover {...dropdown} onClose={close} disabled={disabled} onAnalyze={onAnalyze} />
       ) : shownTool === 'checkup' ? (
         <CheckupMenu
           {...dropdown}

@@ -1,11 +1,14 @@
-import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { Suspense, useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { AgentConsentDialog } from '#agent/answers/evidence/AgentConsentDialog.tsx'
 import { ChartAgentAnnouncer } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { useAgentAvailability } from '#agent/asking/charts/agentChartState.ts'
 import { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { DeletedUndoBanner } from '#agent/history/DeletedUndoBanner.tsx'
-import { SkillEditorDialog } from '#agent/skills/SkillEditorDialog.tsx'
+import { useSkillHub } from '#agent/skills/community/SkillHub.ts'
+import { useSkillEditor } from '#agent/skills/editor/skillEditor.ts'
+import { putSkill } from '#agent/skills/putSkill.ts'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { AgentPanelHeader } from './AgentPanelHeader.tsx'
 import { agentController } from './agentController.ts'
@@ -14,6 +17,12 @@ import { Conversation } from './Conversation.tsx'
 import { ReplayGateNotice } from './ReplayGateNotice.tsx'
 import { useAgentEntryRequests, useEntryAskBridge } from './useAgentEntryRequests.ts'
 import './ChartAgentPanel.css'
+
+const SkillDialogs = lazyWithRetry(
+  () => import('#agent/skills/SkillDialogs.tsx'),
+  'SkillDialogs',
+  'agentCards.skills.entry',
+)
 
 interface ChartAgentPanelProps {
   /** Leaves a panel that fills the screen. */
@@ -30,6 +39,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const isConsentNeeded = useStore(controller.store, (state) => state.isConsentNeeded)
   const consent = useAgentPolicy(({ policy }) => policy?.consent)
   const { state: charts, blocked } = useAgentAvailability(useAgentPolicy(({ policy }) => policy))
+  const showsSkills = useShowsSkills()
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const focusInput = useCallback(() => input?.focus(), [input])
   const bars = useAgentRangeSelection(conversationKey, isPending || blocked, focusInput)
@@ -58,8 +68,20 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
         onClose={() => controller.closeConsent()}
         onAccepted={() => void controller.goOnWithConsent()}
       />
-      <SkillEditorDialog />
+      {showsSkills && (
+        <Suspense>
+          <SkillDialogs canUse={!blocked} onUse={(text) => putSkill(controller, text)} />
+        </Suspense>
+      )}
       <ChartAgentAnnouncer />
     </div>
   )
+}
+
+/** True from the first of these dialogs on, so that one can fade out. */
+function useShowsSkills(): boolean {
+  const isOpen = [useSkillHub((hub) => hub.isOpen), useSkillEditor(({ draft }) => draft !== null)].includes(true)
+  const [wasOpen, setWasOpen] = useState(isOpen)
+  if (isOpen && !wasOpen) setWasOpen(true)
+  return isOpen || wasOpen
 }

@@ -93,7 +93,7 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
             {...tools}
             disabled={isBlocked}
             questions={questions}
-            onUseSkill={({ text }) => putSkill(controller, text)}
+            onUseSkill={(text) => putSkill(controller, text)}
             onAnalyze={(choice) => controller.submitTurn({ oneClick: choice })}
             onCheckup={(group) => controller.submitTurn({ checkup: group ?? true })}
           />

@@ -1,16 +1,20 @@
 import { Pencil } from 'lucide-react'
+import { useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
-import { openSkillEditor } from './skillEditor.ts'
-import { useSkillsStore, type Skill } from './SkillsStore.ts'
+import { MenuHeading, MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
+import { communitySkills } from './community/communitySkills.ts'
+import { blurbOf } from './community/skillFacts.ts'
+import { useSkillHub } from './community/SkillHub.ts'
+import { openSkillEditor } from './editor/skillEditor.ts'
+import { useSkillsStore } from './SkillsStore.ts'
 import { joinSteps } from './skillTexts.ts'
 
 interface SkillItemsProps {
   /** No question can be asked now. */
   disabled: boolean
-  onUse: (skill: Skill) => void
+  onUse: (text: string) => void
   onClose: () => void
   /** The questions of the open conversation, which together can become a skill. */
   questions: readonly string[]
@@ -20,8 +24,28 @@ interface SkillItemsProps {
 export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsProps) {
   const { t } = useI18n()
   const skills = useSkillsStore((state) => state.skills)
+  const { availability, hot, refreshHot, openDialog } = useSkillHub()
+  const isHubAvailable = availability === 'available'
+  useEffect(() => void refreshHot(), [refreshHot])
+  const offered = isHubAvailable && skills.length === 0 ? hot.items : []
   return (
     <>
+      {offered.length > 0 && <MenuHeading>{t('agentCards.skillCommunity.hot')}</MenuHeading>}
+      {offered.map((skill) => (
+        <MenuItem
+          key={skill.id}
+          label={skill.name}
+          title={blurbOf(skill)}
+          trailing={t('agentCards.skillCommunity.saves', { count: skill.saves })}
+          aria-disabled={disabled}
+          onClick={() => {
+            onClose()
+            onUse(skill.text)
+            void communitySkills.recordUse(skill.id).catch(() => {})
+          }}
+        />
+      ))}
+      {skills.length > 0 && <MenuHeading>{t('agentCards.skills.mine')}</MenuHeading>}
       {skills.map((skill) => (
         <div key={skill.id} className="agent-skill">
           <MenuItem
@@ -30,7 +54,7 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
             aria-disabled={disabled}
             onClick={() => {
               onClose()
-              onUse(skill)
+              onUse(skill.text)
             }}
           />
           <IconButton
@@ -44,6 +68,17 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
           />
         </div>
       ))}
+      {skills.length + offered.length > 0 && <MenuSeparator />}
+      {isHubAvailable && (
+        <MenuItem
+          label={t('agentCards.skillCommunity.entry')}
+          title={t('agentCards.skillCommunity.entryHint')}
+          onClick={() => {
+            onClose()
+            openDialog()
+          }}
+        />
+      )}
       {questions.length > 0 && (
         <MenuItem
           label={t('agentCards.skills.fromConversation')}

@@ -3,10 +3,8 @@ import { persist } from 'zustand/middleware'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
-
-/** In Unicode code points. */
-export const SKILL_LIMITS = { name: 40, text: 2000, skills: 200 } as const
 
 /** A question that the user has written once and asks of many instruments. */
 export interface Skill {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { SKILL_LIMITS, useSkillsStore } from './SkillsStore.ts'
+import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
+import { useSkillsStore } from './SkillsStore.ts'
 import { fillSkill, isInSteps, isPresetQuestion, joinSteps, skillTextFromQuestion, splitSteps } from './skillTexts.ts'
 
 beforeEach(() => speak('en'))

@@ -12,6 +12,7 @@ import { Users } from './accounts/Users.ts'
 import { Agent, type AgentOptions } from './agent/Agent.ts'
 import { Alerts, type AlertsOptions } from './alerts/Alerts.ts'
 import { Community, COMMUNITY_OWNER } from './community/Community.ts'
+import { CommunitySkills } from './community/skills/CommunitySkills.ts'
 import { Drills } from './drills/Drills.ts'
 import { EventLog } from './events/EventLog.ts'
 import { NewsWire } from './events/NewsWire.ts'
@@ -49,6 +50,7 @@ export class Operations extends Owner {
   readonly alerts: Alerts
   readonly agent: Agent
   readonly community: Community
+  readonly skills: CommunitySkills
   readonly drills: Drills
 
   constructor(options: OperationsOptions) {
@@ -71,6 +73,7 @@ export class Operations extends Owner {
     this.alerts = this.own(new Alerts(this, options))
     this.agent = this.own(new Agent(this, options))
     this.community = this.own(new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now))
+    this.skills = new CommunitySkills(this.documentsOf(COMMUNITY_OWNER), this.database)
     this.drills = new Drills({ market, clock, documentsOf: this.documentsOf, now })
     this.deleteExpired()
     this.own(every(HOUR_MS, () => this.deleteExpired()))

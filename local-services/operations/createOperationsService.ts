@@ -18,6 +18,7 @@ import { addBootRoutes } from './bootRoutes.ts'
 import { addBrowsingRoutes } from './community/browsingRoutes.ts'
 import { addCommentRoutes } from './community/commentRoutes.ts'
 import { addPublishingRoutes } from './community/publishingRoutes.ts'
+import { addSkillRoutes } from './community/skills/skillRoutes.ts'
 import { addDrillRoutes } from './drills/drillRoutes.ts'
 import { addEventRoutes } from './events/eventRoutes.ts'
 import { addNoticeRoutes } from './notices/notices.ts'
@@ -49,6 +50,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addBrowsingRoutes,
   addCommentRoutes,
   addPublishingRoutes,
+  addSkillRoutes,
   addAlertRoutes,
   addAgentRoutes,
   addConversationRoutes,

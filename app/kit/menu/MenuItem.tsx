@@ -45,3 +45,12 @@ export function MenuItem({
 export function MenuSeparator() {
   return <div role="separator" className="ks-menu__separator" />
 }
+
+/** Names the items below it. */
+export function MenuHeading({ children }: { children: ReactNode }) {
+  return (
+    <div role="presentation" className="ks-menu__heading">
+      {children}
+    </div>
+  )
+}

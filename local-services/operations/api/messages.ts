@@ -524,4 +524,18 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: '上限の{limit}件に達しました',
     ko: '최대 {limit}개에 도달했습니다',
   },
+  COMMUNITY_SKILL_NOT_FOUND: {
+    'zh-CN': '这个技能已不在社区中',
+    'zh-TW': '這個技能已不在社群中',
+    en: 'This skill is no longer shared',
+    ja: 'このスキルはもう共有されていません',
+    ko: '더 이상 공유되지 않는 스킬입니다',
+  },
+  COMMUNITY_SKILL_VOTE_REFUSED: {
+    'zh-CN': '用过别人的技能后才能投票',
+    'zh-TW': '用過別人的技能後才能投票',
+    en: 'You can vote on a skill of somebody else once you have used it',
+    ja: '他の人のスキルは、使ってから投票できます',
+    ko: '다른 사람의 스킬은 사용한 뒤에 투표할 수 있습니다',
+  },
 }

@@ -1,13 +1,11 @@
-import { readWhole } from '#local-services/http/readRequest.ts'
 import { toServiceUser } from '#local-services/operations/accounts/Users.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
-import { COMMUNITY_LIMITS, COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
+import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import type { CommunityPerson, CommunityScript, ScriptPage } from '#packages/core/wire/community.ts'
 import { canSee, type Community, type StoredScript } from './Community.ts'
-
-const DEFAULT_PAGE_SIZE = 20
+import { envelope, pageOf } from './communityReplies.ts'
 
 /** A script's present code, under its id. */
 export const CODE = 'communityCode'
@@ -89,20 +87,9 @@ export class CommunityVisit {
     }
   }
 
-  /** Responds with the page that the query asks for. A page past the end, as after a removal, gives the last one. */
+  /** Responds with the page that the query asks for. */
   page(scripts: readonly StoredScript[]): Response {
-    const { query } = this.call
-    const pageSize = readWhole('pageSize', query['pageSize'], 1, COMMUNITY_LIMITS.pageSize) ?? DEFAULT_PAGE_SIZE
-    const totalPages = Math.max(1, Math.ceil(scripts.length / pageSize))
-    const page = Math.min(readWhole('page', query['page'], 1) ?? 1, totalPages)
-    return this.envelope({
-      data: scripts.slice((page - 1) * pageSize, page * pageSize).map((script) => this.describe(script)),
-      pagination: { page, pageSize, total: scripts.length, totalPages },
-    } satisfies ScriptPage)
-  }
-
-  /** Builds a reply whose fields stand beside `success`. */
-  envelope(fields: object): Response {
-    return Response.json({ success: true, ...fields }, { headers: { 'Cache-Control': 'no-store' } })
+    const { items, pagination } = pageOf(scripts, this.call.query)
+    return envelope({ data: items.map((script) => this.describe(script)), pagination } satisfies ScriptPage)
   }
 }

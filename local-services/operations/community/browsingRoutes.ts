@@ -3,16 +3,13 @@ import { readChoice, readText } from '#local-services/http/readRequest.ts'
 import type { Api } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { COMMUNITY_LIMITS, COMMUNITY_SORTS, REPORT_REASONS } from '#packages/core/wire/community.ts'
 import type * as Wire from '#packages/core/wire/community.ts'
 import { listComments } from './commentRoutes.ts'
 import type { StoredScript } from './Community.ts'
+import { envelope, recordReport } from './communityReplies.ts'
 import { addCommunityRoutes, versionsKindOf, type CommunityVisit } from './CommunityVisit.ts'
 
-const REPORT = 'communityReport'
-
-const log = createLogger('Community')
 /** A record is replaced and never changed, so its text stays right. */
 const searchTexts = new WeakMap<StoredScript, string>()
 
@@ -104,13 +101,11 @@ function report(visit: CommunityVisit): void {
   const description = readText('description', call.body['description'] ?? '', COMMUNITY_LIMITS.reportLength)
   if (!community.mark('report', scriptId, userId)) return
   const record = { scriptId, title: fields.title, userId, reason, description }
-  community.docs.put(REPORT, `${scriptId}/${userId}`, record)
-  // As JSON, so that a line break or an escape sequence in the text cannot forge a line of the console.
-  operations.database.afterCommit(() => log.warn(`A script was reported: ${JSON.stringify(record)}`))
+  recordReport(operations, `${scriptId}/${userId}`, record)
 }
 
 function toggleFavorite(visit: CommunityVisit): Response {
-  return visit.envelope({ favorited: visit.community.toggle('favorite', visit.script().id, visit.userId) })
+  return envelope({ favorited: visit.community.toggle('favorite', visit.script().id, visit.userId) })
 }
 
 /** Only somebody of whom the caller sees a script is an author, so that an id tells nothing about other accounts. */
@@ -132,5 +127,5 @@ function readAuthor(visit: CommunityVisit): Wire.AuthorPage {
 
 function toggleFollow(visit: CommunityVisit): Response {
   const { authorId } = scriptsOfAuthor(visit)[0]!
-  return visit.envelope({ following: visit.community.toggle('follow', authorId, visit.userId) })
+  return envelope({ following: visit.community.toggle('follow', authorId, visit.userId) })
 }

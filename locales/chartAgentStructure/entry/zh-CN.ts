@@ -1,3 +1,6 @@
 export default {
   caption: '多个周期的方向、强度与关键位',
+  title: '一键分析结构',
+  captionShort: '一次看多个周期',
+  serverNote: '由Agent 自行读取K线',
 }

@@ -25,4 +25,5 @@ export default {
     primaryTitle: 'Levels from',
     start: 'Analyze',
   },
+  entry: { pickAria: 'Choose the timeframes, now {summary}' },
 }

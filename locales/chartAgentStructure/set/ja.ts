@@ -25,4 +25,5 @@ export default {
     primaryTitle: '節目の基準',
     start: '分析する',
   },
+  entry: { pickAria: '時間足を選ぶ（現在：{summary}）' },
 }

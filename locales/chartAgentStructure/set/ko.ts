@@ -25,4 +25,5 @@ export default {
     primaryTitle: '가격대 기준',
     start: '분석 시작',
   },
+  entry: { pickAria: '시간대 선택 (현재 {summary})' },
 }

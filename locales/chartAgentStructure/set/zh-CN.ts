@@ -25,4 +25,5 @@ export default {
     primaryTitle: '关键位所用周期',
     start: '开始分析',
   },
+  entry: { pickAria: '选择周期，当前为 {summary}' },
 }

@@ -25,4 +25,5 @@ export default {
     primaryTitle: '關鍵價位所用週期',
     start: '開始分析',
   },
+  entry: { pickAria: '選擇週期，目前為 {summary}' },
 }

@@ -122,6 +122,9 @@ export const OPERATIONS_ERROR_STATUS = {
   COMMENT_NOT_YOURS: 403,
   USERNAME_NOT_FOUND: 404,
   COMMUNITY_LIMIT_REACHED: 409,
+  COMMUNITY_SKILL_NOT_FOUND: 404,
+  /** Only who has used another's skill can vote on it. */
+  COMMUNITY_SKILL_VOTE_REFUSED: 403,
 } as const satisfies Record<string, number> & Record<SessionEndCode, 401>
 
 export type OperationsErrorCode = keyof typeof OPERATIONS_ERROR_STATUS

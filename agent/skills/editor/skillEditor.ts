@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import type { SkillDraft } from './SkillsStore.ts'
+import type { SkillDraft } from '#agent/skills/SkillsStore.ts'
 
 /** The page has one editor. Null while it is closed. */
 export const useSkillEditor = create<{ draft: SkillDraft | null }>(() => ({ draft: null }))
