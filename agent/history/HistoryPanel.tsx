@@ -1,8 +1,8 @@
-import { ChevronDown, ChevronRight, Ellipsis, FolderPlus, MessageSquarePlus, Trash2 } from 'lucide-react'
+import { ChevronDown, ChevronRight, Ellipsis, History, MessageSquarePlus, Plus } from 'lucide-react'
 import { useEffect, useRef, useState, type DragEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import type { TurnController } from '#agent/panel/TurnController.ts'
-import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { formatListTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -10,6 +10,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { Spinner } from '#app/kit/status/Spinner.tsx'
 import type { AgentProject, ConversationSummary } from '#packages/core/agent/conversations.ts'
 import { IDLE, isInGroup, type ConversationGroup } from './ConversationHistory.ts'
 import { GroupFooter } from './GroupFooter.tsx'
@@ -54,11 +55,12 @@ export function HistoryPanel({ controller, onDone }: HistoryPanelProps) {
       )}
       <h3>{t('chartAgent.history.recent')}</h3>
       <Conversations group="all" label={t('chartAgent.history.recent')} controller={controller} onDone={onDone} />
+      <MenuSeparator />
       <div className="agent-history__heading">
         <h3>{t('chartAgent.history.projects')}</h3>
         <IconButton
           size="sm"
-          icon={<Icon icon={FolderPlus} size="sm" />}
+          icon={<Icon icon={Plus} size="sm" />}
           aria-label={t('chartAgent.history.newProject')}
           onClick={() => setAdding(true)}
         />
@@ -83,7 +85,8 @@ export function HistoryPanel({ controller, onDone }: HistoryPanelProps) {
       {projects.length > 0 && unassignedCount > 0 && (
         <Folder
           group="unassigned"
-          title={t('chartAgent.history.unassignedCount', { count: unassignedCount })}
+          title={t('chartAgent.history.unassigned')}
+          count={unassignedCount}
           listLabel={t('chartAgent.history.unassignedAria')}
           controller={controller}
           onDone={onDone}
@@ -94,7 +97,7 @@ export function HistoryPanel({ controller, onDone }: HistoryPanelProps) {
         size="sm"
         variant="ghost"
         className="agent-history__back"
-        icon={<Icon icon={Trash2} size="sm" />}
+        icon={<Icon icon={History} size="sm" />}
         onClick={() => setShowsBin(true)}
       >
         {t('chartAgent.history.recentlyDeleted')}
@@ -171,9 +174,13 @@ function ConversationRow({
       <button type="button" className="agent-history__title" title={title} disabled={isPending} onClick={open}>
         {title}
       </button>
-      <time className="agent-history__aside" dateTime={latestTurnAt}>
-        {formatShortDateTime(latestTurnAt, { autoYear: true })}
-      </time>
+      {isShown && isPending ? (
+        <Spinner size="sm" decorative />
+      ) : (
+        <time className="agent-history__aside" dateTime={latestTurnAt}>
+          {formatListTime(latestTurnAt)}
+        </time>
+      )}
       <RowMenu name={title} disabled={isPending || isBusy}>
         {(after) => (
           <>
@@ -293,8 +300,9 @@ function Folder({
   listLabel,
   controller,
   onDone,
+  count,
   children,
-}: ListProps & { title: string; listLabel: string; children?: ReactNode }) {
+}: ListProps & { title: string; listLabel: string; count?: number; children?: ReactNode }) {
   const { history } = controller
   const [isOpen, setOpen] = useState(false)
   const [isTarget, setTarget] = useState(false)
@@ -330,6 +338,7 @@ function Folder({
           <Icon icon={isOpen ? ChevronDown : ChevronRight} size="sm" />
           {title}
         </button>
+        {count !== undefined && <span className="agent-history__aside">{count}</span>}
         {children}
       </div>
       {isOpen && (

@@ -6,6 +6,7 @@ import { entryDataLabel } from '#agent/asking/data/entryTexts.ts'
 import { loadStructureChoice, structureSummary } from '#agent/asking/structure/structureChoice.ts'
 import { buildComposerTools } from '#agent/composer/buildComposerTools.ts'
 import { ComposerToolMenu } from '#agent/composer/ComposerToolMenu.tsx'
+import { MentionMarks } from '#agent/composer/mentions/MentionMarks.tsx'
 import { MentionMenu } from '#agent/composer/mentions/MentionMenu.tsx'
 import { useComposerMentions } from '#agent/composer/mentions/useComposerMentions.ts'
 import { putSkill, reusableQuestionsOf } from '#agent/skills/putSkill.ts'
@@ -74,19 +75,22 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
       <StatusLines controller={controller} bars={bars} />
       <div ref={boxRef} className="agent-composer__box">
         <ContextChips controller={controller} bars={bars} />
-        <Textarea
-          {...mentions.inputProps}
-          ref={useMergedRef(setInput, inputRef)}
-          fullWidth
-          autoResize
-          className="agent-composer__input"
-          aria-label={t('chartAgent.composer.question')}
-          placeholder={t('chartAgent.composer.placeholder')}
-          disabled={isBlocked}
-          value={question}
-          onChange={(event) => controller.setQuestion(event.target.value)}
-          onKeyDown={onKeyDown}
-        />
+        <div className="agent-composer__field">
+          <MentionMarks text={question} mentions={additions.mentions} input={input} />
+          <Textarea
+            {...mentions.inputProps}
+            ref={useMergedRef(setInput, inputRef)}
+            fullWidth
+            autoResize
+            className="agent-composer__input"
+            aria-label={t('chartAgent.composer.question')}
+            placeholder={t('chartAgent.composer.placeholder')}
+            disabled={isBlocked}
+            value={question}
+            onChange={(event) => controller.setQuestion(event.target.value)}
+            onKeyDown={onKeyDown}
+          />
+        </div>
         {mentions.menu && <MentionMenu anchorRef={boxRef} menu={mentions.menu} />}
         <div className="agent-composer__tools">
           <ComposerToolMenu

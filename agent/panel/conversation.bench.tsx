@@ -59,13 +59,13 @@ const [long, short, empty] = [openPanel(200), openPanel(10), openPanel(0)]
 await compareSpeed({
   name: 'a conversation of 200 answers opens, against one of ten',
   goal: 2,
-  subject: long.open,
-  baseline: short.open,
+  subject: () => long.open(),
+  baseline: () => short.open(),
 })
 await empty.open()
 await compareSpeed({
   name: 'a key typed below 200 answers, against one in an empty panel',
   goal: 1.5,
-  subject: long.type,
-  baseline: empty.type,
+  subject: () => long.type(),
+  baseline: () => empty.type(),
 })

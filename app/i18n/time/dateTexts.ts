@@ -16,6 +16,7 @@ const DATE_STYLES = {
   time: TIME,
   timeWithSeconds: { ...TIME, second: '2-digit' },
   dateTime: { ...DATE, ...TIME },
+  dayOfYear: { month: 'short', day: 'numeric' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>
 
 type DateValue = Date | number | string | null | undefined
@@ -65,6 +66,16 @@ export function formatShortDateTime(value: DateValue, { autoYear = false, fallba
   if (!parts) return fallback
   const year = autoYear && parts.yyyy !== now?.yyyy ? `${parts.yyyy}-` : ''
   return `${year}${parts.mm}-${parts.dd} ${parts.hh}:${parts.mi}`
+}
+
+/** The time of today, the day of this year, or the whole date, in the user's display zone: for a list by time. */
+export function formatListTime(value: DateValue): string {
+  const timeZone = displayTimeZone()
+  const date = readDate(value)
+  const [parts, now] = [date?.getTime() ?? NaN, Date.now()].map((timeMs) => zonedDateTimeParts(timeMs, timeZone))
+  if (!parts || parts.yyyy !== now?.yyyy) return formatDate(date, 'date', { timeZone })
+  const isToday = parts.mm === now.mm && parts.dd === now.dd
+  return formatDate(date, isToday ? 'time' : 'dayOfYear', { timeZone })
 }
 
 /** The whole date and time in the user's display zone, which it names, for the tooltip of a short one. */

@@ -8,7 +8,7 @@ export default {
   projectName: 'Project name',
   projectAria: 'Conversations in {title}',
   noConversations: 'No conversations yet',
-  unassignedCount: 'In no project ({count})',
+  unassigned: 'Not in a project',
   unassignedAria: 'Conversations in no project',
   newChatInProject: 'New chat in this project',
   newChatInProjectAria: 'New chat in {title}',

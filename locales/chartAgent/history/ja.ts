@@ -8,7 +8,7 @@ export default {
   projectName: 'プロジェクト名',
   projectAria: '{title}の会話',
   noConversations: '会話はまだありません',
-  unassignedCount: 'プロジェクトなし（{count}）',
+  unassigned: 'プロジェクト外',
   unassignedAria: 'プロジェクトのない会話',
   newChatInProject: 'このプロジェクトで新しい会話',
   newChatInProjectAria: '{title}で新しい会話',

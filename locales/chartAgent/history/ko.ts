@@ -8,7 +8,7 @@ export default {
   projectName: '프로젝트 이름',
   projectAria: '{title}의 대화',
   noConversations: '아직 대화가 없습니다',
-  unassignedCount: '프로젝트 없음({count})',
+  unassigned: '프로젝트 없음',
   unassignedAria: '프로젝트가 없는 대화',
   newChatInProject: '이 프로젝트에서 새 대화',
   newChatInProjectAria: '{title}에서 새 대화',

@@ -8,7 +8,7 @@ export default {
   projectName: '项目名称',
   projectAria: '项目 {title} 的对话',
   noConversations: '还没有对话',
-  unassignedCount: '未归入项目（{count}）',
+  unassigned: '未归入项目',
   unassignedAria: '未归入项目的对话',
   newChatInProject: '在此项目中新建对话',
   newChatInProjectAria: '在项目 {title} 中新建对话',

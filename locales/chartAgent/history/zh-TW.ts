@@ -8,7 +8,7 @@ export default {
   projectName: '專案名稱',
   projectAria: '專案 {title} 的對話',
   noConversations: '還沒有對話',
-  unassignedCount: '未歸入專案（{count}）',
+  unassigned: '未歸入專案',
   unassignedAria: '未歸入專案的對話',
   newChatInProject: '在此專案中新增對話',
   newChatInProjectAria: '在專案 {title} 中新增對話',
