@@ -1,5 +1,15 @@
 import { MessageSquareText } from 'lucide-react'
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import {
+  startTransition,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type RefObject,
+} from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/CompletedTurn.tsx'
@@ -11,6 +21,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
+import { useStateOf } from '#app/kit/useStateOf.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
@@ -20,6 +31,8 @@ import { AgentEmptyState } from './AgentEmptyState.tsx'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import type { PanelState } from './PanelState.ts'
 import type { TurnController } from './TurnController.ts'
+
+const TURNS_AT_ONCE = 10
 
 /** Where the reader has scrolled to, by conversation. A conversation opens at its end. */
 const positions = new Map<string, number>()
@@ -34,10 +47,20 @@ interface ConversationProps {
 
 export function Conversation({ controller, isBlocked }: ConversationProps) {
   const { t } = useI18n()
-  const state = useStore(controller.store)
-  const { conversation, loadingConversationId, live, answerText, isPending } = state
+  // A key typed into the composer changes none of these.
+  const { conversation, loadingConversationId, live, answerText, isPending, isUnresolvedHere, showsLive } = useStore(
+    controller.store,
+    useShallow((state) => ({
+      conversation: state.conversation,
+      loadingConversationId: state.loadingConversationId,
+      live: state.live,
+      answerText: state.answerText,
+      isPending: state.isPending,
+      isUnresolvedHere: state.isUnresolvedHere,
+      showsLive: (state.live !== null && !state.isAnswered) || state.isUnresolvedHere || state.stoppedDraft !== null,
+    })),
+  )
   const { turns, key: conversationKey } = conversation
-  const showsLive = (live !== null && !state.isAnswered) || state.isUnresolvedHere || state.stoppedDraft !== null
   // An answer about today would tell a replay's end.
   const usable = useAppStore(
     useShallow((workspace) => turns.map(({ context }) => isTurnUsableUnderReplay(context, workspace))),
@@ -75,7 +98,8 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
   const actions = useMemo(() => ({ followUp }), [followUp])
   // Only the last answer offers questions. The others need not render again with each that is asked.
   const lastIndex = showsLive ? -1 : turns.length - 1
-  const isBusy = isBlocked || isPending || state.isUnresolvedHere
+  const isBusy = isBlocked || isPending || isUnresolvedHere
+  const firstShown = useLastTurnsFirst(listRef, conversationKey, turns.length)
   return (
     <div
       ref={scrollerRef}
@@ -84,7 +108,7 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
       onScroll={onScroll}
     >
       {turns.map((turn, index) =>
-        usable[index] ? (
+        index < firstShown ? null : usable[index] ? (
           <TurnErrorBoundary key={turn.id} turnId={turn.id}>
             <CompletedTurn
               turn={turn}
@@ -100,7 +124,7 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
           </article>
         ),
       )}
-      {showsLive && <CurrentTurn controller={controller} state={state} />}
+      {showsLive && <CurrentTurn controller={controller} />}
       {turns.length === 0 &&
         !showsLive &&
         (loadingConversationId ? <SkeletonRows /> : <Welcome controller={controller} isBlocked={isBlocked} />)}
@@ -111,8 +135,31 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
   )
 }
 
-function CurrentTurn({ controller, state }: { controller: TurnController; state: PanelState }) {
+/**
+ * A long conversation opens at its end, so its last answers come first and the others a moment later. Returns the index
+ * of the first turn to show.
+ */
+function useLastTurnsFirst(listRef: RefObject<HTMLElement | null>, conversationKey: string, count: number): number {
+  const isShort = count <= TURNS_AT_ONCE || positions.has(conversationKey)
+  const [isWhole, setWhole] = useStateOf(conversationKey, isShort)
+  const showAll = useEffectEvent(() => startTransition(() => setWhole(true)))
+  const oldest = useRef<{ turn: HTMLElement; top: number }>(undefined)
+  useLayoutEffect(() => {
+    const [list, before] = [listRef.current, oldest.current]
+    // What the reader sees stays where it is when the earlier turns come above it.
+    if (list && before?.turn.isConnected) list.scrollTop += before.turn.offsetTop - before.top
+    const turn = isWhole ? null : list?.querySelector<HTMLElement>('[data-turn-id]')
+    oldest.current = turn ? { turn, top: turn.offsetTop } : undefined
+  }, [listRef, conversationKey, isWhole])
+  useEffect(() => {
+    if (!isWhole) showAll()
+  }, [conversationKey, isWhole])
+  return isWhole ? 0 : count - TURNS_AT_ONCE
+}
+
+function CurrentTurn({ controller }: { controller: TurnController }) {
   const { t } = useI18n()
+  const state = useStore(controller.store)
   const { live, unresolved, isPending, isAnswered, isUnresolvedHere, answerText, stoppedDraft, recovery } = state
   // Until the search begins, the line above the composer says what can be done.
   const isSearched = isUnresolvedHere && !isPending && recovery.phase !== 'idle'
