@@ -71,6 +71,7 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
       {skills.length + offered.length > 0 && <MenuSeparator />}
       {isHubAvailable && (
         <MenuItem
+          data-row="skill-hub"
           label={t('agentCards.skillCommunity.entry')}
           title={t('agentCards.skillCommunity.entryHint')}
           onClick={() => {

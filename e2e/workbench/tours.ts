@@ -29,6 +29,7 @@ export const TOURS: readonly Tour[] = [
   { name: 'menus of the drawing bar, the watchlist and the chart', walk: walkMenus },
   { name: 'studio', walk: walkStudio },
   { name: 'training', walk: walkTraining },
+  { name: 'agent', walk: walkAgent },
   {
     name: 'a phone, signed out',
     options: { ...PHONE, account: undefined },
@@ -114,6 +115,28 @@ async function walkTraining(page: Page, examine: Examine): Promise<void> {
   await page.locator(LAYERS).locator('.ks-btn').last().click()
   await dock.locator('.training-dock__actions').waitFor()
   await stopAt(page, examine, 'ended')
+async function walkAgent(page: Page, examine: Examine): Promise<void> {
+  await page.locator('[data-row="agent"]').click()
+  const panel = page.locator('.agent-panel')
+  const tools = panel.locator('.agent-composer__tools [aria-haspopup="menu"]').first()
+  const skills = panel.locator('.agent-empty li:last-child button').last()
+  await skills.waitFor()
+  await stopAt(page, examine, 'agent')
+  const openers: Record<string, () => Promise<void>> = {
+    history: () => panel.locator('.agent-panel__switcher').click(),
+    tools: () => tools.click(),
+    'skill editor': () => skills.click(),
+    async 'shared skills'() {
+      await tools.click()
+      await page.locator('[data-row="skill-hub"]').click()
+    },
+  }
+  for (const [name, open] of Object.entries(openers)) {
+    await open()
+    await page.locator(LAYERS).first().waitFor()
+    await stopAt(page, examine, `agent > ${name}`)
+    await closeLayers(page)
+  }
 }
 
 /** Examines the page as it is, and then with each tab that has not been opened yet, also those within a tab. */
