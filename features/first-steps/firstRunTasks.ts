@@ -43,6 +43,7 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
 export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: boolean }> = {
   'open-stock-picker': { open: () => eventBus.emit('open-stock-picker') },
   'add-watchlist': { open: () => eventBus.emit('add-watchlist') },
+  'view-market': { open: () => eventBus.emit('view-market') },
   'open-ai-panel': { open: () => eventBus.emit('open-ai-panel') },
   'draw-trendline': {},
   'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },

@@ -23,6 +23,7 @@ declare module '#services/events/pageEvents.ts' {
     'open-replay': undefined
     'open-stock-picker': undefined
     'add-watchlist': undefined
+    'view-market': undefined
     'toggle-ai-panel': undefined
   }
 }
@@ -37,6 +38,11 @@ export const ACTIONS: readonly ActionRow[] = [
     event: 'add-watchlist',
     shortcutId: 'OPEN_WATCHLIST_F6',
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'watchlist' }),
+  },
+  {
+    event: 'view-market',
+    shortcutId: 'OPEN_FUNDAMENTALS_F10',
+    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'market' }),
   },
   { shortcutId: 'WATCHLIST_ADD_CURRENT', run: watchCurrentInstrument },
   { shortcutId: 'WATCHLIST_PREV', run: () => openNeighborLater('ArrowUp') },

@@ -1,4 +1,4 @@
-import { AlarmClock, GraduationCap, List, MessageSquareText, Newspaper } from 'lucide-react'
+import { Activity, AlarmClock, GraduationCap, List, MessageSquareText, Newspaper } from 'lucide-react'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
@@ -43,6 +43,17 @@ export const RAIL: readonly RailRow[] = [
       'WatchlistPane',
       'rightPanel.watchlist.title',
     ),
+  },
+  {
+    id: 'market',
+    group: 'markets',
+    labelKey: 'rightPanel.market.title',
+    icon: Activity,
+    shortcutId: 'OPEN_FUNDAMENTALS_F10',
+    guideTarget: 'market-tab',
+    firstRunAction: 'view-market',
+    workspaceMode: 'observe',
+    pane: lazyScreen(() => import('#features/market/MarketTab.tsx'), 'MarketPane', 'rightPanel.market.title'),
   },
   {
     id: 'news',

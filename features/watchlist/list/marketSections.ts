@@ -1,10 +1,5 @@
 // The flat list that the panel shows: the rows, under the headers of their markets.
-import {
-  catalogGroupFor,
-  globalSymbolGroup,
-  watchlistMarketGroup,
-  type WatchlistMarketGroup,
-} from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
+import { marketGroupOf, type WatchlistMarketGroup } from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
@@ -66,7 +61,7 @@ export function completeSectionOrder(stored: readonly string[]): WatchlistMarket
 
 export function buildSections(stocks: readonly StockInfo[], order: readonly WatchlistMarketGroup[]): MarketSection[] {
   const byMarket = new Map(order.map((key) => [key, { key, stocks: [] as StockInfo[] }]))
-  for (const stock of stocks) byMarket.get(sectionKeyOf(stock))!.stocks.push(stock)
+  for (const stock of stocks) byMarket.get(marketGroupOf(stock))!.stocks.push(stock)
   return [...byMarket.values()].filter((section) => section.stocks.length > 0)
 }
 
@@ -118,11 +113,4 @@ export function readCollapsedSections(): Readonly<Record<string, unknown>> {
 
 function collapseKeyOf(sectionKey: string): string {
   return `${ALL_GROUPS}:${sectionKey}`
-}
-
-/** A global instrument that the catalogue has not described yet is placed by its symbol. */
-function sectionKeyOf({ code, market, type, sessionProfile, category, marketGroup }: StockInfo): WatchlistMarketGroup {
-  const group = catalogGroupFor(category) ? category : marketGroup
-  const bySymbol = market === 'FX' && type !== 'index' && !catalogGroupFor(group) && globalSymbolGroup(code, type)
-  return bySymbol || watchlistMarketGroup(market, type, sessionProfile, group)
 }

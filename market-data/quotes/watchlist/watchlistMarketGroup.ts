@@ -1,4 +1,5 @@
 // The sections under which the watchlist panels group their rows.
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { CRYPTO_BASE_SYMBOLS } from '#packages/core/markets/codes/cryptoSymbols.ts'
 import { normalizeAssetType, pairBaseOf } from '#packages/core/markets/codes/normalizeAssetType.ts'
 import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
@@ -84,6 +85,20 @@ export function globalSymbolGroup(symbol: string, typeText?: string): WatchlistM
   // The front month of a future is its root followed by 1, as in ZC1/USD.
   if (type === 'futures' || base.endsWith('1')) return 'INTL_FUTURES'
   return type === 'forex' || /^[A-Z]{3}\/[A-Z]{3}$/i.test(symbol) ? 'FX' : undefined
+}
+
+/** A global instrument that the catalogue has not described yet is placed by its symbol. */
+export function marketGroupOf({
+  code,
+  market,
+  type,
+  sessionProfile,
+  category,
+  marketGroup,
+}: StockInfo): WatchlistMarketGroup {
+  const group = catalogGroupFor(category) ? category : marketGroup
+  const bySymbol = market === 'FX' && type !== 'index' && !catalogGroupFor(group) && globalSymbolGroup(code, type)
+  return bySymbol || watchlistMarketGroup(market, type, sessionProfile, group)
 }
 
 function countryGroupOf(market: string): WatchlistMarketGroup | undefined {

@@ -22,6 +22,7 @@ export const L2_PAGE_STORES = [
   'pattern-recognition-params',
   'dragon-watch-store',
   'onboarding-storage',
+  'right-panel-section-storage',
   'community-drafts-storage',
   'indicator-templates-storage',
   'alert-channel-config-storage',

@@ -1,0 +1,41 @@
+import { formatChangeText, formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { marketGroupOf } from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
+import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { useMarketQuote } from './MarketQuoteContext.ts'
+
+/** Name, price and change. Nothing below repeats them. */
+export function MarketHero() {
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const { currentSymbol: stock, lastCandle, quoteSnapshot, change, changePercent } = useMarketQuote()
+  if (!stock) return null
+  const { market, code } = stock
+  const [name, displayCode] = [nameOf(stock), toQualifiedCode(stock)]
+  const price = quoteSnapshot?.price ?? lastCandle?.close
+  const hasPrice = price !== undefined && price > 0
+  const sign = Math.sign(change ?? 0)
+  return (
+    <header className="market-hero" data-guide-target="market-key-info">
+      <h2 title={name}>{name}</h2>
+      <span className="market-hero__price" data-sign={sign}>
+        {hasPrice && formatInstrumentPrice(price, market, code)}
+      </span>
+      <span className="market-hero__subject">
+        {name !== displayCode && displayCode}
+        <Badge>{t(`rightPanel.markets.${marketGroupOf(stock)}`)}</Badge>
+      </span>
+      {hasPrice && change !== null && change !== undefined && (
+        <span data-sign={sign}>
+          {withRealMinus(formatChangeText(change, instrumentPriceDecimals(price, market, code)))}{' '}
+          {withRealMinus(formatPercentLabel(changePercent))}
+        </span>
+      )}
+    </header>
+  )
+}

@@ -1,0 +1,22 @@
+import { createContext, use } from 'react'
+import type { FreshnessTag } from '#market-data/freshness/describeDataFreshness.ts'
+import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
+
+/** What the chart's own data says about the instrument now. */
+export interface MarketQuote {
+  currentSymbol: StockInfo | null
+  lastCandle?: Candle | undefined
+  change?: number | null
+  changePercent?: number | null
+  dailyBasic?: DailyBasic | null
+  quoteSnapshot?: Quote | null | undefined
+  freshnessTag?: FreshnessTag | null
+}
+
+/** Only the panels that read it render with each price. */
+export const MarketQuoteContext = createContext<MarketQuote>({ currentSymbol: null })
+
+export const useMarketQuote = (): MarketQuote => use(MarketQuoteContext)

@@ -1,0 +1,120 @@
+import { ChevronDown, ChevronRight, ChevronsDownUp, ChevronsUpDown, Lock, Search } from 'lucide-react'
+import { memo } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { TabList } from '#app/kit/tabs/TabList.tsx'
+import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
+import { MarketHero } from './MarketHero.tsx'
+import { MARKET_PANELS, type PanelKey } from './marketPanels.tsx'
+import { MarketQuoteContext, type MarketQuote } from './MarketQuoteContext.ts'
+import { shownSceneOf, useMarketScenes } from './marketScenes.ts'
+import './MarketTab.css'
+
+interface MarketTabProps extends MarketQuote {
+  /** A hidden tab loads nothing. */
+  visible?: boolean
+}
+
+/** The market tab of the workbench, which follows the active chart. */
+export function MarketPane() {
+  return <MarketTab {...useMarketDataStatus()} />
+}
+
+/** All that is known about an instrument. */
+export function MarketTab({ visible = true, ...quote }: MarketTabProps) {
+  const { t } = useI18n()
+  const { currentSymbol } = quote
+  const isInReplay = useAppStore((state) => currentSymbol !== null && isReplayed(state, currentSymbol))
+  if (!currentSymbol || isInReplay) {
+    return (
+      <div className="market-tab">
+        <EmptyState
+          icon={<Icon icon={isInReplay ? Lock : Search} size="lg" />}
+          title={t(isInReplay ? 'rightPanel.row.hiddenInReplay' : 'rightPanel.market.emptyTitle')}
+        />
+      </div>
+    )
+  }
+  return (
+    <MarketQuoteContext value={quote}>
+      <div className="market-tab">
+        <MarketHero />
+        <Scenes stock={currentSymbol} visible={visible} />
+      </div>
+    </MarketQuoteContext>
+  )
+}
+
+/** It takes no prices, so that a new one renders no table. */
+const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visible: boolean }) {
+  const { t } = useI18n()
+  const { activeScene, setActiveScene, collapsedPanels, toggleCollapse, setAllCollapsed } = useMarketScenes()
+  const { scenes, shown } = shownSceneOf(stock, activeScene)
+  const isAnyOpen = shown.panels.some((key) => !collapsedPanels.includes(key))
+  const allLabel = t(`sweepUi.marketTab.${isAnyOpen ? 'collapseAll' : 'expandAll'}`)
+  return (
+    <>
+      {scenes.length > 1 && (
+        <div className="market-tab__scenes">
+          <Tabs value={shown.key} onValueChange={setActiveScene}>
+            <TabList aria-label={t('sweepUi.marketTab.scenesAria')}>
+              {scenes.map(({ key, labelKey }) => (
+                <Tab key={key} value={key} hasPanel={false}>
+                  {t(labelKey)}
+                </Tab>
+              ))}
+            </TabList>
+          </Tabs>
+          <IconButton
+            size="sm"
+            icon={<Icon icon={isAnyOpen ? ChevronsDownUp : ChevronsUpDown} size="sm" />}
+            aria-label={allLabel}
+            title={allLabel}
+            onClick={() => setAllCollapsed(shown.panels, isAnyOpen)}
+          />
+        </div>
+      )}
+      <div className="market-tab__panels" key={`${shown.key} ${canonicalSymbolKey(stock)}`}>
+        {visible &&
+          shown.panels.map((key) => (
+            <Section
+              key={key}
+              panel={key}
+              isCollapsed={collapsedPanels.includes(key)}
+              onToggle={() => toggleCollapse(key)}
+            />
+          ))}
+      </div>
+    </>
+  )
+})
+
+interface SectionProps {
+  panel: PanelKey
+  isCollapsed: boolean
+  onToggle: () => void
+}
+
+function Section({ panel, isCollapsed, onToggle }: SectionProps) {
+  const { t } = useI18n()
+  const { label, Panel } = MARKET_PANELS[panel]
+  const name = t(`sweepUi.marketTab.panels.${label}`)
+  return (
+    <section className="market-section" aria-label={name} data-collapsed={isCollapsed || undefined}>
+      <h3>
+        <button type="button" aria-expanded={!isCollapsed} onClick={onToggle}>
+          {name}
+          <Icon icon={isCollapsed ? ChevronRight : ChevronDown} size="sm" />
+        </button>
+      </h3>
+      {!isCollapsed && <Panel />}
+    </section>
+  )
+}

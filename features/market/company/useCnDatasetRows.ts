@@ -1,0 +1,50 @@
+import { useCallback } from 'react'
+import { useAnswer } from '#app/kit/loading/useAnswer.ts'
+import { clearMarketSnapshotFailures, readCached } from '#market-data/facade/marketSnapshotCache.ts'
+import { skipsCnReferenceData } from '#market-data/reference/companies/coverage.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+
+const CACHE = 'market-tab'
+/** The datasets change once a day. A failure keeps the other panels from asking for the same again at once. */
+const READ = { ttlMs: 10 * MINUTE_MS, cooldownMs: 5000 }
+
+export interface CardState<Data> {
+  data: Data | null
+  loading: boolean
+  error: string | null
+  retry: () => void
+}
+
+/** Reads a dataset of the company on the chart. Instruments without one get no rows, and nothing is asked. */
+export function useCnDatasetRows<Row>(
+  dataset: string,
+  fetcher: (stock: StockInfo) => Promise<Row[]>,
+): CardState<readonly Row[]> {
+  const stock = useAppStore(selectCurrentStock)
+  return useCachedRead(
+    useCallback(async () => {
+      if (!stock) return null
+      const { code, market, type } = stock
+      if (skipsCnReferenceData({ symbol: code, market, assetType: type })) return []
+      return readCached(`${CACHE}:${dataset}:${toQualifiedCode(stock)}`, () => fetcher(stock), READ)
+    }, [dataset, fetcher, stock]),
+  )
+}
+
+/** A panel belongs to one instrument, and so does what it has read. */
+export function useCachedRead<Data>(load: () => Promise<Data | null>): CardState<Data> {
+  const { value, error, isLoading, reload } = useAnswer(load)
+  return {
+    data: value ?? null,
+    loading: isLoading,
+    error: error ?? null,
+    retry: () => {
+      clearMarketSnapshotFailures(CACHE)
+      reload()
+    },
+  }
+}

@@ -1,0 +1,36 @@
+import type { ComponentType } from 'react'
+import { ChipCardPanel } from './company/ChipCardPanel.tsx'
+import { CompanyProfileCard } from './company/CompanyProfileCard.tsx'
+import {
+  BlockTradePanel,
+  DividendPanel,
+  ExpressPanel,
+  ForecastPanel,
+  HolderTradesPanel,
+  ShareFloatPanel,
+  Top10FloatHoldersPanel,
+  Top10HoldersPanel,
+} from './company/FundamentalCardPanels.tsx'
+import { HolderNumbersPanel } from './company/HolderNumbersPanel.tsx'
+import { NorthboundTop10Panel } from './company/NorthboundTop10Panel.tsx'
+import { DetailsPanel, QuoteOverviewPanel } from './quote/quotePanels.tsx'
+
+/** The panels of the market tab, each with the name of its heading. */
+export const MARKET_PANELS = {
+  market: { label: 'marketOverview', Panel: QuoteOverviewPanel },
+  details: { label: 'detail', Panel: DetailsPanel },
+  companyProfile: { label: 'companyProfile', Panel: CompanyProfileCard },
+  chipCard: { label: 'chipOverviewCard', Panel: ChipCardPanel },
+  forecasts: { label: 'forecasts', Panel: ForecastPanel },
+  expresses: { label: 'expresses', Panel: ExpressPanel },
+  dividend: { label: 'dividend', Panel: DividendPanel },
+  shareFloats: { label: 'shareFloats', Panel: ShareFloatPanel },
+  top10Holders: { label: 'top10Holders', Panel: Top10HoldersPanel },
+  top10FloatHolders: { label: 'top10FloatHolders', Panel: Top10FloatHoldersPanel },
+  holderNumbers: { label: 'holderNumbers', Panel: HolderNumbersPanel },
+  holderTrades: { label: 'holderTrades', Panel: HolderTradesPanel },
+  blockTrades: { label: 'blockTrades', Panel: BlockTradePanel },
+  northTop10: { label: 'northboundTop10', Panel: NorthboundTop10Panel },
+} satisfies Record<string, { label: string; Panel: ComponentType }>
+
+export type PanelKey = keyof typeof MARKET_PANELS

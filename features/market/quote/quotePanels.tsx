@@ -1,0 +1,92 @@
+import { formatWanAmount, formatWanShares } from '#app/i18n/numbers/amounts.ts'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
+import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useMarketQuote } from '#features/market/MarketQuoteContext.ts'
+import { FactList, formatQuantity, FundamentalLoading, SectionNote } from '#features/market/panelParts.tsx'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+
+const ratioText = (value: MaybeNumber) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
+
+/** The day of the instrument: its range, and what was traded. The head has the price. */
+export function QuoteOverviewPanel() {
+  const { t } = useI18n()
+  const { currentSymbol: stock, lastCandle, quoteSnapshot: quote, dailyBasic, freshnessTag } = useMarketQuote()
+  if (!stock || !lastCandle) return <FundamentalLoading label={t('common.loading')} />
+  const [open, high, low] = [
+    quote?.open ?? lastCandle.open,
+    quote?.high ?? lastCandle.high,
+    quote?.low ?? lastCandle.low,
+  ]
+  const price = quote?.price ?? lastCandle.close
+  const [volume, turnover, preClose] = [quote?.volume ?? lastCandle.volume, quote?.turnover, quote?.preClose]
+  const priceText = (value: MaybeNumber) => formatInstrumentPrice(value, stock.market, stock.code)
+  const range = preClose ? (100 * (high - low)) / preClose : null
+  const facts = [
+    { label: t('marketIntel.quote.open'), value: priceText(open) },
+    { label: t('marketIntel.quote.volume'), value: formatVolumeByAsset(volume, stock.market, stock.code) },
+    { label: t('marketIntel.quote.preClose'), value: priceText(preClose) },
+    { label: t('marketIntel.quote.turnover'), value: formatQuantity(turnover) },
+    { label: t('marketIntel.quote.range'), value: formatPercent2(range) },
+    ...(dailyBasic
+      ? [
+          { label: t('marketIntel.quote.turnoverRate'), value: formatPercent2(dailyBasic.turnoverRate) },
+          { label: t('marketIntel.quote.volumeRatio'), value: ratioText(dailyBasic.volumeRatio) },
+        ]
+      : []),
+  ]
+  return (
+    <>
+      {freshnessTag && <SectionNote>{freshnessTag.text}</SectionNote>}
+      <DayRange low={low} high={high} open={open} price={price} textOf={priceText} />
+      <FactList facts={facts} />
+    </>
+  )
+}
+
+interface DayRangeProps {
+  low: number
+  high: number
+  open: number
+  price: number
+  textOf: (price: number) => string
+}
+
+/** The line from the low to the high, with a short tick at the open and a tall one at the last price. */
+function DayRange({ low, high, open, price, textOf }: DayRangeProps) {
+  const placeOf = (value: number) => `${high > low ? (100 * (value - low)) / (high - low) : 50}%`
+  return (
+    <div className="day-range">
+      {textOf(low)}
+      <span aria-hidden>
+        <i style={{ insetInlineStart: placeOf(open) }} />
+        <b style={{ insetInlineStart: placeOf(price) }} />
+      </span>
+      {textOf(high)}
+    </div>
+  )
+}
+
+/** What the company is worth at this price. */
+export function DetailsPanel() {
+  const { t } = useI18n()
+  const { dailyBasic } = useMarketQuote()
+  if (!dailyBasic) return <FundamentalLoading label={t('common.loading')} />
+  const { peTtm, pb, psTtm, dvTtm, totalMv, circMv, totalShare, floatShare } = dailyBasic
+  return (
+    <FactList
+      facts={[
+        { label: t('marketIntel.quote.peTtm'), value: ratioText(peTtm) },
+        { label: t('marketIntel.quote.marketCap'), value: formatWanAmount(totalMv) },
+        { label: t('marketIntel.quote.pb'), value: ratioText(pb) },
+        { label: t('marketIntel.quote.floatCap'), value: formatWanAmount(circMv) },
+        { label: t('marketIntel.quote.psTtm'), value: ratioText(psTtm) },
+        { label: t('marketIntel.quote.totalShares'), value: formatWanShares(totalShare) },
+        { label: t('marketIntel.quote.dividendYield'), value: formatPercent2(dvTtm) },
+        { label: t('marketIntel.quote.floatShares'), value: formatWanShares(floatShare) },
+      ]}
+    />
+  )
+}

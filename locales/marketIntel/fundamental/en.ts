@@ -1,0 +1,82 @@
+export default {
+  forecast: {
+    empty: 'No earnings forecast',
+    type: 'Type',
+    netProfitChange: 'Net profit',
+    annDate: 'Announced',
+    unknown: 'Unknown',
+    types: {
+      increase: 'Large rise',
+      slightIncrease: 'Rise',
+      stillProfit: 'In profit',
+      turnedProfit: 'To profit',
+      decrease: 'Large fall',
+      slightDecrease: 'Fall',
+      firstLoss: 'To loss',
+      stillLoss: 'In loss',
+      uncertain: 'Uncertain',
+    },
+  },
+  express: {
+    empty: 'No earnings flash',
+    revenue: 'Revenue',
+    netProfit: 'Net profit',
+    netProfitYoy: 'YoY',
+    announced: 'Announced {date}',
+  },
+  blockTrade: {
+    empty: 'No block trades',
+    priceYuan: 'Price',
+  },
+  shareFloat: {
+    empty: 'No share unlocks',
+    floatDate: 'Date',
+    floatSize: 'Shares',
+    floatRatio: 'Of total',
+    holder: 'Holder',
+    planned: 'Planned',
+    largeScale: 'Large',
+  },
+  top10: {
+    empty: 'No shareholders on record',
+    holderName: 'Holder',
+    holdAmount: 'Shares',
+  },
+  top10Float: {
+    empty: 'No float shareholders on record',
+  },
+  holderNumbers: {
+    empty: 'No shareholder counts',
+    concentrating: 'concentrating',
+    tooltip: '{date}: {count} shareholders',
+  },
+  holderTrades: {
+    empty: 'No shareholder trades',
+    direction: 'Trade',
+    increase: 'Bought',
+    decrease: 'Sold',
+    changeVolume: 'Shares',
+    avgPriceYuan: 'Price',
+  },
+  dividend: {
+    empty: 'No dividends',
+    plan: 'Plan',
+    perShareYuan: 'Cash',
+    stockPerShare: 'Shares',
+    exDate: 'Ex-date',
+    stages: {
+      proposed: 'Proposed',
+      approved: 'Approved',
+      paid: 'Paid',
+    },
+  },
+  northbound: {
+    empty: 'No northbound trades',
+    channel: 'Channel',
+    netAmount: 'Net',
+    channels: {
+      shanghai: 'Shanghai',
+      shenzhen: 'Shenzhen',
+    },
+  },
+}

@@ -1,0 +1,82 @@
+export default {
+  forecast: {
+    empty: '業績予想はありません',
+    type: '種類',
+    netProfitChange: '純利益',
+    annDate: '公表日',
+    unknown: '不明',
+    types: {
+      increase: '大幅増',
+      slightIncrease: '増益',
+      stillProfit: '黒字継続',
+      turnedProfit: '黒字転換',
+      decrease: '大幅減',
+      slightDecrease: '減益',
+      firstLoss: '赤字転落',
+      stillLoss: '赤字継続',
+      uncertain: '未定',
+    },
+  },
+  express: {
+    empty: '業績速報はありません',
+    revenue: '売上高',
+    netProfit: '純利益',
+    netProfitYoy: '前年比',
+    announced: '公表日 {date}',
+  },
+  blockTrade: {
+    empty: '大口取引はありません',
+    priceYuan: '価格(元)',
+  },
+  shareFloat: {
+    empty: 'ロックアップ解除はありません',
+    floatDate: '解除日',
+    floatSize: '株数',
+    floatRatio: '発行済比',
+    holder: '株主',
+    planned: '予定',
+    largeScale: '大規模',
+  },
+  top10: {
+    empty: '株主の記録はありません',
+    holderName: '株主',
+    holdAmount: '株数',
+  },
+  top10Float: {
+    empty: '流通株主の記録はありません',
+  },
+  holderNumbers: {
+    empty: '株主数の記録はありません',
+    concentrating: '集中が進行',
+    tooltip: '{date}：{count}名',
+  },
+  holderTrades: {
+    empty: '株主の売買はありません',
+    direction: '売買',
+    increase: '買い',
+    decrease: '売り',
+    changeVolume: '株数',
+    avgPriceYuan: '平均(元)',
+  },
+  dividend: {
+    empty: '配当はありません',
+    plan: '状況',
+    perShareYuan: '1株配当',
+    stockPerShare: '株式分配',
+    exDate: '権利落日',
+    stages: {
+      proposed: '提案',
+      approved: '承認',
+      paid: '実施',
+    },
+  },
+  northbound: {
+    empty: '北向き売買はありません',
+    channel: '市場',
+    netAmount: '差引',
+    channels: {
+      shanghai: '上海',
+      shenzhen: '深セン',
+    },
+  },
+}

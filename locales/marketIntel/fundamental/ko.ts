@@ -1,0 +1,82 @@
+export default {
+  forecast: {
+    empty: '실적 예고가 없습니다',
+    type: '종류',
+    netProfitChange: '순이익',
+    annDate: '공시일',
+    unknown: '알 수 없음',
+    types: {
+      increase: '대폭 증가',
+      slightIncrease: '증가',
+      stillProfit: '흑자 지속',
+      turnedProfit: '흑자 전환',
+      decrease: '대폭 감소',
+      slightDecrease: '감소',
+      firstLoss: '적자 전환',
+      stillLoss: '적자 지속',
+      uncertain: '미정',
+    },
+  },
+  express: {
+    empty: '실적 속보가 없습니다',
+    revenue: '매출',
+    netProfit: '순이익',
+    netProfitYoy: '전년 대비',
+    announced: '공시일 {date}',
+  },
+  blockTrade: {
+    empty: '대량 매매가 없습니다',
+    priceYuan: '가격(위안)',
+  },
+  shareFloat: {
+    empty: '보호예수 해제가 없습니다',
+    floatDate: '해제일',
+    floatSize: '주식 수',
+    floatRatio: '총 주식 대비',
+    holder: '주주',
+    planned: '예정',
+    largeScale: '대규모',
+  },
+  top10: {
+    empty: '주주 기록이 없습니다',
+    holderName: '주주',
+    holdAmount: '주식 수',
+  },
+  top10Float: {
+    empty: '유통 주주 기록이 없습니다',
+  },
+  holderNumbers: {
+    empty: '주주 수 기록이 없습니다',
+    concentrating: '집중되는 중',
+    tooltip: '{date}: {count}명',
+  },
+  holderTrades: {
+    empty: '주주 매매가 없습니다',
+    direction: '매매',
+    increase: '매수',
+    decrease: '매도',
+    changeVolume: '주식 수',
+    avgPriceYuan: '평균가(위안)',
+  },
+  dividend: {
+    empty: '배당이 없습니다',
+    plan: '진행',
+    perShareYuan: '주당 배당',
+    stockPerShare: '무상주',
+    exDate: '배당락일',
+    stages: {
+      proposed: '예고',
+      approved: '승인',
+      paid: '실시',
+    },
+  },
+  northbound: {
+    empty: '북향 거래가 없습니다',
+    channel: '시장',
+    netAmount: '순매수',
+    channels: {
+      shanghai: '상하이',
+      shenzhen: '선전',
+    },
+  },
+}

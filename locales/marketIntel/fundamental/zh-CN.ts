@@ -1,0 +1,82 @@
+export default {
+  forecast: {
+    empty: '暂无业绩预告',
+    type: '类型',
+    netProfitChange: '净利变动',
+    annDate: '公告日',
+    unknown: '未知',
+    types: {
+      increase: '预增',
+      slightIncrease: '略增',
+      stillProfit: '续盈',
+      turnedProfit: '扭亏',
+      decrease: '预减',
+      slightDecrease: '略减',
+      firstLoss: '首亏',
+      stillLoss: '续亏',
+      uncertain: '不确定',
+    },
+  },
+  express: {
+    empty: '暂无业绩快报',
+    revenue: '营收',
+    netProfit: '净利润',
+    netProfitYoy: '同比',
+    announced: '公告日 {date}',
+  },
+  blockTrade: {
+    empty: '暂无大宗交易',
+    priceYuan: '价格(元)',
+  },
+  shareFloat: {
+    empty: '暂无限售解禁',
+    floatDate: '解禁日',
+    floatSize: '解禁股数',
+    floatRatio: '占总股本',
+    holder: '股东',
+    planned: '待解禁',
+    largeScale: '规模较大',
+  },
+  top10: {
+    empty: '暂无十大股东',
+    holderName: '股东',
+    holdAmount: '持股数',
+  },
+  top10Float: {
+    empty: '暂无十大流通股东',
+  },
+  holderNumbers: {
+    empty: '暂无股东人数',
+    concentrating: '筹码集中',
+    tooltip: '{date}：{count} 户',
+  },
+  holderTrades: {
+    empty: '暂无股东增减持',
+    direction: '方向',
+    increase: '增持',
+    decrease: '减持',
+    changeVolume: '股数',
+    avgPriceYuan: '均价(元)',
+  },
+  dividend: {
+    empty: '暂无分红',
+    plan: '进度',
+    perShareYuan: '每股派息',
+    stockPerShare: '每股送转',
+    exDate: '除权日',
+    stages: {
+      proposed: '预案',
+      approved: '已通过',
+      paid: '已实施',
+    },
+  },
+  northbound: {
+    empty: '暂无北向成交',
+    channel: '通道',
+    netAmount: '净买入',
+    channels: {
+      shanghai: '沪股通',
+      shenzhen: '深股通',
+    },
+  },
+}

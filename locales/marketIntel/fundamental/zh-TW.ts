@@ -1,0 +1,82 @@
+export default {
+  forecast: {
+    empty: '暫無業績預告',
+    type: '類型',
+    netProfitChange: '淨利變動',
+    annDate: '公告日',
+    unknown: '未知',
+    types: {
+      increase: '預增',
+      slightIncrease: '略增',
+      stillProfit: '續盈',
+      turnedProfit: '轉盈',
+      decrease: '預減',
+      slightDecrease: '略減',
+      firstLoss: '首虧',
+      stillLoss: '續虧',
+      uncertain: '不確定',
+    },
+  },
+  express: {
+    empty: '暫無業績快報',
+    revenue: '營收',
+    netProfit: '淨利',
+    netProfitYoy: '年增',
+    announced: '公告日 {date}',
+  },
+  blockTrade: {
+    empty: '暫無鉅額交易',
+    priceYuan: '價格(元)',
+  },
+  shareFloat: {
+    empty: '暫無限售解禁',
+    floatDate: '解禁日',
+    floatSize: '解禁股數',
+    floatRatio: '占總股本',
+    holder: '股東',
+    planned: '待解禁',
+    largeScale: '規模較大',
+  },
+  top10: {
+    empty: '暫無十大股東',
+    holderName: '股東',
+    holdAmount: '持股數',
+  },
+  top10Float: {
+    empty: '暫無十大流通股東',
+  },
+  holderNumbers: {
+    empty: '暫無股東人數',
+    concentrating: '籌碼集中',
+    tooltip: '{date}：{count} 戶',
+  },
+  holderTrades: {
+    empty: '暫無股東增減持',
+    direction: '方向',
+    increase: '增持',
+    decrease: '減持',
+    changeVolume: '股數',
+    avgPriceYuan: '均價(元)',
+  },
+  dividend: {
+    empty: '暫無股利',
+    plan: '進度',
+    perShareYuan: '每股股利',
+    stockPerShare: '每股配股',
+    exDate: '除權息日',
+    stages: {
+      proposed: '預案',
+      approved: '已通過',
+      paid: '已實施',
+    },
+  },
+  northbound: {
+    empty: '暫無北向成交',
+    channel: '通道',
+    netAmount: '淨買進',
+    channels: {
+      shanghai: '滬股通',
+      shenzhen: '深股通',
+    },
+  },
+}

@@ -1,0 +1,17 @@
+export default {
+  open: 'Open',
+  preClose: 'Prev close',
+  volume: 'Volume',
+  turnover: 'Turnover',
+  range: 'Range',
+  turnoverRate: 'Turnover rate',
+  volumeRatio: 'Volume ratio',
+  peTtm: 'P/E TTM',
+  pb: 'P/B',
+  psTtm: 'P/S TTM',
+  dividendYield: 'Dividend yield',
+  marketCap: 'Market cap',
+  floatCap: 'Float cap',
+  totalShares: 'Total shares',
+  floatShares: 'Float shares',
+}

@@ -1,0 +1,17 @@
+export default {
+  open: '始値',
+  preClose: '前日終値',
+  volume: '出来高',
+  turnover: '売買代金',
+  range: '値幅',
+  turnoverRate: '売買回転率',
+  volumeRatio: '出来高倍率',
+  peTtm: 'PER TTM',
+  pb: 'PBR',
+  psTtm: 'PSR TTM',
+  dividendYield: '配当利回り',
+  marketCap: '時価総額',
+  floatCap: '流通時価総額',
+  totalShares: '発行済株式',
+  floatShares: '流通株式',
+}

@@ -1,0 +1,17 @@
+export default {
+  open: '시가',
+  preClose: '전일 종가',
+  volume: '거래량',
+  turnover: '거래대금',
+  range: '변동폭',
+  turnoverRate: '회전율',
+  volumeRatio: '거래량 비율',
+  peTtm: 'PER TTM',
+  pb: 'PBR',
+  psTtm: 'PSR TTM',
+  dividendYield: '배당수익률',
+  marketCap: '시가총액',
+  floatCap: '유통 시가총액',
+  totalShares: '총 주식 수',
+  floatShares: '유통 주식 수',
+}

@@ -1,0 +1,17 @@
+export default {
+  open: '今开',
+  preClose: '昨收',
+  volume: '成交量',
+  turnover: '成交额',
+  range: '振幅',
+  turnoverRate: '换手率',
+  volumeRatio: '量比',
+  peTtm: '市盈率 TTM',
+  pb: '市净率',
+  psTtm: '市销率 TTM',
+  dividendYield: '股息率',
+  marketCap: '总市值',
+  floatCap: '流通市值',
+  totalShares: '总股本',
+  floatShares: '流通股本',
+}

@@ -1,0 +1,17 @@
+export default {
+  open: '開盤',
+  preClose: '昨收',
+  volume: '成交量',
+  turnover: '成交金額',
+  range: '振幅',
+  turnoverRate: '週轉率',
+  volumeRatio: '量比',
+  peTtm: '本益比 TTM',
+  pb: '股價淨值比',
+  psTtm: '股價營收比 TTM',
+  dividendYield: '殖利率',
+  marketCap: '總市值',
+  floatCap: '流通市值',
+  totalShares: '總股本',
+  floatShares: '流通股本',
+}

@@ -1,0 +1,3 @@
+export default {
+  loginToView: 'Sign in to see this',
+}

@@ -1,0 +1,3 @@
+export default {
+  loginToView: 'ログインすると表示されます',
+}

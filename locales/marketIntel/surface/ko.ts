@@ -1,0 +1,3 @@
+export default {
+  loginToView: '로그인하면 볼 수 있습니다',
+}

@@ -1,0 +1,3 @@
+export default {
+  loginToView: '登录后查看',
+}

@@ -1,0 +1,3 @@
+export default {
+  loginToView: '登入後查看',
+}

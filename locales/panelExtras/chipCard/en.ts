@@ -1,0 +1,18 @@
+export default {
+  unsupported: 'Only A-shares have chip data',
+  loading: 'Loading the chips',
+  empty: 'No chip data',
+  scopeAria: 'Whose shares',
+  scopeAll: 'All holders',
+  scopeMain: 'Main force',
+  concentrationAria: 'Part of the shares',
+  level90: '90%',
+  level70: '70%',
+  level70Disabled: 'Not available for the main force',
+  winnerRate: 'In profit',
+  avgCost: 'Average cost',
+  mainForce: 'Main force, 30 d',
+  mainForceTooltip: 'Net buying of the largest orders, in percent of all trades of {days} days',
+  priceRange: 'Price range of {level}%',
+  notSupported: 'Not available',
+}

@@ -1,0 +1,18 @@
+export default {
+  unsupported: '保有コストは中国A株のみです',
+  loading: '保有コストを読み込み中',
+  empty: '保有コストのデータはありません',
+  scopeAria: '対象',
+  scopeAll: '全株主',
+  scopeMain: '大口',
+  concentrationAria: '株式の割合',
+  level90: '90%',
+  level70: '70%',
+  level70Disabled: '大口にはありません',
+  winnerRate: '含み益の割合',
+  avgCost: '平均コスト',
+  mainForce: '大口30日',
+  mainForceTooltip: '直近{days}日の売買に占める特大注文の差引買い',
+  priceRange: '{level}%の価格帯',
+  notSupported: '対象外',
+}

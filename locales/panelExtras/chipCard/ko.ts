@@ -1,0 +1,18 @@
+export default {
+  unsupported: '중국 A주에만 보유 단가가 있습니다',
+  loading: '보유 단가를 불러오는 중',
+  empty: '보유 단가 데이터가 없습니다',
+  scopeAria: '대상',
+  scopeAll: '전체',
+  scopeMain: '주력',
+  concentrationAria: '주식 비율',
+  level90: '90%',
+  level70: '70%',
+  level70Disabled: '주력자금에는 없습니다',
+  winnerRate: '수익 비율',
+  avgCost: '평균 단가',
+  mainForce: '주력 30일',
+  mainForceTooltip: '최근 {days}일 거래 중 초대형 주문의 순매수 비율',
+  priceRange: '{level}%의 가격대',
+  notSupported: '지원하지 않음',
+}

@@ -1,0 +1,18 @@
+export default {
+  unsupported: '仅 A股有筹码数据',
+  loading: '正在加载筹码',
+  empty: '暂无筹码数据',
+  scopeAria: '统计范围',
+  scopeAll: '全部',
+  scopeMain: '主力',
+  concentrationAria: '筹码占比',
+  level90: '90%',
+  level70: '70%',
+  level70Disabled: '主力没有 70% 区间',
+  winnerRate: '获利比例',
+  avgCost: '平均成本',
+  mainForce: '主力 30 日',
+  mainForceTooltip: '最近 {days} 个交易日特大单净买入占成交的比例',
+  priceRange: '{level}% 筹码价格区间',
+  notSupported: '暂不支持',
+}

@@ -1,0 +1,18 @@
+export default {
+  unsupported: '僅 A股有籌碼資料',
+  loading: '正在載入籌碼',
+  empty: '暫無籌碼資料',
+  scopeAria: '統計範圍',
+  scopeAll: '全部',
+  scopeMain: '主力',
+  concentrationAria: '籌碼占比',
+  level90: '90%',
+  level70: '70%',
+  level70Disabled: '主力沒有 70% 區間',
+  winnerRate: '獲利比例',
+  avgCost: '平均成本',
+  mainForce: '主力 30 日',
+  mainForceTooltip: '最近 {days} 個交易日特大單淨買進占成交的比例',
+  priceRange: '{level}% 籌碼價格區間',
+  notSupported: '暫不支援',
+}

@@ -1,0 +1,4 @@
+export default {
+  title: 'Market data',
+  emptyTitle: 'Choose an instrument',
+}

@@ -1,0 +1,27 @@
+export default {
+  scenesAria: 'Kinds of data',
+  collapseAll: 'Collapse all',
+  expandAll: 'Expand all',
+  scenes: {
+    overview: 'Overview',
+    results: 'Results',
+    holders: 'Holders',
+    trading: 'Trading',
+  },
+  panels: {
+    marketOverview: 'Market overview',
+    detail: 'Detail',
+    companyProfile: 'Company profile',
+    chipOverviewCard: 'Chip overview',
+    forecasts: 'Earnings forecast',
+    expresses: 'Earnings flash',
+    dividend: 'Dividends and bonus shares',
+    shareFloats: 'Share unlock calendar',
+    top10Holders: 'Top 10 shareholders',
+    top10FloatHolders: 'Top 10 float shareholders',
+    holderNumbers: 'Shareholder count',
+    holderTrades: 'Shareholder trades',
+    blockTrades: 'Block trades',
+    northboundTop10: 'Northbound top 10',
+  },
+}

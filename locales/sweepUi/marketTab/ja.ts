@@ -1,0 +1,27 @@
+export default {
+  scenesAria: '情報の種類',
+  collapseAll: 'すべて折りたたむ',
+  expandAll: 'すべて展開',
+  scenes: {
+    overview: '概要',
+    results: '業績',
+    holders: '株主',
+    trading: '取引',
+  },
+  panels: {
+    marketOverview: '相場の概要',
+    detail: '株価指標と株式数',
+    companyProfile: '企業情報',
+    chipOverviewCard: '保有コストの概要',
+    forecasts: '業績予想',
+    expresses: '業績速報',
+    dividend: '配当と株式分配',
+    shareFloats: 'ロックアップ解除の予定',
+    top10Holders: '上位10株主',
+    top10FloatHolders: '上位10流通株主',
+    holderNumbers: '株主数',
+    holderTrades: '株主の売買',
+    blockTrades: '大口取引',
+    northboundTop10: '北向き売買上位10',
+  },
+}

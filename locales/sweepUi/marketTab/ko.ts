@@ -1,0 +1,27 @@
+export default {
+  scenesAria: '정보 종류',
+  collapseAll: '모두 접기',
+  expandAll: '모두 펼치기',
+  scenes: {
+    overview: '개요',
+    results: '실적',
+    holders: '주주',
+    trading: '거래',
+  },
+  panels: {
+    marketOverview: '시세 개요',
+    detail: '가치 지표와 주식 수',
+    companyProfile: '기업 정보',
+    chipOverviewCard: '보유 단가 개요',
+    forecasts: '실적 예고',
+    expresses: '실적 속보',
+    dividend: '배당과 무상주',
+    shareFloats: '보호예수 해제 일정',
+    top10Holders: '10대 주주',
+    top10FloatHolders: '10대 유통 주주',
+    holderNumbers: '주주 수',
+    holderTrades: '주주 매매',
+    blockTrades: '대량 매매',
+    northboundTop10: '북향 거래 상위 10',
+  },
+}

@@ -1,0 +1,27 @@
+export default {
+  scenesAria: '资料分类',
+  collapseAll: '全部收起',
+  expandAll: '全部展开',
+  scenes: {
+    overview: '概览',
+    results: '业绩',
+    holders: '股东',
+    trading: '交易',
+  },
+  panels: {
+    marketOverview: '行情概览',
+    detail: '估值与股本',
+    companyProfile: '公司资料',
+    chipOverviewCard: '筹码概览',
+    forecasts: '业绩预告',
+    expresses: '业绩快报',
+    dividend: '分红送转',
+    shareFloats: '限售解禁',
+    top10Holders: '十大股东',
+    top10FloatHolders: '十大流通股东',
+    holderNumbers: '股东人数',
+    holderTrades: '股东增减持',
+    blockTrades: '大宗交易',
+    northboundTop10: '北向十大成交股',
+  },
+}

@@ -1,0 +1,27 @@
+export default {
+  scenesAria: '資料分類',
+  collapseAll: '全部收合',
+  expandAll: '全部展開',
+  scenes: {
+    overview: '總覽',
+    results: '業績',
+    holders: '股東',
+    trading: '交易',
+  },
+  panels: {
+    marketOverview: '行情總覽',
+    detail: '估值與股本',
+    companyProfile: '公司資料',
+    chipOverviewCard: '籌碼總覽',
+    forecasts: '業績預告',
+    expresses: '業績快報',
+    dividend: '股利與配股',
+    shareFloats: '限售解禁',
+    top10Holders: '十大股東',
+    top10FloatHolders: '十大流通股東',
+    holderNumbers: '股東人數',
+    holderTrades: '股東增減持',
+    blockTrades: '鉅額交易',
+    northboundTop10: '北向十大成交股',
+  },
+}
