@@ -13,7 +13,12 @@ import {
 } from './company/FundamentalCardPanels.tsx'
 import { HolderNumbersPanel } from './company/HolderNumbersPanel.tsx'
 import { NorthboundTop10Panel } from './company/NorthboundTop10Panel.tsx'
+import { InfowayFinancialsPanel } from './financials/InfowayFinancialsPanel.tsx'
+import { InstrumentResearchPanel } from './intelligence/InstrumentResearchPanel.tsx'
+import { MarketIntelligencePanel } from './intelligence/MarketIntelligencePanel.tsx'
+import { SecurityIntelligencePanel } from './intelligence/SecurityIntelligencePanel.tsx'
 import { DetailsPanel, QuoteOverviewPanel } from './quote/quotePanels.tsx'
+import { InfowayMarketProfilePanel } from './sessions/InfowayMarketProfilePanel.tsx'
 
 /** The panels of the market tab, each with the name of its heading. */
 export const MARKET_PANELS = {
@@ -31,6 +36,11 @@ export const MARKET_PANELS = {
   holderTrades: { label: 'holderTrades', Panel: HolderTradesPanel },
   blockTrades: { label: 'blockTrades', Panel: BlockTradePanel },
   northTop10: { label: 'northboundTop10', Panel: NorthboundTop10Panel },
+  infowayFinancials: { label: 'globalFinancials', Panel: InfowayFinancialsPanel },
+  infowayMarketProfile: { label: 'marketSessions', Panel: InfowayMarketProfilePanel },
+  infowayMarketIntelligence: { label: 'marketIntelligence', Panel: MarketIntelligencePanel },
+  infowaySecurityIntelligence: { label: 'securityIntelligence', Panel: SecurityIntelligencePanel },
+  infowayInstrumentResearch: { label: 'instrumentResearch', Panel: InstrumentResearchPanel },
 } satisfies Record<string, { label: string; Panel: ComponentType }>
 
 export type PanelKey = keyof typeof MARKET_PANELS

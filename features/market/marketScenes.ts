@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import type { PanelKey } from './marketPanels.tsx'
 
@@ -21,17 +22,36 @@ const scene = (key: string, ...panels: PanelKey[]): SceneGroup => ({
 })
 
 const OVERVIEW = scene('overview', 'market')
+const FINANCIALS = scene('financials', 'infowayFinancials')
+const WHOLE_MARKET = scene('wholeMarket', 'infowayMarketIntelligence')
+const RULES = scene('rules', 'infowayInstrumentResearch', 'infowayMarketProfile')
+const RULES_OF_INSTRUMENT = scene('rules', 'infowayInstrumentResearch')
+
 const A_SHARES = [
   scene('overview', 'market', 'details', 'companyProfile', 'chipCard'),
   scene('results', 'forecasts', 'expresses', 'dividend', 'shareFloats'),
   scene('holders', 'top10Holders', 'top10FloatHolders', 'holderNumbers', 'holderTrades'),
   scene('trading', 'blockTrades', 'northTop10'),
 ]
+const HK_AND_US = [scene('overview', 'market', 'infowaySecurityIntelligence'), FINANCIALS, WHOLE_MARKET, RULES]
 
-/** What is known about an instrument, by its kind. A fund on a mainland exchange has no company behind it. */
-export function sceneGroupsForMarket(market: string | undefined, type: string | undefined): readonly SceneGroup[] {
-  const isCompany = type?.toLowerCase() === 'stock'
-  return isCompany && A_SHARE_MARKETS.includes(market?.toUpperCase() ?? '') ? A_SHARES : [OVERVIEW]
+/** What is known about an instrument, by its kind. Panels that can never have anything for it are left out. */
+export function sceneGroupsForMarket(
+  marketText: string | undefined,
+  typeText: string | undefined,
+): readonly SceneGroup[] {
+  const [market, type] = [upperText(marketText), lowerText(typeText)]
+  const isMainland = A_SHARE_MARKETS.includes(market)
+  if (['FUTURES', 'FUT'].includes(market) || type === 'futures') return [OVERVIEW]
+  if (['stock', 'etf', ''].includes(type)) {
+    if (['HK', 'US'].includes(market)) return HK_AND_US
+    if (['JP', 'IN', 'TW', 'KR'].includes(market)) return [OVERVIEW, FINANCIALS, RULES]
+    // A fund on a mainland exchange has no company behind it.
+    if (isMainland) return type === 'etf' ? [OVERVIEW] : A_SHARES
+  }
+  if (isMainland) return [OVERVIEW]
+  if (type === 'index') return ['HK', 'US'].includes(market) ? [OVERVIEW, WHOLE_MARKET, RULES] : [OVERVIEW, RULES]
+  return [OVERVIEW, RULES_OF_INSTRUMENT]
 }
 
 /** The scene is shared and stored. What is collapsed lives with the tab. */

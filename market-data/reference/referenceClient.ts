@@ -48,6 +48,11 @@ export function referenceMetaOf(rows: readonly unknown[]): ReferenceMeta | undef
   return metaByRows.get(rows)
 }
 
+/** To be called when a copy of the rows is shown because the service could not be asked again. */
+export function markReferenceStale(rows: readonly unknown[]): void {
+  metaByRows.set(rows, { partial: false, ...metaByRows.get(rows), quality: 'stale' })
+}
+
 /** Writes YYYY-MM-DD as YYYYMMDD, which is how the datasets name a day. */
 export function toTradeDate(date: string): string {
   return date.trim().replaceAll('-', '')

@@ -47,6 +47,23 @@ export const ASK_SCENES: Record<string, AskScene> = {
     ],
     opensMenu: true,
   },
+  'research.financials': researchScene('askAi.subject.financials'),
+  'research.valuation': researchScene('askAi.subject.valuation'),
+  'research.ratings': researchScene('askAi.subject.ratings'),
+  'research.events': researchScene('askAi.subject.events'),
+}
+
+/** A card of research data beside the chart. */
+function researchScene(subjectKey: string): AskScene {
+  return {
+    labelKey: 'askAi.scene.research',
+    subjectKey,
+    presets: [
+      { intent: 'meaning', ask: 'askAi.question.researchMeaning' },
+      { intent: 'price', ask: 'askAi.question.today' },
+    ],
+    opensMenu: true,
+  }
 }
 
 /** Of the button that asks about whatever stands beside it. */

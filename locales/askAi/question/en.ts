@@ -5,4 +5,5 @@ export default {
   sinceAlert: 'How has the price moved since?',
   newsMeaning: 'What does it say?',
   newsPrice: 'How has the price moved since?',
+  researchMeaning: 'What does it say?',
 }

@@ -5,4 +5,5 @@ export default {
   sinceAlert: 'その後の値動きは？',
   newsMeaning: '何が書かれていますか？',
   newsPrice: 'その後の値動きは？',
+  researchMeaning: '何を示していますか？',
 }

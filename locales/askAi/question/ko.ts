@@ -5,4 +5,5 @@ export default {
   sinceAlert: '이후 흐름은 어때요?',
   newsMeaning: '무슨 내용인가요?',
   newsPrice: '이후 가격은 어떻게 움직였나요?',
+  researchMeaning: '무엇을 말해 주나요?',
 }

@@ -5,4 +5,5 @@ export default {
   sinceAlert: '触发之后走势如何？',
   newsMeaning: '这条新闻说了什么？',
   newsPrice: '之后价格怎么走？',
+  researchMeaning: '说明了什么？',
 }

@@ -5,4 +5,5 @@ export default {
   sinceAlert: '觸發之後走勢如何？',
   newsMeaning: '這則新聞說了什麼？',
   newsPrice: '之後價格怎麼走？',
+  researchMeaning: '說明了什麼？',
 }

@@ -3,4 +3,5 @@ export default {
   stock: 'Ask AI about this',
   alert: 'Ask AI about this alert',
   news: 'Ask AI about this news',
+  research: 'Ask AI about this data',
 }

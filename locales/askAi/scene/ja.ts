@@ -3,4 +3,5 @@ export default {
   stock: 'AIにこの銘柄を聞く',
   alert: 'AIにこのアラートを聞く',
   news: 'AIにこのニュースを聞く',
+  research: 'このデータをAIに聞く',
 }

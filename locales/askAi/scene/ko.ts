@@ -3,4 +3,5 @@ export default {
   stock: '이 종목을 AI에 묻기',
   alert: '이 시세 알림을 AI에 묻기',
   news: '이 뉴스를 AI에 묻기',
+  research: '이 데이터를 AI에 묻기',
 }

@@ -3,4 +3,5 @@ export default {
   stock: '问 AI 这只标的',
   alert: '问 AI 这次预警',
   news: '问 AI 这条新闻',
+  research: '就此数据问 AI',
 }

@@ -3,4 +3,5 @@ export default {
   stock: '問 AI 這檔標的',
   alert: '問 AI 這次警示',
   news: '問 AI 這則新聞',
+  research: '就此資料問 AI',
 }

@@ -2,4 +2,8 @@ export default {
   alert: '{symbol}：{time}にアラート「{alert}」（{condition}）が発動、値は{reading}',
   news: '{time}のニュース',
   newsOf: '{symbol} {time}のニュース',
+  financials: '{symbol}の{periods}の財務',
+  valuation: '{symbol}の評価：{metrics}',
+  ratings: '{symbol}のアナリスト評価：{summary}',
+  events: '{symbol}のイベント',
 }

@@ -1,3 +1,4 @@
 export default {
   delayed: 'Delayed',
+  concept: 'Concepts',
 }

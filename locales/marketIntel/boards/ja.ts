@@ -1,3 +1,4 @@
 export default {
   delayed: '遅延',
+  concept: 'テーマ',
 }

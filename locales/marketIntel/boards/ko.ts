@@ -1,3 +1,4 @@
 export default {
   delayed: '지연',
+  concept: '테마',
 }

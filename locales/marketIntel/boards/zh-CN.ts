@@ -1,3 +1,4 @@
 export default {
   delayed: '延迟',
+  concept: '概念',
 }

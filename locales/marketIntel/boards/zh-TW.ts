@@ -1,3 +1,4 @@
 export default {
   delayed: '延遲',
+  concept: '概念',
 }

@@ -79,4 +79,28 @@ export default {
       shenzhen: 'Shenzhen',
     },
   },
+  profile: {
+    lotSize: 'Lot size',
+    exchange: 'Exchange',
+    circulatingShare: 'Float shares',
+    hkShares: 'HK shares',
+    perShare: ' {currency}/share',
+  },
+  infowayFina: {
+    sourceNative: 'Some figures have no documented unit',
+  },
+  marketProfile: {
+    emptyMarket: 'No calendar for this market',
+    loading: 'Loading the trading hours',
+    unavailable: 'The calendar could not be loaded',
+    empty: 'No trading hours',
+    status: 'Status',
+    open: 'Open',
+    closed: 'Closed',
+    localTime: 'Local time',
+    hours: 'Today',
+    closedDays: 'Closed on',
+    halfDay: 'Half days',
+    partialCoverage: 'the calendar is incomplete',
+  },
 }

@@ -79,4 +79,28 @@ export default {
       shenzhen: '深セン',
     },
   },
+  profile: {
+    lotSize: '売買単位',
+    exchange: '取引所',
+    circulatingShare: '流通株式',
+    hkShares: '香港株式',
+    perShare: '{currency}/株',
+  },
+  infowayFina: {
+    sourceNative: '単位が不明な数値があります',
+  },
+  marketProfile: {
+    emptyMarket: 'この市場のカレンダーはありません',
+    loading: '取引時間を読み込み中',
+    unavailable: 'カレンダーを読み込めませんでした',
+    empty: '取引時間はありません',
+    status: '状況',
+    open: '取引中',
+    closed: '取引終了',
+    localTime: '現地時刻',
+    hours: '取引時間',
+    closedDays: '休場日',
+    halfDay: '半日取引',
+    partialCoverage: 'カレンダーは一部のみ',
+  },
 }

@@ -79,4 +79,28 @@ export default {
       shenzhen: '선전',
     },
   },
+  profile: {
+    lotSize: '매매 단위',
+    exchange: '거래소',
+    circulatingShare: '유통 주식 수',
+    hkShares: '홍콩 주식 수',
+    perShare: ' {currency}/주',
+  },
+  infowayFina: {
+    sourceNative: '단위가 확인되지 않은 수치가 있습니다',
+  },
+  marketProfile: {
+    emptyMarket: '이 시장의 달력이 없습니다',
+    loading: '거래 시간을 불러오는 중',
+    unavailable: '달력을 불러오지 못했습니다',
+    empty: '거래 시간이 없습니다',
+    status: '상태',
+    open: '장중',
+    closed: '장 마감',
+    localTime: '현지 시각',
+    hours: '거래 시간',
+    closedDays: '휴장일',
+    halfDay: '반일장',
+    partialCoverage: '달력이 완전하지 않음',
+  },
 }

@@ -79,4 +79,28 @@ export default {
       shenzhen: '深股通',
     },
   },
+  profile: {
+    lotSize: '每手数量',
+    exchange: '交易所',
+    circulatingShare: '流通股本',
+    hkShares: '港股股本',
+    perShare: ' {currency}/股',
+  },
+  infowayFina: {
+    sourceNative: '部分数据没有明确的单位',
+  },
+  marketProfile: {
+    emptyMarket: '该市场暂无交易日历',
+    loading: '正在加载交易时段',
+    unavailable: '交易日历加载失败',
+    empty: '暂无交易时段',
+    status: '状态',
+    open: '交易中',
+    closed: '已收盘',
+    localTime: '当地时间',
+    hours: '交易时段',
+    closedDays: '休市日',
+    halfDay: '半日市',
+    partialCoverage: '日历不完整',
+  },
 }

@@ -79,4 +79,28 @@ export default {
       shenzhen: '深股通',
     },
   },
+  profile: {
+    lotSize: '每手數量',
+    exchange: '交易所',
+    circulatingShare: '流通股本',
+    hkShares: '港股股本',
+    perShare: ' {currency}/股',
+  },
+  infowayFina: {
+    sourceNative: '部分資料沒有明確的單位',
+  },
+  marketProfile: {
+    emptyMarket: '該市場暫無交易日曆',
+    loading: '正在載入交易時段',
+    unavailable: '交易日曆載入失敗',
+    empty: '暫無交易時段',
+    status: '狀態',
+    open: '交易中',
+    closed: '已收盤',
+    localTime: '當地時間',
+    hours: '交易時段',
+    closedDays: '休市日',
+    halfDay: '半日市',
+    partialCoverage: '日曆不完整',
+  },
 }

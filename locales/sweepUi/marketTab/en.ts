@@ -7,6 +7,9 @@ export default {
     results: 'Results',
     holders: 'Holders',
     trading: 'Trading',
+    financials: 'Financials',
+    wholeMarket: 'Whole market',
+    rules: 'Trading rules',
   },
   panels: {
     marketOverview: 'Market overview',
@@ -23,5 +26,10 @@ export default {
     holderTrades: 'Shareholder trades',
     blockTrades: 'Block trades',
     northboundTop10: 'Northbound top 10',
+    globalFinancials: 'Financials',
+    marketSessions: 'Trading hours',
+    marketIntelligence: 'Whole market',
+    securityIntelligence: 'Analysts and valuation',
+    instrumentResearch: 'Trading rules',
   },
 }

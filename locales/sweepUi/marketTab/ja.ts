@@ -7,6 +7,9 @@ export default {
     results: '業績',
     holders: '株主',
     trading: '取引',
+    financials: '財務',
+    wholeMarket: '市場全体',
+    rules: '取引ルール',
   },
   panels: {
     marketOverview: '相場の概要',
@@ -23,5 +26,10 @@ export default {
     holderTrades: '株主の売買',
     blockTrades: '大口取引',
     northboundTop10: '北向き売買上位10',
+    globalFinancials: '財務データ',
+    marketSessions: '取引時間',
+    marketIntelligence: '市場全体',
+    securityIntelligence: 'アナリストと評価',
+    instrumentResearch: '取引ルール',
   },
 }

@@ -7,6 +7,9 @@ export default {
     results: '실적',
     holders: '주주',
     trading: '거래',
+    financials: '재무',
+    wholeMarket: '시장 전체',
+    rules: '거래 규칙',
   },
   panels: {
     marketOverview: '시세 개요',
@@ -23,5 +26,10 @@ export default {
     holderTrades: '주주 매매',
     blockTrades: '대량 매매',
     northboundTop10: '북향 거래 상위 10',
+    globalFinancials: '재무 데이터',
+    marketSessions: '거래 시간',
+    marketIntelligence: '시장 전체',
+    securityIntelligence: '애널리스트와 가치',
+    instrumentResearch: '거래 규칙',
   },
 }

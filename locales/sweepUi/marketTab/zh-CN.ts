@@ -7,6 +7,9 @@ export default {
     results: '业绩',
     holders: '股东',
     trading: '交易',
+    financials: '财务',
+    wholeMarket: '全市场',
+    rules: '交易规则',
   },
   panels: {
     marketOverview: '行情概览',
@@ -23,5 +26,10 @@ export default {
     holderTrades: '股东增减持',
     blockTrades: '大宗交易',
     northboundTop10: '北向十大成交股',
+    globalFinancials: '财务数据',
+    marketSessions: '交易时段',
+    marketIntelligence: '市场全貌',
+    securityIntelligence: '机构观点与估值',
+    instrumentResearch: '交易规则',
   },
 }

@@ -7,6 +7,9 @@ export default {
     results: '業績',
     holders: '股東',
     trading: '交易',
+    financials: '財務',
+    wholeMarket: '全市場',
+    rules: '交易規則',
   },
   panels: {
     marketOverview: '行情總覽',
@@ -23,5 +26,10 @@ export default {
     holderTrades: '股東增減持',
     blockTrades: '鉅額交易',
     northboundTop10: '北向十大成交股',
+    globalFinancials: '財務數據',
+    marketSessions: '交易時段',
+    marketIntelligence: '市場全貌',
+    securityIntelligence: '機構觀點與評價',
+    instrumentResearch: '交易規則',
   },
 }

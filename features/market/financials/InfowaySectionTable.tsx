@@ -1,0 +1,163 @@
+import { Fragment, type CSSProperties } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
+import { DatasetTable } from '#features/market/company/DatasetTable.tsx'
+import { formatDigitsDate } from '#features/market/panelParts.tsx'
+import {
+  formatResearchNumber,
+  formatResearchValue,
+  isDocumentedSource,
+} from '#features/market/research/researchValues.ts'
+import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import {
+  buildResearchItemRows,
+  previousYearPeriod,
+  recentResearchPeriods,
+  researchPeriodKey,
+  researchYoyPercent,
+} from './researchItems.ts'
+import { placeIn, RESEARCH_GROUP_ORDER, RESEARCH_ITEM_ORDER } from './researchOrder.ts'
+
+const MAX_ROWS = { earnings: 5, dividends: 20 }
+
+interface SectionTableProps {
+  type: string
+  rows: readonly ReferenceRow[]
+}
+
+export function InfowaySectionTable({ type, rows }: SectionTableProps) {
+  const { t } = useI18n()
+  const isNative = rows.some(
+    ({ unit, unitSource, scaleSource }) =>
+      unit === 'source_native' || !isDocumentedSource(unitSource) || !isDocumentedSource(scaleSource),
+  )
+  return (
+    <>
+      {type === 'infoway_earnings' ? (
+        <InfowayEarningsTable rows={rows} />
+      ) : type === 'infoway_dividend_payout' ? (
+        <InfowayDividendTable rows={rows} />
+      ) : (
+        <InfowayItemTable rows={rows} ordersItems={type !== 'infoway_revenue'} />
+      )}
+      {isNative && <p className="market-note">{t('marketIntel.fundamental.infowayFina.sourceNative')}</p>}
+    </>
+  )
+}
+
+function InfowayItemTable({ rows, ordersItems }: { rows: readonly ReferenceRow[]; ordersItems: boolean }) {
+  const { t } = useI18n()
+  const periods = recentResearchPeriods(rows)
+  const [newest = ''] = periods
+  const items = buildResearchItemRows(
+    rows,
+    (a, b) =>
+      placeIn(RESEARCH_GROUP_ORDER, a.group) - placeIn(RESEARCH_GROUP_ORDER, b.group) ||
+      (ordersItems ? placeIn(RESEARCH_ITEM_ORDER, a.key) - placeIn(RESEARCH_ITEM_ORDER, b.key) : 0),
+  )
+  return (
+    <div ref={letKeysScroll} className="market-table market-table--wide">
+      <table>
+        <thead>
+          <tr>
+            <th scope="col">{t('marketIntel.common.subject')}</th>
+            {periods.map((period) => (
+              <th key={period} scope="col">
+                {period}
+              </th>
+            ))}
+            <th scope="col">{t('marketIntel.common.referenceValue')}</th>
+            <th scope="col">{t('marketIntel.researchFields.yoy')}</th>
+          </tr>
+        </thead>
+        <tbody>
+          {items.map(({ key, label, group, byPeriod, depth }, index) => {
+            const latest = byPeriod.get(newest)
+            const yoy = researchYoyPercent(latest, byPeriod.get(previousYearPeriod(newest)))
+            const reference = latest?.['currentValue'] ?? latest?.['ttm'] ?? latest?.['ttmStr']
+            return (
+              <Fragment key={key}>
+                {group && group !== items[index - 1]?.group && (
+                  <tr className="market-table__group">
+                    <th scope="rowgroup" colSpan={periods.length + 3}>
+                      {t(`marketIntel.researchFields.groups.${group}`)}
+                    </th>
+                  </tr>
+                )}
+                <tr>
+                  <th scope="row" style={{ '--depth': depth } as CSSProperties}>
+                    {label}
+                  </th>
+                  {periods.map((period) => {
+                    const row = byPeriod.get(period)
+                    return <td key={period}>{row ? formatResearchValue(row['itemValue'], t, row) : MISSING_NUMBER}</td>
+                  })}
+                  <td>{formatResearchValue(reference, t, latest)}</td>
+                  <td data-sign={yoy === null ? undefined : Math.sign(yoy)}>
+                    {yoy === null ? MISSING_NUMBER : `${withRealMinus(formatResearchNumber(yoy, 2))}%`}
+                  </td>
+                </tr>
+              </Fragment>
+            )
+          })}
+        </tbody>
+      </table>
+    </div>
+  )
+}
+
+function InfowayEarningsTable({ rows }: { rows: readonly ReferenceRow[] }) {
+  const { t } = useI18n()
+  const surpriseText = (value: unknown) =>
+    typeof value === 'number' ? `${withRealMinus(formatResearchNumber(value, 2))}%` : MISSING_NUMBER
+  return (
+    <DatasetTable
+      rows={rows.slice(0, MAX_ROWS.earnings)}
+      columns={[
+        {
+          labelKey: 'marketIntel.researchFields.period',
+          cell: (row) => researchPeriodKey(row) || MISSING_NUMBER,
+        },
+        ...(['epsActual', 'epsEstimate'] as const).map((field) => ({
+          labelKey: `marketIntel.researchFields.${field}`,
+          cell: (row: ReferenceRow) => formatResearchValue(row[field], t, row, 'currency_per_share'),
+        })),
+        {
+          labelKey: 'marketIntel.researchFields.epsSurprise',
+          cell: (row) => surpriseText(row['epsPercentage']),
+          sign: (row) => Number(row['epsPercentage']) || 0,
+        },
+        ...(['revenueActual', 'revenueEstimate'] as const).map((field) => ({
+          labelKey: `marketIntel.researchFields.${field}`,
+          cell: (row: ReferenceRow) => formatResearchValue(row[field], t, row, 'currency'),
+        })),
+        {
+          labelKey: 'marketIntel.researchFields.revenueSurprise',
+          cell: (row) => surpriseText(row['revenuePercentage']),
+          sign: (row) => Number(row['revenuePercentage']) || 0,
+        },
+      ]}
+    />
+  )
+}
+
+function InfowayDividendTable({ rows }: { rows: readonly ReferenceRow[] }) {
+  const { t } = useI18n()
+  return (
+    <DatasetTable
+      rows={rows.slice(0, MAX_ROWS.dividends)}
+      columns={[
+        ...(['exDate', 'recordDate', 'paymentDate'] as const).map((field) => ({
+          labelKey: `marketIntel.researchFields.${field}`,
+          cell: (row: ReferenceRow) => formatDigitsDate(trimmedText(row[field])),
+        })),
+        {
+          labelKey: 'marketIntel.researchFields.amount',
+          cell: (row) => formatResearchValue(row['amount'], t, row, 'currency_per_share'),
+        },
+      ]}
+    />
+  )
+}

@@ -1,0 +1,296 @@
+import { useState } from 'react'
+import { openAskAi } from '#agent/asking/entry/askAi.ts'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
+import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
+import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
+import { Button } from '#app/kit/button/Button.tsx'
+import { FactList, FundamentalEmpty, FundamentalLoading } from '#features/market/panelParts.tsx'
+import {
+  InfowayResourceView,
+  ResearchLoadError,
+  ResearchSourceFootnote,
+  StaleDataBadge,
+} from '#features/market/research/InfowayResourceGate.tsx'
+import { eventsCardEntry, ratingsCardEntry, valuationCardEntry } from '#features/market/research/researchEntries.ts'
+import {
+  InstrumentOpenButton,
+  MiniTrendLine,
+  ResearchCard,
+  ServiceNotOpened,
+} from '#features/market/research/researchParts.tsx'
+import { useInfowayReference } from '#features/market/research/useResearchResource.ts'
+import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { formatFixed, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
+import { listOf } from '#packages/core/records/readFields.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { NextEarningsBlock } from './NextEarningsBlock.tsx'
+import { buildSecurityView, mergeSecurityRows, revenueShares, type SecurityView } from './securityView.ts'
+
+const TYPE = 'infoway_security_intelligence'
+const METRICS = ['pe', 'pb', 'ps', 'dvd_yld'] as const
+const HAS_CHINESE = /[\u3400-\u9FFF]/
+
+const fixed = (value: unknown) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
+const metricText = (metric: (typeof METRICS)[number], value: unknown) =>
+  metric === 'dvd_yld' ? formatPercent2(isFiniteNumber(value) ? 100 * value : null) : fixed(value)
+
+/** What analysts think of a company abroad, how it is valued, and what it does. */
+export function SecurityIntelligencePanel() {
+  const { t, locale } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const { stock, enabled, symbol, lang, isCovered } = useResearchSubject()
+  const [isExpanded, setExpanded] = useState(false)
+  const applies = isCovered && ['stock', 'etf'].includes(stock?.type ?? 'stock')
+  const main = useInfowayReference(TYPE, { symbol, lang, sections: 'valuation,ratings' }, enabled && applies)
+  const detail = useInfowayReference(
+    TYPE,
+    { symbol, lang, sections: 'company,panorama,drivers,concepts,events' },
+    enabled && applies && isExpanded,
+  )
+  const record = mergeSecurityRows(main.data?.[0], detail.data?.[0])
+  return (
+    <InfowayResourceView
+      resource={{ ...main, data: record }}
+      enabled={enabled}
+      notOpened={<ServiceNotOpened reasonKey="marketIntel.infoway.analystNoPermission" />}
+      loggedIn={main.isLoggedIn}
+      unsupportedFirst
+      unsupported={!applies && <FundamentalEmpty title={t('marketIntel.infoway.notApplicable')} />}
+      loadingLabel={t('marketIntel.common.loadingDots')}
+      errorNode={<ResearchLoadError kind="security" error={main.error} retry={main.retry} />}
+      emptyNode={<FundamentalEmpty title={t('marketIntel.infoway.noSecurityIntel')} />}
+    >
+      {(merged) => {
+        const view = buildSecurityView(merged, stock ? nameOf(stock) : '', !locale.startsWith('zh'))
+        return (
+          <>
+            {view.errors['ratings'] ? (
+              <ResearchLoadError error={new Error(trimmedText(view.errors['ratings']))} retry={main.retry} />
+            ) : (
+              <Consensus view={view} stock={stock!} />
+            )}
+            <ValuationHistory view={view} stock={stock!} />
+            <StaleDataBadge stale={main.stale} />
+            <ResearchCard
+              title={t('marketIntel.infoway.companyPanorama')}
+              aside={
+                <Button size="xs" variant="ghost" aria-expanded={isExpanded} onClick={() => setExpanded(!isExpanded)}>
+                  {t('marketIntel.common.showDetails')}
+                </Button>
+              }
+            >
+              {isExpanded && detail.loading && !detail.data && (
+                <FundamentalLoading label={t('marketIntel.common.loading')} />
+              )}
+              {detail.error !== undefined && (
+                <ResearchLoadError kind="security" error={detail.error} retry={detail.retry} />
+              )}
+              {isExpanded && detail.data && <Panorama view={view} stock={stock!} />}
+            </ResearchCard>
+            <ResearchSourceFootnote partial={Object.keys(view.errors).length > 0} />
+          </>
+        )
+      }}
+    </InfowayResourceView>
+  )
+}
+
+interface CardProps {
+  view: SecurityView
+  stock: StockInfo
+}
+
+/** Lets the user ask about a card, if the agent can name its instrument. */
+function AskAboutCard({
+  scene,
+  stock,
+  values,
+  data,
+}: {
+  scene: string
+  stock: StockInfo
+  values?: Record<string, string>
+  data: EntryData | null
+}) {
+  const mention = instrumentMentionFor(stock)
+  const object = entryObjectKey('stock-fundamental', stock.instrumentId)
+  if (!mention) return null
+  const { label: symbol, mentions } = mention
+  return (
+    <AskAiButton
+      scene={scene}
+      onAsk={() => openAskAi({ scene, values: { symbol, ...values }, mentions, data, ...(object && { object }) })}
+    />
+  )
+}
+
+function Consensus({ view: { ratings }, stock }: CardProps) {
+  const { t } = useI18n()
+  const { total, buy, hold, sell, noOpinion, targetLow, targetHigh, close, date, trend } = ratings
+  const summary = [
+    t('marketIntel.infoway.institutions', { count: total }),
+    `${t('marketIntel.infoway.buyOverweight')} ${buy}`,
+    `${t('marketIntel.infoway.hold')} ${hold}`,
+    `${t('marketIntel.infoway.underweightSell')} ${sell}`,
+  ].join(t('marketIntel.common.listSeparator'))
+  return (
+    <ResearchCard
+      title={t('marketIntel.infoway.analystConsensus')}
+      aside={
+        <>
+          <Badge>{total > 0 ? t('marketIntel.infoway.institutions', { count: total }) : MISSING_NUMBER}</Badge>
+          {total > 0 && (
+            <AskAboutCard
+              scene="research.ratings"
+              stock={stock}
+              values={{ summary }}
+              data={ratingsCardEntry({ instrumentId: stock.instrumentId, ratings: [] })}
+            />
+          )}
+        </>
+      }
+    >
+      <div className="consensus-bar" aria-hidden>
+        <span style={{ width: `${total > 0 ? (100 * buy) / total : 0}%` }} />
+      </div>
+      <FactList
+        facts={[
+          { label: t('marketIntel.infoway.buyOverweight'), value: <span data-sign={1}>{buy}</span> },
+          { label: t('marketIntel.infoway.targetLow'), value: fixed(targetLow) },
+          { label: t('marketIntel.infoway.hold'), value: hold },
+          { label: t('marketIntel.infoway.targetHigh'), value: fixed(targetHigh) },
+          { label: t('marketIntel.infoway.underweightSell'), value: <span data-sign={-1}>{sell}</span> },
+          { label: t('marketIntel.infoway.referenceClose'), value: fixed(close) },
+          { label: t('marketIntel.researchFields.noOpinion'), value: noOpinion },
+        ]}
+      />
+      <MiniTrendLine points={trend} label={t('marketIntel.researchFields.ratingTrend')} />
+      {date && <p className="market-note">{t('marketIntel.infoway.ratingDate', { date })}</p>}
+    </ResearchCard>
+  )
+}
+
+/** Each figure beside its own past, and its place in the industry. */
+function ValuationHistory({ view: { valuation }, stock }: CardProps) {
+  const { t, locale } = useI18n()
+  const { cur_pe: pe, cur_pb: pb, rank_total: rankTotal } = valuation
+  const nameOf = (metric: (typeof METRICS)[number]) =>
+    metric === 'dvd_yld' ? t('marketIntel.quote.dividendYield') : metric.toUpperCase()
+  const metrics = METRICS.map((metric) => `${nameOf(metric)} ${metricText(metric, valuation[`cur_${metric}`])}`)
+  return (
+    <ResearchCard
+      title={t('marketIntel.infoway.valuationCoordinates')}
+      aside={
+        <AskAboutCard
+          scene="research.valuation"
+          stock={stock}
+          values={{ metrics: metrics.join(t('marketIntel.common.listSeparator')) }}
+          data={valuationCardEntry({ instrumentId: stock.instrumentId, pe, pb, peTtm: undefined })}
+        />
+      }
+    >
+      {METRICS.map((metric) => {
+        const tips = trimmedText(valuation[`${metric}_tips`])
+        const rank = valuation[`${metric}_rank`]
+        return (
+          <div key={metric} className="valuation-row">
+            <span>{nameOf(metric)}</span>
+            <b>{metricText(metric, valuation[`cur_${metric}`])}</b>
+            <MiniTrendLine
+              points={listOf(valuation[`${metric}_list`]).filter(isFiniteNumber)}
+              label={t('marketIntel.researchFields.valuationTrend')}
+            />
+            <small>
+              {t('marketIntel.researchFields.average')} {metricText(metric, valuation[`avg_${metric}`])}
+              {isFiniteNumber(rank) && ` · ${t('marketIntel.researchFields.sourceRank')} ${rank}/${String(rankTotal)}`}
+              {tips && (locale.startsWith('zh') || !HAS_CHINESE.test(tips)) && ` · ${tips}`}
+            </small>
+          </div>
+        )
+      })}
+    </ResearchCard>
+  )
+}
+
+function Panorama({ view, stock }: CardProps) {
+  const { t } = useI18n()
+  const { companyName, companyProfile, industry, tags, related, historical, drivers, events } = view
+  return (
+    <>
+      <p className="research-text">
+        <b>{companyName}</b> {trimmedText(industry['name'])}
+      </p>
+      {companyProfile && <p className="research-text">{companyProfile}</p>}
+      <Chips items={tags} />
+      <RevenueShareBars
+        title={t('marketIntel.researchFields.business')}
+        shares={revenueShares(historical['business'], historical['currency'])}
+      />
+      <RevenueShareBars
+        title={t('marketIntel.researchFields.regionals')}
+        shares={revenueShares(historical['regionals'], historical['currency'])}
+      />
+      <Chips items={drivers} />
+      {related.length > 0 && <h5>{t('marketIntel.researchFields.related')}</h5>}
+      <div className="research-chips">
+        {related.map((company) => (
+          <InstrumentOpenButton key={company.code} {...company} market={stock.market ?? ''} />
+        ))}
+      </div>
+      <NextEarningsBlock />
+      {events.length > 0 && (
+        <h5>
+          {t('marketIntel.researchFields.events')}
+          <AskAboutCard
+            scene="research.events"
+            stock={stock}
+            data={eventsCardEntry({ instrumentId: stock.instrumentId, events })}
+          />
+        </h5>
+      )}
+      <ul className="research-list">
+        {events.map(({ id, date, title, note }) => (
+          <li key={id}>
+            <span>{title}</span>
+            <span>{[date, note].filter(Boolean).join(' · ')}</span>
+          </li>
+        ))}
+      </ul>
+    </>
+  )
+}
+
+function Chips({ items }: { items: readonly string[] }) {
+  return (
+    <div className="research-chips">
+      {items.map((item) => (
+        <Badge key={item}>{item}</Badge>
+      ))}
+    </div>
+  )
+}
+
+function RevenueShareBars({ title, shares }: { title: string; shares: ReturnType<typeof revenueShares> }) {
+  if (shares.length === 0) return null
+  return (
+    <>
+      <h5>{title}</h5>
+      <ul className="share-bars">
+        {shares.map(({ name, percent }) => (
+          <li key={name}>
+            <span>{name}</span>
+            <i style={{ width: `${percent}%` }} />
+            <span>{formatFixed(percent, 1)}%</span>
+          </li>
+        ))}
+      </ul>
+    </>
+  )
+}

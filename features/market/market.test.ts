@@ -1,0 +1,123 @@
+import { beforeEach, expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { percentChangeOf } from '#packages/core/numbers/percentChangeOf.ts'
+import { chipPriceBand, mainForceFlowPercent } from './company/chipFigures.ts'
+import { forecastRangeText, reportPeriodText } from './company/companyTexts.ts'
+import { buildResearchItemRows, previousYearPeriod } from './financials/researchItems.ts'
+import { groupBreadthRows } from './intelligence/breadthRows.ts'
+import { sceneGroupsForMarket } from './marketScenes.ts'
+import { formatDateNotBefore, formatDigitsDate } from './panelParts.tsx'
+import { formatResearchValue } from './research/researchValues.ts'
+
+beforeEach(() => speak('en'))
+
+test('a fund on a mainland exchange has no company to tell of', () => {
+  const keysOf = (market: string, type?: string) => sceneGroupsForMarket(market, type).map(({ key }) => key)
+  expect(keysOf('sh', 'Stock')).toEqual(['overview', 'results', 'holders', 'trading'])
+  expect([keysOf('SH', 'etf'), keysOf('SH', 'index')]).toEqual([['overview'], ['overview']])
+  expect(keysOf('HK', 'etf')).toEqual(['overview', 'financials', 'wholeMarket', 'rules'])
+  expect(keysOf('CRYPTO', 'crypto')).toEqual(['overview', 'rules'])
+})
+
+test('a day with a missing amount counts for neither side of the main force', () => {
+  const day = (buyElgAmount: number | null, sellElgAmount: number) => ({
+    buySmAmount: 10,
+    sellSmAmount: 10,
+    buyMdAmount: 10,
+    sellMdAmount: 10,
+    buyLgAmount: 10,
+    sellLgAmount: 10,
+    buyElgAmount,
+    sellElgAmount,
+  })
+  const records = [day(1000, 0), day(30, 10), day(null, 10)] as unknown as Parameters<typeof mainForceFlowPercent>[0]
+  expect(mainForceFlowPercent(records, 2)).toEqual({ pct: 20, daysUsed: 1 })
+  expect(mainForceFlowPercent([])).toBeNull()
+  const chips = { cost5pct: 5, cost15pct: 15, cost85pct: 85, cost95pct: 95 } as Parameters<typeof chipPriceBand>[0]
+  expect(chipPriceBand(chips, 'main', '90')).toEqual(chipPriceBand(chips, 'all', '70'))
+  expect(chipPriceBand(chips, 'main', '70')).toBeNull()
+})
+
+test('periods, ranges and dates read as people write them', () => {
+  expect(['20260331', '20260630', '20260930', '20261231', '20260815', ''].map(reportPeriodText)).toEqual([
+    '2026 Q1',
+    '2026 half',
+    '2026 Q3',
+    '2026 full',
+    '20260815',
+    '--',
+  ])
+  expect([
+    forecastRangeText(12, 18),
+    forecastRangeText(-3, 4),
+    forecastRangeText(null, 5),
+    forecastRangeText(null, null),
+  ]).toEqual(['+12 – 18%', '−3 – +4%', '+5%', '--'])
+  expect([formatDigitsDate('2024/03/05'), formatDateNotBefore('20240304', '20240305')]).toEqual(['2024-03-05', '--'])
+  expect([percentChangeOf(-50, -100), percentChangeOf(1, 0), percentChangeOf(null, 1)]).toEqual([50, null, null])
+})
+
+test('a research figure is written only in a unit that its source documents', () => {
+  const item = {
+    source: 'infoway',
+    asOf: 1,
+    period: '2026Q3',
+    scale: 1,
+    unitSource: 'documented',
+    scaleSource: 'documented',
+    currency: 'USD',
+    currencySource: 'documented',
+  }
+  const textOf = (fields: object) => formatResearchValue(12.345678, t, { ...item, ...fields })
+  expect([
+    textOf({ itemName: 'Net Margin', unit: 'percent' }),
+    textOf({ itemName: 'Net Margin', unit: 'percent', scale: 1000 }),
+    textOf({ itemName: 'Revenue', unit: 'currency' }),
+    textOf({ itemName: 'Revenue', unit: 'currency', currencySource: undefined }),
+    textOf({ itemName: 'Revenue', unit: 'source_native' }),
+    textOf({ itemId: 'price_earnings', unit: 'currency' }),
+    textOf({ itemName: 'Net Margin', unit: 'percent', source: 'elsewhere' }),
+  ]).toEqual(['12.3457%', '12.3457', '12.3457 USD', '--', '--', '12.3457', '--'])
+})
+
+test('parts of parts are indented, and parents that form a loop hang nothing', () => {
+  const row = (itemId: string, parentItemId = '') => ({ itemId, parentItemId, period: '2026Q3' })
+  const rows = [
+    row('a'),
+    row('b', 'a'),
+    row('c', 'b'),
+    row('d', 'c'),
+    row('e', 'd'),
+    row('f', 'e'),
+    row('x', 'y'),
+    row('y', 'x'),
+  ]
+  expect(
+    buildResearchItemRows(rows)
+      .map(({ key, depth }) => `${key}${depth}`)
+      .join(' '),
+  ).toBe('a0 b1 c2 d3 e4 f4 x1 y1')
+  expect([previousYearPeriod('2026Q3'), previousYearPeriod('FY2026'), previousYearPeriod('ttm')]).toEqual([
+    '2025Q3',
+    'FY2025',
+    '',
+  ])
+})
+
+test('moves of one size share a row, the largest first', () => {
+  const buckets = {
+    rise_more_than_seven: 1,
+    rise_five_to_seven: 4,
+    rise_less_than_two: 9,
+    fall_less_than_two: 16,
+    flatline: 99,
+  }
+  const { rows, largest } = groupBreadthRows(buckets)
+  expect(rows.map(({ label, rise, fall }) => [label, rise, fall])).toEqual([
+    ['>7%', 1, undefined],
+    ['5~7%', 4, undefined],
+    ['0~2%', 9, 16],
+  ])
+  expect(largest).toBe(16)
+})

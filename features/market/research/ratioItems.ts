@@ -1,0 +1,23 @@
+/** Ratios, multiples and counts. They are never amounts of money, whatever their source declares. */
+export const RATIO_ITEM_IDS: ReadonlySet<string> = new Set(
+  `total_shares_outstanding float_shares_outstanding number_of_shareholders number_of_employees
+basic_shares_outstanding diluted_shares_outstanding price_earnings price_book price_sales price_cash_flow
+enterprise_value_ebitda return_on_equity return_on_assets return_on_invested_capital gross_margin
+operating_margin net_margin ebitda_margin interest_income_earn_assets interest_income_avg_total_deposits
+interest_expense_ib_liabs non_interest_income_revenue loss_ratio expense_ratio combined_ratio
+claims_to_premiums premiums_written_to_equity invested_income_to_assets current_ratio quick_ratio
+invent_turnover asset_turnover nonperf_loans_loans_gross nonperf_loans_loan_loss_rsrv
+nonperf_loan_common_equity loan_loss_coverage loan_loss_rsrv_loans_gross loan_losses_act_loans_gross
+loan_losses_act_loan_loss_rsrv demand_deposits_total_deposits cash_n_due_f_banks_total_deposits
+unearned_premium_to_total_capital reserve_to_total_capital debt_to_equity debt_to_asset
+long_term_debt_to_equity long_term_debt_to_assets equity_ratio total_deposits_total_assets
+savings_time_deposits_total_deposits loans_gross_total_deposits loans_gross_total_assets
+loan_loss_rsrv_total_assets loan_loss_rsrv_total_capital invested_assets_total_deposits
+invested_assets_total_assets invested_assets_n_loans_net_total_deposits common_equity_total_deposits
+total_capital_ratio tier1_capital_ratio common_equity_tier1_ratio tier2_capital_ratio dividends_yield
+dividend_payout_ratio`.split(/\s+/),
+)
+
+export function isRatioItem(itemId: unknown): boolean {
+  return typeof itemId === 'string' && RATIO_ITEM_IDS.has(itemId)
+}

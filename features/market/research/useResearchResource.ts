@@ -1,0 +1,137 @@
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { SnapshotCooldownError } from '#market-data/facade/SnapshotCache.ts'
+import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
+import { fetchInfowayReference, type InfowayParameters } from '#market-data/reference/infoway/InfowayReferenceClient.ts'
+import { referenceMetaOf } from '#market-data/reference/referenceClient.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { pageVisibility } from '#services/live/pageSignals.ts'
+
+/** A user who runs through a list asks for the last instrument only. */
+const DELAY_MS = 400
+const BUSY_RETRY_MS = 30_000
+const BUSY_WORDS = ['busy', 'rate_limited']
+
+export interface ResearchResource<Data> {
+  /** It stays while the same resource loads again. */
+  data: Data | undefined
+  loading: boolean
+  error: unknown
+  /** Loads again, past fresh copies. */
+  retry: () => void
+  refresh: () => void
+  isLoggedIn: boolean
+}
+
+interface Loaded<Data> {
+  key: string
+  data?: Data
+  error?: unknown
+  isLoading: boolean
+}
+
+type Loader<Data> = (signal: AbortSignal, isForced: boolean) => Promise<Data>
+
+/** Loads what the key names for the signed-in user, again whenever the page becomes visible, and after it was busy. */
+export function useResearchResource<Data>(
+  resourceKey: string,
+  enabled: boolean,
+  loader: Loader<Data>,
+  pollMs?: number,
+): ResearchResource<Data> {
+  const userId = useAuthStore((auth) => auth.user?.id ?? '')
+  const isLoggedIn = useAuthStore((auth) => auth.isLoggedIn)
+  const key = `${userId}:${resourceKey}`
+  const isActive = enabled && isLoggedIn
+  const [loaded, setLoaded] = useState<Loaded<Data>>({ key: '', isLoading: false })
+  const [attempt, setAttempt] = useState(0)
+  const isForced = useRef(false)
+  const load = useEffectEvent((signal: AbortSignal) => {
+    const forced = isForced.current
+    isForced.current = false
+    return loader(signal, forced)
+  })
+
+  useEffect(() => {
+    if (!isActive || pageVisibility.isPageHidden()) return undefined
+    const abort = new AbortController()
+    const { signal } = abort
+    const settle = (result: Pick<Loaded<Data>, 'data' | 'error'>) => {
+      if (signal.aborted) return
+      setLoaded((before) => ({ ...(before.key === key && { data: before.data! }), ...result, key, isLoading: false }))
+    }
+    const start = () => {
+      if (pageVisibility.isPageHidden()) return
+      setLoaded((before) => ({ ...(before.key === key && { data: before.data! }), key, isLoading: true }))
+      load(signal).then(
+        (data) => settle({ data }),
+        (error: unknown) => settle({ error }),
+      )
+    }
+    const timer = setTimeout(start, DELAY_MS)
+    return () => {
+      clearTimeout(timer)
+      abort.abort()
+    }
+  }, [isActive, key, attempt])
+
+  const refresh = useCallback(() => setAttempt((count) => count + 1), [])
+  const retry = useCallback(() => {
+    isForced.current = true
+    refresh()
+  }, [refresh])
+  useEffect(() => {
+    if (!isActive) return undefined
+    const onVisible = pageVisibility.onChange(() => !pageVisibility.isPageHidden() && refresh())
+    return pollMs ? releaseAll(onVisible, startVisibilityAwarePoll(refresh, pollMs)) : onVisible
+  }, [isActive, pollMs, refresh])
+
+  const isCurrent = isActive && loaded.key === key
+  const error = isCurrent ? loaded.error : undefined
+  useBusyRetry(isBusyOrRateLimited(error), refresh)
+  return {
+    data: isCurrent ? loaded.data : undefined,
+    loading: isActive && (!isCurrent || loaded.isLoading),
+    error,
+    retry,
+    refresh,
+    isLoggedIn,
+  }
+}
+
+/** A dataset of the research source, by its parameters in any order. */
+export function useInfowayReference(
+  type: string,
+  params: InfowayParameters,
+  enabled: boolean,
+): ResearchResource<ReferenceRow[]> & { stale: boolean } {
+  const pairs = Object.entries(params).sort(([first], [second]) => first.localeCompare(second))
+  const resource = useResearchResource(`${type}:${JSON.stringify(pairs)}`, enabled, (signal, forceRefresh) =>
+    fetchInfowayReference(type, params, { signal, forceRefresh }),
+  )
+  const { data, refresh } = resource
+  const sectionErrors = Object.values(fieldsOf(data?.[0]?.['errors']))
+  useBusyRetry(
+    sectionErrors.some((error) => BUSY_WORDS.includes(String(error))),
+    refresh,
+  )
+  return { ...resource, stale: data !== undefined && referenceMetaOf(data)?.quality === 'stale' }
+}
+
+/** The source has too much to do now, and may answer later. */
+export function isBusyOrRateLimited(failure: unknown): boolean {
+  const error = failure instanceof SnapshotCooldownError ? failure.cause : failure
+  if (error instanceof HttpError && [429, 503].includes(error.status)) return true
+  return error instanceof Error && BUSY_WORDS.includes(error.message)
+}
+
+function useBusyRetry(isBusy: boolean, refresh: () => void): void {
+  useEffect(() => {
+    if (!isBusy) return undefined
+    const timer = setTimeout(() => !pageVisibility.isPageHidden() && refresh(), BUSY_RETRY_MS)
+    return () => clearTimeout(timer)
+  }, [isBusy, refresh])
+}
