@@ -14,6 +14,7 @@ import {
 import { HolderNumbersPanel } from './company/HolderNumbersPanel.tsx'
 import { NorthboundTop10Panel } from './company/NorthboundTop10Panel.tsx'
 import { InfowayFinancialsPanel } from './financials/InfowayFinancialsPanel.tsx'
+import { FutHoldingPanel, FutWsrPanel } from './futures/FuturesMarketPanels.tsx'
 import { InstrumentResearchPanel } from './intelligence/InstrumentResearchPanel.tsx'
 import { MarketIntelligencePanel } from './intelligence/MarketIntelligencePanel.tsx'
 import { SecurityIntelligencePanel } from './intelligence/SecurityIntelligencePanel.tsx'
@@ -41,6 +42,8 @@ export const MARKET_PANELS = {
   infowayMarketIntelligence: { label: 'marketIntelligence', Panel: MarketIntelligencePanel },
   infowaySecurityIntelligence: { label: 'securityIntelligence', Panel: SecurityIntelligencePanel },
   infowayInstrumentResearch: { label: 'instrumentResearch', Panel: InstrumentResearchPanel },
+  futHolding: { label: 'futuresPositionRank', Panel: FutHoldingPanel },
+  futWsr: { label: 'futuresWarehouse', Panel: FutWsrPanel },
 } satisfies Record<string, { label: string; Panel: ComponentType }>
 
 export type PanelKey = keyof typeof MARKET_PANELS

@@ -25,6 +25,7 @@ const OVERVIEW = scene('overview', 'market')
 const FINANCIALS = scene('financials', 'infowayFinancials')
 const WHOLE_MARKET = scene('wholeMarket', 'infowayMarketIntelligence')
 const RULES = scene('rules', 'infowayInstrumentResearch', 'infowayMarketProfile')
+const POSITIONS = scene('positions', 'futHolding', 'futWsr')
 const RULES_OF_INSTRUMENT = scene('rules', 'infowayInstrumentResearch')
 
 const A_SHARES = [
@@ -42,7 +43,8 @@ export function sceneGroupsForMarket(
 ): readonly SceneGroup[] {
   const [market, type] = [upperText(marketText), lowerText(typeText)]
   const isMainland = A_SHARE_MARKETS.includes(market)
-  if (['FUTURES', 'FUT'].includes(market) || type === 'futures') return [OVERVIEW]
+  if (['FUTURES', 'FUT'].includes(market)) return [OVERVIEW, POSITIONS]
+  if (type === 'futures') return [OVERVIEW, RULES_OF_INSTRUMENT]
   if (['stock', 'etf', ''].includes(type)) {
     if (['HK', 'US'].includes(market)) return HK_AND_US
     if (['JP', 'IN', 'TW', 'KR'].includes(market)) return [OVERVIEW, FINANCIALS, RULES]

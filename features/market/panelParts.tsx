@@ -7,7 +7,7 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
-import { MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 
 /** Writes 20240305 as 2024-03-05. */
 export function formatCompactDate(date: string): string {
@@ -27,6 +27,11 @@ export function formatDigitsDate(value: string): string {
 /** An amount of money or shares, short enough for a narrow column. */
 export function formatQuantity(value: MaybeNumber): string {
   return isFiniteNumber(value) ? formatCompactAmount(value, 1) : MISSING_NUMBER
+}
+
+/** A change of an amount: +1.9M. */
+export function signedQuantity(value: number): string {
+  return withRealMinus(value > 0 ? `+${formatQuantity(value)}` : formatQuantity(value))
 }
 
 export function FundamentalEmpty({ title }: { title: string }) {

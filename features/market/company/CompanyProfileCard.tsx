@@ -1,4 +1,5 @@
 import { useCallback } from 'react'
+import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -17,9 +18,22 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 
+/** The dataset names places and boards in Chinese. Others than these stay as they are. */
+const PLACES: Record<string, string> = {
+  上海: 'shanghai',
+  深圳: 'shenzhen',
+  北京: 'beijing',
+  主板: 'main',
+  创业板: 'chinext',
+  科创板: 'star',
+  北交所: 'bse',
+}
+
+const placeText = (name: string) => (PLACES[name] ? t(`marketIntel.companyProfile.places.${PLACES[name]}`) : name)
+
 /** Who the company is, in a few lines. */
 export function CompanyProfileCard() {
-  const { t } = useI18n()
+  useI18n()
   const stock = useAppStore(selectCurrentStock)
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const tsCode = stock && supportsCompanyProfile(stock) ? toQualifiedCode(stock).toUpperCase() : ''
@@ -36,8 +50,8 @@ export function CompanyProfileCard() {
   const connect = upperText(row?.['is_hs'])
   const facts = [
     { key: 'fullname', value: textOf('fullname') },
-    { key: 'area', value: textOf('area') },
-    { key: 'board', value: textOf('market') },
+    { key: 'area', value: placeText(textOf('area')) },
+    { key: 'board', value: placeText(textOf('market')) },
     { key: 'listDate', value: listed && formatDigitsDate(listed) },
     { key: 'connect', value: ['H', 'S', 'N'].includes(connect) && t(`marketIntel.companyProfile.connect${connect}`) },
   ].flatMap(({ key, value }) => (value ? [{ label: t(`marketIntel.companyProfile.${key}`), value }] : []))

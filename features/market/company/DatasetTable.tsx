@@ -22,10 +22,12 @@ export interface DatasetLayout<Row> {
   isMarked?: (row: Row) => boolean
 }
 
-interface DatasetPanel<Row> extends DatasetLayout<Row> {
+interface DatasetPanel<Row> extends DatasetLayout<NoInfer<Row>> {
   dataset: string
   fetcher: (stock: StockInfo) => Promise<Row[]>
   emptyKey: string
+  /** Mainland companies, unless it says otherwise. */
+  applies?: (stock: StockInfo) => boolean
   /** Which rows are shown, and in which order. */
   arrange?: (rows: readonly Row[]) => readonly Row[]
   /** Says beside the heading what the shown rows are about. */
@@ -33,10 +35,18 @@ interface DatasetPanel<Row> extends DatasetLayout<Row> {
 }
 
 /** Makes the panel of a dataset: everything that differs between them is in its description. */
-export function datasetPanel<Row>({ dataset, fetcher, emptyKey, arrange, note, ...layout }: DatasetPanel<Row>) {
+export function datasetPanel<Row>({
+  dataset,
+  fetcher,
+  emptyKey,
+  applies,
+  arrange,
+  note,
+  ...layout
+}: DatasetPanel<Row>) {
   return function DatasetPanelView() {
     const { t } = useI18n()
-    const state = useCnDatasetRows(dataset, fetcher)
+    const state = useCnDatasetRows(dataset, fetcher, applies)
     return (
       <CardStateView state={state} emptyText={t(emptyKey)}>
         {(all) => {
@@ -60,8 +70,8 @@ export function DatasetTable<Row>({ rows, columns, under, isMarked }: DatasetLay
       <table>
         <thead>
           <tr>
-            {columns.map(({ labelKey }) => (
-              <th key={labelKey} scope="col">
+            {columns.map(({ labelKey }, place) => (
+              <th key={place} scope="col">
                 {t(labelKey)}
               </th>
             ))}
@@ -72,8 +82,8 @@ export function DatasetTable<Row>({ rows, columns, under, isMarked }: DatasetLay
             // The datasets have no ids, and their rows keep their order.
             <Fragment key={index}>
               <tr data-marked={isMarked?.(row) || undefined}>
-                {columns.map(({ labelKey, cell, sign, title }) => (
-                  <td key={labelKey} data-sign={sign && Math.sign(sign(row))} title={title?.(row) || undefined}>
+                {columns.map(({ cell, sign, title }, place) => (
+                  <td key={place} data-sign={sign && Math.sign(sign(row))} title={title?.(row) || undefined}>
                     {cell(row)}
                   </td>
                 ))}

@@ -2,7 +2,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
-import { formatCompactDate, formatDateNotBefore, formatQuantity } from '#features/market/panelParts.tsx'
+import { formatCompactDate, formatDateNotBefore, formatQuantity, signedQuantity } from '#features/market/panelParts.tsx'
 import {
   fetchHolderTradesWithFallback,
   fetchShareFloatsWithFallback,
@@ -30,7 +30,6 @@ type TopHolder = RowOf<typeof fetchTop10HoldersWithFallback>
 type ShareFloat = RowOf<typeof fetchShareFloatsWithFallback>
 
 const priceText = (price: number) => (price > 0 ? formatFixed(price, 2) : MISSING_NUMBER)
-const signedQuantity = (value: number) => withRealMinus(value > 0 ? `+${formatQuantity(value)}` : formatQuantity(value))
 
 export const ForecastPanel = datasetPanel({
   dataset: 'forecast',
@@ -94,12 +93,12 @@ export const BlockTradePanel = datasetPanel({
   isMarked: ({ amount }) => amount >= LARGE_TRADE_YUAN,
   under: ({ buyer, seller }) => (
     <>
-      <span>
+      <div title={buyer}>
         {t('marketIntel.common.buy')} {buyer || MISSING_NUMBER}
-      </span>
-      <span>
+      </div>
+      <div title={seller}>
         {t('marketIntel.common.sell')} {seller || MISSING_NUMBER}
-      </span>
+      </div>
     </>
   ),
 })

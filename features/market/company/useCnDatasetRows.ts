@@ -19,19 +19,22 @@ export interface CardState<Data> {
   retry: () => void
 }
 
-/** Reads a dataset of the company on the chart. Instruments without one get no rows, and nothing is asked. */
+const isMainlandCompany = ({ code, market, type }: StockInfo) =>
+  !skipsCnReferenceData({ symbol: code, market, assetType: type })
+
+/** Reads a dataset of the instrument on the chart. Where it can't have one, nothing is asked. */
 export function useCnDatasetRows<Row>(
   dataset: string,
   fetcher: (stock: StockInfo) => Promise<Row[]>,
+  applies: (stock: StockInfo) => boolean = isMainlandCompany,
 ): CardState<readonly Row[]> {
   const stock = useAppStore(selectCurrentStock)
   return useCachedRead(
     useCallback(async () => {
       if (!stock) return null
-      const { code, market, type } = stock
-      if (skipsCnReferenceData({ symbol: code, market, assetType: type })) return []
+      if (!applies(stock)) return []
       return readCached(`${CACHE}:${dataset}:${toQualifiedCode(stock)}`, () => fetcher(stock), READ)
-    }, [dataset, fetcher, stock]),
+    }, [dataset, fetcher, applies, stock]),
   )
 }
 

@@ -1,4 +1,4 @@
-import { formatWanAmount, formatWanShares } from '#app/i18n/numbers/amounts.ts'
+import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
@@ -24,18 +24,22 @@ export function QuoteOverviewPanel() {
   const [volume, turnover, preClose] = [quote?.volume ?? lastCandle.volume, quote?.turnover, quote?.preClose]
   const priceText = (value: MaybeNumber) => formatInstrumentPrice(value, stock.market, stock.code)
   const range = preClose ? (100 * (high - low)) / preClose : null
+  // The volume of some instruments is in other units than their price.
+  const average = turnover && volume ? turnover / volume : 0
+  const isAverage = average >= low && average <= high
   const facts = [
     { label: t('marketIntel.quote.open'), value: priceText(open) },
     { label: t('marketIntel.quote.volume'), value: formatVolumeByAsset(volume, stock.market, stock.code) },
     { label: t('marketIntel.quote.preClose'), value: priceText(preClose) },
     { label: t('marketIntel.quote.turnover'), value: formatQuantity(turnover) },
-    { label: t('marketIntel.quote.range'), value: formatPercent2(range) },
+    ...(isAverage ? [{ label: t('marketIntel.quote.average'), value: priceText(average) }] : []),
     ...(dailyBasic
       ? [
           { label: t('marketIntel.quote.turnoverRate'), value: formatPercent2(dailyBasic.turnoverRate) },
+          { label: t('marketIntel.quote.range'), value: formatPercent2(range) },
           { label: t('marketIntel.quote.volumeRatio'), value: ratioText(dailyBasic.volumeRatio) },
         ]
-      : []),
+      : [{ label: t('marketIntel.quote.range'), value: formatPercent2(range) }]),
   ]
   return (
     <>
@@ -83,9 +87,9 @@ export function DetailsPanel() {
         { label: t('marketIntel.quote.pb'), value: ratioText(pb) },
         { label: t('marketIntel.quote.floatCap'), value: formatWanAmount(circMv) },
         { label: t('marketIntel.quote.psTtm'), value: ratioText(psTtm) },
-        { label: t('marketIntel.quote.totalShares'), value: formatWanShares(totalShare) },
+        { label: t('marketIntel.quote.totalShares'), value: formatWanAmount(totalShare) },
         { label: t('marketIntel.quote.dividendYield'), value: formatPercent2(dvTtm) },
-        { label: t('marketIntel.quote.floatShares'), value: formatWanShares(floatShare) },
+        { label: t('marketIntel.quote.floatShares'), value: formatWanAmount(floatShare) },
       ]}
     />
   )

@@ -11,4 +11,13 @@ export default {
   connectH: 'Shanghai',
   connectS: 'Shenzhen',
   connectN: 'Not included',
+  places: {
+    shanghai: 'Shanghai',
+    shenzhen: 'Shenzhen',
+    beijing: 'Beijing',
+    main: 'Main Board',
+    chinext: 'ChiNext',
+    star: 'STAR',
+    bse: 'BSE',
+  },
 }

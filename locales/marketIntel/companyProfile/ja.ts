@@ -11,4 +11,13 @@ export default {
   connectH: '上海',
   connectS: '深セン',
   connectN: '対象外',
+  places: {
+    shanghai: '上海',
+    shenzhen: '深セン',
+    beijing: '北京',
+    main: 'メインボード',
+    chinext: '創業板',
+    star: '科創板',
+    bse: '北京証券取引所',
+  },
 }

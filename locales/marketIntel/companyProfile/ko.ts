@@ -11,4 +11,13 @@ export default {
   connectH: '상하이',
   connectS: '선전',
   connectN: '해당 없음',
+  places: {
+    shanghai: '상하이',
+    shenzhen: '선전',
+    beijing: '베이징',
+    main: '메인보드',
+    chinext: '창업판',
+    star: '과창판',
+    bse: '베이징 거래소',
+  },
 }

@@ -11,4 +11,13 @@ export default {
   connectH: '沪股通',
   connectS: '深股通',
   connectN: '未纳入',
+  places: {
+    shanghai: '上海',
+    shenzhen: '深圳',
+    beijing: '北京',
+    main: '主板',
+    chinext: '创业板',
+    star: '科创板',
+    bse: '北交所',
+  },
 }

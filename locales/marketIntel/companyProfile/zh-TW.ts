@@ -11,4 +11,13 @@ export default {
   connectH: '滬股通',
   connectS: '深股通',
   connectN: '未納入',
+  places: {
+    shanghai: '上海',
+    shenzhen: '深圳',
+    beijing: '北京',
+    main: '主板',
+    chinext: '創業板',
+    star: '科創板',
+    bse: '北交所',
+  },
 }

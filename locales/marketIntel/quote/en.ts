@@ -14,4 +14,5 @@ export default {
   floatCap: 'Float cap',
   totalShares: 'Total shares',
   floatShares: 'Float shares',
+  average: 'Average',
 }

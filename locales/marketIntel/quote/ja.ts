@@ -14,4 +14,5 @@ export default {
   floatCap: '流通時価総額',
   totalShares: '発行済株式',
   floatShares: '流通株式',
+  average: '平均',
 }

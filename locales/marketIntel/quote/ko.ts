@@ -14,4 +14,5 @@ export default {
   floatCap: '유통 시가총액',
   totalShares: '총 주식 수',
   floatShares: '유통 주식 수',
+  average: '평균가',
 }

@@ -14,4 +14,5 @@ export default {
   floatCap: '流通市值',
   totalShares: '总股本',
   floatShares: '流通股本',
+  average: '均价',
 }

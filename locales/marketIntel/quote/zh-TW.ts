@@ -14,4 +14,5 @@ export default {
   floatCap: '流通市值',
   totalShares: '總股本',
   floatShares: '流通股本',
+  average: '均價',
 }

@@ -10,6 +10,7 @@ export default {
     financials: 'Financials',
     wholeMarket: 'Whole market',
     rules: 'Trading rules',
+    positions: 'Positions',
   },
   panels: {
     marketOverview: 'Market overview',
@@ -31,5 +32,7 @@ export default {
     marketIntelligence: 'Whole market',
     securityIntelligence: 'Analysts and valuation',
     instrumentResearch: 'Trading rules',
+    futuresPositionRank: 'Largest positions',
+    futuresWarehouse: 'Warehouse stocks',
   },
 }

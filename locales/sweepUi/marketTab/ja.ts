@@ -10,6 +10,7 @@ export default {
     financials: '財務',
     wholeMarket: '市場全体',
     rules: '取引ルール',
+    positions: '建玉',
   },
   panels: {
     marketOverview: '相場の概要',
@@ -31,5 +32,7 @@ export default {
     marketIntelligence: '市場全体',
     securityIntelligence: 'アナリストと評価',
     instrumentResearch: '取引ルール',
+    futuresPositionRank: '建玉上位',
+    futuresWarehouse: '倉庫在庫',
   },
 }

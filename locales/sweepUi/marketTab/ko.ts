@@ -10,6 +10,7 @@ export default {
     financials: '재무',
     wholeMarket: '시장 전체',
     rules: '거래 규칙',
+    positions: '미결제약정',
   },
   panels: {
     marketOverview: '시세 개요',
@@ -31,5 +32,7 @@ export default {
     marketIntelligence: '시장 전체',
     securityIntelligence: '애널리스트와 가치',
     instrumentResearch: '거래 규칙',
+    futuresPositionRank: '미결제 상위',
+    futuresWarehouse: '창고 재고',
   },
 }

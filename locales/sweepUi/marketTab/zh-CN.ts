@@ -10,6 +10,7 @@ export default {
     financials: '财务',
     wholeMarket: '全市场',
     rules: '交易规则',
+    positions: '持仓',
   },
   panels: {
     marketOverview: '行情概览',
@@ -31,5 +32,7 @@ export default {
     marketIntelligence: '市场全貌',
     securityIntelligence: '机构观点与估值',
     instrumentResearch: '交易规则',
+    futuresPositionRank: '持仓排名',
+    futuresWarehouse: '仓单',
   },
 }

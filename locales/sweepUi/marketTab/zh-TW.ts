@@ -10,6 +10,7 @@ export default {
     financials: '財務',
     wholeMarket: '全市場',
     rules: '交易規則',
+    positions: '部位',
   },
   panels: {
     marketOverview: '行情總覽',
@@ -31,5 +32,7 @@ export default {
     marketIntelligence: '市場全貌',
     securityIntelligence: '機構觀點與評價',
     instrumentResearch: '交易規則',
+    futuresPositionRank: '部位排名',
+    futuresWarehouse: '倉單',
   },
 }
