@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
+import { hasInfowayBinding } from '#market-data/instruments/sources/resolveMarketDataSource.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
@@ -71,11 +72,14 @@ export function useMarketScenes() {
   }
 }
 
-/** The stored scene if the instrument has it, and else the first. */
+/** The stored scene if the instrument has it, and else the first. Panels of a source that doesn't know it are left out. */
 export function shownSceneOf(
   stock: StockInfo,
   activeScene: string,
 ): { scenes: readonly SceneGroup[]; shown: SceneGroup } {
+  const isKnown = hasInfowayBinding(stock)
   const scenes = sceneGroupsForMarket(stock.market, stock.type)
+    .map((group) => ({ ...group, panels: group.panels.filter((key) => isKnown || !key.startsWith('infoway')) }))
+    .filter(({ panels }) => panels.length > 0)
   return { scenes, shown: scenes.find(({ key }) => key === activeScene) ?? scenes[0]! }
 }

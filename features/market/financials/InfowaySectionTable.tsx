@@ -1,13 +1,17 @@
 import { Fragment, type CSSProperties } from 'react'
+import type { t as translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { DatasetTable } from '#features/market/company/DatasetTable.tsx'
-import { formatDigitsDate } from '#features/market/panelParts.tsx'
+import { formatDigitsDate, formatQuantity } from '#features/market/panelParts.tsx'
 import {
   formatResearchNumber,
   formatResearchValue,
   isDocumentedSource,
+  resolveResearchValue,
+  type ResearchItem,
 } from '#features/market/research/researchValues.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
@@ -21,6 +25,16 @@ import {
 import { placeIn, RESEARCH_GROUP_ORDER, RESEARCH_ITEM_ORDER } from './researchOrder.ts'
 
 const MAX_ROWS = { earnings: 5, dividends: 20 }
+
+const LARGE = 1e6
+
+/** Short enough for a narrow column. The whole figure stands in the tooltip. */
+function shortValueText(value: unknown, t: typeof translate, row: ResearchItem): string {
+  const resolved = resolveResearchValue(value, row)
+  if (!resolved) return MISSING_NUMBER
+  if (Math.abs(resolved.value) >= LARGE) return withRealMinus(formatQuantity(resolved.value))
+  return formatResearchValue(roundTo(resolved.value, 2), t, row)
+}
 
 interface SectionTableProps {
   type: string
@@ -92,9 +106,9 @@ function InfowayItemTable({ rows, ordersItems }: { rows: readonly ReferenceRow[]
                   </th>
                   {periods.map((period) => {
                     const row = byPeriod.get(period)
-                    return <td key={period}>{row ? formatResearchValue(row['itemValue'], t, row) : MISSING_NUMBER}</td>
+                    return <Figure key={period} value={row?.['itemValue']} row={row} />
                   })}
-                  <td>{formatResearchValue(reference, t, latest)}</td>
+                  <Figure value={reference} row={latest} />
                   <td data-sign={yoy === null ? undefined : Math.sign(yoy)}>
                     {yoy === null ? MISSING_NUMBER : `${withRealMinus(formatResearchNumber(yoy, 2))}%`}
                   </td>
@@ -105,6 +119,15 @@ function InfowayItemTable({ rows, ordersItems }: { rows: readonly ReferenceRow[]
         </tbody>
       </table>
     </div>
+  )
+}
+
+function Figure({ value, row }: { value: unknown; row: ResearchItem | undefined }) {
+  const { t } = useI18n()
+  return row ? (
+    <td title={formatResearchValue(value, t, row)}>{shortValueText(value, t, row)}</td>
+  ) : (
+    <td>{MISSING_NUMBER}</td>
   )
 }
 
@@ -131,7 +154,8 @@ function InfowayEarningsTable({ rows }: { rows: readonly ReferenceRow[] }) {
         },
         ...(['revenueActual', 'revenueEstimate'] as const).map((field) => ({
           labelKey: `marketIntel.researchFields.${field}`,
-          cell: (row: ReferenceRow) => formatResearchValue(row[field], t, row, 'currency'),
+          cell: (row: ReferenceRow) => shortValueText(row[field], t, row),
+          title: (row: ReferenceRow) => formatResearchValue(row[field], t, row, 'currency'),
         })),
         {
           labelKey: 'marketIntel.researchFields.revenueSurprise',

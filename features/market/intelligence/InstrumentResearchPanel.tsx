@@ -23,7 +23,7 @@ export function InstrumentResearchPanel() {
   const row = fieldsOf(schedule.data?.[0])
   const linesOf = (part: string) => asStringList(fieldsOf(row[part])['summary'])
   const holidays = asStringList(fieldsOf(row['holidays'])['dates']).slice(0, SHOWN_HOLIDAYS)
-  const currency = stock?.currency || t('marketIntel.infoway.perTradingPair')
+  const currency = stock?.currency || (stock?.code.includes('/') && t('marketIntel.infoway.perTradingPair'))
   const facts = [
     { key: 'infoway.settlementCurrency', lines: [currency] },
     { key: 'fundamental.profile.lotSize', lines: [stock?.lotSize && formatResearchNumber(stock.lotSize, 0)] },

@@ -16,7 +16,7 @@ import { formatCount, formatFixed, MISSING_NUMBER, withRealMinus } from '#packag
 import { groupBreadthRows } from './breadthRows.ts'
 
 const POLL_MS = 5 * MINUTE_MS
-const SHOWN = { industries: 8, leaders: 5 }
+const SHOWN = { boards: 8, leaders: 5 }
 
 const scoreText = (score: number | undefined) => (score === undefined ? MISSING_NUMBER : formatFixed(score, 0))
 const changeText = (percent: number | undefined) => withRealMinus(formatPercentLabel(percent))
@@ -126,7 +126,8 @@ function Breadth({ overview: { breadth } }: { overview: MarketOverview }) {
 
 function Heat({ overview: { market, industries, concepts, leaders } }: { overview: MarketOverview }) {
   const { t } = useI18n()
-  const strongest = industries.toSorted((a, b) => b.changePct - a.changePct).slice(0, SHOWN.industries)
+  const strongestOf = (boards: typeof industries) =>
+    boards.toSorted((a, b) => b.changePct - a.changePct).slice(0, SHOWN.boards)
   const rowOf = (code: string, name: string, changePct: number) => (
     <li key={code}>
       <span>{name}</span>
@@ -135,9 +136,13 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
   )
   return (
     <ResearchCard title={t('marketIntel.infoway.industryConceptHeat')}>
-      <ul className="research-list">{strongest.map(({ code, name, changePct }) => rowOf(code, name, changePct))}</ul>
+      <ul className="research-list">
+        {strongestOf(industries).map(({ code, name, changePct }) => rowOf(code, name, changePct))}
+      </ul>
       {concepts.length > 0 && <h5>{t('marketIntel.boards.concept')}</h5>}
-      <ul className="research-list">{concepts.map(({ code, name, changePct }) => rowOf(code, name, changePct))}</ul>
+      <ul className="research-list">
+        {strongestOf(concepts).map(({ code, name, changePct }) => rowOf(code, name, changePct))}
+      </ul>
       {leaders.length > 0 && <h5>{t('marketIntel.infoway.leadingStocks')}</h5>}
       <ul className="research-list">
         {leaders

@@ -30,7 +30,13 @@ export function MiniTrendLine({ points, label }: { points: readonly number[]; la
     max > min ? height - margin - ((value - min) / (max - min)) * (height - 2 * margin) : height / 2
   const line = points.map((value, index) => `${(index / (points.length - 1)) * width},${yOf(value)}`).join(' ')
   return (
-    <svg className="mini-trend" viewBox={`0 0 ${width} ${height}`} role="img" aria-label={label}>
+    <svg
+      className="mini-trend"
+      viewBox={`0 0 ${width} ${height}`}
+      preserveAspectRatio="none"
+      role="img"
+      aria-label={label}
+    >
       <polyline points={line} />
     </svg>
   )
