@@ -115,6 +115,8 @@ async function walkTraining(page: Page, examine: Examine): Promise<void> {
   await page.locator(LAYERS).locator('.ks-btn').last().click()
   await dock.locator('.training-dock__actions').waitFor()
   await stopAt(page, examine, 'ended')
+}
+
 async function walkAgent(page: Page, examine: Examine): Promise<void> {
   await page.locator('[data-row="agent"]').click()
   const panel = page.locator('.agent-panel')
