@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import { answersIn, openAgent } from './agentJourney.ts'
 
-const SHOTS = process.env['SHOTS']
-
 test('a skill that one user shares is found, used and rated by another', async () => {
   const author = await openAgent()
   await author.panel.getByRole('button', { name: 'New skill' }).click()
@@ -12,14 +10,11 @@ test('a skill that one user shares is found, used and rated by another', async (
   await editor.getByRole('button', { name: 'Key levels' }).click()
   await editor.getByRole('button', { name: 'Volume' }).click()
   await editor.getByRole('checkbox', { name: 'Share with everybody' }).click()
-  if (SHOTS) await author.page.screenshot({ path: `${SHOTS}/editor.png` })
   await editor.getByRole('button', { name: 'Save' }).click()
   await author.panel.getByRole('button', { name: 'Morning check', exact: true }).waitFor()
-  if (SHOTS) await author.page.screenshot({ path: `${SHOTS}/empty.png` })
 
   const reader = await openAgent()
   await reader.panel.getByRole('button', { name: 'More tools' }).click()
-  if (SHOTS) await reader.page.screenshot({ path: `${SHOTS}/menu.png` })
   await reader.page.getByRole('menuitem', { name: 'Shared skills' }).click()
   const hub = reader.page.getByRole('dialog', { name: 'Shared skills' })
   await hub.getByRole('button', { name: 'Use', exact: true }).click()
@@ -29,5 +24,4 @@ test('a skill that one user shares is found, used and rated by another', async (
   await reader.page.getByRole('menuitem', { name: 'Shared skills' }).click()
   await hub.getByRole('button', { name: 'Like', exact: true }).click()
   await hub.getByText('1 like').waitFor()
-  if (SHOTS) await reader.page.screenshot({ path: `${SHOTS}/hub.png` })
 })
