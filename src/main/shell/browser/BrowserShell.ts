@@ -257,18 +257,16 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     })
     const permit = (setting: 'granted' | 'denied') => (name: string) =>
       tools.send('Browser.setPermission', { origin: APP_ORIGIN, permission: { name }, setting }).catch(() => {})
-    await Promise.all([
+    // The browser does as it is told in this order, so the first window needn't wait for its answers.
+    const filter = [{ type: 'page' }]
+    const told = [
       traffic.follow(this.#hooks),
-      tools.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
-      tools.send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: [{ type: 'page' }],
-      }),
+      tools.send('Target.setDiscoverTargets', { discover: true, filter }),
+      tools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }),
       ...GRANTED.map(permit('granted')),
       ...DENIED.map(permit('denied')),
-    ])
+    ]
+    Promise.all(told).catch((error) => log.warn(messageOf(error)))
   }
 
   /** Shows a window in the browser that runs now, at the place that the window has or wants. */
