@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { StartOptions } from '#src/main/shell/Shell.ts'
@@ -72,6 +72,7 @@ export class BrowserProcess {
   static async start(options: ProcessOptions): Promise<BrowserProcess> {
     const profile = join(options.folder, 'browser')
     writePreferences(join(profile, 'Default'))
+    if (process.platform === 'linux') writeMenuTools(toolsFolder(options))
     const deadline = Date.now() + PREDECESSOR_WAIT_MS
     while (true) {
       const child = spawn(options.program, argumentsFor(profile, options), {
@@ -128,15 +129,33 @@ function argumentsFor(profile: string, { gpu, proxy, headless, resolverRule }: P
   ]
 }
 
-function environmentFor({ folder, lang }: ProcessOptions): NodeJS.ProcessEnv {
+function environmentFor(options: ProcessOptions): NodeJS.ProcessEnv {
+  const { folder, lang } = options
   return {
     ...process.env,
+    PATH: [toolsFolder(options), process.env['PATH']].join(delimiter),
     // On Linux the browser takes the language of its own texts from here.
     ...(lang && { LANGUAGE: lang }),
     // A new window has the colour of the desktop's theme until its page is drawn, and white would flash.
     GTK_THEME: 'Adwaita:dark',
     // The browser enters each installed page in the start menu. That entry works only while this program runs.
     XDG_DATA_HOME: join(folder, 'share'),
+  }
+}
+
+function toolsFolder({ folder }: ProcessOptions): string {
+  return join(folder, 'tools')
+}
+
+/**
+ * The browser enters an app that it installs in the start menu, with these programs of the system. They take several
+ * seconds, during which no window opens, and the entry would work only while this program runs. So others of their names,
+ * which do nothing, are found first.
+ */
+function writeMenuTools(folder: string) {
+  mkdirSync(folder, { recursive: true })
+  for (const name of ['xdg-desktop-menu', 'xdg-icon-resource']) {
+    writeFileSync(join(folder, name), '#!/bin/sh\n', { mode: 0o755 })
   }
 }
 
