@@ -1,7 +1,7 @@
 import type { BacktestReport } from '#local-services/operations/agent/backtest/runBacktest.ts'
 import { dateOfBar, isDailyOrLonger, type ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
-import { changeText, nameIn, percentText, priceText } from '#local-services/operations/agent/wording/figures.ts'
-import { sourceName, term, type Term } from '#local-services/operations/agent/wording/terms.ts'
+import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
+import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { AnswerFormat, AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
 import type { BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
@@ -24,6 +24,8 @@ const LABELS = {
   equity: { 'zh-CN': '策略', 'zh-TW': '策略', en: 'Strategy', ja: 'ストラテジー', ko: '전략' },
   entry: { 'zh-CN': '入场', 'zh-TW': '進場', en: 'Entry', ja: 'エントリー', ko: '진입' },
   exit: { 'zh-CN': '出场', 'zh-TW': '出場', en: 'Exit', ja: 'エグジット', ko: '청산' },
+  entryPrice: { 'zh-CN': '入场价', 'zh-TW': '進場價', en: 'Entry price', ja: 'エントリー価格', ko: '진입가' },
+  exitPrice: { 'zh-CN': '出场价', 'zh-TW': '出場價', en: 'Exit price', ja: 'エグジット価格', ko: '청산가' },
   direction: { 'zh-CN': '方向', 'zh-TW': '方向', en: 'Direction', ja: '方向', ko: '방향' },
   long: { 'zh-CN': '做多', 'zh-TW': '做多', en: 'Long', ja: 'ロング', ko: '롱' },
   short: { 'zh-CN': '做空', 'zh-TW': '放空', en: 'Short', ja: 'ショート', ko: '숏' },
@@ -105,27 +107,28 @@ function drawEquity({ time, equity, close, config }: BacktestReport, series: Cho
   }
 }
 
+/** The return stands early, because a narrow panel cuts the table. */
 function tradeTable({ trades }: BacktestReport, series: ChosenSeries, language: Language): AnswerTableData {
-  const { instrument } = series
-  const at = (time: number, price: number) =>
-    `${dateOfBar(series, { startMs: time })} · ${priceText(instrument, price)}`
+  const dateOf = (startMs: number) => dateOfBar(series, { startMs })
+  const shown = trades.slice(-SHOWN_TRADES).toReversed()
   return {
     columns: [
-      { key: 'entry', label: LABELS.entry[language], kind: 'text' },
-      { key: 'exit', label: LABELS.exit[language], kind: 'text' },
+      { key: 'entry', label: LABELS.entry[language], kind: 'date' },
+      { key: 'exit', label: LABELS.exit[language], kind: 'date' },
+      { key: 'return', label: term('return', language), kind: 'number', format: SIGNED },
       { key: 'direction', label: LABELS.direction[language], kind: 'text' },
-      { key: 'return', label: term('return' satisfies Term, language), kind: 'number', format: SIGNED },
+      { key: 'entry_price', label: LABELS.entryPrice[language], kind: 'number', format: { style: 'price' } },
+      { key: 'exit_price', label: LABELS.exitPrice[language], kind: 'number', format: { style: 'price' } },
     ],
-    rows: trades
-      .slice(-SHOWN_TRADES)
-      .toReversed()
-      .map(({ entryTime, entryPrice, exitTime, exitPrice, direction, returnPct }) => [
-        at(entryTime, entryPrice),
-        at(exitTime, exitPrice),
-        LABELS[direction][language],
-        returnPct,
-      ]),
-    instruments: trades.slice(-SHOWN_TRADES).map(() => null),
+    rows: shown.map(({ entryTime, entryPrice, exitTime, exitPrice, direction, returnPct }) => [
+      dateOf(entryTime),
+      dateOf(exitTime),
+      returnPct,
+      LABELS[direction][language],
+      entryPrice,
+      exitPrice,
+    ]),
+    instruments: shown.map(() => null),
     rowsTotal: trades.length,
   }
 }

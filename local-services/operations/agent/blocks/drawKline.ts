@@ -36,7 +36,13 @@ export interface KlineDrawing {
   /** A name that is too long for the chart is left out there. */
   marks?: { barMs: number; label: string; isAbove: boolean; tone: Tone }[]
   /** Shapes through points of time and price. */
-  paths?: { points: { timeMs: number; price: number }[]; tone: Tone }[]
+  paths?: { points: PathPoint[]; tone: Tone }[]
+}
+
+/** At the start of a bar. */
+interface PathPoint {
+  timeMs: number
+  price: number
 }
 
 /** Candles with what there is to point at. Undefined for a timeframe or an adjustment that the page has no name for. */
@@ -96,7 +102,7 @@ export function drawKline(drawing: KlineDrawing): BlockDraft | undefined {
             })),
           labels: [],
           paths: paths.flatMap(({ points, tone }) => {
-            const visible = points.filter(({ timeMs }) => timeMs >= firstMs)
+            const visible = clipPath(points, bars, bars.length - shown.length)
             if (visible.length < 2) return []
             return { tone, points: visible.map(({ timeMs, price }) => ({ time: timeMs, price: bound(price, 'path') })) }
           }),
@@ -111,4 +117,17 @@ export function drawKline(drawing: KlineDrawing): BlockDraft | undefined {
       ],
     ),
   })
+}
+
+/** What a path shows from the bar with the index `first` on. A line that comes in from before begins at its edge. */
+function clipPath(points: PathPoint[], bars: MarketBar[], first: number): PathPoint[] {
+  const firstMs = bars[first]!.startMs
+  const next = points.findIndex(({ timeMs }) => timeMs >= firstMs)
+  if (next < 0) return []
+  const [from, to] = [points[next - 1], points[next]!]
+  const visible = points.slice(next)
+  const indexOf = ({ timeMs }: PathPoint) => bars.findIndex(({ startMs }) => startMs === timeMs)
+  if (!from || to.timeMs === firstMs || indexOf(from) < 0) return visible
+  const share = (first - indexOf(from)) / (indexOf(to) - indexOf(from))
+  return [{ timeMs: firstMs, price: from.price + share * (to.price - from.price) }, ...visible]
 }

@@ -124,10 +124,13 @@ export const readPatterns = defineTool({
             field: key,
           }))
         : [],
-      paths: structures.map(({ pivots, direction }) => ({
-        points: pivots.map(({ t: timeMs, p: price }) => ({ timeMs, price })).toSorted((a, b) => a.timeMs - b.timeMs),
-        tone: TONES[direction],
-      })),
+      paths: structures.flatMap(({ lines, pivots, direction }) => {
+        const shapes = lines.length > 0 ? lines.map(({ from, to }) => [from, to]) : [pivots]
+        return shapes.map((points) => ({
+          points: points.map(({ t: timeMs, p: price }) => ({ timeMs, price })).toSorted((a, b) => a.timeMs - b.timeMs),
+          tone: TONES[direction],
+        }))
+      }),
       marks: candles.map(({ pattern, direction, bars: times }) => ({
         barMs: times.at(-1)!,
         label: names(CANDLE_PATTERN_NAME_KEYS[pattern]),
