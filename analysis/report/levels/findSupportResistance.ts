@@ -61,7 +61,7 @@ export function findSupportResistance(bars: BarColumns): SupportResistance {
     const picked: LevelCluster[] = []
     for (const level of levels) {
       if (picked.length === LEVELS_PER_SIDE) break
-      if (level.type === wanted && picked.every((other) => Math.abs(other.price - level.price) >= range)) {
+      if (level.type === wanted && picked.every((other) => Math.abs(other.price - level.price) >= range / 2)) {
         picked.push(level)
       }
     }
@@ -147,7 +147,7 @@ function convictionOf(
   return clamp(Math.round(points), 0, 100)
 }
 
-/** The height of a usual bar. Levels nearer to each other than that are one. */
+/** The height of a usual bar. Levels within half of that are one. */
 function meanRange({ length, high, low }: BarColumns): number {
   const first = Math.max(0, length - RANGE_BARS)
   let sum = 0

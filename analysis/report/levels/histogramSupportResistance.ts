@@ -17,27 +17,24 @@ export function histogramSupportResistance({ length, high, low, close }: BarColu
   const last = length - 1
   const price = close[last]!
   const first = Math.max(0, length - HISTOGRAM_BARS)
-  const lowest = lowestIn(low, first, last)
-  const range = highestIn(high, first, last) - lowest
+  const range = highestIn(high, first, last) - lowestIn(low, first, last)
   if (range === 0) return { support: price, resistance: price }
 
-  const bins = Array.from({ length: 1 / BIN_SHARE + 1 }, () => ({ count: 0, sum: 0 }))
+  const bins = new Map<number, { count: number; sum: number }>()
   const add = (value: number, count: number) => {
-    const bin = bins[Math.round((value - lowest) / (range * BIN_SHARE))]
-    // A close beyond the range of its own bar is no price.
-    if (!bin) return
-    bin.count += count
-    bin.sum += count * value
+    const key = Math.round(value / (range * BIN_SHARE))
+    const bin = bins.get(key)
+    if (bin) {
+      bin.count += count
+      bin.sum += count * value
+    } else bins.set(key, { count, sum: count * value })
   }
   for (let i = first; i < length; i++) {
     add(high[i]!, 1)
     add(low[i]!, 1)
     add(close[i]!, 2)
   }
-  const frequent = bins
-    .filter(({ count }) => count > 0)
-    .toSorted((a, b) => b.count - a.count)
-    .map(({ sum, count }) => sum / count)
+  const frequent = [...bins.values()].toSorted((a, b) => b.count - a.count).map(({ sum, count }) => sum / count)
   const pivot = (high[last]! + low[last]! + price) / 3
   return {
     support: frequent.find((level) => level < price * (1 - LEAST_DISTANCE)) ?? 2 * pivot - high[last]!,
