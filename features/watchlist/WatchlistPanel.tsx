@@ -14,7 +14,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
 import { isInWatchlistGroup, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
-import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
+import { ALL_GROUPS, HOLDINGS_TAB } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -36,6 +36,12 @@ const WatchlistImportDialog = lazyWithRetry(
   'panelExtras.batchImport.title',
 )
 
+const WatchlistHoldingsPane = lazyWithRetry(
+  () => import('#features/holdings/pane/WatchlistHoldingsPane.tsx'),
+  'WatchlistHoldingsPane',
+  'rightPanel.groups.holdings',
+)
+
 interface WatchlistPanelProps {
   controller: WatchlistController
   currentSymbol: StockInfo | null
@@ -47,9 +53,10 @@ type OpenDialog = { kind: 'import' } | { kind: 'name'; group: WatchlistGroup | u
 
 /** The panel beside the workbench's active chart. It is mounted only while it shows. */
 export function WatchlistPane() {
+  const showsHoldings = useAppStore((state) => state.watchlistActiveGroup === HOLDINGS_TAB)
   return (
     <WatchlistPanel
-      controller={useWatchlistController({ enabled: true })}
+      controller={useWatchlistController({ enabled: !showsHoldings })}
       currentSymbol={useAppStore(selectCurrentStock)}
       setCurrentSymbol={(stock) => void selectChartSymbol(stock)}
       openStockPicker={() => useAppStore.getState().openStockPicker('watchlist')}
@@ -70,6 +77,26 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
       (stock) => groupId === ALL_GROUPS || isInWatchlistGroup(controller.watchlistGroupAssign, stock, groupId),
     ).length
   const addLabel = t('rightPanel.watchlist.add')
+  const tabs = (
+    <WatchlistGroupTabs
+      groups={groups}
+      activeGroup={controller.watchlistActiveGroup === HOLDINGS_TAB ? HOLDINGS_TAB : activeGroup}
+      countOf={countOf}
+      onChange={controller.setActiveGroup}
+    />
+  )
+
+  if (controller.watchlistActiveGroup === HOLDINGS_TAB) {
+    return (
+      <div className="watchlist">
+        <PanelHeader title={t('rightPanel.watchlist.title')} />
+        {tabs}
+        <Suspense fallback={<SkeletonRows />}>
+          <WatchlistHoldingsPane />
+        </Suspense>
+      </div>
+    )
+  }
 
   return (
     <div className="watchlist">
@@ -95,14 +122,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
           </>
         }
       />
-      {groups.length > 0 && (
-        <WatchlistGroupTabs
-          groups={groups}
-          activeGroup={activeGroup}
-          countOf={countOf}
-          onChange={controller.setActiveGroup}
-        />
-      )}
+      {tabs}
       <StatusLines controller={controller} />
       {resonance.isOn && (
         <WatchlistResonanceBar

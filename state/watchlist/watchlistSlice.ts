@@ -13,6 +13,8 @@ import { DEFAULT_WATCHLIST_SYMBOLS, type WatchlistGroup, type WatchlistGroupAssi
 
 const ACTIVE_GROUP_KEY = 'watchlistActiveGroup'
 export const ALL_GROUPS = 'all'
+/** Stands beside the groups, and shows what the user holds. */
+export const HOLDINGS_TAB = 'holdings'
 
 /**
  * An action shows its change at once. For a signed-in user it then goes to the service, and is taken back with a toast
@@ -25,7 +27,7 @@ export interface WatchlistSlice {
   watchlistGroupAssign: WatchlistGroupAssign
   /** Maps the key of an item to the time at which it was added. */
   watchlistAddedAt: Record<string, number>
-  /** A group's id, or `ALL_GROUPS`. */
+  /** A group's id, `ALL_GROUPS` or `HOLDINGS_TAB`. */
   watchlistActiveGroup: string
   watchlistLoading: boolean
   /** The service has answered for this user. Until then the list may be the default one, or an old one. */

@@ -9,7 +9,7 @@ import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
-import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
+import { ALL_GROUPS, HOLDINGS_TAB } from '#state/watchlist/watchlistSlice.ts'
 import { computeGroupTabOverflow } from './computeGroupTabOverflow.ts'
 import { GroupDot } from './groupMenuParts.tsx'
 import './WatchlistGroupTabs.css'
@@ -25,7 +25,7 @@ interface WatchlistGroupTabsProps {
   onChange: (groupId: string) => void
 }
 
-/** The groups that do not fit fold into a menu, but never the active one. */
+/** The groups that do not fit fold into a menu, but never the active one. The holdings always have their tab. */
 export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: WatchlistGroupTabsProps) {
   const { t } = useI18n()
   const rulerRef = useRef<HTMLDivElement>(null)
@@ -36,8 +36,8 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
     const ruler = rulerRef.current!
     const words = [...ruler.children] as HTMLElement[]
     const observer = new ResizeObserver(() => {
-      const [allTabWidth = 0, ...widths] = words.map((word) => word.offsetWidth)
-      setMeasured({ availableWidth: ruler.offsetWidth, allTabWidth, widths })
+      const [all = 0, holdings = 0, ...widths] = words.map((word) => word.offsetWidth)
+      setMeasured({ availableWidth: ruler.offsetWidth, allTabWidth: all + TAB_GAP_PX + holdings, widths })
     })
     for (const element of [ruler, ...words]) observer.observe(element)
     return () => observer.disconnect()
@@ -51,11 +51,12 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
     activeGroupId: activeGroup,
   })
   const all = { id: ALL_GROUPS, name: t('rightPanel.groups.all') }
+  const holdings = { id: HOLDINGS_TAB, name: t('rightPanel.groups.holdings') }
 
   return (
     <div className="group-tabs">
       <div ref={rulerRef} className="group-tabs__ruler" aria-hidden>
-        {[all, ...groups].map(({ id, name }) => (
+        {[all, holdings, ...groups].map(({ id, name }) => (
           <span key={id} className="group-tabs__word">
             {name}
           </span>
@@ -63,9 +64,9 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
       </div>
       <Tabs value={activeGroup} onValueChange={onChange}>
         <TabList aria-label={t('rightPanel.groups.tabsAria')}>
-          {[all, ...groups.filter(({ id }) => visibleIds.includes(id))].map(({ id, name }) => (
+          {[all, ...groups.filter(({ id }) => visibleIds.includes(id)), holdings].map(({ id, name }) => (
             <Tab key={id} value={id} hasPanel={false}>
-              <span className="group-tabs__word" title={`${name} · ${countOf(id)}`}>
+              <span className="group-tabs__word" title={id === HOLDINGS_TAB ? name : `${name} · ${countOf(id)}`}>
                 {name}
               </span>
             </Tab>

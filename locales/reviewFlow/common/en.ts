@@ -5,4 +5,22 @@ export default {
   money: {
     yi: '{sign}{value} × 100M',
   },
+  close: 'Close',
+  cancel: 'Cancel',
+  delete: 'Delete',
+  gotIt: 'Got it',
+  loading: 'Loading…',
+  col: {
+    date: 'Date',
+    kind: 'Type',
+    symbol: 'Instrument',
+    amount: 'Amount',
+    balanceAfter: 'Cash after',
+    note: 'Note',
+    dateKind: 'Date',
+    priceDividend: 'Price or payout',
+    quantity: 'Quantity',
+    fees: 'Fees',
+    actions: 'Actions',
+  },
 }

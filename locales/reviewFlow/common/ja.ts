@@ -5,4 +5,22 @@ export default {
   money: {
     yi: '{sign}{value}億',
   },
+  close: '閉じる',
+  cancel: 'キャンセル',
+  delete: '削除',
+  gotIt: '了解',
+  loading: '読み込み中…',
+  col: {
+    date: '日付',
+    kind: '種類',
+    symbol: '銘柄',
+    amount: '金額',
+    balanceAfter: '変動後の現金',
+    note: 'メモ',
+    dateKind: '日付',
+    priceDividend: '価格・配当額',
+    quantity: '数量',
+    fees: '手数料',
+    actions: '操作',
+  },
 }

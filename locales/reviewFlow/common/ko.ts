@@ -5,4 +5,22 @@ export default {
   money: {
     yi: '{sign}{value}억',
   },
+  close: '닫기',
+  cancel: '취소',
+  delete: '삭제',
+  gotIt: '확인',
+  loading: '불러오는 중…',
+  col: {
+    date: '날짜',
+    kind: '종류',
+    symbol: '종목',
+    amount: '금액',
+    balanceAfter: '변동 후 현금',
+    note: '메모',
+    dateKind: '날짜',
+    priceDividend: '가격·배당금',
+    quantity: '수량',
+    fees: '수수료',
+    actions: '작업',
+  },
 }

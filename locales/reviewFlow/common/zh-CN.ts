@@ -5,4 +5,22 @@ export default {
   money: {
     yi: '{sign}{value}亿',
   },
+  close: '关闭',
+  cancel: '取消',
+  delete: '删除',
+  gotIt: '知道了',
+  loading: '加载中…',
+  col: {
+    date: '日期',
+    kind: '类型',
+    symbol: '标的',
+    amount: '金额',
+    balanceAfter: '变动后现金',
+    note: '备注',
+    dateKind: '日期',
+    priceDividend: '价格或分红',
+    quantity: '数量',
+    fees: '手续费',
+    actions: '操作',
+  },
 }

@@ -5,4 +5,22 @@ export default {
   money: {
     yi: '{sign}{value}億',
   },
+  close: '關閉',
+  cancel: '取消',
+  delete: '刪除',
+  gotIt: '知道了',
+  loading: '載入中…',
+  col: {
+    date: '日期',
+    kind: '類型',
+    symbol: '標的',
+    amount: '金額',
+    balanceAfter: '異動後現金',
+    note: '備註',
+    dateKind: '日期',
+    priceDividend: '價格或股利',
+    quantity: '數量',
+    fees: '手續費',
+    actions: '操作',
+  },
 }

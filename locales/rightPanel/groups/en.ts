@@ -27,4 +27,5 @@ export default {
   noneRising: 'Nothing here is rising',
   noneFalling: 'Nothing here is falling',
   showAll: 'Show all',
+  holdings: 'Holdings',
 }

@@ -26,4 +26,5 @@ export default {
   noneRising: '値上がり銘柄はありません',
   noneFalling: '値下がり銘柄はありません',
   showAll: 'すべて表示',
+  holdings: '保有',
 }

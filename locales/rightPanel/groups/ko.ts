@@ -26,4 +26,5 @@ export default {
   noneRising: '상승 중인 종목이 없습니다',
   noneFalling: '하락 중인 종목이 없습니다',
   showAll: '전체 보기',
+  holdings: '보유',
 }

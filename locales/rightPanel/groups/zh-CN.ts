@@ -26,4 +26,5 @@ export default {
   noneRising: '当前没有上涨的标的',
   noneFalling: '当前没有下跌的标的',
   showAll: '显示全部',
+  holdings: '持仓',
 }

@@ -26,4 +26,5 @@ export default {
   noneRising: '目前沒有上漲的標的',
   noneFalling: '目前沒有下跌的標的',
   showAll: '顯示全部',
+  holdings: '持股',
 }

@@ -1,0 +1,52 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { registerAccount } from '#e2e/harness/accounts.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+
+const fill = (page: Page, field: string, text: string) => page.getByRole('textbox', { name: field }).fill(text)
+
+async function openHoldings(page: Page): Promise<void> {
+  await page.getByRole('tab', { name: 'Holdings' }).click()
+}
+
+/** The figure beside its label in the dialog of the capital. */
+function figureOf(page: Page, label: string): Promise<string> {
+  return page.locator('.capital__figures div').filter({ hasText: label }).locator('dd').innerText()
+}
+
+test('a holding, a sale, a dividend and the capital add up to the cent, here and on another device', async () => {
+  const account = await registerAccount()
+  const page = await openWorkbench('/', { account })
+  await openHoldings(page)
+  await page.getByRole('button', { name: 'Add holding' }).click()
+  await page.getByLabel('Search stocks and funds').fill('600519')
+  await page.locator('.add-holding__row').first().waitFor()
+  await page.keyboard.press('Enter')
+  await fill(page, 'Quantity held', '1,000')
+  await fill(page, 'Cost per unit', '100.1234')
+  await page.keyboard.press('Enter')
+
+  await page.locator('.holding-row').last().hover()
+  await page.getByRole('button', { name: 'Actions for' }).click()
+  await page.getByRole('menuitem', { name: 'Record sale' }).click()
+  await fill(page, 'Price', '110')
+  await page.getByText('More options').click()
+  await fill(page, 'Fees', '12.34')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Record dividend' }).click()
+  await fill(page, 'Dividend received', '50')
+  await page.keyboard.press('Enter')
+  await page.getByRole('cell', { name: 'Cash dividend' }).waitFor()
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('button', { name: 'Capital and cash' }).click()
+  await fill(page, 'Initial capital', '5,000')
+  await page.keyboard.press('Escape')
+
+  const other = await openWorkbench('/', { account })
+  await openHoldings(other)
+  await other.locator('.holding-row', { hasText: '900' }).waitFor()
+  await other.getByRole('button', { name: 'Capital and cash' }).click()
+  await expect.poll(() => figureOf(other, 'Cash')).toBe('16,037.66')
+  expect(await figureOf(other, 'Realized P&L')).toBe('+975.32')
+})

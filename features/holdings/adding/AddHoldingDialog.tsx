@@ -1,0 +1,161 @@
+import { useState, type SyntheticEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { DialogBody } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { parseHoldingNumber } from '#features/holdings/holdingNumbers.ts'
+import { isLotBoundInstrument, type FormHolding } from '#features/holdings/trades/tradeFields.ts'
+import { TradeForm } from '#features/holdings/trades/TradeForm.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { defaultCurrencyOf, ledgerTradesOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
+import { applyBookSnapshot } from '#state/review/ledger/applyBookSnapshot.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { AddHoldingSearch } from './AddHoldingSearch.tsx'
+import './AddHolding.css'
+
+interface AddHoldingDialogProps {
+  onClose: () => void
+  onSaved?: (symbol: string) => void
+}
+
+/** Records what is held of an instrument, or the purchase with which a holding begins. */
+export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
+  const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
+  const holdings = useReviewWorkspaceStore((review) => review.holdings)
+  const [stock, setStock] = useState<StockInfo | null>(null)
+  const [isPurchase, setPurchase] = useState(false)
+  const existing = stock && openHoldingOf(holdings, stock)
+  const form = { onClose, onSaved }
+
+  return (
+    <TitledDialog open onOpenChange={onClose} size={isPurchase ? 'md' : 'sm'} title={t('reviewFlow.addHolding.title')}>
+      <DialogBody className="add-holding">
+        {!stock && <AddHoldingSearch isHeld={(found) => openHoldingOf(holdings, found) !== null} onSelect={setStock} />}
+        {stock && (
+          <>
+            <p className="add-holding__chosen">
+              <span>
+                {titleOf(stock).title} <small>{titleOf(stock).subtitle}</small>
+              </span>
+              <Button size="xs" variant="ghost" onClick={() => setStock(null)}>
+                {t('reviewFlow.addHolding.change')}
+              </Button>
+            </p>
+            {isPurchase ? (
+              <TradeForm
+                holding={existing ?? identityOf(stock)}
+                onDone={onClose}
+                onCancel={() => setPurchase(false)}
+                onSaved={onSaved}
+              />
+            ) : (
+              <PositionForm stock={stock} existing={existing} {...form} onPurchase={() => setPurchase(true)} />
+            )}
+          </>
+        )}
+      </DialogBody>
+    </TitledDialog>
+  )
+}
+
+interface PositionFormProps extends AddHoldingDialogProps {
+  stock: StockInfo
+  existing: Holding | null
+  onPurchase: () => void
+}
+
+function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: PositionFormProps) {
+  const { t } = useI18n()
+  const [today] = useState(() => marketDateOf(Date.now(), stock.market))
+  const [fields, setFields] = useState({ quantity: '', cost: '', date: today })
+  const [error, setError] = useState<LedgerError | null>(null)
+  const field = (name: keyof typeof fields) => ({
+    fullWidth: true,
+    autoComplete: 'off',
+    label: t(`reviewFlow.addHolding.${name}`, { currency: existing?.currency ?? defaultCurrencyOf(stock.market) }),
+    value: fields[name],
+    onChange: ({ target }: { target: { value: string } }) => setFields({ ...fields, [name]: target.value }),
+  })
+
+  async function save(event: SyntheticEvent): Promise<void> {
+    event.preventDefault()
+    const quantity = parseHoldingNumber(fields.quantity) ?? 0
+    const avgCost = parseHoldingNumber(fields.cost) ?? 0
+    if (!(quantity > 0 && avgCost > 0)) return setError({ key: 'reviewFlow.addHolding.invalidNumbers' })
+    if (isLotBoundInstrument(stock) && !Number.isInteger(quantity)) {
+      return setError({ key: 'reviewFlow.tradeForm.quantityInteger' })
+    }
+    const identity = { ...identityOf(stock), currency: existing?.currency ?? defaultCurrencyOf(stock.market) }
+    const applied = applyBookSnapshot({ existing, identity, quantity, avgCost, date: fields.date, source: 'manual' })
+    const fault = validateLedger(applied.holding.trades, today)
+    setError(fault)
+    if (fault) return
+    const replaced = countReplacedTrades(existing, applied.holding)
+    if (replaced > 0 && !(await confirmReplacing(replaced))) return
+    store(applied)
+    onSaved?.(identity.symbol)
+    onClose()
+  }
+
+  function confirmReplacing(count: number): Promise<boolean> {
+    return confirmDialog({
+      variant: 'warning',
+      title: t('reviewFlow.addHolding.replaceTitle'),
+      message: t('reviewFlow.addHolding.replaceMessage', { count }),
+      detail: t('reviewFlow.addHolding.replaceDetail'),
+      confirmText: t('reviewFlow.addHolding.replaceConfirm'),
+    })
+  }
+
+  return (
+    <form className="add-holding__position" onSubmit={(event) => void save(event)}>
+      <div className="add-holding__fields">
+        <Input {...field('quantity')} inputMode="decimal" autoFocus />
+        <Input {...field('cost')} inputMode="decimal" />
+      </div>
+      <Input {...field('date')} type="date" max={today} hint={t('reviewFlow.addHolding.dateHint')} />
+      {error && <ErrorLine>{t(error.key, error.values)}</ErrorLine>}
+      <div className="add-holding__actions">
+        <Button variant="ghost" onClick={onPurchase}>
+          {t('reviewFlow.addHolding.asPurchase')}
+        </Button>
+        <Button variant="primary" type="submit">
+          {t(existing ? 'reviewFlow.addHolding.update' : 'reviewFlow.addHolding.save')}
+        </Button>
+      </div>
+    </form>
+  )
+}
+
+/** A finished holding keeps its trades: what is bought again later begins a new one. */
+function openHoldingOf(holdings: readonly Holding[], stock: StockInfo): Holding | null {
+  const code = toQualifiedCode(stock)
+  const isOpen = ({ deletedAt, quantity, symbol, market }: Holding) =>
+    !deletedAt && quantity > 0 && toQualifiedCode({ code: symbol, market }) === code
+  return holdings.find(isOpen) ?? null
+}
+
+function identityOf(stock: StockInfo): FormHolding {
+  const { name, market, type, instrumentId, displaySymbol, catalogSource } = stock
+  return { symbol: toQualifiedCode(stock), name, market, type, instrumentId, displaySymbol, catalogSource }
+}
+
+/** The trades that somebody has recorded and that the position takes the place of. */
+function countReplacedTrades(existing: Holding | null, { trades }: Holding): number {
+  const kept = new Set(trades.map(({ id }) => id))
+  return existing ? ledgerTradesOf(existing).filter(({ id, kind }) => kind !== 'opening' && !kept.has(id)).length : 0
+}
+
+function store({ action, holding }: ReturnType<typeof applyBookSnapshot>): void {
+  const review = useReviewWorkspaceStore.getState()
+  const { id, createdAt: _createdAt, updatedAt: _updatedAt, ...given } = holding
+  if (action === 'created') review.upsertHolding(given)
+  if (action === 'updated') review.updateHolding(id, given)
+}

@@ -1,0 +1,42 @@
+// How the holdings' screens read and write numbers. Money is rounded half up, and only here.
+import { Decimal } from '#packages/core/math/Decimal.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+
+/** Commas only where they group thousands: in "1,5" somebody may have meant one and a half. */
+const PLAIN_NUMBER = /^-?(\d+|\d{1,3}(,\d{3})+)?(\.\d*)?$/
+const MONEY_DECIMALS = 2
+
+/** Reads what people type or paste, such as "12,000.50". Null for anything that is no plain number. */
+export function parseHoldingNumber(text: string): number | null {
+  const typed = text.normalize('NFKC').replace(/\s/g, '')
+  return /\d/.test(typed) && PLAIN_NUMBER.test(typed) ? Number(typed.replaceAll(',', '')) : null
+}
+
+/** The text of a stored number for a field, never with an exponent. */
+export function toFieldText(value: number): string {
+  return new Decimal(value).toFixed()
+}
+
+/** 1234567.891 gives 1,234,567.89. */
+export function formatHoldingNumber(value: number, decimals = MONEY_DECIMALS): string {
+  const rounded = new Decimal(value).toDecimalPlaces(decimals)
+  const [whole = '', fraction] = rounded.abs().toFixed(decimals).split('.')
+  const size = whole.replace(/\B(?=(\d{3})+$)/g, ',') + (fraction ? `.${fraction}` : '')
+  return rounded.lt(0) ? withRealMinus(`-${size}`) : size
+}
+
+/** With a plus above zero. What rounds to zero has no sign. */
+export function formatSignedAmount(value: number, decimals = MONEY_DECIMALS): string {
+  const text = formatHoldingNumber(value, decimals)
+  return new Decimal(value).toDecimalPlaces(decimals).gt(0) ? `+${text}` : text
+}
+
+/** How many decimals a column needs so that it shows all of its numbers whole, with their points in one line. */
+export function sharedDecimals(values: readonly number[], fewest = 0): number {
+  return values.reduce((most, value) => Math.max(most, new Decimal(value).decimalPlaces()), fewest)
+}
+
+/** Completes the class "hv-<tone>", which colours a gain or a loss. */
+export function valueTone(value: number | null): 'up' | 'down' | 'flat' {
+  return !value ? 'flat' : value > 0 ? 'up' : 'down'
+}

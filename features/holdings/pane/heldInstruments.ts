@@ -1,0 +1,59 @@
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { decimalProduct } from '#packages/core/math/Decimal.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import {
+  defaultCurrencyOf,
+  holdingCurrency,
+  ledgerTradesOf,
+  marketDateOf,
+  type Holding,
+  type LedgerTrade,
+} from '#packages/core/review/ledger/Holding.ts'
+import { hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
+import { applyLiveQuote, ledgerRowOf, liveHoldingQuote, type HoldingViewRow } from './liveHoldingQuote.ts'
+import type { RawCloses } from './useRawCloses.ts'
+
+/** An open holding with the instrument that prices it. */
+export interface HeldInstrument {
+  holding: Holding
+  trades: readonly LedgerTrade[]
+  stock: StockInfo
+  currency: string
+}
+
+/** The open holdings, the largest by cost first, so that no tick moves a row. */
+export function heldInstrumentsOf(holdings: readonly Holding[]): HeldInstrument[] {
+  const costOf = ({ quantity, avgCost }: Holding) => decimalProduct(quantity, avgCost)
+  return holdings
+    .filter(({ deletedAt, quantity, status }) => !deletedAt && quantity > 0 && status !== 'hidden')
+    .toSorted((a, b) => costOf(b) - costOf(a))
+    .map((holding) => ({
+      holding,
+      trades: ledgerTradesOf(holding),
+      stock: holdingInstrument(holding),
+      currency: holdingCurrency(holding),
+    }))
+}
+
+/** A wrong ledger has no value, and neither has a holding in another currency than its market's prices. */
+export function pricedRowOf(
+  { holding, trades, stock, currency }: HeldInstrument,
+  quote: Quote | null,
+  nowMs: number,
+  closes: RawCloses | undefined,
+): HoldingViewRow {
+  const row = ledgerRowOf(holding)
+  const { invalidTrade, openingDate } = computePositionFromTrades(trades)
+  const live = liveHoldingQuote(stock, quote, nowMs)
+  if (!live || invalidTrade || currency !== defaultCurrencyOf(holding.market)) return row
+  const date = marketDateOf(nowMs, holding.market)
+  const day = live.day ?? date
+  const prevClose = hasPayoutOn(trades, day)
+    ? (closes?.findLast((candle) => candle.date < day)?.close ?? null)
+    : live.prevClose
+  const priced = applyLiveQuote(row, { ...live, prevClose }, { trades, date })
+  // On a Sunday the latest price is Friday's. A ledger that was begun since then can't tell what Friday has earned.
+  return openingDate && openingDate > day ? { ...priced, todayPnl: null } : priced
+}

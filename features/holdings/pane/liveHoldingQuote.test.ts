@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
+import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { heldInstrumentsOf, pricedRowOf } from './heldInstruments.ts'
+import { liveHoldingQuote, sumPaneTotals } from './liveHoldingQuote.ts'
+
+const NOON = Date.parse('2026-03-10T12:00:00+08:00')
+const SHARE: StockInfo = { code: '600519', name: 'A', market: 'SH', type: 'stock' }
+
+function quoteOf(figures: Partial<Quote>): Quote {
+  const unknown = { open: null, high: null, low: null, preClose: null, previousSettlement: null, change: null }
+  const rest = { changePercent: null, volume: null, turnover: null, bid: null, ask: null, transport: 'stream' } as const
+  return { symbol: '600519.SH', price: 10.5, receivedAt: NOON, timestamp: NOON, ...unknown, ...rest, ...figures }
+}
+
+test('what a quote leaves out is worked out from the rest', () => {
+  expect(liveHoldingQuote(SHARE, quoteOf({ preClose: 0, change: 0.5 }), NOON)).toEqual({
+    price: 10.5,
+    prevClose: 10,
+    changePercent: 5,
+    day: '2026-03-10',
+  })
+})
+
+test.each([
+  { name: 'simulated', quote: quoteOf({ source: 'simulated' }) },
+  { name: 'without a price', quote: quoteOf({ price: 0 }) },
+  { name: 'of an earlier day', quote: quoteOf({ timestamp: NOON - 86_400_000 }) },
+])('a quote that is $name prices nothing', ({ quote }) => {
+  expect(liveHoldingQuote(SHARE, quote, NOON)).toBeNull()
+})
+
+test('a dividend of today counts once: the previous close is the one before it was taken off', () => {
+  const trades = [entry('opening 1000 @90 2026-01-05'), entry('dividend 2000 2026-03-10')]
+  const [held] = heldInstrumentsOf([holdingOf(trades, { quantity: 1000 })])
+  const quote = quoteOf({ price: 98.5, preClose: 98 })
+  const closes = [
+    { date: '2026-03-09', close: 100 },
+    { date: '2026-03-10', close: 98.5 },
+  ]
+  expect({
+    today: pricedRowOf(held!, quote, NOON, closes).todayPnl,
+    whileUnknown: pricedRowOf(held!, quote, NOON, undefined).todayPnl,
+  }).toEqual({ today: 500, whileUnknown: null })
+})
+
+test('one missing price leaves the value unknown, and the profits of today that are known count', () => {
+  const rows = [
+    { marketValue: 0.1, pnl: 1, todayPnl: 0.1 },
+    { marketValue: 0.2, pnl: 2, todayPnl: 0.2 },
+  ]
+  expect(sumPaneTotals(rows)).toEqual({ marketValue: 0.3, pnl: 3, todayPnl: 0.3 })
+  expect(sumPaneTotals([...rows, { marketValue: null, pnl: null, todayPnl: null }])).toEqual({
+    marketValue: null,
+    pnl: null,
+    todayPnl: 0.3,
+  })
+})

@@ -1,0 +1,108 @@
+// What a holding is worth at the live price, and what today has brought it.
+import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
+import { displayQuoteOf } from '#market-data/quotes/watchlist/WatchlistQuote.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { ledgerTradesOf, marketDateOf, type Holding, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
+import { computeHoldingDayPnl } from '#packages/core/review/ledger/profits.ts'
+
+export interface LiveQuote {
+  price: number
+  prevClose: number | null
+  changePercent: number | null
+  /** The date of the price on the clock of its market. */
+  day: string | null
+}
+
+/** One holding as the tables show it. Null is what isn't known. */
+export interface HoldingViewRow {
+  /** The holding's id. */
+  key: string
+  symbol: string
+  name: string
+  quantity: number
+  cost: number | null
+  price: number | null
+  marketValue: number | null
+  pnl: number | null
+  pnlPct: number | null
+  todayPnl: number | null
+  todayPct: number | null
+}
+
+/** A row's entries, and the day that counts as today while its quote names none. */
+export interface LedgerLink {
+  trades: readonly LedgerTrade[]
+  date: string
+}
+
+const SECONDS_LIMIT = 10_000_000_000
+
+/** Null for a quote that must not price a holding: none, an old one, or one of a suspended stock. */
+export function liveHoldingQuote(stock: StockInfo, quote: Quote | null, nowMs: number): LiveQuote | null {
+  if (!quote || quote.source === 'simulated' || !(isFiniteNumber(quote.price) && quote.price > 0)) return null
+  const shown = displayQuoteOf(stock, quote)
+  if (shown.isSuspended || quoteStaleness(stock, shown, nowMs)) return null
+  const { price, preClose, change, changePercent, timestamp = 0 } = quote
+  const before = isPositive(preClose) ? preClose : isFiniteNumber(change) ? decimalSum(price, -change) : null
+  const prevClose = isPositive(before) ? before : null
+  const eventMs = timestamp < SECONDS_LIMIT ? timestamp * 1000 : timestamp
+  return {
+    price,
+    prevClose,
+    changePercent: isFiniteNumber(changePercent) ? changePercent : prevClose && ((price - prevClose) / prevClose) * 100,
+    day: eventMs > 0 ? marketDateOf(eventMs, stock.market) : null,
+  }
+}
+
+/** A holding without a price. */
+export function ledgerRowOf(holding: Holding): HoldingViewRow {
+  const { id: key, symbol, name } = holding
+  const { quantity, avgCost } = computePositionFromTrades(ledgerTradesOf(holding))
+  const unknown = { price: null, marketValue: null, pnl: null, pnlPct: null, todayPnl: null, todayPct: null }
+  return { key, symbol, name, quantity, cost: avgCost > 0 ? avgCost : null, ...unknown }
+}
+
+export function applyLiveQuote(row: HoldingViewRow, live: LiveQuote | null, link?: LedgerLink): HoldingViewRow {
+  const { quantity, cost } = row
+  if (!live || !(quantity > 0)) return row
+  const { price, prevClose, changePercent, day } = live
+  const marketValue = decimalProduct(price, quantity)
+  return {
+    ...row,
+    price,
+    marketValue,
+    ...(cost && {
+      pnl: decimalSum(marketValue, -decimalProduct(cost, quantity)),
+      pnlPct: ((price - cost) / cost) * 100,
+    }),
+    todayPnl: todayPnlOf(row, live, link && computeHoldingDayPnl(link.trades, day ?? link.date, price, prevClose)),
+    todayPct: changePercent ?? row.todayPct,
+  }
+}
+
+function todayPnlOf(row: HoldingViewRow, { price, prevClose }: LiveQuote, ofLedger: number | null | undefined) {
+  if (isFiniteNumber(ofLedger)) return ofLedger
+  if (prevClose === null) return row.todayPnl
+  return ofLedger === undefined ? decimalProduct(decimalSum(price, -prevClose), row.quantity) : null
+}
+
+/** Pass rows of one currency. The market value is known once every row has one. */
+export function sumPaneTotals(rows: readonly Pick<HoldingViewRow, 'marketValue' | 'todayPnl' | 'pnl'>[]) {
+  const known = (field: 'marketValue' | 'todayPnl' | 'pnl') => rows.map((row) => row[field]).filter(isFiniteNumber)
+  const sum = (values: number[]) => values.reduce(decimalSum, 0)
+  const [values, profits, todays] = [known('marketValue'), known('pnl'), known('todayPnl')]
+  const isComplete = (some: number[]) => rows.length > 0 && some.length === rows.length
+  return {
+    marketValue: isComplete(values) ? sum(values) : null,
+    pnl: isComplete(profits) ? sum(profits) : null,
+    todayPnl: todays.length > 0 ? sum(todays) : null,
+  }
+}
+
+function isPositive(value: number | null): value is number {
+  return isFiniteNumber(value) && value > 0
+}

@@ -1,0 +1,46 @@
+import { useEffect, useMemo, useState } from 'react'
+import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
+import { marketDateOf } from '#packages/core/review/ledger/Holding.ts'
+import { hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import type { HeldInstrument } from './heldInstruments.ts'
+
+/** Reaches over the longest holiday, since Friday's quote is still the latest on Sunday. */
+const LOOK_BACK_DAYS = 12
+const CANDLES = 15
+
+/** The unadjusted closes of one instrument, oldest first. */
+export type RawCloses = readonly { date: string; close: number }[]
+
+const log = createLogger('Holdings')
+
+/**
+ * On the day of a payout, quotes lower their previous close by it. With the payout also in the ledger it would count
+ * twice, so such a holding needs the close as it was. Returns them by the holding's id.
+ */
+export function useRawCloses(held: readonly HeldInstrument[]): ReadonlyMap<string, RawCloses> {
+  const [closes, setCloses] = useState<ReadonlyMap<string, RawCloses>>(new Map())
+  const paid = useMemo(() => held.filter(hasRecentPayout), [held])
+
+  useEffect(() => {
+    const reads = new AbortController()
+    for (const { holding, stock } of paid) {
+      fetchCandlesFirstPage(stock, '1d', reads.signal, { countBack: CANDLES, adjust: 'none' }).then(
+        ({ candles }) => {
+          if (reads.signal.aborted) return
+          const raw = candles.map(({ time, close }) => ({ date: marketDateOf(time, stock.market), close }))
+          setCloses((known) => new Map(known).set(holding.id, raw))
+        },
+        (failure) => reads.signal.aborted || log.debug('The raw closes of a holding could not be read.', failure),
+      )
+    }
+    return () => reads.abort()
+  }, [paid])
+  return closes
+}
+
+function hasRecentPayout({ holding, trades }: HeldInstrument): boolean {
+  const start = shiftDateText(marketDateOf(Date.now(), holding.market), -LOOK_BACK_DAYS)
+  return trades.some(({ date }) => date > start && hasPayoutOn(trades, date))
+}

@@ -1,0 +1,6 @@
+export default {
+  menuAria: 'Actions for {name}',
+  menu: {
+    trades: 'Trade history',
+  },
+}

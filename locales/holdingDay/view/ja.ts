@@ -1,0 +1,6 @@
+export default {
+  menuAria: '{name}の操作',
+  menu: {
+    trades: '取引履歴',
+  },
+}

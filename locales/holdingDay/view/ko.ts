@@ -1,0 +1,6 @@
+export default {
+  menuAria: '{name} 작업',
+  menu: {
+    trades: '거래 내역',
+  },
+}

@@ -1,0 +1,6 @@
+export default {
+  menuAria: '{name}的操作',
+  menu: {
+    trades: '交易记录',
+  },
+}

@@ -1,0 +1,22 @@
+export default {
+  title: 'Add holding',
+  search: 'Search stocks and funds',
+  searchHint: 'Enter a name or code',
+  change: 'Change',
+  addRow: {
+    update: 'Held',
+    select: 'Select',
+  },
+  quantity: 'Quantity held',
+  cost: 'Cost per unit ({currency})',
+  date: 'As of',
+  dateHint: 'Enter what you hold today. Trades that you record later count on from there.',
+  save: 'Add holding',
+  update: 'Update holding',
+  asPurchase: 'Record a purchase instead',
+  invalidNumbers: 'Enter a quantity and a cost above 0',
+  replaceTitle: 'Replace recorded trades?',
+  replaceMessage: 'This position takes the place of trades that you recorded: {count}.',
+  replaceDetail: 'Their realized P&L leaves the ledger too. To keep them, record the missing trade instead.',
+  replaceConfirm: 'Replace trades',
+}

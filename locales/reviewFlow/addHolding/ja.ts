@@ -1,0 +1,22 @@
+export default {
+  title: '保有銘柄を追加',
+  search: '株式・ETFを検索',
+  searchHint: '名前かコードを入力してください',
+  change: '変更',
+  addRow: {
+    update: '保有中',
+    select: '選択',
+  },
+  quantity: '保有数量',
+  cost: '取得単価（{currency}）',
+  date: '基準日',
+  dateHint: '今日の保有数を入力してください。以後の取引はここから計算します。',
+  save: '追加する',
+  update: '更新する',
+  asPurchase: '買いとして記録',
+  invalidNumbers: '数量と単価には0より大きい数を入力してください',
+  replaceTitle: '記録済みの取引を置き換えますか？',
+  replaceMessage: 'この保有数は、記録済みの取引{count}件と入れ替わります。',
+  replaceDetail: 'その実現損益も消えます。残すには、足りない取引を記録してください。',
+  replaceConfirm: '置き換える',
+}

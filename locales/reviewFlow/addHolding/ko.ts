@@ -1,0 +1,22 @@
+export default {
+  title: '보유 종목 추가',
+  search: '주식·ETF 검색',
+  searchHint: '이름이나 코드를 입력하세요',
+  change: '변경',
+  addRow: {
+    update: '보유 중',
+    select: '선택',
+  },
+  quantity: '보유 수량',
+  cost: '평균 단가({currency})',
+  date: '기준일',
+  dateHint: '오늘 보유한 수량을 입력하세요. 이후 거래는 여기서부터 계산합니다.',
+  save: '추가',
+  update: '업데이트',
+  asPurchase: '매수로 기록',
+  invalidNumbers: '수량과 단가를 0보다 크게 입력하세요',
+  replaceTitle: '기록된 거래를 대체할까요?',
+  replaceMessage: '이 보유 수량이 기록된 거래 {count}건을 대체합니다.',
+  replaceDetail: '해당 실현 손익도 함께 삭제됩니다. 유지하려면 누락된 거래를 기록하세요.',
+  replaceConfirm: '대체',
+}

@@ -1,0 +1,22 @@
+export default {
+  title: '添加持仓',
+  search: '搜索股票和 ETF',
+  searchHint: '输入名称或代码',
+  change: '更换',
+  addRow: {
+    update: '已持有',
+    select: '选择',
+  },
+  quantity: '持有数量',
+  cost: '每股成本（{currency}）',
+  date: '截至日期',
+  dateHint: '请填写今天的持仓。之后的交易会在此基础上计算。',
+  save: '添加持仓',
+  update: '更新持仓',
+  asPurchase: '改为记录买入',
+  invalidNumbers: '请输入大于 0 的数量和成本',
+  replaceTitle: '替换已记录的交易？',
+  replaceMessage: '此持仓将替换你已记录的 {count} 笔交易。',
+  replaceDetail: '这些交易的已实现盈亏也会一并移除。如需保留，请补记缺少的交易。',
+  replaceConfirm: '替换交易',
+}

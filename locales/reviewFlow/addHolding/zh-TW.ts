@@ -1,0 +1,22 @@
+export default {
+  title: '新增持股',
+  search: '搜尋股票和 ETF',
+  searchHint: '輸入名稱或代碼',
+  change: '更換',
+  addRow: {
+    update: '已持有',
+    select: '選擇',
+  },
+  quantity: '持有股數',
+  cost: '每股成本（{currency}）',
+  date: '截至日期',
+  dateHint: '請填寫今天的持股。之後的交易會以此為基礎計算。',
+  save: '新增持股',
+  update: '更新持股',
+  asPurchase: '改為記錄買進',
+  invalidNumbers: '請輸入大於 0 的股數和成本',
+  replaceTitle: '取代已記錄的交易？',
+  replaceMessage: '此持股將取代你已記錄的 {count} 筆交易。',
+  replaceDetail: '這些交易的已實現損益也會一併移除。如需保留，請補記缺少的交易。',
+  replaceConfirm: '取代交易',
+}

@@ -1,0 +1,15 @@
+export default {
+  summary: {
+    marketValue: 'Market value',
+  },
+  action: {
+    restore: 'Undo',
+  },
+  delete: {
+    title: 'Delete holding',
+  },
+  cloudError: {
+    pending: 'Saved on this device, not yet synced. {error}',
+    unavailable: 'The latest ledger could not be loaded. {error}',
+  },
+}

@@ -1,0 +1,15 @@
+export default {
+  summary: {
+    marketValue: '評価額',
+  },
+  action: {
+    restore: '元に戻す',
+  },
+  delete: {
+    title: '保有銘柄を削除',
+  },
+  cloudError: {
+    pending: 'この端末に保存済みです。まだ同期していません。{error}',
+    unavailable: '最新の記録を読み込めませんでした。{error}',
+  },
+}

@@ -1,0 +1,15 @@
+export default {
+  summary: {
+    marketValue: '市值',
+  },
+  action: {
+    restore: '撤销',
+  },
+  delete: {
+    title: '删除持仓',
+  },
+  cloudError: {
+    pending: '已保存在本机，尚未同步。{error}',
+    unavailable: '最新账本加载失败。{error}',
+  },
+}

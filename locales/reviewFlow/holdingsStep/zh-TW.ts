@@ -1,0 +1,15 @@
+export default {
+  summary: {
+    marketValue: '市值',
+  },
+  action: {
+    restore: '復原',
+  },
+  delete: {
+    title: '刪除持股',
+  },
+  cloudError: {
+    pending: '已儲存在本機，尚未同步。{error}',
+    unavailable: '最新帳本載入失敗。{error}',
+  },
+}
