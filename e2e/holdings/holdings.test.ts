@@ -36,7 +36,7 @@ test('a holding, a sale, a dividend and the capital add up to the cent, here and
   await page.getByRole('button', { name: 'Record dividend' }).click()
   await fill(page, 'Dividend received', '50')
   await page.keyboard.press('Enter')
-  await page.getByRole('cell', { name: 'Cash dividend' }).waitFor()
+  await page.getByRole('button', { name: 'Edit Cash dividend' }).waitFor()
   await page.keyboard.press('Escape')
 
   await page.getByRole('button', { name: 'Capital and cash' }).click()
