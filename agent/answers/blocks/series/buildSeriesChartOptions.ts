@@ -83,7 +83,15 @@ export function buildSeriesChartOptions(
   return {
     animation: false,
     color: [...theme.palette],
-    grid: { left: 8, right: 12, top: 12, bottom: 8, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel' },
+    // A line ends at the edge of its plot, where half of a date reaches further.
+    grid: {
+      left: 8,
+      right: isBars ? 12 : 22,
+      top: 12,
+      bottom: 8,
+      outerBoundsMode: 'same',
+      outerBoundsContain: 'axisLabel',
+    },
     legend: { show: false },
     xAxis: isHorizontal ? valueAxis : categoryAxis,
     yAxis: isHorizontal ? categoryAxis : valueAxis,

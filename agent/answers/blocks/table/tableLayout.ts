@@ -3,7 +3,7 @@ import type { AnswerTableColumn, AnswerTableRow } from './answerTable.ts'
 /** CSS px. */
 export const CELL_GAP = 12
 const NUMBER_MIN_WIDTH = 40
-const TEXT_MIN_WIDTH = 72
+const TEXT_MIN_WIDTH = 64
 /** A longer text is cut, so that one name doesn't take the whole table. */
 const TEXT_MAX_WIDTH = 240
 const NUMBER_HEAD_MAX_WIDTH = 160
@@ -71,10 +71,15 @@ export function countFittingColumns(layouts: readonly ColumnLayout[], widthPx: n
  */
 export function tracksOf(columns: readonly { numeric?: boolean; layout: ColumnLayout }[], isWide: boolean) {
   const isTight = !isWide && columns.some(({ numeric }) => !numeric)
-  const tracks = columns.map(({ numeric, layout: { widthPx, minWidthPx } }) =>
-    numeric && isTight ? `${widthPx}px` : `minmax(${minWidthPx}px, ${widthPx}fr)`,
+  // The last column has none beside it to be divided from.
+  const widths = columns.map(({ layout: { widthPx, minWidthPx } }, index) => {
+    const gap = index === columns.length - 1 ? CELL_GAP : 0
+    return { usual: widthPx - gap, least: minWidthPx - gap }
+  })
+  const tracks = widths.map(({ usual, least }, index) =>
+    columns[index]!.numeric && isTight ? `${usual}px` : `minmax(${least}px, ${usual}fr)`,
   )
-  const leastWidth = columns.reduce((sum, { layout }) => sum + layout.minWidthPx, 0)
+  const leastWidth = widths.reduce((sum, { least }) => sum + least, 0)
   return { '--tracks': tracks.join(' '), '--least-width': `${leastWidth}px` }
 }
 
