@@ -59,6 +59,10 @@ function ConversationSwitcher({ controller }: { controller: TurnController }) {
   const { t } = useI18n()
   const { button, dropdown } = useDropdown()
   const title = useStore(controller.store, ({ conversation }) => conversation.title)
+  const projectId = useStore(controller.store, ({ conversation }) => conversation.projectId)
+  const project = useStore(controller.history.store, ({ projects }) =>
+    projects.find((known) => known.projectId === projectId),
+  )
   const list = <HistoryPanel controller={controller} onDone={dropdown.onClose} />
   const isPhone = usePhoneLayout()
   return (
@@ -71,7 +75,7 @@ function ConversationSwitcher({ controller }: { controller: TurnController }) {
         aria-label={t('chartAgent.panel.historyWithTitle', { title })}
         aria-haspopup="dialog"
       >
-        <span>{title}</span>
+        <span>{project ? `${project.title} / ${title}` : title}</span>
         <Icon icon={ChevronDown} size="sm" />
       </button>
       {isPhone ? (

@@ -1,4 +1,3 @@
-import { MessageSquareText } from 'lucide-react'
 import {
   startTransition,
   useCallback,
@@ -16,19 +15,19 @@ import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/Completed
 import { LiveTurn } from '#agent/answers/turns/LiveTurn.tsx'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { useTurnScrollFollow } from '#agent/composer/useTurnScrollFollow.ts'
+import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Icon } from '#app/kit/button/Icon.tsx'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
-import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { AgentEmptyState } from './AgentEmptyState.tsx'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import { LockedPanel } from './LockedPanel.tsx'
 import type { PanelState } from './PanelState.ts'
 import type { TurnController } from './TurnController.ts'
 
@@ -187,15 +186,10 @@ function stopKeyOf({ settling, confirming }: NonNullable<PanelState['stoppedDraf
 }
 
 function Welcome({ controller, isBlocked }: ConversationProps) {
-  const { t } = useI18n()
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
-  if (isSignedIn) return <AgentEmptyState controller={controller} disabled={isBlocked} />
+  const isOpen = useAgentPolicy(({ policy }) => policy?.enabled !== false)
+  if (isSignedIn && isOpen) return <AgentEmptyState controller={controller} disabled={isBlocked} />
   return (
-    <EmptyState
-      icon={<Icon icon={MessageSquareText} size="lg" />}
-      title={t('chartAgent.empty.title')}
-      description={t('chartAgent.empty.signIn')}
-      action={{ label: t('chartAgent.empty.signInAction'), onClick: () => requestLogin('account', { thenBack: true }) }}
-    />
+    <LockedPanel kind={isSignedIn ? 'notOpen' : 'login'} onAction={() => requestLogin('account', { thenBack: true })} />
   )
 }

@@ -45,9 +45,10 @@ export class ConversationModel {
     const counts = () => opening === this.latestOpening && isAccountScopeCurrent(account)
     this.store.setState({ ...NOTHING_TO_SAY, loadingConversationId: id })
     try {
-      const { title, turns } = await chartAgentApi.conversation(id, account.signal)
+      const { title, turns, projectId } = await chartAgentApi.conversation(id, account.signal)
       if (!counts()) return false
-      this.store.setState({ conversation: { id, key: id, title: title || titleOf(turns[0]), turns } })
+      const conversation = { id, key: id, title: title || titleOf(turns[0]), turns, ...(projectId && { projectId }) }
+      this.store.setState({ conversation })
       this.savePointer(id, account)
       return true
     } catch (failure) {

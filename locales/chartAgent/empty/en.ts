@@ -1,7 +1,5 @@
 export default {
   title: 'Ask about the chart',
-  signIn: 'Sign in to ask questions.',
-  signInAction: 'Sign in',
   intro: 'Answers are about the chart that you see, and each figure names its source.',
   tryAsking: 'Try asking',
   shuffle: 'Show others',

@@ -1,7 +1,5 @@
 export default {
   title: 'チャートについて質問',
-  signIn: '質問するにはログインしてください。',
-  signInAction: 'ログイン',
   intro: '表示中のチャートについて答え、数字には出典を示します。',
   tryAsking: '質問の例',
   shuffle: '別の例を表示',

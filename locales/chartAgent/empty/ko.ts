@@ -1,7 +1,5 @@
 export default {
   title: '차트에 대해 질문하기',
-  signIn: '질문하려면 로그인하세요.',
-  signInAction: '로그인',
   intro: '보고 있는 차트에 대해 답하고 각 수치의 출처를 밝힙니다.',
   tryAsking: '이렇게 물어보세요',
   shuffle: '다른 예시',

@@ -1,7 +1,5 @@
 export default {
   title: '询问这张图表',
-  signIn: '登录后可以提问。',
-  signInAction: '登录',
   intro: '回答针对你看到的图表，每个数字都注明来源。',
   tryAsking: '试着问问',
   shuffle: '换一批',

@@ -1,7 +1,5 @@
 export default {
   title: '詢問這張圖表',
-  signIn: '登入後可以提問。',
-  signInAction: '登入',
   intro: '回答針對你看到的圖表，每個數字都註明來源。',
   tryAsking: '試著問問',
   shuffle: '換一批',
