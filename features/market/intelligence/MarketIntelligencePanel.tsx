@@ -1,6 +1,9 @@
+import { useState } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { MarketBoardMembers } from '#features/market/boards/MarketBoardMembers.tsx'
 import { FactList, FundamentalEmpty } from '#features/market/panelParts.tsx'
 import {
   InfowayResourceView,
@@ -128,9 +131,17 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
   const { t } = useI18n()
   const strongestOf = (boards: typeof industries) =>
     boards.toSorted((a, b) => b.changePct - a.changePct).slice(0, SHOWN.boards)
+  const [board, setBoard] = useState<{ code: string; name: string }>()
   const rowOf = (code: string, name: string, changePct: number) => (
     <li key={code}>
-      <span>{name}</span>
+      <Button
+        size="xs"
+        variant="ghost"
+        aria-pressed={board?.code === code}
+        onClick={() => setBoard(board?.code === code ? undefined : { code, name })}
+      >
+        {name}
+      </Button>
       <span data-sign={Math.sign(changePct)}>{changeText(changePct)}</span>
     </li>
   )
@@ -155,6 +166,7 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
             </li>
           ))}
       </ul>
+      {board && <MarketBoardMembers market={market} plate={board.code} name={board.name} />}
     </ResearchCard>
   )
 }

@@ -1,4 +1,6 @@
 export default {
   delayed: 'Delayed',
   concept: 'Concepts',
+  previous: 'Previous page',
+  next: 'Next page',
 }

@@ -1,4 +1,6 @@
 export default {
   delayed: '遅延',
   concept: 'テーマ',
+  previous: '前のページ',
+  next: '次のページ',
 }

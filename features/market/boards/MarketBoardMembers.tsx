@@ -1,0 +1,75 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { useStateOf } from '#app/kit/useStateOf.ts'
+import { FundamentalLoading } from '#features/market/panelParts.tsx'
+import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
+import { InstrumentOpenButton, ResearchCard } from '#features/market/research/researchParts.tsx'
+import { useResearchResource } from '#features/market/research/useResearchResource.ts'
+import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
+import { fetchPlateMembers } from '#market-data/reference/infoway/fetchPlateMembers.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { MAX_MEMBER_PAGES, MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
+
+interface MarketBoardMembersProps {
+  market: string
+  /** The board's code. */
+  plate: string
+  name: string
+}
+
+/** The members of a board, each of which opens on the chart. */
+export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersProps) {
+  const { t, locale } = useI18n()
+  const [page, setPage] = useStateOf(plate, 1)
+  const lang = marketOverviewLang(locale)
+  const { data, loading, error, retry } = useResearchResource(
+    `members:${market}:${plate}:${page}:${lang}`,
+    true,
+    (signal) => fetchPlateMembers(plate, page, lang, signal),
+    MINUTE_MS,
+  )
+  const pageCount = Math.min(MAX_MEMBER_PAGES, Math.max(1, Math.ceil((data?.total ?? 0) / MEMBER_PAGE_ROWS)))
+  return (
+    <ResearchCard
+      title={name}
+      aside={
+        pageCount > 1 && (
+          <>
+            <IconButton
+              size="xs"
+              icon={<Icon icon={ChevronLeft} size="sm" />}
+              aria-label={t('marketIntel.boards.previous')}
+              disabled={page === 1}
+              onClick={() => setPage(page - 1)}
+            />
+            {page}/{pageCount}
+            <IconButton
+              size="xs"
+              icon={<Icon icon={ChevronRight} size="sm" />}
+              aria-label={t('marketIntel.boards.next')}
+              disabled={page === pageCount}
+              onClick={() => setPage(page + 1)}
+            />
+          </>
+        )
+      }
+    >
+      {loading && !data && <FundamentalLoading label={t('marketIntel.common.loading')} />}
+      {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
+      <ul className="research-list">
+        {data?.members.map(({ symbol, name: memberName, last, changePct }) => (
+          <li key={symbol}>
+            <InstrumentOpenButton code={symbol} name={memberName} market={market} />
+            <span>{formatInstrumentPrice(last, market, symbol)}</span>
+            <span data-sign={Math.sign(changePct ?? 0)}>{withRealMinus(formatPercentLabel(changePct))}</span>
+          </li>
+        ))}
+      </ul>
+    </ResearchCard>
+  )
+}
