@@ -1,9 +1,8 @@
 import { StrictMode } from 'react'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { applyTheme } from '#app/kit/theme/applyTheme.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { closeTopMobileOverlay } from '#app/platform/back/closeTopMobileOverlay.ts'
 import { confirmDialog, useConfirmStore } from './confirm/confirmDialog.ts'
@@ -48,17 +47,6 @@ test('a dialog stays for its exit, can reopen during it, and leaves nothing when
   await rerender(<Sample open={false} />)
   await unmount()
   expect([dialogStack.getState().stack, document.body.style.overflow]).toEqual([[], ''])
-})
-
-test('the browser’s part of the title bar darkens with the page', async () => {
-  const meta = Object.assign(document.createElement('meta'), { name: 'theme-color' })
-  document.head.append(meta)
-  onTestFinished(() => meta.remove())
-  applyTheme('classic-light')
-  const { rerender } = await render(<Sample open />)
-  expect(meta.content).toBe('#adadad')
-  await rerender(<Sample open={false} />)
-  expect(meta.content).toBe('#ffffff')
 })
 
 test('the backdrop ignores the click that opened the dialog', async () => {

@@ -1,8 +1,6 @@
-import { useLayoutEffect, useRef, type MouseEvent } from 'react'
+import type { MouseEvent } from 'react'
 import { classNames } from '#app/kit/classNames.ts'
 import { keepClickInside } from '#app/kit/keepClickInside.ts'
-import { shadeBrowserFrame } from '#app/kit/theme/browserFrame.ts'
-import { parseRgba } from '#packages/core/theme/colorText.ts'
 import { useDialog } from './DialogContext.ts'
 import { useDialogZIndex } from './dialogStack.ts'
 
@@ -19,11 +17,6 @@ export interface DialogBackdropProps {
 export function DialogBackdrop({ blur = 'none', transparent = false, className }: DialogBackdropProps) {
   const { id, openedAtMs, isClosing, close } = useDialog()
   const zIndex = useDialogZIndex(id) - 1
-  const layer = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    const color = parseRgba(getComputedStyle(layer.current!).backgroundColor)
-    return isClosing || !color?.a ? undefined : shadeBrowserFrame(color.a)
-  }, [isClosing])
 
   function onClick(event: MouseEvent): void {
     keepClickInside(event)
@@ -33,7 +26,6 @@ export function DialogBackdrop({ blur = 'none', transparent = false, className }
 
   return (
     <div
-      ref={layer}
       aria-hidden
       className={classNames(
         'ks-dialog__backdrop',

@@ -2,7 +2,6 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseColorRgb, toHex } from '#packages/core/theme/colorText.ts'
 import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
-import { paintBrowserFrame } from './browserFrame.ts'
 import { resolveThemeId, themeModeOf, type ThemeMode } from './themeIds.ts'
 import { themeVariables, type CustomColors, type ThemeOverrides } from './themeVariables.ts'
 
@@ -24,8 +23,10 @@ export function applyTheme(id: string, customColors: CustomColors = {}, override
   for (const name of BOOT_VARIABLES) root.style.removeProperty(name)
   for (const [name, value] of Object.entries(variables)) root.style.setProperty(name, value)
   // The boot script takes only the "#" form.
-  const background = toHex(parseColorRgb(variables['--ks-ds-s-bg-canvas']!)!)
-  paintBrowserFrame(variables['--ks-ds-s-bg-default'])
+  const hexOf = (name: string) => toHex(parseColorRgb(variables[name]!)!)
+  const background = hexOf('--ks-ds-s-bg-canvas')
+  // The browser paints its own strip above the page, or the system's buttons beside it, like the title bar.
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', hexOf('--ks-ds-s-bg-default'))
   writeBootMirror({ mode, themeId, background })
   for (const listener of Array.from(listeners)) listener()
 }
