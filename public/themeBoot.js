@@ -1,7 +1,7 @@
 // Runs before the first frame, so that it has the colours of the last visit. app/kit/theme/applyTheme.ts stores them.
 ;(function themeBoot() {
   try {
-    const { mode, themeId, background } = JSON.parse(localStorage.getItem('ks:boot-theme') ?? '{}')
+    const { mode, themeId, background, frame } = JSON.parse(localStorage.getItem('ks:boot-theme') ?? '{}')
     const root = document.documentElement
     if (mode === 'light' || mode === 'dark') root.setAttribute('data-theme', mode)
     if (typeof themeId === 'string' && /^[a-z-]{1,32}$/.test(themeId)) root.setAttribute('data-theme-id', themeId)
@@ -10,7 +10,7 @@
     if (/^#[\da-f]{3,8}$/i.test(canvas)) {
       root.style.setProperty('--ks-ds-s-bg-canvas', canvas)
       root.style.setProperty('--ks-boot-canvas', canvas)
-      document.querySelector('meta[name="theme-color"]')?.setAttribute('content', canvas)
+      document.querySelector('meta[name="theme-color"]')?.setAttribute('content', frame ?? canvas)
     }
     if (mode === 'light') {
       root.style.setProperty('--ks-boot-seam', 'rgba(0, 0, 0, 0.06)')

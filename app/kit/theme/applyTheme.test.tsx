@@ -38,6 +38,7 @@ test('a change leaves nothing of the theme before, and is kept for the next firs
     mode: 'dark',
     themeId: 'eye-dark',
     background: '#1c1b19',
+    frame: '#242321',
   })
 })
 

@@ -25,9 +25,11 @@ export function applyTheme(id: string, customColors: CustomColors = {}, override
   // The boot script takes only the "#" form.
   const hexOf = (name: string) => toHex(parseColorRgb(variables[name]!)!)
   const background = hexOf('--ks-ds-s-bg-canvas')
-  // The browser paints its own strip above the page, or the system's buttons beside it, like the title bar.
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', hexOf('--ks-ds-s-bg-default'))
-  writeBootMirror({ mode, themeId, background })
+  // The browser gives this colour to its own part of the title bar. Beside each change of it, a desktop window shows the
+  // page's address for some seconds, which moves the controls. So the boot script sets the same one.
+  const frame = hexOf('--ks-ds-s-bg-default')
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', frame)
+  writeBootMirror({ mode, themeId, background, frame })
   for (const listener of Array.from(listeners)) listener()
 }
 
@@ -45,7 +47,7 @@ function markRoot(root: HTMLElement, themeId: ThemeId, mode: ThemeMode): void {
   root.classList.add(`theme-${mode}`, `theme-id-${themeId}`)
 }
 
-function writeBootMirror(mirror: { mode: ThemeMode; themeId: ThemeId; background: string }): void {
+function writeBootMirror(mirror: { mode: ThemeMode; themeId: ThemeId; background: string; frame: string }): void {
   try {
     localStorage.setItem(BOOT_MIRROR_KEY, JSON.stringify(mirror))
   } catch (error) {
