@@ -4,9 +4,17 @@ import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useMarketQuote } from '#features/market/MarketQuoteContext.ts'
-import { FactList, formatQuantity, FundamentalLoading, SectionNote } from '#features/market/panelParts.tsx'
+import {
+  FactList,
+  formatQuantity,
+  FundamentalLoading,
+  LoginToViewState,
+  SectionNote,
+} from '#features/market/panelParts.tsx'
+import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 
 const ratioText = (value: MaybeNumber) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
 
@@ -14,7 +22,10 @@ const ratioText = (value: MaybeNumber) => (isFiniteNumber(value) ? formatFixed(v
 export function QuoteOverviewPanel() {
   const { t } = useI18n()
   const { currentSymbol: stock, lastCandle, quoteSnapshot: quote, dailyBasic, freshnessTag } = useMarketQuote()
-  if (!stock || !lastCandle) return <FundamentalLoading label={t('common.loading')} />
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
+  if (!stock || !lastCandle) {
+    return isSignedIn ? <FundamentalLoading label={t('common.loading')} /> : <LoginToViewState />
+  }
   const [open, high, low] = [
     quote?.open ?? lastCandle.open,
     quote?.high ?? lastCandle.high,
@@ -73,12 +84,16 @@ function DayRange({ low, high, open, price, textOf }: DayRangeProps) {
   )
 }
 
+const NO_FIGURES: Partial<DailyBasic> = {}
+
 /** What the company is worth at this price. */
 export function DetailsPanel() {
   const { t } = useI18n()
   const { dailyBasic } = useMarketQuote()
-  if (!dailyBasic) return <FundamentalLoading label={t('common.loading')} />
-  const { peTtm, pb, psTtm, dvTtm, totalMv, circMv, totalShare, floatShare } = dailyBasic
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
+  if (!isSignedIn) return <LoginToViewState />
+  // The figures keep their places while they load, and for an instrument without any.
+  const { peTtm, pb, psTtm, dvTtm, totalMv, circMv, totalShare, floatShare } = dailyBasic ?? NO_FIGURES
   return (
     <FactList
       facts={[
