@@ -32,7 +32,7 @@ export class DesktopProcess {
     return page
   }
 
-  /** The program starts its browser first, and nothing else where the services run already. */
+  /** The program starts nothing but its browser where the services run already. It is 0 while there is none. */
   get browserProcessId(): number {
     const id = this.child!.pid
     return Number(readFileSync(`/proc/${id}/task/${id}/children`, 'utf8').split(' ')[0])
@@ -46,8 +46,11 @@ export class DesktopProcess {
 
   async stop(signal: NodeJS.Signals = 'SIGTERM'): Promise<void> {
     if (this.child?.exitCode !== null || this.child.signalCode !== null) return
+    const browserId = this.browserProcessId
     this.child.kill(signal)
     await once(this.child, 'exit')
+    // A browser whose host was killed notices that by itself, a moment later.
+    while (browserId && isRunning(browserId)) await wait(POLL_MS)
   }
 
   async close(): Promise<void> {
@@ -58,6 +61,14 @@ export class DesktopProcess {
   private spawn(): ChildProcess {
     const env = { ...process.env, ...this.settings }
     return spawn(process.execPath, [resolve('dist/node/desktop.js')], { env, stdio: 'inherit' })
+  }
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0)
+  } catch {
+    return false
   }
 }
 

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright'
 import { expect, onTestFinished } from 'vitest'
 import { DesktopProcess } from '#e2e/desktop/DesktopProcess.ts'
 import { ServicesProcess } from '#e2e/harness/ServicesProcess.ts'
@@ -24,12 +25,7 @@ trial('a desktop window keeps what it has stored, whichever of its processes is 
   for (let kill = 0; kill < trial.scaled(KILLS); kill++) {
     const page = await desktop.start()
     await untilOpen(page)
-    page.on('console', (message) => {
-      const [mark, key] = message.text().split(' ')
-      if (mark === 'stored') confirmed.add(key!)
-    })
-    // It goes on until something ends.
-    const storing = page.evaluate(storeWithoutEnd, { kill, length: TEXT_LENGTH }).catch(() => {})
+    const storing = keepStoring(page, kill, confirmed)
     await expect.poll(() => [...confirmed].some((key) => key.startsWith(`${kill}-`))).toBe(true)
     await wait(trial.random() * MAX_STORING_MS)
     const victim = VICTIMS[Math.floor(trial.random() * VICTIMS.length)]!
@@ -49,9 +45,16 @@ trial('a desktop window keeps what it has stored, whichever of its processes is 
   trial.figures['confirmed values'] = confirmed.size
 })
 
-async function storeWithoutEnd({ kill, length }: { kill: number; length: number }) {
+/** Goes on until the page can store nothing more, and notes each value that it was told is stored. */
+async function keepStoring(page: Page, kill: number, confirmed: Set<string>) {
   for (let number = 0; ; number++) {
     const key = `${kill}-${number}:editorDraft`
-    if ((await desktopBridge!.storeSet!(key, 'x'.repeat(length))) === true) console.log(`stored ${key}`)
+    const isStored = await page.evaluate(storeText, { key, length: TEXT_LENGTH }).catch(() => undefined)
+    if (isStored === undefined) return
+    if (isStored === true) confirmed.add(key)
   }
+}
+
+function storeText({ key, length }: { key: string; length: number }) {
+  return desktopBridge!.storeSet!(key, 'x'.repeat(length))
 }
