@@ -14,7 +14,7 @@ function figureOf(page: Page, label: string): Promise<string> {
   return page.locator('.capital__figures div').filter({ hasText: label }).locator('dd').innerText()
 }
 
-test('a holding, a sale, a dividend and the capital add up to the cent, here and on another device', async () => {
+test('a holding, a sale, a dividend and the capital add up to the cent, also on another device, which clears them', async () => {
   const account = await registerAccount()
   const page = await openWorkbench('/', { account })
   await openHoldings(page)
@@ -49,4 +49,13 @@ test('a holding, a sale, a dividend and the capital add up to the cent, here and
   await other.getByRole('button', { name: 'Capital and cash' }).click()
   await expect.poll(() => figureOf(other, 'Cash')).toBe('16,037.66')
   expect(await figureOf(other, 'Realized P&L')).toBe('+975.32')
+  await other.keyboard.press('Escape')
+
+  await other.getByRole('button', { name: 'Show all figures' }).click()
+  await other.getByRole('button', { name: 'Clear the ledger' }).click()
+  await other.getByText('Trades: 3').waitFor()
+  await other.getByRole('button', { name: 'Clear ledger' }).click()
+  await other.getByText('No holdings yet').first().waitFor()
+  await page.reload()
+  await page.getByText('No holdings yet').waitFor()
 })

@@ -1,6 +1,6 @@
 // How the holdings' screens read and write numbers. Money is rounded half up, and only here.
 import { Decimal } from '#packages/core/math/Decimal.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 
 /** Commas only where they group thousands: in "1,5" somebody may have meant one and a half. */
 const PLAIN_NUMBER = /^-?(\d+|\d{1,3}(,\d{3})+)?(\.\d*)?$/
@@ -17,8 +17,9 @@ export function toFieldText(value: number): string {
   return new Decimal(value).toFixed()
 }
 
-/** 1234567.891 gives 1,234,567.89. */
-export function formatHoldingNumber(value: number, decimals = MONEY_DECIMALS): string {
+/** 1234567.891 gives 1,234,567.89, and null what stands for a missing number. */
+export function formatHoldingNumber(value: number | null, decimals = MONEY_DECIMALS): string {
+  if (value === null) return MISSING_NUMBER
   const rounded = new Decimal(value).toDecimalPlaces(decimals)
   const [whole = '', fraction] = rounded.abs().toFixed(decimals).split('.')
   const size = whole.replace(/\B(?=(\d{3})+$)/g, ',') + (fraction ? `.${fraction}` : '')
@@ -26,9 +27,9 @@ export function formatHoldingNumber(value: number, decimals = MONEY_DECIMALS): s
 }
 
 /** With a plus above zero. What rounds to zero has no sign. */
-export function formatSignedAmount(value: number, decimals = MONEY_DECIMALS): string {
+export function formatSignedAmount(value: number | null, decimals = MONEY_DECIMALS): string {
   const text = formatHoldingNumber(value, decimals)
-  return new Decimal(value).toDecimalPlaces(decimals).gt(0) ? `+${text}` : text
+  return value !== null && new Decimal(value).toDecimalPlaces(decimals).gt(0) ? `+${text}` : text
 }
 
 /** How many decimals a column needs so that it shows all of its numbers whole, with their points in one line. */

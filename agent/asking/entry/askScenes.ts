@@ -47,6 +47,15 @@ export const ASK_SCENES: Record<string, AskScene> = {
     ],
     opensMenu: true,
   },
+  'trade.record': {
+    labelKey: 'askAi.scene.trade',
+    subjectKey: 'askAi.subject.trade',
+    presets: [
+      { intent: 'timing', ask: 'askAi.question.tradeTiming' },
+      { intent: 'since', ask: 'askAi.question.newsPrice' },
+    ],
+    opensMenu: true,
+  },
   'research.financials': researchScene('askAi.subject.financials'),
   'research.valuation': researchScene('askAi.subject.valuation'),
   'research.ratings': researchScene('askAi.subject.ratings'),

@@ -31,3 +31,8 @@ export function alertObjectKey({
 export function lessonEntryObjectKey(lessonId: string): string {
   return `lesson:${lessonId}`
 }
+
+/** One entry of a holding's ledger. */
+export function tradeObjectKey(holdingId: string, tradeId: string): string {
+  return `trade:${holdingId}:${tradeId}`
+}

@@ -5,8 +5,8 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
-
-export type HoldingAction = 'buy' | 'sell' | 'dividend' | 'trades' | 'delete'
+import type { HoldingAction } from '#features/holdings/useHoldingDialogs.tsx'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 
 const RECORDS: [HoldingAction, labelKey: string][] = [
   ['buy', 'reviewFlow.tradeHistory.recordBuy'],
@@ -16,10 +16,11 @@ const RECORDS: [HoldingAction, labelKey: string][] = [
 
 interface HoldingRowMenuProps {
   name: string
+  holding: Holding
   onAction: (action: HoldingAction) => void
 }
 
-export function HoldingRowMenu({ name, onAction }: HoldingRowMenuProps) {
+export function HoldingRowMenu({ name, holding, onAction }: HoldingRowMenuProps) {
   const { t } = useI18n()
   const { button, dropdown } = useDropdown()
   const label = t('holdingDay.view.menuAria', { name })
@@ -35,18 +36,30 @@ export function HoldingRowMenu({ name, onAction }: HoldingRowMenuProps) {
       <IconButton
         {...button}
         size="xs"
-        className="holding-row__menu"
+        className="holding-menu"
         icon={<Icon icon={Ellipsis} size="sm" />}
         aria-label={label}
         aria-haspopup="menu"
       />
       <MenuOrSheet {...dropdown} label={label} placement="bottom-end">
-        {RECORDS.map(([action, labelKey]) => (
-          <MenuItem key={action} {...item(action, labelKey)} />
-        ))}
-        <MenuSeparator />
-        <MenuItem {...item('trades', 'holdingDay.view.menu.trades')} />
-        <MenuItem danger {...item('delete', 'reviewFlow.holdingsStep.delete.title')} />
+        {holding.deletedAt ? (
+          <MenuItem {...item('restore', 'reviewFlow.holdingsStep.action.restore')} />
+        ) : (
+          <>
+            {RECORDS.map(([action, labelKey]) => (
+              <MenuItem key={action} {...item(action, labelKey)} />
+            ))}
+            <MenuSeparator />
+            <MenuItem {...item('trades', 'holdingDay.view.menu.trades')} />
+            <MenuItem
+              {...item(
+                'toggleHidden',
+                holding.status === 'hidden' ? 'reviewFlow.holdingsStep.row.unhide' : 'reviewFlow.holdingsStep.row.hide',
+              )}
+            />
+            <MenuItem danger {...item('delete', 'reviewFlow.holdingsStep.delete.title')} />
+          </>
+        )}
       </MenuOrSheet>
     </>
   )

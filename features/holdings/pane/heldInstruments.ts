@@ -23,11 +23,11 @@ export interface HeldInstrument {
   currency: string
 }
 
-/** The open holdings, the largest by cost first, so that no tick moves a row. */
-export function heldInstrumentsOf(holdings: readonly Holding[]): HeldInstrument[] {
+/** The open holdings unless told otherwise, the largest by cost first, so that no tick moves a row. */
+export function heldInstrumentsOf(holdings: readonly Holding[], isListed = isOpenHolding): HeldInstrument[] {
   const costOf = ({ quantity, avgCost }: Holding) => decimalProduct(quantity, avgCost)
   return holdings
-    .filter(({ deletedAt, quantity, status }) => !deletedAt && quantity > 0 && status !== 'hidden')
+    .filter(isListed)
     .toSorted((a, b) => costOf(b) - costOf(a))
     .map((holding) => ({
       holding,
@@ -35,6 +35,10 @@ export function heldInstrumentsOf(holdings: readonly Holding[]): HeldInstrument[
       stock: holdingInstrument(holding),
       currency: holdingCurrency(holding),
     }))
+}
+
+function isOpenHolding({ deletedAt, quantity, status }: Holding): boolean {
+  return !deletedAt && quantity > 0 && status !== 'hidden'
 }
 
 /** A wrong ledger has no value, and neither has a holding in another currency than its market's prices. */

@@ -8,6 +8,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { formatHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
+import { ReviewTradeRecordAskButton } from '#features/review/asking/ReviewTradeRecordAskButton.tsx'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { bookSnapshotsOf, noteTextOf } from '#packages/core/review/ledger/bookSnapshots.ts'
 import {
@@ -42,13 +43,15 @@ export interface FormRequest {
 
 interface TradeHistoryProps {
   holding: Holding
+  /** The user has asked the agent about an entry. */
+  onAsked?: (() => void) | undefined
   /** The form that is open from the start. */
   initialRequest?: FormRequest | undefined
   currentQuote?: string | undefined
 }
 
 /** One holding's ledger: its entries, what the broker's books said, and its earlier versions. */
-export function TradeHistory({ holding, initialRequest, currentQuote }: TradeHistoryProps) {
+export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }: TradeHistoryProps) {
   const { t } = useI18n()
   const [request, setRequest] = useState<(FormRequest & { key: string }) | null>(() => keyed(initialRequest))
   const [error, setError] = useState<LedgerError | null>(null)
@@ -116,7 +119,9 @@ export function TradeHistory({ holding, initialRequest, currentQuote }: TradeHis
       )}
       {trades.length > 0 ? (
         <TradeTable
+          holding={holding}
           trades={trades}
+          onAsked={onAsked}
           onEdit={(trade) => open({ kind: tradeKindOf(trade), side: trade.side, trade })}
           onRemove={(trade) => void remove(trade)}
         />
@@ -133,13 +138,13 @@ function keyed(request: FormRequest | undefined) {
   return request ? { ...request, key: crypto.randomUUID() } : null
 }
 
-interface TradeTableProps {
+interface TradeTableProps extends Pick<TradeHistoryProps, 'holding' | 'onAsked'> {
   trades: readonly LedgerTrade[]
   onEdit: (trade: LedgerTrade) => void
   onRemove: (trade: LedgerTrade) => void
 }
 
-function TradeTable({ trades, onEdit, onRemove }: TradeTableProps) {
+function TradeTable({ holding, onAsked, trades, onEdit, onRemove }: TradeTableProps) {
   const { t } = useI18n()
   const amountOf = (trade: LedgerTrade) => (trade.kind === 'dividend' ? (trade.cashAmount ?? 0) : trade.price)
   const decimals = {
@@ -189,6 +194,7 @@ function TradeTable({ trades, onEdit, onRemove }: TradeTableProps) {
                 </span>
               </td>
               <td className="trade-history__actions">
+                <ReviewTradeRecordAskButton holding={holding} trade={trade} trades={trades} onAsked={onAsked} />
                 <IconButton
                   size="sm"
                   icon={<Icon icon={Pencil} size="sm" />}

@@ -27,7 +27,7 @@ export function TradeHistoryDialog({ holding, onClose, ...history }: TradeHistor
       closeLabel={t('reviewFlow.common.close')}
     >
       <DialogBody>
-        <TradeHistory holding={holding} {...history} />
+        <TradeHistory holding={holding} onAsked={onClose} {...history} />
       </DialogBody>
     </TitledDialog>
   )

@@ -6,4 +6,5 @@ export default {
   newsMeaning: 'What does it say?',
   newsPrice: 'How has the price moved since?',
   researchMeaning: 'What does it say?',
+  tradeTiming: 'Where did the chart stand at these trades?',
 }

@@ -6,4 +6,5 @@ export default {
   newsMeaning: '何が書かれていますか？',
   newsPrice: 'その後の値動きは？',
   researchMeaning: '何を示していますか？',
+  tradeTiming: '取引時のチャートはどの位置でしたか？',
 }

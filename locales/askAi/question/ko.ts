@@ -6,4 +6,5 @@ export default {
   newsMeaning: '무슨 내용인가요?',
   newsPrice: '이후 가격은 어떻게 움직였나요?',
   researchMeaning: '무엇을 말해 주나요?',
+  tradeTiming: '거래 시점의 차트는 어떤 상태였나요?',
 }

@@ -6,4 +6,5 @@ export default {
   newsMeaning: '这条新闻说了什么？',
   newsPrice: '之后价格怎么走？',
   researchMeaning: '说明了什么？',
+  tradeTiming: '这些交易时图表处于什么位置？',
 }

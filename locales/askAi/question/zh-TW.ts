@@ -6,4 +6,5 @@ export default {
   newsMeaning: '這則新聞說了什麼？',
   newsPrice: '之後價格怎麼走？',
   researchMeaning: '說明了什麼？',
+  tradeTiming: '這些交易時圖表處於什麼位置？',
 }

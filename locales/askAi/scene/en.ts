@@ -4,4 +4,5 @@ export default {
   alert: 'Ask AI about this alert',
   news: 'Ask AI about this news',
   research: 'Ask AI about this data',
+  trade: 'Ask AI about this trade',
 }

@@ -4,4 +4,5 @@ export default {
   alert: 'AIにこのアラートを聞く',
   news: 'AIにこのニュースを聞く',
   research: 'このデータをAIに聞く',
+  trade: 'AIにこの取引を聞く',
 }

@@ -4,4 +4,5 @@ export default {
   alert: '이 시세 알림을 AI에 묻기',
   news: '이 뉴스를 AI에 묻기',
   research: '이 데이터를 AI에 묻기',
+  trade: '이 거래를 AI에 묻기',
 }

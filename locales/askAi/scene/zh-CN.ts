@@ -4,4 +4,5 @@ export default {
   alert: '问 AI 这次预警',
   news: '问 AI 这条新闻',
   research: '就此数据问 AI',
+  trade: '问 AI 这笔交易',
 }

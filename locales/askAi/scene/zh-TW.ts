@@ -4,4 +4,5 @@ export default {
   alert: '問 AI 這次警示',
   news: '問 AI 這則新聞',
   research: '就此資料問 AI',
+  trade: '問 AI 這筆交易',
 }

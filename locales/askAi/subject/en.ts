@@ -6,4 +6,5 @@ export default {
   valuation: 'The valuation of {symbol}: {metrics}',
   ratings: 'What analysts say of {symbol}: {summary}',
   events: 'The events of {symbol}',
+  trade: 'My trades in {symbol}. Bought: {buy}. Sold: {sell}',
 }

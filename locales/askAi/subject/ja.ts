@@ -6,4 +6,5 @@ export default {
   valuation: '{symbol}の評価：{metrics}',
   ratings: '{symbol}のアナリスト評価：{summary}',
   events: '{symbol}のイベント',
+  trade: '{symbol}の取引。買い：{buy}。売り：{sell}',
 }

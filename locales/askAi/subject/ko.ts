@@ -6,4 +6,5 @@ export default {
   valuation: '{symbol}의 가치 평가: {metrics}',
   ratings: '{symbol}의 애널리스트 평가: {summary}',
   events: '{symbol}의 이벤트',
+  trade: '{symbol} 거래. 매수: {buy}. 매도: {sell}',
 }

@@ -6,4 +6,5 @@ export default {
   valuation: '{symbol} 的評價：{metrics}',
   ratings: '機構對 {symbol} 的評等：{summary}',
   events: '{symbol} 的公司事件',
+  trade: '我在{symbol}的交易。買進：{buy}。賣出：{sell}',
 }

@@ -3,4 +3,28 @@ export default {
   menu: {
     trades: 'Trade history',
   },
+  title: 'Holdings',
+  open: 'Show all figures',
+  currencyAria: 'Currency',
+  listedAria: 'Other holdings',
+  hidden: 'Hidden',
+  removed: 'Deleted',
+  summaryAria: 'Summary',
+  col: {
+    nameCode: 'Instrument',
+    cost: 'Cost',
+  },
+  closedAria: 'Closed positions',
+  closedCol: {
+    span: 'Held',
+    max: 'Largest size',
+    costSell: 'Cost / last sale',
+    pnl: 'Realized P&L',
+    after: 'Since then',
+  },
+  closedSpan: '{first} to {closed} · days: {days}',
+  closedMax: '{shares} · cost {invested}',
+  missed: 'Rose after the sale',
+  dodged: 'Fell after the sale',
+  closedMore: 'Show more ({n})',
 }

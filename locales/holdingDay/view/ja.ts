@@ -3,4 +3,28 @@ export default {
   menu: {
     trades: '取引履歴',
   },
+  title: '保有銘柄',
+  open: 'すべての数値を見る',
+  currencyAria: '通貨',
+  listedAria: 'その他の保有銘柄',
+  hidden: '非表示',
+  removed: '削除済み',
+  summaryAria: 'まとめ',
+  col: {
+    nameCode: '銘柄',
+    cost: '取得単価',
+  },
+  closedAria: '手仕舞い済み',
+  closedCol: {
+    span: '保有期間',
+    max: '最大保有',
+    costSell: '取得単価/最終売値',
+    pnl: '実現損益',
+    after: '売却後',
+  },
+  closedSpan: '{first}〜{closed} · {days}日',
+  closedMax: '{shares} · 取得額{invested}',
+  missed: '売却後に上昇',
+  dodged: '売却後に下落',
+  closedMore: 'さらに表示（{n}）',
 }

@@ -3,4 +3,28 @@ export default {
   menu: {
     trades: '거래 내역',
   },
+  title: '보유 종목',
+  open: '전체 수치 보기',
+  currencyAria: '통화',
+  listedAria: '기타 보유 종목',
+  hidden: '숨김',
+  removed: '삭제됨',
+  summaryAria: '요약',
+  col: {
+    nameCode: '종목',
+    cost: '단가',
+  },
+  closedAria: '청산한 종목',
+  closedCol: {
+    span: '보유 기간',
+    max: '최대 보유',
+    costSell: '단가/마지막 매도가',
+    pnl: '실현 손익',
+    after: '매도 후',
+  },
+  closedSpan: '{first}~{closed} · {days}일',
+  closedMax: '{shares} · 매입액 {invested}',
+  missed: '매도 후 상승',
+  dodged: '매도 후 하락',
+  closedMore: '더 보기({n})',
 }

@@ -3,4 +3,28 @@ export default {
   menu: {
     trades: '交易记录',
   },
+  title: '持仓',
+  open: '查看全部数据',
+  currencyAria: '币种',
+  listedAria: '其他持仓',
+  hidden: '已隐藏',
+  removed: '已删除',
+  summaryAria: '汇总',
+  col: {
+    nameCode: '标的',
+    cost: '成本',
+  },
+  closedAria: '已清仓',
+  closedCol: {
+    span: '持有时间',
+    max: '最大持仓',
+    costSell: '成本 / 最后卖价',
+    pnl: '已实现盈亏',
+    after: '卖出后',
+  },
+  closedSpan: '{first} 至 {closed} · {days} 天',
+  closedMax: '{shares} · 成本 {invested}',
+  missed: '卖出后上涨',
+  dodged: '卖出后下跌',
+  closedMore: '显示更多（{n}）',
 }

@@ -3,4 +3,28 @@ export default {
   menu: {
     trades: '交易紀錄',
   },
+  title: '持股',
+  open: '查看全部資料',
+  currencyAria: '幣別',
+  listedAria: '其他持股',
+  hidden: '已隱藏',
+  removed: '已刪除',
+  summaryAria: '彙總',
+  col: {
+    nameCode: '標的',
+    cost: '成本',
+  },
+  closedAria: '已出清',
+  closedCol: {
+    span: '持有時間',
+    max: '最大持股',
+    costSell: '成本 / 最後賣價',
+    pnl: '已實現損益',
+    after: '賣出後',
+  },
+  closedSpan: '{first} 至 {closed} · {days} 天',
+  closedMax: '{shares} · 成本 {invested}',
+  missed: '賣出後上漲',
+  dodged: '賣出後下跌',
+  closedMore: '顯示更多（{n}）',
 }

@@ -3,7 +3,7 @@ export default {
     marketValue: 'Market value',
   },
   action: {
-    restore: 'Undo',
+    restore: 'Restore',
   },
   delete: {
     title: 'Delete holding',
@@ -11,5 +11,9 @@ export default {
   cloudError: {
     pending: 'Saved on this device, not yet synced. {error}',
     unavailable: 'The latest ledger could not be loaded. {error}',
+  },
+  row: {
+    hide: 'Hide',
+    unhide: 'Show again',
   },
 }

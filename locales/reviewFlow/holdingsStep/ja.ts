@@ -12,4 +12,8 @@ export default {
     pending: 'この端末に保存済みです。まだ同期していません。{error}',
     unavailable: '最新の記録を読み込めませんでした。{error}',
   },
+  row: {
+    hide: '非表示にする',
+    unhide: '再表示する',
+  },
 }

@@ -3,7 +3,7 @@ export default {
     marketValue: '평가액',
   },
   action: {
-    restore: '실행 취소',
+    restore: '복원',
   },
   delete: {
     title: '보유 종목 삭제',
@@ -11,5 +11,9 @@ export default {
   cloudError: {
     pending: '이 기기에 저장되었으며 아직 동기화되지 않았습니다. {error}',
     unavailable: '최신 기록을 불러오지 못했습니다. {error}',
+  },
+  row: {
+    hide: '숨기기',
+    unhide: '다시 표시',
   },
 }

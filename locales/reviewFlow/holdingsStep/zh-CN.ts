@@ -3,7 +3,7 @@ export default {
     marketValue: '市值',
   },
   action: {
-    restore: '撤销',
+    restore: '恢复',
   },
   delete: {
     title: '删除持仓',
@@ -11,5 +11,9 @@ export default {
   cloudError: {
     pending: '已保存在本机，尚未同步。{error}',
     unavailable: '最新账本加载失败。{error}',
+  },
+  row: {
+    hide: '隐藏',
+    unhide: '取消隐藏',
   },
 }

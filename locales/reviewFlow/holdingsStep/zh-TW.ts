@@ -3,7 +3,7 @@ export default {
     marketValue: '市值',
   },
   action: {
-    restore: '復原',
+    restore: '還原',
   },
   delete: {
     title: '刪除持股',
@@ -11,5 +11,9 @@ export default {
   cloudError: {
     pending: '已儲存在本機，尚未同步。{error}',
     unavailable: '最新帳本載入失敗。{error}',
+  },
+  row: {
+    hide: '隱藏',
+    unhide: '取消隱藏',
   },
 }

@@ -1,0 +1,90 @@
+import { useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import {
+  formatHoldingNumber,
+  formatSignedAmount,
+  sharedDecimals,
+  valueTone,
+} from '#features/holdings/holdingNumbers.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatSignedPercent } from '#state/review/model/model.ts'
+import type { ClosedPosition } from './closedPositions.ts'
+
+const ROWS_AT_ONCE = 10
+const PRICE_DECIMALS = 3
+const UNKNOWN = '—'
+
+interface ClosedPositionsTableProps {
+  records: readonly ClosedPosition[]
+  /** Opens the trades of a holding. */
+  onOpen: (id: string) => void
+}
+
+/** How finished positions ended, and what the price has done since. */
+export function ClosedPositionsTable({ records, onOpen }: ClosedPositionsTableProps) {
+  const { t } = useI18n()
+  const [shownCount, setShownCount] = useState(ROWS_AT_ONCE)
+  const percent = (value: number | null) => (value === null ? UNKNOWN : withRealMinus(formatSignedPercent(value)))
+  const hiddenCount = records.length - shownCount
+  return (
+    <div>
+      <table className="holdings-table" aria-label={t('holdingDay.view.closedAria')}>
+        <thead>
+          <tr>
+            <th>{t('holdingDay.view.col.nameCode')}</th>
+            <th data-minor>{t('holdingDay.view.closedCol.span')}</th>
+            <th data-number data-minor>
+              {t('holdingDay.view.closedCol.max')}
+            </th>
+            <th data-number>{t('holdingDay.view.closedCol.costSell')}</th>
+            <th data-number>{t('holdingDay.view.closedCol.pnl')}</th>
+            <th data-number>{t('holdingDay.view.closedCol.after')}</th>
+          </tr>
+        </thead>
+        <tbody>
+          {records.slice(0, shownCount).map((record) => (
+            <tr key={record.key}>
+              <td>
+                <button type="button" className="holdings-table__name" onClick={() => onOpen(record.key)}>
+                  {record.name}
+                </button>
+                <small>{record.symbol}</small>
+              </td>
+              <td data-minor>
+                {t('holdingDay.view.closedSpan', {
+                  first: record.firstOn.slice(5),
+                  closed: record.closedOn.slice(5),
+                  days: record.days,
+                })}
+              </td>
+              <td data-number data-minor>
+                {t('holdingDay.view.closedMax', {
+                  shares: formatHoldingNumber(record.maxQuantity, sharedDecimals([record.maxQuantity])),
+                  invested: formatHoldingNumber(record.invested, 0),
+                })}
+              </td>
+              <td data-number>
+                {formatHoldingNumber(record.avgCost, PRICE_DECIMALS)}
+                <small>{formatHoldingNumber(record.sellPrice, PRICE_DECIMALS)}</small>
+              </td>
+              <td data-number className={`hv-${valueTone(record.realizedPnl)}`}>
+                {formatSignedAmount(record.realizedPnl)}
+                <small>{percent(record.realizedPct)}</small>
+              </td>
+              <td data-number className={`hv-${valueTone(record.afterPct)}`}>
+                {percent(record.afterPct)}
+                {record.afterKind && <small>{t(`holdingDay.view.${record.afterKind}`)}</small>}
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+      {hiddenCount > 0 && (
+        <Button size="sm" variant="ghost" onClick={() => setShownCount(shownCount + ROWS_AT_ONCE)}>
+          {t('holdingDay.view.closedMore', { n: hiddenCount })}
+        </Button>
+      )}
+    </div>
+  )
+}

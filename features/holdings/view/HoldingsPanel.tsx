@@ -1,0 +1,27 @@
+import { useEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { HoldingsView } from './HoldingsView.tsx'
+
+/** The holdings as a panel over the workbench, which stays usable beside it. */
+export function HoldingsPanel({ onClose }: { onClose: () => void }) {
+  const { t } = useI18n()
+  const panel = useRef<HTMLDivElement>(null)
+  useEffect(() => panel.current?.focus({ preventScroll: true }), [])
+  useEscapeClose(onClose, true, panel)
+  return createPortal(
+    <FloatingPanel
+      ref={panel}
+      role="region"
+      tabIndex={-1}
+      className="holdings-panel is-fixed"
+      title={t('holdingDay.view.title')}
+      onClose={onClose}
+    >
+      <HoldingsView />
+    </FloatingPanel>,
+    document.body,
+  )
+}

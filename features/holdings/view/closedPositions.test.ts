@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { buildClosedPositions } from './closedPositions.ts'
+
+test('a position that was closed twice tells of its last stretch, its largest size and all its purchases', () => {
+  const holding = holdingOf([
+    entry('buy 100 @10 -5 2026-01-05'),
+    entry('sell 100 @12 2026-01-09'),
+    entry('buy 100 @11 2026-02-02'),
+    entry('buy 100 @13 -10 2026-02-03'),
+    entry('sell 200 @10 2026-02-12'),
+  ])
+  expect(buildClosedPositions([holding], () => 11)).toEqual([
+    {
+      key: holding.id,
+      name: holding.name,
+      symbol: '600519.SH',
+      firstOn: '2026-02-02',
+      closedOn: '2026-02-12',
+      days: 10,
+      maxQuantity: 200,
+      invested: 2410,
+      avgCost: expect.closeTo(34 / 3),
+      sellPrice: 10,
+      realizedPnl: -215,
+      realizedPct: expect.closeTo((-215 / 3400) * 100),
+      afterPct: 10,
+      afterKind: 'missed',
+    },
+  ])
+})
+
+test('what is still held, was deleted or oversells is not among them', () => {
+  const sold = [entry('buy 100 @10'), entry('sell 100 @12')]
+  const others = [
+    holdingOf([entry('buy 100 @10'), entry('sell 50 @12')]),
+    holdingOf(sold, { deletedAt: 1 }),
+    holdingOf([entry('buy 100 @10'), entry('sell 200 @12')]),
+  ]
+  expect(buildClosedPositions(others, () => null)).toEqual([])
+})

@@ -1,0 +1,102 @@
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { Decimal, decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { ledgerTradesOf, tradeKindOf, type Holding, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
+import { compareLedgerTrades } from '#packages/core/review/ledger/ledgerOrder.ts'
+
+/** A holding that was sold out, and how it ended. */
+export interface ClosedPosition {
+  /** The holding's id. */
+  key: string
+  name: string
+  symbol: string
+  /** When the last stretch of holding it began and ended. */
+  firstOn: string
+  closedOn: string
+  /** Whole calendar days between the two. */
+  days: number
+  maxQuantity: number
+  /** What it had cost, with fees, when it was largest. */
+  invested: number
+  /** Without fees, over all purchases. */
+  avgCost: number
+  sellPrice: number
+  realizedPnl: number
+  /** In percent of all purchases. */
+  realizedPct: number | null
+  /** How far the price has moved since the last sale, in percent. */
+  afterPct: number | null
+  afterKind: 'missed' | 'dodged' | null
+}
+
+/** The newest first. A wrong ledger can't tell how its holding ended, and is left out. */
+export function buildClosedPositions(
+  holdings: readonly Holding[],
+  priceOf: (holding: Holding) => number | null,
+): ClosedPosition[] {
+  return holdings
+    .filter(({ deletedAt }) => !deletedAt)
+    .flatMap((holding) => closedPositionOf(holding, priceOf(holding)) ?? [])
+    .sort((a, b) => (a.closedOn === b.closedOn ? a.name.localeCompare(b.name) : a.closedOn < b.closedOn ? 1 : -1))
+}
+
+function closedPositionOf(holding: Holding, price: number | null): ClosedPosition | null {
+  const { id: key, name, symbol, buyDate } = holding
+  const trades = ledgerTradesOf(holding)
+  const { quantity, invalidTrade, realizedPnl } = computePositionFromTrades(trades)
+  const moves = trades.filter((trade) => ['opening', 'trade'].includes(tradeKindOf(trade))).sort(compareLedgerTrades)
+  const lastSale = moves.findLast((trade) => trade.side === 'sell' && trade.quantity > 0)
+  if (quantity > 0 || invalidTrade || !lastSale) return null
+  const { date: closedOn, price: sellPrice } = lastSale
+  const firstOn = holdingCycleStart(moves, closedOn) ?? buyDate ?? closedOn
+  const { bought, paid, ...largest } = sumPurchases(moves)
+  const afterPct = price && price > 0 && sellPrice > 0 ? ((price - sellPrice) / sellPrice) * 100 : null
+  return {
+    key,
+    name,
+    symbol,
+    firstOn,
+    closedOn,
+    days: Math.max(0, dayOfDateKey(closedOn) - dayOfDateKey(firstOn)),
+    ...largest,
+    avgCost: bought > 0 ? new Decimal(paid).div(bought).toNumber() : 0,
+    sellPrice,
+    realizedPnl,
+    realizedPct: paid > 0 ? (realizedPnl / paid) * 100 : null,
+    afterPct,
+    afterKind: !afterPct ? null : afterPct > 0 ? 'missed' : 'dodged',
+  }
+}
+
+/** When the stretch of holding began that was under way, or had just ended, on a date. Pass the trades in their order. */
+function holdingCycleStart(moves: readonly LedgerTrade[], until: string): string | null {
+  let held = 0
+  let start: string | null = null
+  for (const { date, side, quantity } of moves) {
+    if (date > until) break
+    if (side === 'buy' && held <= 0) start = date
+    held = side === 'buy' ? decimalSum(held, quantity) : Math.max(0, decimalSum(held, -quantity))
+  }
+  return start
+}
+
+function sumPurchases(moves: readonly LedgerTrade[]) {
+  const sums = { bought: 0, paid: 0, maxQuantity: 0, invested: 0 }
+  let held = 0
+  let cost = new Decimal(0)
+  for (const { side, quantity, price, fees = 0 } of moves) {
+    if (side === 'buy') {
+      const value = decimalProduct(quantity, price)
+      held = decimalSum(held, quantity)
+      cost = cost.plus(value).plus(fees)
+      sums.bought = decimalSum(sums.bought, quantity)
+      sums.paid = decimalSum(sums.paid, value)
+      if (held > sums.maxQuantity) Object.assign(sums, { maxQuantity: held, invested: cost.toNumber() })
+    } else if (held > 0) {
+      const sold = Math.min(held, quantity)
+      cost = cost.minus(cost.times(sold).div(held))
+      held = decimalSum(held, -sold)
+    }
+  }
+  return sums
+}

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { buildTradeAskRecord } from './buildTradeAskRecord.ts'
+import { matchTradeLots } from './matchTradeLots.ts'
+
+test('a sale takes from the oldest purchases first, exactly, and its excess matches nothing', () => {
+  const [first, second] = [entry('buy 0.3 @10 2026-01-05'), entry('buy 200 @11 2026-01-06')]
+  const sales = [entry('sell 0.1 @12 2026-01-07'), entry('sell 0.2 @12 2026-01-08'), entry('sell 150 @12 2026-01-09')]
+  const { matches, openLots } = matchTradeLots([second, ...sales, first])
+  expect({ matched: matches.map(({ buy, quantity }) => [buy.id, quantity]), openLots }).toEqual({
+    matched: [
+      [first.id, 0.1],
+      [first.id, 0.2],
+      [second.id, 150],
+    ],
+    openLots: [{ trade: second, remaining: 50 }],
+  })
+  expect(matchTradeLots([first, entry('sell 5 @12 2026-01-07')]).matches.map(({ quantity }) => quantity)).toEqual([0.3])
+})
+
+test('a question names what the trade closed, and what is still open', async () => {
+  await speak('en')
+  const [opening, buy] = [entry('opening 100 @9 2026-01-02'), entry('buy 200 @10 2026-01-05 09:31')]
+  const sale = entry('sell 250 @12 2026-01-07')
+  const holding = holdingOf([opening, buy, sale], { symbol: 'ZZZZ', market: 'US', name: 'Own name' })
+  const ask = (trade: typeof buy, trades = holding.trades) => buildTradeAskRecord(holding, trade, trades)?.values
+  expect({ sale: ask(sale), buy: ask(buy), held: ask(buy, [buy])?.['sell'], opening: ask(opening) }).toEqual({
+    sale: {
+      symbol: 'Own name',
+      buy: 'the opening position · 9 × 100, 2026-01-05 09:31 · 10 × 150',
+      sell: '2026-01-07 · 12 × 250',
+    },
+    buy: {
+      symbol: 'Own name',
+      buy: '2026-01-05 09:31 · 10 × 200',
+      sell: '2026-01-07 · 12 × 150, 50 still held',
+    },
+    held: 'still held',
+    opening: undefined,
+  })
+})

@@ -1,0 +1,45 @@
+import { Decimal } from '#packages/core/math/Decimal.ts'
+import { tradeKindOf, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
+import { compareLedgerTrades } from '#packages/core/review/ledger/ledgerOrder.ts'
+
+interface TradeLots {
+  /** Which purchase each part of a sale came from. */
+  matches: { buy: LedgerTrade; sell: LedgerTrade; quantity: number }[]
+  openLots: { trade: LedgerTrade; remaining: number }[]
+}
+
+/** Each row of a history asks for the same lots, and a list of trades is never changed in place. */
+const matched = new WeakMap<readonly LedgerTrade[], TradeLots>()
+
+/** What was bought first is sold first. What a sale has beyond all purchases matches nothing. */
+export function matchTradeLots(trades: readonly LedgerTrade[]): TradeLots {
+  let lots = matched.get(trades)
+  if (!lots) matched.set(trades, (lots = matchAll(trades)))
+  return lots
+}
+
+function matchAll(trades: readonly LedgerTrade[]): TradeLots {
+  const lots: { trade: LedgerTrade; remaining: Decimal }[] = []
+  const matches: TradeLots['matches'] = []
+  for (const trade of trades.toSorted(compareLedgerTrades)) {
+    const kind = tradeKindOf(trade)
+    if (!(trade.price > 0 && trade.quantity > 0) || (kind !== 'trade' && kind !== 'opening')) continue
+    let left = new Decimal(trade.quantity)
+    if (trade.side === 'buy') {
+      lots.push({ trade, remaining: left })
+      continue
+    }
+    for (const lot of lots) {
+      if (left.isZero()) break
+      if (lot.remaining.isZero()) continue
+      const taken = Decimal.min(lot.remaining, left)
+      lot.remaining = lot.remaining.minus(taken)
+      left = left.minus(taken)
+      matches.push({ buy: lot.trade, sell: trade, quantity: taken.toNumber() })
+    }
+  }
+  const openLots = lots
+    .filter(({ remaining }) => remaining.gt(0))
+    .map(({ trade, remaining }) => ({ trade, remaining: remaining.toNumber() }))
+  return { matches, openLots }
+}

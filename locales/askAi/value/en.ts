@@ -1,0 +1,6 @@
+export default {
+  openingLot: 'the opening position',
+  itemSeparator: ', ',
+  stillHolding: 'still held',
+  remainingHolding: ', {qty} still held',
+}

@@ -1,0 +1,6 @@
+export default {
+  openingLot: '기초 보유분',
+  itemSeparator: ', ',
+  stillHolding: '보유 중',
+  remainingHolding: ', {qty} 보유 중',
+}
