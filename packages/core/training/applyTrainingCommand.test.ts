@@ -128,14 +128,56 @@ test('the average entry price is that of the shares bought, and only what is clo
   expect(closed.events.at(-2)!.accountReturnRate).toBeCloseTo(0.1 - 0.0075, 10)
 })
 
-test('a waiting reduction above the market is reached before the target, one that a stop leaves in doubt is not', () => {
-  const bars: TestBar[] = [START, START, [10, 11.5, 9.5, 10], START]
-  const reduceAt = (priceCents: number) =>
-    ({ type: 'place_scale_order', scale: 'reduce', priceCents, fraction: 0.5 }) as const
-  const held = play(openTestRun(bars), { type: 'set_plan', plan: nextOpen }, advance)
-  expect(story(play(held, reduceAt(1050), advance))).toBe('1: buy 1000, 2: sell 1050, 2: sell 1100, target')
-  const tight = play(held, { type: 'amend_exit', stopCents: 960, targetCents: 1100 })
-  expect(story(play(tight, reduceAt(1050), advance))).toBe('1: buy 1000, 2: sell 960, stop')
+test.each<{
+  name: string
+  scale: 'add' | 'reduce'
+  priceCents: number
+  stopCents?: number
+  bar: TestBar
+  story: string
+}>([
+  {
+    name: 'on the way to the target, it fills',
+    scale: 'reduce',
+    priceCents: 1050,
+    bar: [10, 11.5, 9.5, 10],
+    story: '2: sell 1050, 2: sell 1100, target',
+  },
+  {
+    name: 'a reduction that a stop leaves in doubt does not',
+    scale: 'reduce',
+    priceCents: 1050,
+    stopCents: 960,
+    bar: [10, 11.5, 9.5, 10],
+    story: '2: sell 960, stop',
+  },
+  {
+    name: 'beyond the stop, nothing is bought any more',
+    scale: 'add',
+    priceCents: 850,
+    bar: [10, 10.5, 8.4, 8.5],
+    story: '2: sell 900, stop',
+  },
+  {
+    name: 'beyond the target, nothing is sold any more',
+    scale: 'reduce',
+    priceCents: 1150,
+    bar: [10, 11.8, 9.5, 11],
+    story: '2: sell 1100, target',
+  },
+  {
+    name: 'passed by the open, it fills there before the stop',
+    scale: 'reduce',
+    priceCents: 980,
+    bar: [9.6, 10, 8.8, 9],
+    story: '2: sell 960, 2: sell 900, stop',
+  },
+])('a waiting order in the bar of the exit: $name', ({ scale, priceCents, stopCents = 900, bar, story: expected }) => {
+  const run = openTestRun([START, START, bar, START])
+  const held = play(run, { type: 'set_plan', plan: { ...nextOpen, size: 0.5 } }, advance)
+  const exits = { type: 'amend_exit', stopCents, targetCents: 1100 } as const
+  const played = play(held, exits, { type: 'place_scale_order', scale, priceCents, fraction: 0.5 }, advance)
+  expect(story(played)).toBe(`1: buy 1000, ${expected}`)
 })
 
 test('while the price is locked, a trade is not closed by hand; leaving closes it at the first free open', () => {

@@ -63,9 +63,10 @@ interface Exit extends Fill {
 
 function playPosition(draft: RunDraft, bar: BarCents): void {
   const position = draft.position!
-  const exit = exitAtOpen(position, bar) ?? exitWithin(position, bar)
+  const openingExit = exitAtOpen(position, bar)
+  const exit = openingExit ?? exitWithin(position, bar)
   if (exit && isLockedAgainst(bar, exitSide(position.side))) return holdBack(draft, exit.trigger, bar)
-  if (!exit || exit.fillBasis === 'chart_limit_simulation') fillScaleOrders(draft, bar, exit)
+  if (!openingExit) fillScaleOrders(draft, bar, exit)
   if (exit) leave(draft, exit)
 }
 
@@ -116,21 +117,29 @@ function leave(draft: RunDraft, { trigger, ...fill }: Exit): void {
   halt(draft, trigger, exitMessage(trigger))
 }
 
-/**
- * An order between the open and the exit was certainly passed on the way. Of the others, those count that make the
- * result worse: an addition before a stop, a reduction before a target.
- */
 function fillScaleOrders(draft: RunDraft, bar: BarCents, exit: Exit | null): void {
   for (const scale of ['add', 'reduce'] as const) {
     const { scaleOrders, side } = draft.position!
     const order = scaleOrders?.[scale]
     if (!order || !isReached(order, bar)) continue
-    const isWorse = exit?.trigger === (scale === 'add' ? 'stop' : 'target')
-    if (exit && !isWorse && !isOnTheWay(order, bar.open, exit.priceCents)) continue
+    const fill = fillOf(order, bar, `${scale}Filled`)
+    if (exit && !isFilledBefore(exit, scale, fill, bar)) continue
     const isLocked = isLockedAgainst(bar, scale === 'add' ? entrySide(side) : exitSide(side))
     setScaleOrder(draft, scale, isLocked ? { ...order, isDue: true } : undefined)
-    if (!isLocked) scalePosition(draft, scale, order.fraction, fillOf(order, bar, `${scale}Filled`))
+    if (!isLocked) scalePosition(draft, scale, order.fraction, fill)
   }
+}
+
+/**
+ * Whether an order counts in the bar that ends the trade. On the exit's side of the open, the price passes the nearer of
+ * the two first. On the other side nobody knows, so an order counts there if it makes the result worse: an addition
+ * before a stop, a reduction before a target.
+ */
+function isFilledBefore(exit: Exit, scale: ScaleKind, { priceCents, fillBasis }: Fill, { open }: BarCents): boolean {
+  if (fillBasis === 'gap_open_simulation') return true
+  const [toOrder, toExit] = [priceCents - open, exit.priceCents - open]
+  if (toOrder > 0 === toExit > 0) return Math.abs(toOrder) <= Math.abs(toExit)
+  return exit.trigger === (scale === 'add' ? 'stop' : 'target')
 }
 
 export function setScaleOrder(draft: RunDraft, scale: ScaleKind, order: ScaleOrder | undefined): void {
@@ -140,11 +149,6 @@ export function setScaleOrder(draft: RunDraft, scale: ScaleKind, order: ScaleOrd
 
 function isReached({ priceCents, waitsFor, isDue }: WaitingPrice, { high, low }: BarCents): boolean {
   return isDue === true || (waitsFor === 'rise' ? high >= priceCents : low <= priceCents)
-}
-
-function isOnTheWay({ priceCents, isDue }: WaitingPrice, openCents: number, exitCents: number): boolean {
-  const [low, high] = [Math.min(openCents, exitCents), Math.max(openCents, exitCents)]
-  return isDue === true || (low <= priceCents && priceCents <= high)
 }
 
 /** At the order's price, or at the open when the bar opens beyond it. */
