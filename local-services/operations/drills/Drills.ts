@@ -9,9 +9,10 @@ import { getEdition } from '#packages/core/markets/edition.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
+import { redateEvent } from '#packages/core/training/rebaseTrainingRun.ts'
 import { TrainingRefusal } from '#packages/core/training/TrainingMessage.ts'
 import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
-import type { CommandReceipt, TrainingRun, TrainingSource } from '#packages/core/training/TrainingRun.ts'
+import type { CommandReceipt, TrainingEvent, TrainingRun, TrainingSource } from '#packages/core/training/TrainingRun.ts'
 import { ADJUSTMENTS } from '#packages/core/wire/bars.ts'
 import type {
   DrillAdvance,
@@ -222,16 +223,17 @@ export class Drills {
   private close(docs: Documents, session: StoredSession, finishReason: string): StoredSession {
     const question = this.questionOf(session.id)
     const trueTimes = new Map(question.shownBars.map(({ time }, index) => [time, question.trueBars[index]!.time]))
-    const withTrueTimes = <Dated extends { time: number }>(list: readonly Dated[]): Dated[] =>
-      list.map((item) => ({ ...item, time: trueTimes.get(item.time)! }))
+    const toTrueTime = (time: number) => trueTimes.get(time)!
+    const withTrueTimes = (events: readonly TrainingEvent[]) => events.map((event) => redateEvent(event, toTrueTime))
     const records = [...session.records, recordOf(session, question)].map((record) => ({
       ...record,
-      startTime: trueTimes.get(record.startTime)!,
-      endTime: trueTimes.get(record.endTime)!,
+      startTime: toTrueTime(record.startTime),
+      endTime: toTrueTime(record.endTime),
       events: withTrueTimes(record.events),
     }))
     const { events, marks } = session.run
-    const run = { ...session.run, events: withTrueTimes(events), marks: withTrueTimes(marks) }
+    const trueMarks = marks.map((mark) => ({ ...mark, time: toTrueTime(mark.time) }))
+    const run = { ...session.run, events: withTrueTimes(events), marks: trueMarks }
     const endedAt = this.surroundings.now()
     return this.save(docs, { ...session, status: 'finished', run, records, endedAt, finishReason })
   }

@@ -38,7 +38,7 @@ export function rebaseTrainingRun(
     cursor,
     windowTruncated: target.windowTruncated && kept.length === target.source.candles.length,
     events: run.events.map((event) => ({
-      ...event,
+      ...redateEvent(event, timeAt),
       time: timeAt(event.time, isPricedFill(event) ? event.priceCents : undefined),
     })),
     marks: run.marks.filter(({ time }) => time <= cursorBar.time).map((mark) => ({ ...mark, time: timeAt(mark.time) })),
@@ -50,6 +50,14 @@ export function rebaseTrainingRun(
       }),
     },
   }
+}
+
+/** Moves an event to other dates, with the one that its note may name. */
+export function redateEvent(event: TrainingEvent, toTime: (time: number) => number): TrainingEvent {
+  const { time, note } = event
+  const redated = { ...event, time: toTime(time) }
+  if (note?.kind !== 'limit_deferred') return redated
+  return { ...redated, note: { ...note, triggerTime: toTime(note.triggerTime) } }
 }
 
 /** An entry or an exit by its level, whose price tells in which of several finer bars it happened. */

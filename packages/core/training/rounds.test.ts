@@ -79,6 +79,14 @@ test('on finer bars, a fill moves to the bar that reached its price', () => {
   expect(rebaseTrainingRun(run, adjusted)).toBeNull()
 })
 
+test('an exit that had to wait tells on the new bars too when it came due', () => {
+  const daily = withEnds(openTestRun([START, START, -8.9, [8.7, 9, 8.6, 9], START]), DAY_MS)
+  const run = play(daily, { type: 'set_plan', plan }, advance, advance, advance)
+  const halves = withEnds(openTestRun(Array.from({ length: 10 }, () => START)), DAY_MS / 2)
+  const rebased = rebaseTrainingRun(run, { ...halves, cursor: 7 })!
+  expect(rebased.events.find(({ kind }) => kind === 'trigger')?.note).toMatchObject({ triggerTime: 3.5 * DAY_MS })
+})
+
 /** Gives a run's bars the length and the even times of a market that never closes, from the first day on. */
 function withEnds(run: TrainingRun, lengthMs: number): TrainingRun {
   const candles = run.source.candles.map((bar, index) => {
