@@ -24,3 +24,15 @@ test('bars are joined by day, whatever the calendar says of it', () => {
   ])
   expect([countTradingDays(bars, 0, 2), countTradingDays(bars, 2, 2)]).toEqual([1, 0])
 })
+
+test.each([
+  { name: 'a day that left its limit again', timeframe: '1d', flags: ['up', undefined], expected: undefined },
+  { name: 'a day that closes there', timeframe: '1d', flags: [undefined, 'down'], expected: 'down' },
+  { name: 'a week', timeframe: '1w', flags: ['up', 'up'], expected: undefined },
+] as const)('the limit flag of $name: $expected', ({ timeframe, flags, expected }) => {
+  const bars = flags.map((limitFlag, i) => {
+    const bar = { time: at(`10T09:${30 + 15 * i}`), open: 1, high: 1, low: 1, close: 1, volume: 1 }
+    return limitFlag ? { ...bar, limitFlag } : bar
+  })
+  expect(aggregateBarsToTimeframe(bars, timeframe)[0]!.limitFlag).toBe(expected)
+})

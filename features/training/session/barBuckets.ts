@@ -39,17 +39,18 @@ export function aggregateBarsToTimeframe(bars: readonly Candle[], timeframe: str
     if (last?.time === time) merged[merged.length - 1] = joined(last, bar)
     else merged.push({ ...bar, time })
   }
-  return merged
+  // A price limit is that of a day.
+  return calendarPeriodOf(timeframe) ? merged.map(({ limitFlag: _flag, ...bar }) => bar) : merged
 }
 
+/** Whether the longer bar closes at its limit is told by its last part alone. */
 function joined(bar: Candle, next: Candle): Candle {
   return {
-    ...bar,
-    ...(next.endTime !== undefined && { endTime: next.endTime }),
-    ...(next.limitFlag && { limitFlag: next.limitFlag }),
+    ...next,
+    time: bar.time,
+    open: bar.open,
     high: Math.max(bar.high, next.high),
     low: Math.min(bar.low, next.low),
-    close: next.close,
     volume: bar.volume + next.volume,
     turnover: (bar.turnover ?? 0) + (next.turnover ?? 0),
   }
