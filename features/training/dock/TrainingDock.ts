@@ -12,6 +12,7 @@ import { drillApi } from '#features/training/session/drillApi.ts'
 import {
   applyDrillStepResult,
   drillErrorCode,
+  finishLeftQuestion,
   isDrillQueueBusy,
   queueDrillCommand,
   resyncDrillSession,
@@ -253,6 +254,8 @@ export class TrainingDock extends Owner {
     if (!isMeant || this.isDisposed) return false
     if (this.isServerRun) return this.endAtService()
     this.settleNow('leave')
+    // A trade that was locked at the daily limit has been closed on a later bar.
+    this.alignReplay()
     this.view.setState({ hasEnded: true })
     return true
   }
@@ -414,8 +417,8 @@ export class TrainingDock extends Owner {
     const { candles } = rebased.source
     const endTime = candles.at(-1)!.time
     const future = replaySnapshot.candles.filter(({ time }) => time > endTime)
-    const { setTrainingFuture } = useTrainingFutureStore.getState()
-    setTrainingFuture({ chartId, endTime, candles: future, revealCount: future.length })
+    const { future: before, setTrainingFuture } = useTrainingFutureStore.getState()
+    setTrainingFuture({ chartId, endTime, candles: future, revealCount: before?.revealCount ?? future.length })
     this.commitRun(rebased)
     setReplaySnapshotFromTraining({
       chartId,
@@ -450,12 +453,7 @@ export class TrainingDock extends Owner {
     setDrillSyncErrorHandler(null)
     setDrillBusyHandler(null)
     const { view, kind } = drillViewStore.getState()
-    if (view?.status === 'active' && kind === 'normal') {
-      const finishing = drillApi.finish(view.id, 'manual', { keepalive: true })
-      void finishing.catch((failure) =>
-        log.info('The question stays open, and the next start goes on with it.', failure),
-      )
-    }
+    if (view?.status === 'active' && kind === 'normal') finishLeftQuestion(view.id)
     clearDrillView()
     clearTrainingFuture()
     useTrainingBlindStore.getState().clearTrainingBlind()

@@ -21,6 +21,8 @@ interface WholeQuestion {
   anchorTime: number
   /** The time of its last bar. */
   endTime: number
+  /** How many of the bars after it a reveal shows. */
+  revealCount: number
   instrument: StockInfo
 }
 
@@ -33,7 +35,9 @@ export async function revealDrillFuture(dock: TrainingDock): Promise<void> {
   const { replaySnapshot, replayIndex } = workspace()
   const boundaryTime = replaySnapshot?.candles[replayIndex]?.time
   if (!question || !replaySnapshot || boundaryTime === undefined) return
-  const candles = question.candles.filter(({ time }) => time > boundaryTime)
+  const endIndex = question.candles.findLastIndex(({ time }) => time <= question.endTime)
+  const revealed = question.candles.slice(0, endIndex + 1 + question.revealCount)
+  const candles = revealed.filter(({ time }) => time > boundaryTime)
   if (candles.length === 0) return dock.say('miscUi.training.dock.revealNoData')
   useTrainingBlindStore.getState().revealTrainingBlind(question.instrument)
   const { chartId, timeframe } = replaySnapshot
@@ -104,6 +108,7 @@ async function readReview({ chartId }: TrainingDock): Promise<WholeQuestion | nu
     candles: withEarlierBars(view!, timeframe, bars),
     anchorTime: items[review.startIndex]!.time,
     endTime: items.at(-1)!.time,
+    revealCount: review.futureBars.length,
     instrument: { ...review.symbol, type: view!.assetType },
   }
 }
@@ -117,5 +122,6 @@ function readLocalQuestion(): WholeQuestion | null {
   const { candles, symbol } = replaySnapshot
   const endTime = future?.endTime ?? candles.at(-1)!.time
   const sample = candles.filter(({ time }) => time <= endTime)
-  return { candles: sample.concat(future?.candles ?? []), anchorTime, endTime, instrument: symbol }
+  const { candles: later = [], revealCount = 0 } = future ?? {}
+  return { candles: sample.concat(later), anchorTime, endTime, revealCount, instrument: symbol }
 }

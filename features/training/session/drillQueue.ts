@@ -1,5 +1,6 @@
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
@@ -23,11 +24,14 @@ interface QueueEntry {
 
 type CodeHandler = (code: string) => void
 
+const log = createLogger('drillQueue')
+
 let entries: QueueEntry[] = []
 let isFlushing = false
 let idleWaiters: (() => void)[] = []
 let onSyncError: CodeHandler | null = null
 let onBusy: CodeHandler | null = null
+let leaving: Promise<unknown> = Promise.resolve()
 
 onStartFresh(() => {
   dropWaiting()
@@ -77,6 +81,18 @@ export async function resyncDrillSession(): Promise<TrainingRun | null> {
   return isShown(chartId, view.id)
     ? applyDrillView(chartId, state, { fresh: true, kind: drillViewStore.getState().kind })
     : null
+}
+
+/** Ends a question that the user has left, even while the page closes. */
+export function finishLeftQuestion(sessionId: string): void {
+  leaving = drillApi
+    .finish(sessionId, 'manual', { keepalive: true })
+    .catch((failure) => log.info('The question stays open, and the next start goes on with it.', failure))
+}
+
+/** Until then, the service may still call the question that was left an unfinished one. */
+export function waitForLeftQuestion(): Promise<unknown> {
+  return leaving
 }
 
 export function applyDrillStepResult(chartId: string, result: DrillStepResult): TrainingRun | null {

@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
-import { closeTrainingDock, openTrainingDock } from '#features/training/dock/trainingDocks.ts'
+import { closeTrainingDock, openTrainingDock, useTrainingDock } from '#features/training/dock/trainingDocks.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
@@ -26,10 +26,12 @@ onStartFresh(() => useDealing.setState({ busy: false, floor: 0 }))
 
 /**
  * Deals a question of the user's own, by what they last chose. Returns whether one has begun; why none has is told here.
- * A second request while one is under way does nothing.
+ * A second request while one is under way does nothing, and a question that is being traded on goes on.
  */
 export async function requestTrainingQuestion(): Promise<boolean> {
   if (useDealing.getState().busy) return false
+  const { dock } = useTrainingDock.getState()
+  if (dock?.mode === 'random' && !dock.isOver) return true
   useDealing.setState({ busy: true, floor: FIRST_PROGRESS })
   const giveUp = new AbortController()
   const timer = setTimeout(() => {

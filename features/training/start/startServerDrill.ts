@@ -1,4 +1,5 @@
 import { drillApi } from '#features/training/session/drillApi.ts'
+import { waitForLeftQuestion } from '#features/training/session/drillQueue.ts'
 import { applyDrillView, clearDrillView, questionSymbol } from '#features/training/session/drillViewStore.ts'
 import { attachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import {
@@ -26,6 +27,7 @@ const MAIN_CHART = 0
 
 /** Goes on with the user's unfinished question, which only a reload or a crash leaves over, or has a new one dealt. */
 export async function startServerDrill(options: ServerStartOptions, signal: AbortSignal): Promise<DrillSessionView> {
+  await waitForLeftQuestion()
   const unfinished = await drillApi.active(signal)
   if (unfinished) return unfinished
   const { board, ...wish } = options
