@@ -14,8 +14,8 @@ export type AgentChartState =
 /** What sending a question has to know of the charts. `agent/asking/` provides it. */
 export interface AskedCharts {
   /**
-   * Loads what describes the analyses of the charts, if it is not there yet. Undefined when nothing has to be waited for.
-   * It never rejects: a question can do without.
+   * Loads what describes the analyses of the charts, if it is not there yet, and waits a moment for bars that are still
+   * loading. Undefined when nothing has to be waited for. It never rejects: a question can do without.
    */
   prepare(): Promise<void> | undefined
   /**
