@@ -17,7 +17,9 @@ async function openDisplay(): Promise<string> {
   return display
 }
 
-test('a window on a real display hides, returns, stays on top, and asks before it closes', async () => {
+const onLinux = test.runIf(process.platform === 'linux')
+
+onLinux('a window on a real display hides, returns, stays on top, and asks before it closes', async () => {
   const { desktop, address } = await openDesktop()
   const panel = new Panel('org.kde.StatusNotifierWatcher')
   const server = new NoticeServer('org.freedesktop.Notifications')

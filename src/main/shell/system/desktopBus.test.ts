@@ -7,7 +7,9 @@ import { SystemNotices } from './SystemNotices.ts'
 
 const ICON = [{ width: 1, height: 1, pixels: Uint8Array.of(1, 2, 3, 4) }]
 
-test('the tray shows icon and menu, and passes clicks on', async () => {
+const onLinux = test.runIf(process.platform === 'linux')
+
+onLinux('the tray shows icon and menu, and passes clicks on', async () => {
   const { desktop, bus } = await openDesktop()
   expect(await hasStatusTray(bus)).toBe(false)
   const panel = new Panel('org.kde.StatusNotifierWatcher')
@@ -58,7 +60,7 @@ test('the tray shows icon and menu, and passes clicks on', async () => {
   tray.destroy()
 })
 
-test('a notice reaches the desktop as plain text, and a click on it comes back', async () => {
+onLinux('a notice reaches the desktop as plain text, and a click on it comes back', async () => {
   const { desktop, bus } = await openDesktop()
   const icon = () => ICON[0]!
   expect(await SystemNotices.open(bus, 'Kestrune', icon)).toBeUndefined()
