@@ -12,12 +12,16 @@ import { AddHoldingDialog } from './adding/AddHoldingDialog.tsx'
 import { CapitalDialog } from './capital/CapitalDialog.tsx'
 import { holdingInstrument } from './holdingInstrument.ts'
 import type { FormRequest } from './trades/TradeHistory.tsx'
+import { HoldingNoteDialog } from './view/HoldingReviewNote.tsx'
 import { TradeHistoryDialog } from './trades/TradeHistoryDialog.tsx'
 
-export type HoldingAction = 'buy' | 'sell' | 'dividend' | 'trades' | 'toggleHidden' | 'delete' | 'restore'
+export type HoldingAction = 'buy' | 'sell' | 'dividend' | 'trades' | 'note' | 'toggleHidden' | 'delete' | 'restore'
 export type HoldingActionHandler = (id: string, action: HoldingAction) => void
 
-type OpenDialog = { kind: 'add' | 'capital' } | { kind: 'trades'; id: string; request?: FormRequest | undefined }
+type OpenDialog =
+  | { kind: 'add' | 'capital' }
+  | { kind: 'note'; id: string }
+  | { kind: 'trades'; id: string; request?: FormRequest | undefined }
 
 const REQUESTS: Partial<Record<HoldingAction, FormRequest>> = {
   buy: { kind: 'trade', side: 'buy' },
@@ -25,20 +29,24 @@ const REQUESTS: Partial<Record<HoldingAction, FormRequest>> = {
   dividend: { kind: 'dividend', side: 'buy' },
 }
 
-/** What a screen of holdings can open and do. It shows `dialogs` anywhere. */
-export function useHoldingDialogs(): {
+/**
+ * What a screen of holdings can open and do. It shows `dialogs` anywhere. `onAsked` is called once a question is on its
+ * way to the agent's panel, which the screen may cover.
+ */
+export function useHoldingDialogs(onAsked?: () => void): {
   open: (dialog: OpenDialog) => void
   act: HoldingActionHandler
   dialogs: ReactNode
 } {
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const holding = useReviewWorkspaceStore(({ holdings }) =>
-    dialog?.kind === 'trades' ? holdings.find(({ id, deletedAt }) => id === dialog.id && !deletedAt) : undefined,
+    dialog && 'id' in dialog ? holdings.find(({ id, deletedAt }) => id === dialog.id && !deletedAt) : undefined,
   )
   const close = () => setDialog(null)
   const act = useCallback<HoldingActionHandler>((id, action) => {
     const change = CHANGES[action]
     if (change) change(id)
+    else if (action === 'note') setDialog({ kind: 'note', id })
     else setDialog({ kind: 'trades', id, request: REQUESTS[action] })
   }, [])
   return {
@@ -53,9 +61,14 @@ export function useHoldingDialogs(): {
             holding={holding}
             initialRequest={dialog.request}
             currentQuote={priceTextOf(holding)}
+            onAsked={() => {
+              close()
+              onAsked?.()
+            }}
             onClose={close}
           />
         )}
+        {dialog?.kind === 'note' && holding && <HoldingNoteDialog holding={holding} onClose={close} />}
       </>
     ),
   }

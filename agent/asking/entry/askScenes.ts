@@ -47,6 +47,12 @@ export const ASK_SCENES: Record<string, AskScene> = {
     ],
     opensMenu: true,
   },
+  'review.holdings': {
+    labelKey: 'askAi.scene.holdings',
+    subjectKey: 'askAi.subject.holdings',
+    presets: [{ intent: 'today', ask: 'askAi.question.holdingsToday' }],
+    opensMenu: true,
+  },
   'trade.record': {
     labelKey: 'askAi.scene.trade',
     subjectKey: 'askAi.subject.trade',

@@ -36,3 +36,8 @@ export function lessonEntryObjectKey(lessonId: string): string {
 export function tradeObjectKey(holdingId: string, tradeId: string): string {
   return `trade:${holdingId}:${tradeId}`
 }
+
+/** The review of a day, "YYYY-MM-DD". */
+export function reviewObjectKey(date: string): string {
+  return `review:${date}`
+}

@@ -51,6 +51,7 @@ export function HoldingRowMenu({ name, holding, onAction }: HoldingRowMenuProps)
             ))}
             <MenuSeparator />
             <MenuItem {...item('trades', 'holdingDay.view.menu.trades')} />
+            <MenuItem {...item('note', 'holdingDay.view.menu.note')} />
             <MenuItem
               {...item(
                 'toggleHidden',

@@ -2,7 +2,6 @@ import { useRef, useState, type SyntheticEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
-import { Select } from '#app/kit/form/field/Select.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { MAX_NOTE_LENGTH } from '#packages/core/review/ledger/bookSnapshots.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
@@ -16,6 +15,7 @@ import {
 } from '#packages/core/review/ledger/Holding.ts'
 import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { LabelledSelect } from '#features/holdings/LabelledSelect.tsx'
 import { formatHoldingNumber, sharedDecimals, toFieldText } from '#features/holdings/holdingNumbers.ts'
 import { ledgerPatchOf } from './saveTrades.ts'
 import {
@@ -244,21 +244,4 @@ function kindsFor({ isNew, trade }: { isNew: boolean; trade: LedgerTrade | undef
 /** What an entry has among the options shows at once. */
 function hasOptions(trade: LedgerTrade | undefined): boolean {
   return trade !== undefined && Boolean(trade.fees || trade.time)
-}
-
-interface LabelledSelectProps<Value extends string> {
-  label: string
-  options: { value: Value; label: string }[]
-  value: Value
-  disabled?: boolean
-  onChange: (value: Value) => void
-}
-
-function LabelledSelect<Value extends string>({ label, onChange, ...select }: LabelledSelectProps<Value>) {
-  return (
-    <label className="trade-form__select">
-      {label}
-      <Select fullWidth {...select} onChange={({ target }) => onChange(target.value as Value)} />
-    </label>
-  )
 }

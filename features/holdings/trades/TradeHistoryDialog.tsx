@@ -11,6 +11,7 @@ interface TradeHistoryDialogProps {
   initialRequest?: FormRequest | undefined
   /** The holding's current price, as a text. */
   currentQuote?: string | undefined
+  onAsked?: (() => void) | undefined
   onClose: () => void
 }
 
@@ -27,7 +28,7 @@ export function TradeHistoryDialog({ holding, onClose, ...history }: TradeHistor
       closeLabel={t('reviewFlow.common.close')}
     >
       <DialogBody>
-        <TradeHistory holding={holding} onAsked={onClose} {...history} />
+        <TradeHistory holding={holding} {...history} />
       </DialogBody>
     </TitledDialog>
   )

@@ -1,4 +1,5 @@
 import { memo, useMemo, useState } from 'react'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -19,11 +20,12 @@ import { useRawCloses, type RawCloses } from '#features/holdings/pane/useRawClos
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { useHoldingDialogs, type HoldingActionHandler } from '#features/holdings/useHoldingDialogs.tsx'
 import { useQuoteClock } from '#features/watchlist/quotes/useWatchlistQuotes.ts'
-import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { askAboutHoldings, HOLDINGS_SCENE } from '#features/review/asking/askAboutHoldings.ts'
+import { instrumentDisplayName, useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { decimalSum } from '#packages/core/math/Decimal.ts'
+import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import {
@@ -36,6 +38,7 @@ import { formatSignedPercent } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { clearLedger } from './clearLedger.ts'
 import { buildClosedPositions } from './closedPositions.ts'
+import { buildHoldingsAskText, type AskHolding } from './holdingsAskText.ts'
 import { ClosedPositionsTable } from './ClosedPositionsTable.tsx'
 import './HoldingsView.css'
 
@@ -57,10 +60,11 @@ interface Sort {
 const COST_DECIMALS = 3
 
 /** All holdings of one currency with what they are worth, how the finished ones ended, and the ways to change them. */
-export function HoldingsView() {
+export function HoldingsView({ onAsked }: { onAsked: () => void }) {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const holdings = useReviewWorkspaceStore((review) => review.holdings)
-  const { act, open, dialogs } = useHoldingDialogs()
+  const { act, open, dialogs } = useHoldingDialogs(onAsked)
   const [chosenCurrency, setCurrency] = useState('')
   const [listed, setListed] = useState<Listed | null>(null)
   const currencies = useMemo(() => currenciesOf(holdings), [holdings])
@@ -79,8 +83,12 @@ export function HoldingsView() {
   const closes = useRawCloses(held)
   const nowMs = useQuoteClock(MINUTE_MS)
   const closed = useMemo(
-    () => buildClosedPositions(ofCurrency, (holding) => selectQuote(holdingInstrument(holding))?.price ?? null),
-    [ofCurrency],
+    () =>
+      buildClosedPositions(
+        ofCurrency.map((holding) => ({ ...holding, name: nameOf(holdingInstrument(holding)) })),
+        (holding) => selectQuote(holdingInstrument(holding))?.price ?? null,
+      ),
+    [ofCurrency, nameOf],
   )
 
   return (
@@ -104,6 +112,16 @@ export function HoldingsView() {
           onToggle={(value) => setListed(value === listed ? null : value)}
         />
         <span className="holdings-view__actions">
+          {held.length > 0 && (
+            <AskAiButton
+              size="sm"
+              scene={HOLDINGS_SCENE}
+              onAsk={() => {
+                const { reviewDate } = useReviewWorkspaceStore.getState()
+                askAboutHoldings(buildHoldingsAskText(askHoldingsOf(holdings)), reviewDate, onAsked)
+              }}
+            />
+          )}
           <Button size="sm" onClick={() => open({ kind: 'capital' })}>
             {t('reviewFlow.capital.aria')}
           </Button>
@@ -201,7 +219,7 @@ function HoldingsTable({ held, nowMs, closes, onAction }: HoldingsTableProps) {
       <thead>
         <tr>
           <HoldingsSortHeader {...header('name', 'holdingDay.view.col.nameCode')} align="left" />
-          <HoldingsSortHeader {...header('quantity', 'reviewFlow.common.col.quantity')} />
+          <HoldingsSortHeader {...header('quantity', 'reviewFlow.common.col.quantity')} isDetail />
           <HoldingsSortHeader {...header('cost', 'holdingDay.view.col.cost')} isMinor />
           <HoldingsSortHeader {...header('marketValue', 'reviewFlow.holdingsStep.summary.marketValue')} />
           <HoldingsSortHeader {...header('pnl', 'holdingDay.pane.total')} />
@@ -245,7 +263,9 @@ const TableRow = memo(function TableRow({ held, nowMs, closes, onAction }: Table
         </button>
         <small>{holding.symbol}</small>
       </td>
-      <td data-number>{formatHoldingNumber(row.quantity, sharedDecimals([row.quantity]))}</td>
+      <td data-number data-detail>
+        {formatHoldingNumber(row.quantity, sharedDecimals([row.quantity]))}
+      </td>
       <td data-number data-minor>
         {formatHoldingNumber(row.cost, COST_DECIMALS)}
       </td>
@@ -275,14 +295,16 @@ interface HoldingsSortHeaderProps {
   onSort: () => void
   align?: 'left' | 'right'
   isMinor?: boolean
+  isDetail?: boolean
 }
 
-function HoldingsSortHeader({ id, label, sort, onSort, align = 'right', isMinor }: HoldingsSortHeaderProps) {
+function HoldingsSortHeader({ id, label, sort, onSort, align = 'right', isMinor, isDetail }: HoldingsSortHeaderProps) {
   const dir = sort?.key === id ? sort.dir : undefined
   return (
     <th
       data-number={align === 'right' || undefined}
       data-minor={isMinor}
+      data-detail={isDetail}
       aria-sort={dir === undefined ? 'none' : dir === 'desc' ? 'descending' : 'ascending'}
     >
       <Button size="xs" variant="ghost" onClick={onSort}>
@@ -291,6 +313,16 @@ function HoldingsSortHeader({ id, label, sort, onSort, align = 'right', isMinor 
       </Button>
     </th>
   )
+}
+
+/** All open holdings, of every currency, at the prices of this moment. */
+function askHoldingsOf(holdings: readonly Holding[]): AskHolding[] {
+  return heldInstrumentsOf(holdings).map((own) => {
+    const { marketValue, todayPct, quantity, cost } = pricedRowOf(own, selectQuote(own.stock), Date.now(), undefined)
+    const { currency, stock } = own
+    const costBasis = decimalProduct(quantity, cost ?? 0)
+    return { name: instrumentDisplayName(stock), currency, change: todayPct, marketValue, costBasis }
+  })
 }
 
 /** What isn't known comes last in a falling order. */

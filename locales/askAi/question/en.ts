@@ -7,4 +7,5 @@ export default {
   newsPrice: 'How has the price moved since?',
   researchMeaning: 'What does it say?',
   tradeTiming: 'Where did the chart stand at these trades?',
+  holdingsToday: 'What moved them today?',
 }

@@ -7,4 +7,5 @@ export default {
   newsPrice: 'その後の値動きは？',
   researchMeaning: '何を示していますか？',
   tradeTiming: '取引時のチャートはどの位置でしたか？',
+  holdingsToday: '今日の値動きの理由は何ですか？',
 }

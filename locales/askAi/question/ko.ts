@@ -7,4 +7,5 @@ export default {
   newsPrice: '이후 가격은 어떻게 움직였나요?',
   researchMeaning: '무엇을 말해 주나요?',
   tradeTiming: '거래 시점의 차트는 어떤 상태였나요?',
+  holdingsToday: '오늘 움직인 이유는 무엇인가요?',
 }

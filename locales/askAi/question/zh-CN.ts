@@ -7,4 +7,5 @@ export default {
   newsPrice: '之后价格怎么走？',
   researchMeaning: '说明了什么？',
   tradeTiming: '这些交易时图表处于什么位置？',
+  holdingsToday: '今天涨跌的原因是什么？',
 }

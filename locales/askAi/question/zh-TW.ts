@@ -7,4 +7,5 @@ export default {
   newsPrice: '之後價格怎麼走？',
   researchMeaning: '說明了什麼？',
   tradeTiming: '這些交易時圖表處於什麼位置？',
+  holdingsToday: '今天漲跌的原因是什麼？',
 }

@@ -5,4 +5,5 @@ export default {
   news: 'Ask AI about this news',
   research: 'Ask AI about this data',
   trade: 'Ask AI about this trade',
+  holdings: 'Ask AI about these holdings',
 }

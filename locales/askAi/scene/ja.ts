@@ -5,4 +5,5 @@ export default {
   news: 'AIにこのニュースを聞く',
   research: 'このデータをAIに聞く',
   trade: 'AIにこの取引を聞く',
+  holdings: 'AIに保有銘柄を聞く',
 }

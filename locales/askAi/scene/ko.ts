@@ -5,4 +5,5 @@ export default {
   news: '이 뉴스를 AI에 묻기',
   research: '이 데이터를 AI에 묻기',
   trade: '이 거래를 AI에 묻기',
+  holdings: '보유 종목을 AI에 묻기',
 }

@@ -5,4 +5,5 @@ export default {
   news: '问 AI 这条新闻',
   research: '就此数据问 AI',
   trade: '问 AI 这笔交易',
+  holdings: '问 AI 这些持仓',
 }

@@ -5,4 +5,5 @@ export default {
   news: '問 AI 這則新聞',
   research: '就此資料問 AI',
   trade: '問 AI 這筆交易',
+  holdings: '問 AI 這些持股',
 }

@@ -7,4 +7,5 @@ export default {
   ratings: 'What analysts say of {symbol}: {summary}',
   events: 'The events of {symbol}',
   trade: 'My trades in {symbol}. Bought: {buy}. Sold: {sell}',
+  holdings: 'My holdings on {date}: {holdings}',
 }

@@ -7,4 +7,5 @@ export default {
   ratings: '{symbol}のアナリスト評価：{summary}',
   events: '{symbol}のイベント',
   trade: '{symbol}の取引。買い：{buy}。売り：{sell}',
+  holdings: '{date}の保有銘柄：{holdings}',
 }

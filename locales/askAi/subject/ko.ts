@@ -7,4 +7,5 @@ export default {
   ratings: '{symbol}의 애널리스트 평가: {summary}',
   events: '{symbol}의 이벤트',
   trade: '{symbol} 거래. 매수: {buy}. 매도: {sell}',
+  holdings: '{date} 보유 종목: {holdings}',
 }

@@ -7,4 +7,5 @@ export default {
   ratings: '机构对 {symbol} 的评级：{summary}',
   events: '{symbol} 的公司事件',
   trade: '我在{symbol}的交易。买入：{buy}。卖出：{sell}',
+  holdings: '我在 {date} 的持仓：{holdings}',
 }

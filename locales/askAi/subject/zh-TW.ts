@@ -7,4 +7,5 @@ export default {
   ratings: '機構對 {symbol} 的評等：{summary}',
   events: '{symbol} 的公司事件',
   trade: '我在{symbol}的交易。買進：{buy}。賣出：{sell}',
+  holdings: '我在 {date} 的持股：{holdings}',
 }

@@ -3,4 +3,6 @@ export default {
   itemSeparator: ', ',
   stillHolding: 'still held',
   remainingHolding: ', {qty} still held',
+  holdingWithCurrency: '{name} ({currency})',
+  holdingsTruncated: '{shown} of {total}: {list}',
 }

@@ -3,4 +3,6 @@ export default {
   itemSeparator: ', ',
   stillHolding: '보유 중',
   remainingHolding: ', {qty} 보유 중',
+  holdingWithCurrency: '{name}({currency})',
+  holdingsTruncated: '{total}개 중 {shown}개: {list}',
 }

@@ -3,4 +3,6 @@ export default {
   itemSeparator: '、',
   stillHolding: '仍持有',
   remainingHolding: '，仍持有 {qty}',
+  holdingWithCurrency: '{name}（{currency}）',
+  holdingsTruncated: '共 {total} 只，其中 {shown} 只：{list}',
 }

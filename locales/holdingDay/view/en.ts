@@ -2,6 +2,7 @@ export default {
   menuAria: 'Actions for {name}',
   menu: {
     trades: 'Trade history',
+    note: 'Decision and thesis',
   },
   title: 'Holdings',
   open: 'Show all figures',

@@ -2,6 +2,7 @@ export default {
   menuAria: '{name}の操作',
   menu: {
     trades: '取引履歴',
+    note: '判断と理由',
   },
   title: '保有銘柄',
   open: 'すべての数値を見る',

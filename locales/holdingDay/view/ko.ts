@@ -2,6 +2,7 @@ export default {
   menuAria: '{name} 작업',
   menu: {
     trades: '거래 내역',
+    note: '결정과 이유',
   },
   title: '보유 종목',
   open: '전체 수치 보기',

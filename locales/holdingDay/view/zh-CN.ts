@@ -2,6 +2,7 @@ export default {
   menuAria: '{name}的操作',
   menu: {
     trades: '交易记录',
+    note: '决定与理由',
   },
   title: '持仓',
   open: '查看全部数据',

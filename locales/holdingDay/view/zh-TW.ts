@@ -2,6 +2,7 @@ export default {
   menuAria: '{name}的操作',
   menu: {
     trades: '交易紀錄',
+    note: '決定與理由',
   },
   title: '持股',
   open: '查看全部資料',

@@ -16,4 +16,8 @@ export default {
     hide: 'Hide',
     unhide: 'Show again',
   },
+  decisionLabel: 'Decision',
+  holdingNote: {
+    aria: 'Why you hold it',
+  },
 }

@@ -16,4 +16,8 @@ export default {
     hide: '非表示にする',
     unhide: '再表示する',
   },
+  decisionLabel: '判断',
+  holdingNote: {
+    aria: '保有する理由',
+  },
 }

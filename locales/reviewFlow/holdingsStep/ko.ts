@@ -16,4 +16,8 @@ export default {
     hide: '숨기기',
     unhide: '다시 표시',
   },
+  decisionLabel: '결정',
+  holdingNote: {
+    aria: '보유 이유',
+  },
 }

@@ -16,4 +16,8 @@ export default {
     hide: '隐藏',
     unhide: '取消隐藏',
   },
+  decisionLabel: '决定',
+  holdingNote: {
+    aria: '持有理由',
+  },
 }

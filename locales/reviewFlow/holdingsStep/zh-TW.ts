@@ -16,4 +16,8 @@ export default {
     hide: '隱藏',
     unhide: '取消隱藏',
   },
+  decisionLabel: '決定',
+  holdingNote: {
+    aria: '持有理由',
+  },
 }
