@@ -146,13 +146,13 @@ function findSignals({ analyses, score, support, resistance, patterns, price, fi
     [volatilityAnalysis.bollState === 'squeeze', { key: 'logicUi.engine.report.signalBollSqueeze' }],
     [hasRecentType('bullish') && direction === 'up', { key: 'logicUi.engine.report.signalTrendBullResonance' }],
     [hasRecentType('bearish') && direction === 'down', { key: 'logicUi.engine.report.signalTrendBearResonance' }],
-    // Without a level, neither comparison holds.
+    // Between two close levels, only the nearer one is told. Without a level, no comparison with it holds.
     [
-      price < support! * (1 + NEAR_LEVEL),
+      price < support! * (1 + NEAR_LEVEL) && !(resistance! - price < price - support!),
       { key: 'logicUi.engine.report.signalNearSupport', prices: { support: support! } },
     ],
     [
-      price > resistance! * (1 - NEAR_LEVEL),
+      price > resistance! * (1 - NEAR_LEVEL) && !(price - support! <= resistance! - price),
       { key: 'logicUi.engine.report.signalNearResistance', prices: { resistance: resistance! } },
     ],
   ]

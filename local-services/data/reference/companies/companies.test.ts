@@ -71,6 +71,10 @@ test('figures that two datasets share are the same in both', async () => {
       ps: expect.closeTo(value / revenue, 2),
       pb: expect.closeTo(value / Number(balance[0]!['total_hldr_eqy_exc_min_int']), 2),
     })
+    for (const early of express) {
+      const report = income.find((row) => row['end_date'] === early['end_date'])
+      if (report) expect(Number(early['ann_date']), code).toBeLessThan(Number(report['ann_date']))
+    }
     for (const early of express.filter((row) => row['end_date'] === '20251231')) {
       expect(early, code).toMatchObject({ n_income: profit, revenue })
       expect(early['total_assets']).toBe(balance.find((row) => row['end_date'] === '20251231')!['total_assets'])

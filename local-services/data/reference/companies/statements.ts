@@ -192,7 +192,7 @@ function statementsOf(columnsOf: (quarter: Quarter, books: Books) => ReferenceRo
   })
 }
 
-/** What has been told of half years and years, newest first. */
+/** What has been told of half years and years before their reports, newest first. */
 function* earlyNewsOf(
   { company, books, nowMs }: CompanyRequest,
   { from, to }: { from: number; to: number },
@@ -205,7 +205,8 @@ function* earlyNewsOf(
     const planned = endDay + from + Math.floor(uniform(key, number) * (to - from))
     const day = company.schedule.previousTradingDay(planned + 1)
     const quarters = quartersSoFar(books, number)
-    if (!books.isAnnounced(day, nowMs) || quarters.length !== (number % 4) + 1) continue
+    const isEarly = day < books.announcedDay(number)
+    if (!isEarly || !books.isAnnounced(day, nowMs) || quarters.length !== (number % 4) + 1) continue
     const yearBefore = quartersSoFar(books, number - 4)
     const before = yearBefore.length === quarters.length ? addUpQuarters(yearBefore) : undefined
     yield { day, endDay, total: addUpQuarters(quarters), before, luck: uniform(mix(key, 1), number) }

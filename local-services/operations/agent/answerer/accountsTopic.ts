@@ -3,6 +3,7 @@ import { fillText, type Texts } from '#local-services/operations/api/languages.t
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { wholeYearIn } from './datesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 
 const RESULTS: Texts = {
@@ -31,8 +32,10 @@ export const accountsTopic: Topic = {
     ko: '최근 실적은 어떤가요?',
   },
   async answer(answering, instrumentId) {
-    const { language } = answering.reading
-    const found = await answering.use('read_company_financials', { instrumentId })
+    const { language, markets, request } = answering.reading
+    // A year that is not over has no result yet, and then the last quarter tells the most.
+    const year = wholeYearIn(request.question, markets.catalogue.day)
+    const found = await answering.use('read_company_financials', { instrumentId, year })
     if (!found) return tellUnreadable(answering)
     const { instrument, quarters, evidenceId } = found
     const { period, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = quarters[0]!

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
@@ -106,6 +106,34 @@ test.each([
   expect(clarification).toMatchObject({ state })
   expect(clarification!.candidates.map(({ symbol }) => symbol)).toEqual(symbols)
   expect(turn.researchResults).toBeUndefined()
+})
+
+test.each([
+  { asked: 'How has it done this week?', dates: ['2026-12-21', '2026-12-25'] },
+  { asked: '今年涨了多少？', dates: ['2026-01-05', '2026-12-25'] },
+  { asked: '52周最高价是多少？', dates: ['2025-12-29', '2026-12-25'] },
+  { asked: '12月1日收盘价是多少？', dates: ['2026-12-01', '2026-12-01'] },
+  // A Sunday, and the day before it.
+  { asked: 'How does it stand today?', dates: ['2026-12-25', '2026-12-25'] },
+  { asked: 'What was the close yesterday?', dates: ['2026-12-25', '2026-12-25'] },
+])('"$asked" is about the days from $dates.0 to $dates.1', async ({ asked, dates }) => {
+  const nowMs = services.clock.now()
+  onTestFinished(() => services.clock.set({ startMs: nowMs }))
+  services.clock.set({ startMs: Date.parse('2026-12-27T20:00:00+08:00') })
+  const context = chartOf(services, '600519.SH')
+  const { answer } = await agent.answer(question({ question: asked, context }))
+  const told = answer.interpretation.match(/\d{4}-\d\d-\d\d/g)!
+  expect([told[0], told.at(-1)]).toEqual(dates)
+})
+
+test.each([
+  { asked: 'What is the market cap?', tells: 'Market cap USD' },
+  { asked: 'What is the P/E ratio?', tells: 'P/E TTM' },
+  { asked: 'What was the revenue in 2025?', tells: 'In 2025, Qiaomo Software had a revenue of USD' },
+  { asked: 'How is the Hong Kong market?', tells: 'HKD' },
+])('"$asked" beside the chart of a US share tells: $tells', async ({ asked, tells }) => {
+  const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'AAPL') }))
+  expect(turn.answer.interpretation).toContain(tells)
 })
 
 test('what only a model could answer gets the figures, a plain word, and three questions that work', async () => {

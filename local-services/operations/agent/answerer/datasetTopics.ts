@@ -5,11 +5,10 @@ import {
   type DatasetField,
   type ResearchDatasetName,
 } from '#local-services/operations/agent/tools/datasets/researchDatasets.ts'
-import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
+import { changeText, moneyText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
@@ -112,14 +111,6 @@ const LEAD: Texts = {
   ko: '{name}{label} {ref}:',
 }
 
-const YUAN: Texts = {
-  'zh-CN': '{amount}元',
-  'zh-TW': '{amount}元',
-  en: 'CNY {amount}',
-  ja: '{amount}元',
-  ko: '{amount}위안',
-}
-
 export const shareTablesTopic: Topic = {
   words: joinWords(Object.values(SHARE_WORDS)),
   example: {
@@ -147,32 +138,40 @@ export const economyTopic: Topic = {
 async function tellTables(answering: Answering, words: Words, instrumentId?: string): Promise<void> {
   const { request, language } = answering.reading
   const asked = Object.entries(words).filter(([, texts]) => holdsAny(request.question, anyWordOf(texts)))
-  for (const [index, [dataset]] of asked.entries()) {
-    if (index > 0) answering.write('\n\n')
+  const told: string[] = []
+  for (const [dataset] of asked) {
     const found = await answering.use('read_research_dataset', { dataset, instrumentId })
-    if (found) answering.write(tellTable(found, language))
-    else tellUnreadable(answering)
+    if (found) told.push(tellTable(found, language))
   }
+  if (told.length > 0) answering.write(told.join('\n\n'))
+  else tellUnreadable(answering)
 }
 
 function tellTable({ dataset, instrument, rows, evidenceId }: DatasetReading, language: Language): string {
   const { label, fields } = RESEARCH_DATASETS[dataset]
+  const currency = instrument?.currency ?? 'CNY'
   const name = instrument ? `${nameIn(instrument, language)} · ` : ''
   const lead = fillText(LEAD[language], { name, label: label[language], ref: `[${evidenceId}]` })
   const lines = rows.slice(0, MAX_LINES).map((row) => {
-    const cells = row.map((cell, i) => (cell === null ? '' : tellCell(cell, fields[i]!, i === 0, language)))
+    const cells = row.map((cell, i) =>
+      cell === null ? '' : tellCell(cell, fields[i]!, { isFirst: i === 0, currency, language }),
+    )
     return `\n- ${cells.filter(Boolean).join(' · ')}`
   })
   return lead + lines.join('')
 }
 
-function tellCell(cell: string | number, { label, form }: DatasetField, isFirst: boolean, language: Language): string {
+function tellCell(
+  cell: string | number,
+  { label, form }: DatasetField,
+  { isFirst, currency, language }: { isFirst: boolean; currency: string; language: Language },
+): string {
   if (typeof cell === 'string') {
     const text = DATE_OR_MONTH.test(cell) ? cell.replace(DATE_OR_MONTH, writeDate) : plainText(cell)
     return isFirst || form === 'text' ? text : `${label[language]} ${text}`
   }
   const value = {
-    amount: () => fillText(YUAN[language], { amount: withRealMinus(formatMagnitude(cell, language)) }),
+    amount: () => moneyText(cell, currency, language),
     price: () => formatFixed(cell, 2),
     percent: () => percentText(cell),
     change: () => changeText(cell),

@@ -1,6 +1,7 @@
 // Questions about the price, the indicators and the peers of an instrument.
 import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
 import type { QuotedInstrument } from '#local-services/operations/agent/tools/readQuotes.ts'
+import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
@@ -35,7 +36,7 @@ const QUOTE = {
 
 export const quoteTopic: Topic = {
   words: {
-    'zh-CN': '现价|最新价|报价|股价|价格|多少钱',
+    'zh-CN': '多少点|现价|最新价|报价|股价|价格|多少钱',
     'zh-TW': '現價|最新價|報價|股價|價格|多少錢',
     en: 'price|prices|quote|quotes|trading at|how much is',
     ja: '現在値|株価|価格|気配',
@@ -139,11 +140,11 @@ export const comparisonTopic: Topic = {
 }
 
 const INDICATOR: Texts = {
-  'zh-CN': '{name}最近一根已收盘K线的 {indicator}：{list} {ref}。',
-  'zh-TW': '{name}最近一根已收盤K棒的 {indicator}：{list} {ref}。',
-  en: '{indicator} of {name} on its last closed bar: {list} {ref}.',
-  ja: '{name}の直近の確定足での{indicator}は、{list}です {ref}。',
-  ko: '{name} 종목의 마지막 마감 봉 기준 {indicator}: {list} {ref}.',
+  'zh-CN': '{name}{timeframe}最近一根已收盘K线的 {indicator}：{list} {ref}。',
+  'zh-TW': '{name}{timeframe}最近一根已收盤K棒的 {indicator}：{list} {ref}。',
+  en: '{indicator} of {name}, {timeframe}, on its last closed bar: {list} {ref}.',
+  ja: '{name}（{timeframe}）の直近の確定足での{indicator}は、{list}です {ref}。',
+  ko: '{name} {timeframe}의 마지막 마감 봉 기준 {indicator}: {list} {ref}.',
 }
 
 const NO_VALUES: Texts = {
@@ -154,17 +155,20 @@ const NO_VALUES: Texts = {
   ko: '봉이 적어 {indicator} 값을 아직 계산할 수 없습니다.',
 }
 
+/** RSI is what tells of them. */
+const EXTREMES = /overbought|oversold|超[买卖買賣]|買われすぎ|売られすぎ|과매[수도]/i
+
 /** What people call an indicator, beside its type. */
 const INDICATOR_NAMES: Record<string, string> = { 布林: 'BOLL', 布林带: 'BOLL', 布林線: 'BOLL', 布林通道: 'BOLL' }
 const WORD = /[a-z]{2,12}|布林(?:带|線|通道)?/gi
 
 export const indicatorTopic: Topic = {
   words: {
-    'zh-CN': 'MACD|RSI|KDJ|BOLL|布林带|布林|CCI|WILLR|OBV|DMI|指标',
-    'zh-TW': '布林通道|布林線|指標',
-    en: 'bollinger|indicator|stochastic',
-    ja: 'インジケーター|ボリンジャー',
-    ko: '지표|볼린저',
+    'zh-CN': '超买|超卖|MACD|RSI|KDJ|BOLL|布林带|布林|CCI|WILLR|OBV|DMI|指标',
+    'zh-TW': '超買|超賣|布林通道|布林線|指標',
+    en: 'overbought|oversold|bollinger|indicator|stochastic',
+    ja: '買われすぎ|売られすぎ|インジケーター|ボリンジャー',
+    ko: '과매수|과매도|지표|볼린저',
   },
   example: {
     'zh-CN': 'MACD 是多少？',
@@ -186,6 +190,7 @@ export const indicatorTopic: Topic = {
     answering.write(
       fillText(INDICATOR[language], {
         name: nameIn(found.series.instrument, language),
+        timeframe: timeframeName(found.series.interval, language),
         indicator: found.indicatorId,
         list: listText(last, language),
         ref: `[${found.evidenceId}]`,
@@ -198,7 +203,7 @@ export const indicatorTopic: Topic = {
 function findIndicator(question: string): string {
   const types = (question.match(WORD) ?? []).map((word) => INDICATOR_NAMES[word] ?? word.toUpperCase())
   if (/bollinger|ボリンジャー|볼린저/i.test(question)) types.push('BOLL')
-  return types.find((type) => getIndicatorMeta(type)) ?? 'MACD'
+  return types.find((type) => getIndicatorMeta(type)) ?? (EXTREMES.test(question) ? 'RSI' : 'MACD')
 }
 
 export function tellUnreadable(answering: Answering): void {

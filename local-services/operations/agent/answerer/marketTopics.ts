@@ -1,8 +1,9 @@
 // Questions about a whole market: its breadth, its boards, and the shares at their price limits.
-import { changeText, listText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { BOARD_MARKETS, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { changeText, listText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
-import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
 
@@ -28,11 +29,39 @@ const BREADTH = {
   },
 } satisfies Record<string, Texts>
 
+const LEADERS = {
+  gainers: {
+    'zh-CN': '涨幅居前：{list} {ref}。',
+    'zh-TW': '漲幅居前：{list} {ref}。',
+    en: 'Largest gains: {list} {ref}.',
+    ja: '値上がり率上位：{list} {ref}。',
+    ko: '상승률 상위: {list} {ref}.',
+  },
+  losers: {
+    'zh-CN': '跌幅居前：{list} {ref}。',
+    'zh-TW': '跌幅居前：{list} {ref}。',
+    en: 'Largest losses: {list} {ref}.',
+    ja: '値下がり率上位：{list} {ref}。',
+    ko: '하락률 상위: {list} {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const CURRENCIES: Record<BoardMarket, string> = { CN: 'CNY', HK: 'HKD', US: 'USD' }
+
+const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
+  CN: /A股|a-shares?|chinese|mainland/i,
+  HK: /港股|hong kong|香港|홍콩/i,
+  US: /美股|\b(?:US|U\.S\.)(?!\w)|american|wall street|米国|미국/,
+}
+
 export const overviewTopic: Topic = {
   words: {
-    'zh-CN': '大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
-    'zh-TW': '大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
-    en: 'the market|whole market|market overview|market breadth|breadth|stock market',
+    'zh-CN':
+      '[美港A]股今天|今天[美港A]股|[美港A]股怎么样|[美港A]股行情|[美港A]股市场|涨幅榜|跌幅榜|涨得最多|跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
+    'zh-TW':
+      '[美港A]股怎麼樣|[美港A]股市場|漲幅榜|跌幅榜|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
+    // Not the market cap of a company.
+    en: 'the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
     ja: '市場全体|市場の概況|地合い|相場全体',
     ko: '시장 전체|시장 상황|오늘 시장|증시|장세',
   },
@@ -44,19 +73,24 @@ export const overviewTopic: Topic = {
     ko: '오늘 증시는 어때요?',
   },
   async answerMarket(answering) {
-    const { language } = answering.reading
-    const breadth = await answering.use('read_market_overview', {})
+    const { language, request } = answering.reading
+    const market = BOARD_MARKETS.find((one) => NAMED_MARKETS[one].test(request.question))
+    const breadth = await answering.use('read_market_overview', { market })
     if (!breadth) return tellUnreadable(answering)
-    const { up, down, limitUp, limitDown, turnover, evidenceId } = breadth
+    const { up, down, limitUp, limitDown, turnover, gainers, losers, evidenceId } = breadth
     const template = limitUp === null || limitDown === null ? BREADTH.plain : BREADTH.withLimits
     const figures = { up, down, limitUp: limitUp ?? 0, limitDown: limitDown ?? 0 }
-    answering.write(
-      fillText(template[language], {
-        ...figures,
-        turnover: formatMagnitude(turnover, language),
-        ref: `[${evidenceId}]`,
-      }),
-    )
+    const ref = `[${evidenceId}]`
+    const tellShares = (kind: keyof typeof LEADERS, shares: typeof gainers) => {
+      const list = shares.map(({ share, changePct }) => `${nameIn(share, language)} ${changeText(changePct)}`)
+      return list.length > 0 ? fillText(LEADERS[kind][language], { list: listText(list, language), ref }) : ''
+    }
+    const told = fillText(template[language], {
+      ...figures,
+      turnover: moneyText(turnover, CURRENCIES[breadth.market], language),
+      ref,
+    })
+    answering.write([told, tellShares('gainers', gainers), tellShares('losers', losers)].filter(Boolean).join('\n'))
     answering.writeBlocks()
   },
 }
@@ -72,9 +106,9 @@ const BOARDS: Texts = {
 const FLOWS: Texts = {
   'zh-CN': '{date} 净流入最多的是{name}，{amount} {ref}。',
   'zh-TW': '{date} 淨流入最多的是{name}，{amount} {ref}。',
-  en: 'On {date}, most money flowed into {name}: {amount} yuan {ref}.',
-  ja: '{date}の純流入が最も多かったのは{name}で、{amount}元です {ref}。',
-  ko: '{date} 순유입이 가장 많은 곳은 {name}: {amount}위안 {ref}.',
+  en: 'On {date}, most money flowed into {name}: {amount} {ref}.',
+  ja: '{date}の純流入が最も多かったのは{name}で、{amount}です {ref}。',
+  ko: '{date} 순유입이 가장 많은 곳은 {name}: {amount} {ref}.',
 }
 
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
@@ -116,7 +150,7 @@ export const sectorTopic: Topic = {
         ? fillText(FLOWS[language], {
             date: flows.tradeDates[0]!,
             name: most.name,
-            amount: formatMagnitude(most.netAmountYi * YI, language),
+            amount: moneyText(most.netAmountYi * YI, 'CNY', language),
             ref: `[${flows.id}]`,
           })
         : ''

@@ -2,6 +2,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { withoutDates } from './datesInQuestion.ts'
 import { TOPICS } from './topics.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
@@ -50,7 +51,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .map((title) => title.trim().toLowerCase())
     .filter(Boolean)
     .toSorted((a, b) => b.length - a.length)
-    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), text)
+    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), withoutDates(text))
   const found = new Set<string>()
   const take = (name: string) => {
     found.add(name)

@@ -11,6 +11,7 @@ import {
 } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { ResearchTarget } from '#packages/core/agent/Turn.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 
 /** The part of a sentence that says which bars are meant. It stands last in English and first elsewhere. */
@@ -37,13 +38,15 @@ const RANGES: Record<ResearchTarget['rangeKind'], Texts> = {
     ko: '최근 {bars} 동안',
   },
   dates: {
-    'zh-CN': '这 {bars}里',
-    'zh-TW': '這 {bars}裡',
-    en: 'over these {bars}',
-    ja: 'この{bars}で',
-    ko: '이 {bars} 동안',
+    'zh-CN': '{from} 至 {to} 的 {bars}里',
+    'zh-TW': '{from} 至 {to} 的 {bars}裡',
+    en: 'over the {bars} from {from} to {to}',
+    ja: '{from}から{to}までの{bars}で',
+    ko: '{from}부터 {to}까지 {bars} 동안',
   },
 }
+
+const ON_DAY: Texts = { 'zh-CN': '{from}', 'zh-TW': '{from}', en: 'on {from}', ja: '{from}に', ko: '{from}에' }
 
 const MOVES = {
   up: {
@@ -134,6 +137,13 @@ const EXTREMES: Texts = {
 }
 
 const VOLUME = {
+  one: {
+    'zh-CN': '{range}，{name}成交 {total}{ref}。',
+    'zh-TW': '{range}，{name}成交 {total}{ref}。',
+    en: '{name} traded {total} {range} {ref}.',
+    ja: '{range}、{name}の出来高は{total}です{ref}。',
+    ko: '{range} {name} 종목의 거래량은 {total}입니다{ref}.',
+  },
   total: {
     'zh-CN': '{range}，{name}共成交 {total}，平均每根 {average}{ref}。',
     'zh-TW': '{range}，{name}共成交 {total}，平均每根 {average}{ref}。',
@@ -190,6 +200,7 @@ export function tellVolume(summary: BarSummary, language: Language): string {
   const subject = subjectOf(summary, language)
   if (volume === 0) return fillText(VOLUME.none[language], subject)
   const text = (value: number) => volumeText(instrument, value, language)
+  if (barCount === 1) return fillText(VOLUME.one[language], { ...subject, total: text(volume) })
   const closedVolume = closedVolumes.reduce((sum, value) => sum + value, 0)
   const average = closedVolume > 0 ? closedVolume / closedVolumes.length : volume / barCount
   const total = fillText(VOLUME.total[language], { ...subject, total: text(volume), average: text(average) })
@@ -208,12 +219,15 @@ export function tellRange({ instrument, close, high, low }: BarSummary, language
 /** What every first sentence names: the instrument, the bars, and the evidence that its figures were read from. */
 function subjectOf({ instrument, target, evidence, barCount }: BarSummary, language: Language) {
   const name = nameIn(instrument, language)
+  const { schedule } = instrument
+  const [from, to] = [target.fromMs, target.toMs].map((ms) => dateKeyOfDay(schedule.dayOfDailyBar(ms)))
+  const range = target.rangeKind === 'dates' && barCount === 1 ? ON_DAY : RANGES[target.rangeKind]
   const bars = countBars(barCount, target.interval, language)
   // Chinese puts a space between its own characters and Latin ones.
   const needsSpace = language.startsWith('zh') && /[\w)]$/.test(name)
   return {
     name: needsSpace ? `${name} ` : name,
-    range: fillText(RANGES[target.rangeKind][language], { bars }),
+    range: fillText(range[language], { bars, from: from!, to: to! }),
     ref: `[${evidence.id}]`,
   }
 }

@@ -1,9 +1,13 @@
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { tellExtremeLevels, tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { accountsTopic } from './accountsTopic.ts'
 import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
+import { datesInQuestion } from './datesInQuestion.ts'
 import { backtestTopic } from './backtestTopic.ts'
 import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { checkupTopic } from './checkupTopic.ts'
@@ -102,10 +106,10 @@ const levels: Topic = {
 export const course = {
   words: {
     'zh-CN':
-      '怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
+      '收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
     'zh-TW':
-      '怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
-    en: 'stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
+      '收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
+    en: 'the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
     ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
     ko: '어때|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
   },
@@ -175,8 +179,11 @@ async function tellOf(
   instrumentId: string | undefined,
   sentences: ((summary: BarSummary, language: Language) => string)[],
 ): Promise<BarSummary | undefined> {
-  const { language } = answering.reading
-  const summary = await answering.use('calculate_summary', { instrumentId })
+  const { language, markets, request } = answering.reading
+  const id = instrumentId ?? request.context?.instrumentId
+  const schedule = id === undefined ? undefined : markets.catalogue.find(id)?.schedule
+  const dates = schedule && datesAsked(request.question, schedule, markets.endMs)
+  const summary = await answering.use('calculate_summary', { instrumentId, ...dates })
   if (!summary) {
     answering.write(UNREADABLE[language])
     return undefined
@@ -189,6 +196,14 @@ async function tellOf(
   )
   if (summary.target.rangeKind === 'selected') answering.addLevels(tellLevels(summary, language))
   return summary
+}
+
+/** Those of the question, for the summary. Before a day's first trade, and on a holiday, the last day tells the price. */
+function datesAsked(question: string, schedule: Instrument['schedule'], endMs: number) {
+  const days = datesInQuestion(question, zonedDay(endMs, schedule.profile.timezone))
+  if (!days) return undefined
+  const from = days.from === days.to ? schedule.previousTradingDay(days.from + 1) : days.from
+  return { fromDate: dateKeyOfDay(Math.min(from, schedule.lastOpenedDay(endMs))), toDate: dateKeyOfDay(days.to) }
 }
 
 /** How the whole series stands. Its levels can be marked on the chart, and for another instrument a sentence has to do. */

@@ -6,10 +6,11 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { tellFacts } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import type { MarketDataEvidence, ResearchTarget } from '#packages/core/agent/Turn.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { isBarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
-import { lastTradedUntil } from './chosenSeries.ts'
+import { chooseSeries, lastTradedUntil } from './chosenSeries.ts'
 
 /** Those of the chart's moving averages, unless the user has chosen others. */
 export const AVERAGE_PERIODS = [5, 10, 20, 60]
@@ -48,6 +49,8 @@ const args = z.object({
   instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the bars of the chart."),
   interval: z.string().max(16).optional().describe('Of another instrument: 1m to 12h, 1d, 1w, 1mo, 1q or 1y.'),
   bars: z.int().min(1).max(MAX_RECENT_BARS).optional().describe('Of another instrument: how many recent bars.'),
+  fromDate: z.iso.date().optional().describe('With toDate: the daily bars of these days alone, as 2026-03-05.'),
+  toDate: z.iso.date().optional(),
 })
 
 export const calculateSummary = defineTool({
@@ -69,13 +72,31 @@ export const calculateSummary = defineTool({
 })
 
 function chooseSubject(
-  { instrumentId: wantedId, interval = '1d', bars = RECENT_BARS }: z.output<typeof args>,
-  { request: { context }, markets }: Reading,
+  { instrumentId: wantedId, interval = '1d', bars = RECENT_BARS, fromDate, toDate }: z.output<typeof args>,
+  reading: Reading,
 ): Subject {
+  const { request, markets } = reading
+  const { context } = request
   const wanted = wantedId ?? context?.instrumentId
   const instrument = wanted === undefined ? undefined : markets.catalogue.find(wanted)
   if (!instrument) throw new ToolRefusal('unknown_instrument')
-  const { instrumentId } = instrument
+  const { instrumentId, schedule } = instrument
+  if (fromDate !== undefined && toDate !== undefined) {
+    const [fromMs, toMs] = [fromDate, toDate].map((date) => schedule.dailyBarTime(dayOfDateKey(date))) as [
+      number,
+      number,
+    ]
+    const { adjustment } = chooseSeries({ instrumentId }, reading)
+    return {
+      instrument,
+      instrumentId,
+      interval: '1d',
+      adjustment,
+      source: 'named',
+      rangeKind: 'dates',
+      range: { fromMs, toMs },
+    }
+  }
   if (context && markets.catalogue.find(context.instrumentId)?.instrumentId === instrumentId) {
     const { selectedRange, visibleFromMs, visibleToMs } = context
     return {

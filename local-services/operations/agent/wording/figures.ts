@@ -41,6 +41,21 @@ export function quotedPrice(instrument: Instrument, price: number): number {
   return Number(priceText(instrument, price))
 }
 
+const YUAN: Texts = {
+  'zh-CN': '{amount}元',
+  'zh-TW': '{amount}元',
+  en: 'CNY {amount}',
+  ja: '{amount}元',
+  ko: '{amount}위안',
+}
+
+/** A large sum of money: "CNY 1.64T", "1.64万亿元", "2.08万亿 USD". */
+export function moneyText(value: number, currency: string, language: Language): string {
+  const amount = withRealMinus(formatMagnitude(value, language))
+  if (currency === 'CNY') return fillText(YUAN[language], { amount })
+  return language === 'en' ? `${currency} ${amount}` : `${amount} ${currency}`
+}
+
 /** With its sign. */
 export function changeText(percent: number): string {
   return `${withRealMinus(formatSigned(percent, PERCENT_DECIMALS))}%`

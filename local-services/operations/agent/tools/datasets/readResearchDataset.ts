@@ -1,13 +1,16 @@
 import { z } from 'zod'
+import { valueToday } from '#local-services/data/reference/companies/research.ts'
 import { compactDate } from '#local-services/data/dates.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
-import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { chooseSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { readDataset } from '#local-services/operations/agent/tools/readDataset.ts'
-import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { DatasetEvidence } from '#packages/core/agent/Turn.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import {
   cellOf,
   RESEARCH_DATASETS,
@@ -22,6 +25,48 @@ const DATE = /^\d{8}$/
 
 const YUAN: Texts = { 'zh-CN': '元', 'zh-TW': '元', en: 'CNY', ja: '元', ko: '위안' }
 const YI_YUAN: Texts = { 'zh-CN': '亿元', 'zh-TW': '億元', en: 'CNY 100 m', ja: '億元', ko: '억 위안' }
+
+const YI_OF: Texts = {
+  'zh-CN': '亿 {currency}',
+  'zh-TW': '億 {currency}',
+  en: '{currency} 100 m',
+  ja: '億 {currency}',
+  ko: '억 {currency}',
+}
+
+/** These tables are the mainland's. Of a company abroad another one tells the same, here in the columns of the first. */
+const ABROAD: Partial<
+  Record<
+    ResearchDatasetName,
+    { dataset: string; read: (company: Instrument, reading: Reading) => Promise<ReferenceRow[]> | ReferenceRow[] }
+  >
+> = {
+  daily_basic: {
+    dataset: 'infoway_statistics',
+    read: (company, { markets }) => {
+      if (!company.sharesOutstanding) return []
+      const value = markets.read((market, nowMs) => valueToday({ company, market, nowMs }))
+      return [
+        {
+          trade_date: compactDate(company.schedule.lastOpenedDay(markets.endMs)),
+          pe_ttm: value.priceEarningsTtm,
+          pb: value.priceBook,
+          dv_ttm: value.dividendYield,
+          total_mv: value.marketValue / WAN,
+        },
+      ]
+    },
+  },
+  dividend: {
+    dataset: 'infoway_dividend_payout',
+    read: async ({ displaySymbol: symbol }, reading) => {
+      const payouts = await readDataset('infoway_dividend_payout', { symbol, period_type: 'fy' }, reading)
+      return payouts.map(({ periodDate, amount, exDate }) => {
+        return { end_date: periodDate, cash_div_tax: amount, ex_date: exDate }
+      })
+    },
+  },
+}
 
 export interface DatasetReading {
   dataset: ResearchDatasetName
@@ -47,7 +92,7 @@ export const discoverResearchDatasets = defineTool({
 
 const args = z.object({
   dataset: z.string().max(60).describe('A name that discover_research_datasets gives.'),
-  instrumentId: z.string().max(191).optional().describe("An A-share's id. Without it: the chart's."),
+  instrumentId: z.string().max(191).optional().describe("A share's id. Without it: the chart's."),
 })
 
 export const readResearchDataset = defineTool({
@@ -63,11 +108,15 @@ export const readResearchDataset = defineTool({
     const { label, about, fields, days }: ResearchDataset = RESEARCH_DATASETS[wanted]
     const instrument = about === 'share' ? chooseSeries({ instrumentId }, reading).instrument : undefined
     const { day } = markets.catalogue
-    const query: Record<string, string> = {
-      ...(instrument && { ts_code: instrument.displaySymbol }),
-      ...(days && { start_date: compactDate(day - days) }),
-    }
-    const read = (await readDataset(wanted, query, reading)).map((row) => fields.map((field) => cellOf(row, field)))
+    const abroad = instrument && instrument.assetClass !== 'cn-stock' ? ABROAD[wanted] : undefined
+    const query: Record<string, string> = abroad
+      ? { symbol: instrument!.displaySymbol }
+      : {
+          ...(instrument && { ts_code: instrument.displaySymbol }),
+          ...(days && { start_date: compactDate(day - days) }),
+        }
+    const found = abroad ? await abroad.read(instrument!, reading) : await readDataset(wanted, query, reading)
+    const read = found.map((row) => fields.map((field) => cellOf(row, field)))
     if (read.length === 0) throw new ToolRefusal('no_data', 'The table has no rows about this.')
     // The first column tells the time, and not every table begins with the newest.
     const rows = read.toSorted(([a], [b]) => String(b).localeCompare(String(a))).slice(0, MAX_ROWS)
@@ -78,7 +127,7 @@ export const readResearchDataset = defineTool({
       id: reading.newEvidenceId(),
       dataset: wanted,
       label: label[language],
-      source: `${DATA_ROUTES.reference}/${wanted}`,
+      source: `${DATA_ROUTES.reference}/${abroad?.dataset ?? wanted}`,
       scopeNote: '',
       retrievedAt,
       cutoffDate:
@@ -93,7 +142,7 @@ export const readResearchDataset = defineTool({
       columns: fields.map((field) => ({
         key: field.key,
         label: field.label[language],
-        unit: unitOf(field.form, language),
+        unit: unitOf(field.form, instrument?.currency, language),
         kind: field.form === 'text' || field.form === 'date' ? field.form : 'number',
       })),
       rows: rows.map((row) =>
@@ -105,7 +154,9 @@ export const readResearchDataset = defineTool({
   },
 })
 
-function unitOf(form: DatasetField['form'], language: Language): string {
+function unitOf(form: DatasetField['form'], currency = 'CNY', language: Language): string {
+  if (currency !== 'CNY' && form === 'amount') return fillText(YI_OF[language], { currency })
+  if (currency !== 'CNY' && form === 'price') return currency
   if (form === 'amount') return YI_YUAN[language]
   if (form === 'price') return YUAN[language]
   return form === 'percent' || form === 'change' ? '%' : ''

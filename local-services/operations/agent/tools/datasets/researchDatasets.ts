@@ -157,6 +157,19 @@ export const RESEARCH_DATASETS = {
         label: { 'zh-CN': '每股派现', 'zh-TW': '每股現金股利', en: 'Cash per share', ja: '1株配当', ko: '주당 배당금' },
         form: 'price',
       },
+      {
+        key: 'stk_div',
+        label: {
+          'zh-CN': '每股送转',
+          'zh-TW': '每股配股',
+          en: 'New shares for each',
+          ja: '1株につき新株',
+          ko: '주당 신주',
+        },
+        form: 'number',
+        // Most payouts add none.
+        read: (row) => numberOf(row, 'stk_div') || null,
+      },
       date('ex_date', { 'zh-CN': '除息日', 'zh-TW': '除息日', en: 'Ex-date', ja: '権利落ち日', ko: '배당락일' }),
     ],
   },

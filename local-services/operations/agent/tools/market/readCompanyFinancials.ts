@@ -9,6 +9,7 @@ import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName, term, type Term } from '#local-services/operations/agent/wording/terms.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { roundTo } from '#packages/core/math/roundTo.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { researchResult } from './researchResult.ts'
@@ -16,10 +17,11 @@ import { researchResult } from './researchResult.ts'
 const SOURCE = `${DATA_ROUTES.reference}/income`
 /** A year, and the same quarter of the one before. */
 const QUARTERS = 5
+const MAX_QUARTERS = 40
 
-/** One quarter by itself. Parts and growth are in percent. */
+/** One quarter by itself, or a whole year. Parts and growth are in percent. */
 export interface QuarterReading {
-  /** 2025Q4. */
+  /** 2025Q4, or 2025. */
   period: string
   endDate: string
   announcedDate: string
@@ -32,7 +34,7 @@ export interface QuarterReading {
 
 export interface CompanyReading {
   instrument: Instrument
-  /** The newest first. */
+  /** The newest first. When a year was asked for: that year, then its quarters. */
   quarters: QuarterReading[]
   evidenceId: string
 }
@@ -47,6 +49,7 @@ const METRICS: { key: keyof QuarterReading & Term; unit: (currency: string) => s
 
 const args = z.object({
   instrumentId: z.string().max(191).optional().describe("A company's id. Without it: the chart's."),
+  year: z.int().min(1900).max(2999).optional().describe('A whole year that has been reported.'),
 })
 
 export const readCompanyFinancials = defineTool({
@@ -57,12 +60,14 @@ export const readCompanyFinancials = defineTool({
   async run(wanted: z.output<typeof args>, reading) {
     const { instrument } = chooseSeries(wanted, reading)
     const { language } = reading
-    const query = { ts_code: instrument.displaySymbol, limit: String(QUARTERS) }
+    const { year } = wanted
+    const query = { ts_code: instrument.displaySymbol, limit: String(year ? MAX_QUARTERS : QUARTERS) }
     const [income, ratios] = [
       await readDataset('income', query, reading),
       await readDataset('fina_indicator', query, reading),
     ]
-    const quarters = income.map((row, i) => toQuarter(row, ratios[i]!))
+    const reported = income.map((row, i) => toQuarter(row, ratios[i]!))
+    const quarters = year ? yearOf(reported, year) : reported
     const [latest] = quarters
     if (!latest) throw new ToolRefusal('no_data')
 
@@ -109,6 +114,27 @@ export const readCompanyFinancials = defineTool({
     return { data, evidence: [{ ...result, companyFinancialEvidence: evidence }], blocks: [table] }
   },
 })
+
+/** A year with its quarters; empty unless all four are out. */
+function yearOf(reported: QuarterReading[], year: number): QuarterReading[] {
+  const [quarters, before] = [year, year - 1].map((one) =>
+    reported.filter(({ period }) => period.startsWith(`${one}Q`)),
+  )
+  if (quarters?.length !== 4) return []
+  const sumOf = (key: 'revenue' | 'netIncome' | 'earningsPerShare', list = quarters) =>
+    list.reduce((sum, quarter) => sum + quarter[key], 0)
+  const [revenue, netIncome] = [sumOf('revenue'), sumOf('netIncome')]
+  const total = {
+    ...quarters[0]!,
+    period: String(year),
+    revenue,
+    revenueGrowth: before?.length === 4 ? 100 * (revenue / sumOf('revenue', before) - 1) : null,
+    netIncome,
+    netMargin: (100 * netIncome) / revenue,
+    earningsPerShare: roundTo(sumOf('earningsPerShare'), 4),
+  }
+  return [total, ...quarters]
+}
 
 function toQuarter(income: ReferenceRow, ratios: ReferenceRow): QuarterReading {
   const dateOf = (column: string) => dateKeyOfDay(dayOfDateKey(String(income[column])))

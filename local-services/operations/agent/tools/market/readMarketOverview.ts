@@ -45,8 +45,13 @@ export interface MarketBreadth {
   limitDown: number | null
   turnover: number
   asOfMs: number
+  /** The shares with the largest gains and the largest losses. */
+  gainers: QuotedShare[]
+  losers: QuotedShare[]
   evidenceId: string
 }
+
+const NAMED_SHARES = 3
 
 const args = z.object({
   market: z.enum(BOARD_MARKETS).optional().describe("Without it: the market of the chart's instrument, else CN."),
@@ -104,7 +109,13 @@ function countBreadth(
   const count = (matches: (share: QuotedShare) => boolean) => shares.filter(matches).length
   const limitsOf = ({ share }: QuotedShare) => markets.read((simulated, nowMs) => simulated.limits(share, nowMs))
   const hasLimits = market === 'CN'
+  const byChange = shares.toSorted((a, b) => b.changePct - a.changePct)
   return {
+    gainers: byChange.slice(0, NAMED_SHARES).filter(({ changePct }) => changePct > 0),
+    losers: byChange
+      .slice(-NAMED_SHARES)
+      .reverse()
+      .filter(({ changePct }) => changePct < 0),
     market,
     up: count(({ quote }) => quote.last > quote.previousClose),
     down: count(({ quote }) => quote.last < quote.previousClose),
@@ -123,7 +134,7 @@ const FIGURES = [
   ['limitUp', 'limitUp'],
   ['limitDown', 'limitDown'],
   ['turnover', 'turnover'],
-] as const satisfies [keyof MarketBreadth, Term][]
+] as const satisfies [Exclude<keyof MarketBreadth, 'gainers' | 'losers'>, Term][]
 
 function metricsOf(breadth: Omit<MarketBreadth, 'evidenceId'>, language: Language) {
   return FIGURES.filter(([field]) => breadth[field] !== null).map(([field, label]) => ({
