@@ -1,5 +1,7 @@
 import { hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { ALL_GROUPS, HOLDINGS_TAB } from '#state/watchlist/watchlistSlice.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { FirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import type { GuideTarget } from './guide/guideGeometry.ts'
 
@@ -42,7 +44,14 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
  */
 export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: boolean }> = {
   'open-stock-picker': { open: () => eventBus.emit('open-stock-picker') },
-  'add-watchlist': { open: () => eventBus.emit('add-watchlist') },
+  'add-watchlist': {
+    open() {
+      const { watchlistActiveGroup, setWatchlistActiveGroup } = useAppStore.getState()
+      // The control stands beside the lists, not beside the holdings.
+      if (watchlistActiveGroup === HOLDINGS_TAB) setWatchlistActiveGroup(ALL_GROUPS)
+      eventBus.emit('add-watchlist')
+    },
+  },
   'view-market': { open: () => eventBus.emit('view-market') },
   'open-ai-panel': { open: () => eventBus.emit('open-ai-panel') },
   'draw-trendline': {},
