@@ -386,9 +386,9 @@ async function timeDrillRoutes(): Promise<void> {
   const sessions = `${OPERATIONS.drills}/sessions`
   const body = { questionDays: MAX_QUESTION_DAYS }
   await time('dealing the longest question', sessions, { body })
-  const { id } = await services.call<DrillSessionView>(`${sessions}/active`, { token })
+  const { id, startIndex } = await services.call<DrillSessionView>(`${sessions}/active`, { token })
   const path = `${sessions}/${id}`
-  const step = { commands: [], knownBars: 0, expectedRound: 1, advance: { count: 10_000 } }
+  const step = { commands: [], knownBars: startIndex + 1, expectedRound: 1, advance: { count: 10_000 } }
   await time('a step through all of it', `${path}/step`, { body: step })
   await time('its days and the two years before', `${path}/view-bars?timeframe=1d`)
   await time('the end of it', `${path}/finish`, { body: { reason: 'manual' } })

@@ -120,7 +120,9 @@ export class Drills {
 
   step(caller: Caller, id: string, request: DrillStepRequest): DrillStepResult {
     const before = this.findRunning(caller.docs, id)
-    if (request.expectedRound !== before.records.length + 1) throw new Failure('drill_out_of_date')
+    // An advance has no sequence of its own. A tab that is behind would skip the bars that it has not shown.
+    const isBehind = request.advance !== undefined && request.knownBars <= before.run.cursor
+    if (isBehind || request.expectedRound !== before.records.length + 1) throw new Failure('drill_out_of_date')
     const question = this.questionOf(id)
     let run: TrainingRun = { ...before.run, source: sourceOf(before, question) }
     const receipts: CommandReceipt[] = []

@@ -133,6 +133,11 @@ test('tricks gain nothing', async () => {
   const late = { id: 'late', expectedSequence: 0, type: 'reduce', fraction: 0.5 } as const
   expect((await player.step([late])).rejected?.commandId).toBe('late')
   expect(await player.outcome('/step', player.request([], { expectedRound: 2 }))).toBe('409 drill_out_of_date')
+  const nextBar = player.request([], { advance: { count: 1 } })
+  expect([await player.outcome('/step', nextBar), await player.outcome('/step', nextBar)]).toEqual([
+    'ok',
+    '409 drill_out_of_date',
+  ])
   const many = Array.from({ length: 10_000 }, () => late)
   expect(await player.outcome('/step', player.request(many))).toBe('400 INVALID_REQUEST')
 

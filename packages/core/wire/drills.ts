@@ -67,6 +67,7 @@ export interface DrillAdvance {
 
 export interface DrillStepRequest {
   commands: DrillCommand[]
+  /** How many of the session's bars the page has. With fewer than there are, it may not advance. */
   knownBars: number
   /** The number of ended rounds, plus one. */
   expectedRound: number
