@@ -79,6 +79,8 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
   await waitForSeries(page, { code: '600519' })
   await startQuestion(page)
   await buyHalf(page)
+  await page.keyboard.press('Space')
+  await page.getByText('Day 1 of 20').waitFor()
 })
 
 test('nothing on the page names the instrument of a visitor, whose question ends with the same choices', async () => {

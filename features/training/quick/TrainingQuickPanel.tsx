@@ -1,9 +1,10 @@
-import { useRef } from 'react'
+import { useRef, type MouseEvent } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
+import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { directionOf, quickActionState, sideOf, type Direction, type QuickMove } from './quickMoves.ts'
@@ -33,11 +34,13 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
   // A choice belongs to the position for which it was made.
   const [direction, setDirection] = useStateOf(`${run.id}:${run.startIndex}:${current}`, current)
   const lastPressMs = useRef(-Infinity)
-  const press = (order: () => void) => () => {
+  const press = (order: () => void) => (event: MouseEvent) => {
     const nowMs = performance.now()
     if (nowMs - lastPressMs.current < CLICK_GUARD_MS || isActing) return
     lastPressMs.current = nowMs
     order()
+    // Space would press the button again. Who uses the pointer wants it to play.
+    if (event.detail > 0) focusActiveChart()
   }
 
   const action = quickActionState(run, direction)
