@@ -16,6 +16,8 @@ const RESULTS: Texts = {
   ko: '{name} 종목의 {period} 매출액은 {revenue} {currency}(전년 대비 {growth}), 순이익은 {income} {currency}, 주당순이익은 {eps} {currency}입니다. 발표일은 {date}입니다 {ref}.',
 }
 
+const YEAR: Texts = { 'zh-CN': '{period}年', 'zh-TW': '{period}年', en: '{period}', ja: '{period}年', ko: '{period}년' }
+
 export const accountsTopic: Topic = {
   words: {
     'zh-CN': '财报|业绩|营收|营业收入|净利润|每股收益|财务|盈利情况',
@@ -43,7 +45,7 @@ export const accountsTopic: Topic = {
     answering.write(
       fillText(RESULTS[language], {
         name: nameIn(instrument, language),
-        period,
+        period: /^\d+$/.test(period) ? fillText(YEAR[language], { period }) : period,
         revenue: amount(revenue),
         growth: revenueGrowth === null ? '--' : changeText(revenueGrowth),
         income: amount(netIncome),

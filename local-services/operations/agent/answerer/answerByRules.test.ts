@@ -89,6 +89,8 @@ test.each([
   { asked: 'Does the bank holiday matter?', about: ['Ether'] },
   { asked: '为什么涨？', about: ['Ether'] },
   { asked: '技术面怎么样', about: ['Ether'] },
+  { asked: '和上个月比成交量怎样', about: ['Ether'] },
+  { asked: '今天有什么新闻？走势如何？', about: ['Ether'] },
 ])('"$asked" is about $about', async ({ asked, about }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
   expect(turn.researchResults!.map(({ target }) => target.name)).toEqual(about)

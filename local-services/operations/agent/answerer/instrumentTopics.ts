@@ -101,8 +101,8 @@ const ITSELF = /\b(?:it|this)\b|它|这[只个张]|這[檔個張]|これ|この�
 
 export const comparisonTopic: Topic = {
   words: {
-    'zh-CN': '对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
-    'zh-TW': '對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
+    'zh-CN': '比怎么样|比如何|对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
+    'zh-TW': '比怎麼樣|比如何|對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
     en: 'compare|compares|compared|comparison|versus|vs|against|outperform|outperformed|stronger than|weaker than',
     ja: '比較|比べ|どちらが強い',
     ko: '비교|대비해|보다 강',

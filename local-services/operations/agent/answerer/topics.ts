@@ -106,9 +106,9 @@ const levels: Topic = {
 export const course = {
   words: {
     'zh-CN':
-      '收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
+      '涨了吗|跌了吗|收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
     'zh-TW':
-      '收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
+      '漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
     en: 'the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
     ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
     ko: '어때|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
