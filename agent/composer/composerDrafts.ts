@@ -1,7 +1,8 @@
 // What was typed but not sent, in each conversation. It lasts until the tab closes, also through a reload.
 import { tabStore } from '#app/platform/browserStores.ts'
-import type { Attachment } from '#packages/core/agent/TurnRequest.ts'
-import { isFilledText, isText, isWithinLength, itemsOf, recordOf } from '#packages/core/records/guards.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import type { Attachment, Mention } from '#packages/core/agent/TurnRequest.ts'
+import { choiceOf, isFilledText, isText, isWithinLength, itemsOf, recordOf } from '#packages/core/records/guards.ts'
 import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
@@ -9,6 +10,8 @@ import { parseJson } from '#packages/core/records/parseJson.ts'
 export interface ComposerDraft {
   question: string
   attachments: Attachment[]
+  /** Absent when there are none. */
+  mentions?: Mention[]
 }
 
 export type ComposerDrafts = ReadonlyMap<string, ComposerDraft>
@@ -21,6 +24,10 @@ const MAX_STORED = 512 * 1024
 
 const keyOf = (userId: string) => `kestrune-chart-agent-drafts:${userId}`
 const hasAttachments = itemsOf(recordOf({ objectKey: isFilledText }))
+const hasMentions = itemsOf(
+  recordOf({ kind: choiceOf({ enum: ['instrument', 'script', 'alert'] }), id: isFilledText, name: isFilledText }),
+  AGENT_SCHEMA_LIMITS.TurnRequest.mentions,
+)
 const bytesOf = (text: string) => jsonBytes(text) - 2
 
 /** Throws when the record is not whole: a part of it could be taken for all. */
@@ -44,13 +51,14 @@ export function saveComposerDrafts(userId: string, drafts: ComposerDrafts): bool
 
 function readDraft(pair: unknown, version: number): [string, ComposerDraft] {
   const [key, value] = Array.isArray(pair) && pair.length === 2 ? (pair as unknown[]) : []
-  const { question, attachments = [] } = version === 1 ? { question: value } : fieldsOf(value)
+  const { question, attachments = [], mentions = [] } = version === 1 ? { question: value } : fieldsOf(value)
   const isValid =
     isFilledText(key) &&
     isWithinLength(key, MAX_KEY_LENGTH) &&
     isText(question) &&
     bytesOf(question) <= MAX_QUESTION_BYTES &&
-    hasAttachments(attachments)
+    hasAttachments(attachments) &&
+    hasMentions(mentions)
   if (!isValid) throw new Error('invalid draft')
-  return [key, { question, attachments }]
+  return [key, { question, attachments, ...(mentions.length > 0 && { mentions }) }]
 }

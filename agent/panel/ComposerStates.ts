@@ -68,6 +68,8 @@ export class ComposerStates extends Owner {
   private keep({ conversation, question, additions }: PanelState): void {
     const key = keyOf(conversation)
     this.states.delete(key)
+    // What was typed before the first answer gave the conversation its id.
+    this.states.delete(conversation.key)
     if (question.trim() || additions.attachments.length > 0) this.states.set(key, { question, additions })
   }
 
@@ -88,7 +90,8 @@ export class ComposerStates extends Owner {
     if (!this.userId) return
     this.keep(this.store.getState())
     const drafts = [...this.states].map(([key, { question, additions }]): [string, ComposerDraft] => {
-      return [key, { question, attachments: additions.attachments }]
+      const { attachments, mentions } = additions
+      return [key, { question, attachments, ...(mentions.length > 0 && { mentions }) }]
     })
     saveComposerDrafts(this.userId, new Map(drafts))
   }
@@ -103,6 +106,6 @@ function isNew(key: string): boolean {
   return key.startsWith(NEW)
 }
 
-function toState({ question, attachments }: ComposerDraft): ComposerState {
-  return { question, additions: { ...NO_ADDITIONS, attachments } }
+function toState({ question, attachments, mentions = [] }: ComposerDraft): ComposerState {
+  return { question, additions: { ...NO_ADDITIONS, attachments, mentions } }
 }

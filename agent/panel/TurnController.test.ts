@@ -4,7 +4,7 @@ import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
 import { sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
-import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials, announceAuthIdentityChange, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
@@ -98,6 +98,33 @@ test.each([
   const posts = page.requests.filter(({ route }) => route === ASK)
   expect(posts).toHaveLength(2)
   expect(posts[1]!.body).toEqual(posts[0]!.body)
+})
+
+test('what is typed while a first answer is written stays in its conversation alone', async () => {
+  const gate = createGate()
+  page.answer(ASK, (request) => gate.wait().then(() => answerInFull(request)))
+  const controller = await openPanel()
+  ask(controller)
+  controller.setQuestion('And next?')
+  await vi.advanceTimersByTimeAsync(1000)
+  gate.release()
+  await settle()
+  expect(look(controller)).toEqual({ ...ANSWERED, question: 'And next?' })
+  controller.newConversation()
+  expect(look(controller)).toMatchObject({ answers: [], question: '' })
+})
+
+test('a mention that was edited is one again after an undo, and still one after a reload', async () => {
+  const apple: Mention = { kind: 'instrument', id: 'us.stock.aapl', name: 'Apple' }
+  const mentionsIn = (controller: TurnController) => controller.store.getState().additions.mentions
+  const controller = await openPanel()
+  controller.setQuestion('Is @Apple up?', [apple])
+  controller.setQuestion('Is @Appl up?')
+  expect(mentionsIn(controller)).toEqual([])
+  controller.setQuestion('Is @Apple up?')
+  expect(mentionsIn(controller)).toEqual([apple])
+  controller.dispose()
+  expect(mentionsIn(await openPanel())).toEqual([apple])
 })
 
 test('an answer that is found after a reload brings the conversation that could not be opened', async () => {

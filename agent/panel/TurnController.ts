@@ -67,6 +67,8 @@ export class TurnController extends Owner {
   private run: TurnRun | undefined
   private isOpen = false
   private skipsClientResearch = false
+  /** Whatever was mentioned, by its name. An undo or a paste brings the name back, and the mention with it. */
+  private readonly mentioned = new Map<string, Mention>()
 
   private readonly conversations = new ConversationModel(this.store)
   private waitingForConsent: TurnSendRequest = {}
@@ -115,8 +117,10 @@ export class TurnController extends Owner {
     // Whoever types is about to ask.
     void this.charts.prepare()
     const { question: before, additions: known, error } = this.store.getState()
-    const left = mentions ?? mentionsAfterChange(before, question, known.mentions)
-    const additions = left.length === known.mentions.length && !mentions ? known : { ...known, mentions: [...left] }
+    for (const mention of mentions ?? known.mentions) this.mentioned.set(mention.name, mention)
+    const left = mentions ?? mentionsAfterChange(before, question, known.mentions, [...this.mentioned.values()])
+    const isSame = left.length === known.mentions.length && left.every((mention, at) => mention === known.mentions[at])
+    const additions = isSame ? known : { ...known, mentions: [...left] }
     // Whatever is typed into an empty field is the user's own.
     const isOwn = !question.trim() && additions.prefill
     this.store.setState({
@@ -486,6 +490,7 @@ export class TurnController extends Owner {
 
   private leaveAccount(): void {
     this.composers.leave()
+    this.mentioned.clear()
     this.history.reset()
     this.run?.stream.abort()
     this.run = undefined

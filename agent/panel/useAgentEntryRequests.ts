@@ -40,8 +40,10 @@ export function useAgentEntryRequests({ controller, isBlocked, focusInput }: Pan
   const isOpening = useStore(controller.store, (state) => state.loadingConversationId !== null)
   const isUnresolved = useStore(controller.store, (state) => state.isUnresolvedHere)
   const [notice, setNotice] = useState<string>()
+  const [isRouting, setRouting] = useState(false)
 
-  const isSettled = !isRestoring && !isOpening && policyState !== 'idle' && policyState !== 'loading'
+  // The way to its conversation opens one. Were that a reason to wait, a conversation that fails would be tried forever.
+  const isSettled = !isRestoring && (isRouting || !isOpening) && policyState !== 'idle' && policyState !== 'loading'
   const isReady = request !== null && userId !== undefined && isSettled && !isAnswering && !isUnresolved && !isBlocked
   useEffect(() => {
     if (!request) return undefined
@@ -54,12 +56,16 @@ export function useAgentEntryRequests({ controller, isBlocked, focusInput }: Pan
     }
     if (!isReady) return undefined
     const routing = new AbortController()
+    setRouting(true)
     void route(controller, request, routing.signal).then(() => {
       if (routing.signal.aborted || !consumeAgentRequest(request)) return
       setNotice(take(controller, request))
       focusInput()
     })
-    return () => routing.abort()
+    return () => {
+      routing.abort()
+      setRouting(false)
+    }
     // The way to the conversation changes the panel's state, and must not begin anew for that.
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [request, isReady, userId])

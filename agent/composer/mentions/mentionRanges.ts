@@ -18,6 +18,7 @@ export interface MentionOption {
 /** In Unicode code points. */
 const MAX_NAME_LENGTH = AGENT_SCHEMA_LIMITS.Mention.name.maxLength
 const MAX_QUERY_LENGTH = 24
+export const { maxItems: MAX_MENTIONS } = AGENT_SCHEMA_LIMITS.TurnRequest.mentions
 /** A letter or digit right after a name would make it another one. Chinese goes on without a space. */
 const CONTINUES_NAME = /^[A-Za-z\d_]/
 const BEFORE_ADDRESS = /[A-Za-z\d._-]$/
@@ -76,22 +77,41 @@ export function remapMentionRanges(oldText: string, newText: string, ranges: rea
     .filter((range) => isWhole(newText, range))
 }
 
-/** The mentions that are still in the text after a change. */
-export function mentionsAfterChange(oldText: string, newText: string, mentions: readonly Mention[]): Mention[] {
+/**
+ * The mentions that are still in the text after a change. Of the `earlier` ones, those return whose names stand there
+ * whole again, as after an undo or a paste.
+ */
+export function mentionsAfterChange(
+  oldText: string,
+  newText: string,
+  mentions: readonly Mention[],
+  earlier: readonly Mention[] = [],
+): Mention[] {
   const ranges = findMentionRanges(oldText, mentions)
   const left = new Set(remapMentionRanges(oldText, newText, ranges).map(({ mention }) => mention))
   const marked = new Set(ranges.map(({ mention }) => mention))
   // A question from another screen names its object without the "@".
-  return mentions.filter((mention) => left.has(mention) || (!marked.has(mention) && newText.includes(mention.name)))
+  const kept = mentions.filter(
+    (mention) => left.has(mention) || (!marked.has(mention) && newText.includes(mention.name)),
+  )
+  const gone = earlier.filter(({ name }) => !kept.some((other) => other.name === name))
+  const back = findMentionRanges(newText, [...kept, ...gone]).map(({ mention }) => mention)
+  return [...kept, ...back.filter((mention) => !kept.includes(mention))].slice(0, MAX_MENTIONS)
 }
 
-/** Gives options of one name different ones, since a question could not tell them apart. */
-export function disambiguateMentionNames(options: readonly MentionOption[]): MentionOption[] {
+/** Gives options of one name different ones, since a question could not tell them apart, nor from those it `has`. */
+export function disambiguateMentionNames(
+  options: readonly MentionOption[],
+  has: readonly Mention[] = [],
+): MentionOption[] {
   const taken = new Set<string>()
   return options.map((option, index) => {
     const { key, mention, detail } = option
     let { name } = mention
-    if (options.some((other) => other.key !== key && other.mention.name === name)) {
+    const isOthers =
+      options.some((other) => other.key !== key && other.mention.name === name) ||
+      has.some((other) => other.id !== mention.id && other.name === name)
+    if (isOthers) {
       const addition = detail || `${mention.kind} ${mention.id.slice(-8)}`
       name = `${cut(name, Math.max(1, MAX_NAME_LENGTH - Array.from(addition).length - 3))} · ${addition}`
     }

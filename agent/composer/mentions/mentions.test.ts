@@ -56,6 +56,12 @@ test('options of one name get different ones within the limit', () => {
   expect(names).toEqual([`${'N'.repeat(31)} · AAA.US`, `${`${'N'.repeat(31)} · AAA.US`.slice(0, 36)} 2`, 'Other'])
 })
 
+test('an option of the same name as a mention in the question gets another one', () => {
+  const option = { key: 'a', mention: mention('Bank', 'a'), detail: 'BNK.US' }
+  const named = (id: string) => disambiguateMentionNames([option], [mention('Bank', id)])[0]!.mention.name
+  expect({ same: named('a'), other: named('b') }).toEqual({ same: 'Bank', other: 'Bank · BNK.US' })
+})
+
 test('what begins a code comes before what begins a name', () => {
   expect(scoreInstrumentMatch({ code: '600519', name: '519 Fund' }, '519')).toEqual({ match: true, score: 80 })
   const found = searchInstruments([stock('AB', 'US'), stock('XA', 'US', 'A Name'), stock('A', 'US')], 'a')

@@ -3,7 +3,6 @@ import { instrumentMentionFor, plainMentionLabel } from '#agent/asking/entry/ask
 import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
-import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -11,11 +10,16 @@ import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { searchForComposer, searchInstruments } from './instrumentSearch.ts'
-import { disambiguateMentionNames, findMentionQuery, insertMention, type MentionOption } from './mentionRanges.ts'
+import {
+  disambiguateMentionNames,
+  findMentionQuery,
+  insertMention,
+  MAX_MENTIONS,
+  type MentionOption,
+} from './mentionRanges.ts'
 
 const SEARCH_DELAY_MS = 160
 const MAX_OF_KIND = 4
-const { maxItems: MAX_MENTIONS } = AGENT_SCHEMA_LIMITS.TurnRequest.mentions
 
 interface ComposerText {
   question: string
@@ -45,7 +49,10 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
   const query = found?.query ?? ''
   const instruments = useInstruments(query)
   const own = useOwnOptions(query, readsMemberData && found !== undefined)
-  const options = useMemo(() => disambiguateMentionNames([...instruments, ...own]), [instruments, own])
+  const options = useMemo(
+    () => disambiguateMentionNames([...instruments, ...own], mentions),
+    [instruments, own, mentions],
+  )
   const isOpen = found !== undefined && found.start !== closedAt && options.length > 0 && mentions.length < MAX_MENTIONS
   const active = chosen.query === query ? Math.min(chosen.index, options.length - 1) : 0
 

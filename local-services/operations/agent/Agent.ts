@@ -297,9 +297,9 @@ export class Agent extends Owner {
   }
 }
 
-/** The first question, without markers of the text and its line breaks. */
+/** The first question, without markers of the text and its line breaks. Joiners stay: an emoji may consist of several. */
 function titleOf({ question }: TurnRequest): string {
-  const text = question.replaceAll(/[\p{Cc}\p{Cf}\s*_`#[\]]+/gu, ' ').trim()
+  const text = question.replaceAll(/(?:(?![\u200C\u200D])[\p{Cc}\p{Cf}\s*_`#[\]])+/gu, ' ').trim()
   return Array.from(text).slice(0, TITLE_LENGTH).join('')
 }
 

@@ -40,6 +40,12 @@ test('a conversation is found by its first question, keeps its place when rename
   expect(agent.services.operations.agent.store.conversations.listExpired()).toEqual([])
 })
 
+test('a title keeps an emoji whole that consists of several', async () => {
+  const { titles, ask } = await open()
+  await ask('# 👨‍👩‍👧\u202E or me?')
+  expect(await titles()).toEqual(['👨‍👩‍👧 or me?'])
+})
+
 test('every conversation stands on one page, also when others come meanwhile', async () => {
   const { list, ask } = await open()
   for (let number = 1; number <= 32; number++) await ask(`Question ${number}`)
