@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { resumeEntryConversation } from '#agent/asking/taking/entryConversations.ts'
 import { provideAskUnavailability } from '#agent/asking/entry/askAi.ts'
@@ -37,13 +37,12 @@ export function useAgentEntryRequests({ controller, isBlocked, focusInput }: Pan
   const isRestoring = useAuthStore((state) => state.isRestoring)
   const policyState = useAgentPolicy((state) => state.policyState)
   const isAnswering = useStore(controller.store, (state) => state.isPending)
-  const isOpening = useStore(controller.store, (state) => state.loadingConversationId !== null)
   const isUnresolved = useStore(controller.store, (state) => state.isUnresolvedHere)
   const [notice, setNotice] = useState<string>()
-  const [isRouting, setRouting] = useState(false)
 
-  // The way to its conversation opens one. Were that a reason to wait, a conversation that fails would be tried forever.
-  const isSettled = !isRestoring && (isRouting || !isOpening) && policyState !== 'idle' && policyState !== 'loading'
+  const isSettled = !isRestoring && policyState !== 'idle' && policyState !== 'loading'
+  // A panel that opens for the question has its input only after this effect has begun.
+  const focusComposer = useEffectEvent(focusInput)
   const isReady = request !== null && userId !== undefined && isSettled && !isAnswering && !isUnresolved && !isBlocked
   useEffect(() => {
     if (!request) return undefined
@@ -56,16 +55,12 @@ export function useAgentEntryRequests({ controller, isBlocked, focusInput }: Pan
     }
     if (!isReady) return undefined
     const routing = new AbortController()
-    setRouting(true)
     void route(controller, request, routing.signal).then(() => {
       if (routing.signal.aborted || !consumeAgentRequest(request)) return
       setNotice(take(controller, request))
-      focusInput()
+      focusComposer()
     })
-    return () => {
-      routing.abort()
-      setRouting(false)
-    }
+    return () => routing.abort()
     // The way to the conversation changes the panel's state, and must not begin anew for that.
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [request, isReady, userId])
@@ -91,7 +86,8 @@ function describeClosedAgent(): string | undefined {
 
 /** Shows the conversation that the question belongs to. One that can't be opened gives way to a new one. */
 async function route(controller: TurnController, { entry }: AgentOpenRequest, signal: AbortSignal): Promise<void> {
-  if (!entry) return
+  await conversationOpened(controller)
+  if (!entry || signal.aborted) return
   const wanted =
     entry.conversation ?? (await resumeEntryConversation({ scene: entry.scene, key: entry.key }, { signal }))
   const { id, turns } = controller.store.getState().conversation
@@ -99,6 +95,19 @@ async function route(controller: TurnController, { entry }: AgentOpenRequest, si
   if (!wanted || !(await controller.loadConversation(wanted))) {
     if (!signal.aborted) controller.newConversation()
   }
+}
+
+/** Resolves once no conversation is being opened, as one is after a reload. */
+function conversationOpened({ store }: TurnController): Promise<void> {
+  const isOpening = () => store.getState().loadingConversationId !== null
+  if (!isOpening()) return Promise.resolve()
+  return new Promise((resolve) => {
+    const release = store.subscribe(() => {
+      if (isOpening()) return
+      release()
+      resolve()
+    })
+  })
 }
 
 function take(controller: TurnController, request: AgentOpenRequest): string | undefined {

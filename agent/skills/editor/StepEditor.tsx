@@ -1,5 +1,6 @@
 import { ArrowDown, ArrowUp, Plus, X } from 'lucide-react'
 import { useImperativeHandle, useRef, type KeyboardEvent, type Ref } from 'react'
+import { flushSync } from 'react-dom'
 import { MAX_STEPS } from '#agent/skills/skillTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -23,15 +24,18 @@ export function StepEditor({ body, ref }: { body: SkillBody; ref: Ref<StepEditor
   const caretRef = useRef<HTMLTextAreaElement>(null)
   const fields = () => [...rootRef.current!.querySelectorAll('textarea')]
 
-  /** React shows the new fields first. */
-  const focusLater = (find: () => HTMLElement | undefined, caret?: 'start' | 'end' | number) => {
-    requestAnimationFrame(() => {
-      const element = rootRef.current ? find() : undefined
-      element?.focus()
-      if (!(element instanceof HTMLTextAreaElement) || caret === undefined) return
-      const at = caret === 'start' ? 0 : caret === 'end' ? element.value.length : caret
-      element.setSelectionRange(at, at)
-    })
+  /** The fields change at once, so that the next key that is typed already meets the right one. */
+  const changeAndFocus = (
+    change: () => unknown,
+    find: () => HTMLElement | undefined,
+    caret?: 'start' | 'end' | number,
+  ) => {
+    flushSync(change)
+    const element = find()
+    element?.focus()
+    if (!(element instanceof HTMLTextAreaElement) || caret === undefined) return
+    const at = caret === 'start' ? 0 : caret === 'end' ? element.value.length : caret
+    element.setSelectionRange(at, at)
   }
   useImperativeHandle(ref, () => ({
     insert(text) {
@@ -41,28 +45,35 @@ export function StepEditor({ body, ref }: { body: SkillBody; ref: Ref<StepEditor
       const { value, selectionStart, selectionEnd } = all[index]!
       const [start, end] = known < 0 ? [value.length, value.length] : [selectionStart, selectionEnd]
       const next = value.slice(0, start) + text + value.slice(end)
-      if (body.writing === 'plain') body.setPlain(next)
-      else body.setStepText(body.steps[index]!.key, next)
-      focusLater(() => fields()[index], start + text.length)
+      const change = () =>
+        body.writing === 'plain' ? body.setPlain(next) : body.setStepText(body.steps[index]!.key, next)
+      changeAndFocus(change, () => fields()[index], start + text.length)
     },
   }))
 
   const remove = (index: number) => {
-    body.removeStep(body.steps[index]!.key)
-    focusLater(() => fields()[Math.max(0, index - 1)], index === 0 ? 'start' : 'end')
+    changeAndFocus(
+      () => body.removeStep(body.steps[index]!.key),
+      () => fields()[Math.max(0, index - 1)],
+      index === 0 ? 'start' : 'end',
+    )
   }
   const add = (index: number) => {
-    const key = body.addStepAfter(body.steps[index]!.key)
-    if (key !== undefined) focusLater(() => fields()[index + 1], 'start')
+    if (body.atStepLimit) return
+    changeAndFocus(
+      () => body.addStepAfter(body.steps[index]!.key),
+      () => fields()[index + 1],
+      'start',
+    )
   }
   const move = (index: number, by: -1 | 1) => {
-    body.moveStep(body.steps[index]!.key, by)
-    focusLater(() => {
+    const findButton = () => {
       const row = rootRef.current!.querySelectorAll('li')[index + by]!
       const buttons = [...row.querySelectorAll<HTMLButtonElement>('[data-move]')]
       const same = buttons[by < 0 ? 0 : 1]!
       return same.disabled ? buttons.find((button) => button !== same) : same
-    })
+    }
+    changeAndFocus(() => body.moveStep(body.steps[index]!.key, by), findButton)
   }
   const onKeyDown = (index: number) => (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (isComposingKeyEvent(event)) return
