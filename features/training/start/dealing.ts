@@ -7,6 +7,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { trainingStartFailureMessage } from './startFailures.ts'
@@ -43,6 +44,8 @@ export async function requestTrainingQuestion(): Promise<boolean> {
     const hasStarted = await randomStockTraining(giveUp.signal, () => {
       // The question before this one leaves the chart, which ends its replay.
       stopWatching()
+      // A trade on the chart's own instrument is closed, and so kept in the archive.
+      eventBus.emit('training:settle-request', { reason: 'exit-replay' })
       closeTrainingDock()
     })
     if (!hasStarted) return false
