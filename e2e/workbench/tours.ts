@@ -63,6 +63,8 @@ async function walkBars(page: Page, examine: Examine, bars?: string): Promise<vo
 async function walkMenus(page: Page, examine: Examine): Promise<void> {
   const drawingBar = page.locator('[data-guide-target="drawing-toolbar"] [aria-haspopup]:not(:disabled)')
   await drawingBar.first().waitFor()
+  // The start has opened each tab once, and ended on that of the holdings.
+  await page.locator('.watchlist [role="tab"]').first().click()
   const openers = [
     ...(await drawingBar.all()).map((button) => () => button.click()),
     () => page.locator('.watchlist .ks-panel-header [aria-haspopup="menu"]').click(),
