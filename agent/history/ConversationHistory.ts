@@ -192,6 +192,13 @@ export class ConversationHistory {
     })
   }
 
+  /** Takes a conversation off the lists that another device has deleted. */
+  forget(id: string): void {
+    this.store.setState(({ conversations }) => ({
+      conversations: conversations.filter(({ conversationId }) => conversationId !== id),
+    }))
+  }
+
   dismissDeleted(): void {
     this.store.setState({ deletedConversation: null, deletedProject: null })
   }

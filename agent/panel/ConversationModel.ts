@@ -25,7 +25,11 @@ export function newConversation(projectId?: string): ConversationState {
 export class ConversationModel {
   private latestOpening = 0
 
-  constructor(private readonly store: StoreApi<PanelState>) {}
+  constructor(
+    private readonly store: StoreApi<PanelState>,
+    /** The conversation was deleted elsewhere. */
+    private readonly onGone: (id: string) => void,
+  ) {}
 
   startNew({ userId }: AccountScope, projectId?: string): void {
     this.latestOpening++
@@ -84,6 +88,7 @@ export class ConversationModel {
     const isGone = agentErrorCodeOf(failure) === 'CHART_AGENT_CONVERSATION_NOT_FOUND'
     const isMissing = failure instanceof HttpError && failure.status === 404
     const reason = isGone ? 'conversationGone' : isMissing ? 'conversationUnreadable' : 'conversationLoadFailed'
+    if (isGone) this.onGone(id)
     if (isGone && tabStore.get(pointerKeyOf(userId)) === id) tabStore.remove(pointerKeyOf(userId))
     this.store.setState({
       conversationNotice: t(`chartAgent.conversationLogic.${reason}`),

@@ -114,6 +114,29 @@ test('what is typed while a first answer is written stays in its conversation al
   expect(look(controller)).toMatchObject({ answers: [], question: '' })
 })
 
+test('a conversation that was deleted elsewhere leaves the list when it is opened', async () => {
+  const listed = { conversationId: 'gone', title: 'Old', latestTurnAt: '2026-01-05T00:00:00Z', turnCount: 1 }
+  page.answer('chart-agent/conversations', () => success({ items: [listed] }))
+  page.answer('chart-agent/conversations/gone', () => refusal(404, 'CHART_AGENT_CONVERSATION_NOT_FOUND'))
+  const controller = await openPanel()
+  const countListed = () => controller.history.store.getState().conversations.length
+  await controller.history.loadConversationGroup('all')
+  expect(countListed()).toBe(1)
+  await controller.loadConversation('gone')
+  expect(countListed()).toBe(0)
+})
+
+test('a draft belongs to its user', async () => {
+  const controller = await openPanel()
+  const questionOf = async (userId: string) => {
+    signIn(userId)
+    await settle()
+    return look(controller).question
+  }
+  controller.setQuestion('Half a question')
+  expect({ ben: await questionOf('ben'), ada: await questionOf('ada') }).toEqual({ ben: '', ada: 'Half a question' })
+})
+
 test('a mention that was edited is one again after an undo, and still one after a reload', async () => {
   const apple: Mention = { kind: 'instrument', id: 'us.stock.aapl', name: 'Apple' }
   const mentionsIn = (controller: TurnController) => controller.store.getState().additions.mentions

@@ -70,7 +70,7 @@ export class TurnController extends Owner {
   /** Whatever was mentioned, by its name. An undo or a paste brings the name back, and the mention with it. */
   private readonly mentioned = new Map<string, Mention>()
 
-  private readonly conversations = new ConversationModel(this.store)
+  private readonly conversations = new ConversationModel(this.store, (id) => this.history.forget(id))
   private waitingForConsent: TurnSendRequest = {}
   readonly history = new ConversationHistory({
     panel: this.store,

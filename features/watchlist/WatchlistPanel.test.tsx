@@ -94,6 +94,15 @@ test('a panel that is not shown asks for nothing; shown, it tags the A-shares an
   await expectRows(A, B, C, D, US_STOCK)
 })
 
+test('nothing can be asked about a live price while the chart replays older ones', async () => {
+  useAppStore.setState({ replayMode: true })
+  await render(<TestPanel />)
+  await userEvent.click(rowOf(A), { button: 'right' })
+  await expect
+    .element(page.getByRole('menuitem', { name: 'Ask AI about this' }))
+    .toHaveAttribute('aria-disabled', 'true')
+})
+
 test('a new price changes its own row only, and no column moves', async () => {
   showAsSignedIn()
   // Nothing flashes while the first poll is under way, and here it would never be answered.

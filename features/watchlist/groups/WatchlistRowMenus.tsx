@@ -1,7 +1,7 @@
 import { Check, FolderInput, Pin, PinOff, Sparkles, Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { openAskAi } from '#agent/asking/entry/askAi.ts'
+import { askAiSceneBlockedReason, openAskAi } from '#agent/asking/entry/askAi.ts'
 import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { askAiSceneLabel, isAskAiSceneEnabled } from '#agent/asking/entry/askScenes.ts'
 import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
@@ -57,6 +57,7 @@ function RowMenus({
     const object = entryObjectKey('stock-chart', stock.instrumentId)
     openAskAi({ scene: ASK_SCENE, values: { symbol }, mentions, object, anchor: { x, y } })
   }
+  const blockedReason = askAiSceneBlockedReason(ASK_SCENE)
   const surface = { anchorRef, isOpen: true, onClose, placement: 'bottom-start' } as const
 
   return (
@@ -95,7 +96,13 @@ function RowMenus({
             />
           )}
           {isAskAiSceneEnabled(ASK_SCENE) && (
-            <MenuItem icon={<Icon icon={Sparkles} />} label={askAiSceneLabel(ASK_SCENE)} onClick={ask} />
+            <MenuItem
+              icon={<Icon icon={Sparkles} />}
+              label={askAiSceneLabel(ASK_SCENE)}
+              description={blockedReason}
+              aria-disabled={blockedReason !== undefined}
+              onClick={ask}
+            />
           )}
           <MenuSeparator />
           <MenuItem
