@@ -115,6 +115,7 @@ test.each([
   { asked: '今年涨了多少？', dates: ['2026-01-05', '2026-12-25'] },
   { asked: '52周最高价是多少？', dates: ['2025-12-29', '2026-12-25'] },
   { asked: '12月1日收盘价是多少？', dates: ['2026-12-01', '2026-12-01'] },
+  { asked: 'How did it do from 2026-11-02 to 2026-11-06?', dates: ['2026-11-02', '2026-11-06'] },
   // A Sunday, and the day before it.
   { asked: 'How does it stand today?', dates: ['2026-12-25', '2026-12-25'] },
   { asked: 'What was the close yesterday?', dates: ['2026-12-25', '2026-12-25'] },
@@ -132,10 +133,11 @@ test.each([
   { asked: 'What is the market cap?', tells: 'Market cap USD' },
   { asked: 'What is the P/E ratio?', tells: 'P/E TTM' },
   { asked: 'What was the revenue in 2025?', tells: 'In 2025, Qiaomo Software had a revenue of USD' },
+  { asked: 'Is the net income higher than last year?', tells: /In \d{4}Q\d, Qiaomo Software/ },
   { asked: 'How is the Hong Kong market?', tells: 'HKD' },
 ])('"$asked" beside the chart of a US share tells: $tells', async ({ asked, tells }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'AAPL') }))
-  expect(turn.answer.interpretation).toContain(tells)
+  expect(turn.answer.interpretation).toMatch(tells)
 })
 
 test('what only a model could answer gets the figures, a plain word, and three questions that work', async () => {

@@ -11,11 +11,20 @@ interface SpanRule {
   read: (today: Day, match: string[]) => DaySpan
 }
 
+/** "More than last year" is about now. */
+const beforeNow = (words: string) =>
+  new RegExp(String.raw`(?<!than |from |vs |比|较|較)(?:${words})(?!同期|比| ?대비)`, 'i')
+
 /** From special words to general ones: "last year" is not the year so far. */
 const RULES: SpanRule[] = [
   {
+    words:
+      /(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日? ?(?:to|until|and|[-–~〜至到]|から) ?(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日?/i,
+    read: (_, match) => ({ from: dayOf(match.slice(1, 4)), to: dayOf(match.slice(4)) }),
+  },
+  {
     words: /(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日?/,
-    read: (_, [, year, month, day]) => oneDay(dayOfDate(Number(year), Number(month), Number(day))),
+    read: (_, match) => oneDay(dayOf(match.slice(1))),
   },
   {
     words: /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日号號일]/,
@@ -30,19 +39,19 @@ const RULES: SpanRule[] = [
       /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|過去1年|최근 1년/i,
     read: (today) => ({ from: yearBefore(today) + 1, to: today }),
   },
-  { words: /last year|去年|昨年|작년/i, read: (today) => wholeYear(dateOfDay(today).year - 1) },
+  { words: beforeNow('last year|去年|昨年|작년'), read: (today) => wholeYear(dateOfDay(today).year - 1) },
   {
     words: /this year|year to date|\bytd\b|今年(?:以来|以來)?|年初至今|年初来|올해/i,
     read: (today) => ({ from: dayOfDate(dateOfDay(today).year, 1, 1), to: today }),
   },
   { words: /\bin (20\d\d)\b|(20\d\d) ?[年년]/i, read: (_, [, english, other]) => wholeYear(Number(english ?? other)) },
   {
-    words: /last month|上个月|上個月|上月|先月|지난달/i,
+    words: beforeNow('last month|上个月|上個月|上月|先月|지난달'),
     read: (today) => ({ from: monthStart(today, -1), to: monthStart(today) - 1 }),
   },
   { words: /this month|这个月|這個月|本月|今月|이번 달/i, read: (today) => ({ from: monthStart(today), to: today }) },
   {
-    words: /last week(?! \w)|上周|上週|上个?星期|先週|지난주/i,
+    words: beforeNow('last week(?! \\w)|上周|上週|上个?星期|先週|지난주'),
     read: (today) => ({ from: monday(today) - 7, to: monday(today) - 1 }),
   },
   {
@@ -75,6 +84,12 @@ export function wholeYearIn(question: string, today: Day): number | undefined {
 
 export function withoutDates(question: string): string {
   return question.replaceAll(ALL_WORDS, ' ')
+}
+
+/** Of the year, the month and the day as they were written. */
+function dayOf(parts: string[]): Day {
+  const [year, month, day] = parts.map(Number)
+  return dayOfDate(year!, month!, day!)
 }
 
 function oneDay(day: Day): DaySpan {
