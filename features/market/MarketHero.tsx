@@ -20,6 +20,7 @@ export function MarketHero() {
   const price = quoteSnapshot?.price ?? lastCandle?.close
   const hasPrice = price !== undefined && price > 0
   const sign = Math.sign(change ?? 0)
+  const group = marketGroupOf(stock)
   return (
     <header className="market-hero" data-guide-target="market-key-info">
       <h2 title={name}>{name}</h2>
@@ -28,7 +29,7 @@ export function MarketHero() {
       </span>
       <span className="market-hero__subject">
         {name !== displayCode && displayCode}
-        <Badge>{t(`rightPanel.markets.${marketGroupOf(stock)}`)}</Badge>
+        {group !== 'OTHER' && <Badge>{t(`rightPanel.markets.${group}`)}</Badge>}
       </span>
       {hasPrice && change !== null && change !== undefined && (
         <span data-sign={sign}>

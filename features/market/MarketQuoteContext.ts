@@ -13,6 +13,8 @@ export interface MarketQuote {
   changePercent?: number | null
   dailyBasic?: DailyBasic | null
   quoteSnapshot?: Quote | null | undefined
+  /** Why there is no newer quote. */
+  quoteError?: string | null
   freshnessTag?: FreshnessTag | null
 }
 

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, ChevronsDownUp, ChevronsUpDown, Lock, Search } from 'lucide-react'
-import { memo } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -15,7 +15,11 @@ import { MarketHero } from './MarketHero.tsx'
 import { MARKET_PANELS, type PanelKey } from './marketPanels.tsx'
 import { MarketQuoteContext, type MarketQuote } from './MarketQuoteContext.ts'
 import { shownSceneOf, useMarketScenes } from './marketScenes.ts'
+import { FundamentalLoading } from './panelParts.tsx'
 import './MarketTab.css'
+
+/** Longer than a held key takes from one instrument to the next. */
+const REST_MS = 250
 
 interface MarketTabProps extends MarketQuote {
   /** A hidden tab loads nothing. */
@@ -57,6 +61,8 @@ const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visi
   const { t } = useI18n()
   const { activeScene, setActiveScene, collapsedPanels, toggleCollapse, setAllCollapsed } = useMarketScenes()
   const { scenes, shown } = shownSceneOf(stock, activeScene)
+  const symbolKey = canonicalSymbolKey(stock)
+  const isResting = useIsResting(symbolKey)
   const isAnyOpen = shown.panels.some((key) => !collapsedPanels.includes(key))
   const allLabel = t(`sweepUi.marketTab.${isAnyOpen ? 'collapseAll' : 'expandAll'}`)
   return (
@@ -81,12 +87,13 @@ const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visi
           />
         </div>
       )}
-      <div className="market-tab__panels" key={`${shown.key} ${canonicalSymbolKey(stock)}`}>
+      <div className="market-tab__panels" key={`${shown.key} ${symbolKey}`}>
         {visible &&
           shown.panels.map((key) => (
             <Section
               key={key}
               panel={key}
+              isWaiting={!isResting && key !== 'market'}
               isCollapsed={collapsedPanels.includes(key)}
               onToggle={() => toggleCollapse(key)}
             />
@@ -96,13 +103,31 @@ const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visi
   )
 })
 
+/**
+ * Whether the user stays at the instrument. The first change counts at once. Those that follow it closely wait, so that
+ * running through the watchlist asks for the first and the last instrument only.
+ */
+function useIsResting(symbolKey: string): boolean {
+  const [rested, setRested] = useState(symbolKey)
+  const changedAt = useRef(-REST_MS)
+  useEffect(() => {
+    const isHurried = performance.now() - changedAt.current < REST_MS
+    changedAt.current = performance.now()
+    const timer = setTimeout(() => setRested(symbolKey), isHurried ? REST_MS : 0)
+    return () => clearTimeout(timer)
+  }, [symbolKey])
+  return rested === symbolKey
+}
+
 interface SectionProps {
   panel: PanelKey
+  /** It asks for nothing yet. */
+  isWaiting: boolean
   isCollapsed: boolean
   onToggle: () => void
 }
 
-function Section({ panel, isCollapsed, onToggle }: SectionProps) {
+function Section({ panel, isWaiting, isCollapsed, onToggle }: SectionProps) {
   const { t } = useI18n()
   const { label, Panel } = MARKET_PANELS[panel]
   const name = t(`sweepUi.marketTab.panels.${label}`)
@@ -114,7 +139,7 @@ function Section({ panel, isCollapsed, onToggle }: SectionProps) {
           <Icon icon={isCollapsed ? ChevronRight : ChevronDown} size="sm" />
         </button>
       </h3>
-      {!isCollapsed && <Panel />}
+      {!isCollapsed && (isWaiting ? <FundamentalLoading label={t('common.loading')} /> : <Panel />)}
     </section>
   )
 }

@@ -42,15 +42,13 @@ export function FundamentalLoading({ label }: { label: string }) {
   return <Skeleton lines={4} label={label} />
 }
 
-/** Stands in a panel whose data belongs to members. */
+/** Stands in a panel whose data belongs to members. It is one quiet line, since a scene may show it several times. */
 export function LoginToViewState() {
   const { t } = useI18n()
   return (
-    <EmptyState
-      className="market-section__empty"
-      title={t('marketIntel.surface.loginToView')}
-      action={{ label: t('shellUi.userStatus.login'), onClick: () => requestLogin('account', { thenBack: true }) }}
-    />
+    <button type="button" className="market-section__login" onClick={() => requestLogin('account', { thenBack: true })}>
+      {t('marketIntel.surface.loginToView')}
+    </button>
   )
 }
 

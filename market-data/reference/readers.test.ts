@@ -97,6 +97,16 @@ test('a money flow that can not be read in one go is read day by day', async () 
   expect(days.map(({ tradeDate }) => tradeDate)).toEqual(['20260302', '20260303'])
 })
 
+test('a busy service is not asked for the money flow of each day', async () => {
+  const asked: string[] = []
+  connectDataService(beijing('03-03 20:30:00')).intercept(({ url }) => {
+    asked.push(url)
+    return Response.json({ success: false }, { status: 429 })
+  })
+  await expect(within(0, MarketDataFacade.fetchMoneyFlowSeriesWithFallback(MOUTAI, 3))).rejects.toThrow()
+  expect(new Set(asked).size).toBe(1)
+})
+
 test('the breadth is that of the latest day with rows, and survives a missing list of limits', async () => {
   answerDatasets((dataset, tradeDate) => {
     if (dataset === 'limit_list_d') return 'fails'

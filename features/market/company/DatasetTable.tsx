@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from 'react'
+import { Fragment, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { SectionNote } from '#features/market/panelParts.tsx'
@@ -6,12 +6,17 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { CardStateView } from './CardStateView.tsx'
 import { useCnDatasetRows } from './useCnDatasetRows.ts'
 
+/** More would push the next table out of sight. A row with a second line counts as two. */
+const FIRST_ROWS = 10
+
 export interface DatasetColumn<Row> {
   labelKey: string
   cell: (row: Row) => ReactNode
   /** The sign of what the cell tells, which gives it the colour of rising or falling prices. */
   sign?: (row: Row) => number
   title?: (row: Row) => string
+  /** A name, which is cut where the figures need the room. */
+  isName?: boolean
 }
 
 export interface DatasetLayout<Row> {
@@ -65,6 +70,8 @@ export function datasetPanel<Row>({
 
 export function DatasetTable<Row>({ rows, columns, under, isMarked }: DatasetLayout<Row> & { rows: readonly Row[] }) {
   const { t } = useI18n()
+  const [isWhole, setWhole] = useState(false)
+  const shown = isWhole ? rows : rows.slice(0, under ? FIRST_ROWS / 2 : FIRST_ROWS)
   return (
     <div ref={letKeysScroll} className="market-table">
       <table>
@@ -78,12 +85,17 @@ export function DatasetTable<Row>({ rows, columns, under, isMarked }: DatasetLay
           </tr>
         </thead>
         <tbody>
-          {rows.map((row, index) => (
+          {shown.map((row, index) => (
             // The datasets have no ids, and their rows keep their order.
             <Fragment key={index}>
               <tr data-marked={isMarked?.(row) || undefined}>
-                {columns.map(({ cell, sign, title }, place) => (
-                  <td key={place} data-sign={sign && Math.sign(sign(row))} title={title?.(row) || undefined}>
+                {columns.map(({ cell, sign, title, isName }, place) => (
+                  <td
+                    key={place}
+                    data-name={isName}
+                    data-sign={sign && Math.sign(sign(row))}
+                    title={title?.(row) || undefined}
+                  >
                     {cell(row)}
                   </td>
                 ))}
@@ -97,6 +109,11 @@ export function DatasetTable<Row>({ rows, columns, under, isMarked }: DatasetLay
           ))}
         </tbody>
       </table>
+      {shown.length < rows.length && (
+        <button type="button" className="market-table__more" onClick={() => setWhole(true)}>
+          {t('rightPanel.groups.showAll')}
+        </button>
+      )}
     </div>
   )
 }

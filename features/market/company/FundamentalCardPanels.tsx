@@ -10,9 +10,9 @@ import {
   fetchTop10HoldersWithFallback,
 } from '#market-data/reference/companies/holders.ts'
 import {
-  fetchDividendWithFallback,
   fetchExpressWithFallback,
   fetchForecastWithFallback,
+  readDividends,
 } from '#market-data/reference/companies/statements.ts'
 import { fetchBlockTradesWithFallback } from '#market-data/reference/trading/tradingStatistics.ts'
 import { tradeDateKeyOfTime } from '#packages/core/markets/zones/tradeDates.ts'
@@ -134,6 +134,7 @@ const topHolders = {
       labelKey: 'marketIntel.fundamental.top10.holderName',
       cell: ({ holderName }: TopHolder) => cutName(holderName, 12),
       title: ({ holderName }: TopHolder) => holderName,
+      isName: true,
     },
     {
       labelKey: 'marketIntel.fundamental.top10.holdAmount',
@@ -172,6 +173,7 @@ export const HolderTradesPanel = datasetPanel({
       labelKey: 'marketIntel.fundamental.shareFloat.holder',
       cell: ({ holderName }) => cutName(holderName, 8),
       title: ({ holderName }) => holderName,
+      isName: true,
     },
     {
       labelKey: 'marketIntel.fundamental.holderTrades.direction',
@@ -189,7 +191,7 @@ export const HolderTradesPanel = datasetPanel({
 
 export const DividendPanel = datasetPanel({
   dataset: 'dividend',
-  fetcher: fetchDividendWithFallback,
+  fetcher: readDividends,
   emptyKey: 'marketIntel.fundamental.dividend.empty',
   arrange: (rows) => rows.slice(0, MAX_ROWS.dividends),
   columns: [

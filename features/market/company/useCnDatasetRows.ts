@@ -5,6 +5,7 @@ import { skipsCnReferenceData } from '#market-data/reference/companies/coverage.
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 
@@ -38,9 +39,12 @@ export function useCnDatasetRows<Row>(
   )
 }
 
-/** A panel belongs to one instrument, and so does what it has read. */
+/** A panel belongs to one instrument, and so does what it has read. The service refuses guests, so nothing is asked for them. */
 export function useCachedRead<Data>(load: () => Promise<Data | null>): CardState<Data> {
-  const { value, error, isLoading, reload } = useAnswer(load)
+  const userId = useAuthStore((auth) => (auth.isLoggedIn ? (auth.user?.id ?? '') : undefined))
+  const { value, error, isLoading, reload } = useAnswer(
+    useCallback(async () => (userId === undefined ? null : load()), [load, userId]),
+  )
   return {
     data: value ?? null,
     loading: isLoading,

@@ -28,12 +28,13 @@ const MAX_ROWS = { earnings: 5, dividends: 20 }
 
 const LARGE = 1e6
 
-/** Short enough for a narrow column. The whole figure stands in the tooltip. */
+/** Short enough for a narrow column, and so without its currency. The whole figure stands in the tooltip. */
 function shortValueText(value: unknown, t: typeof translate, row: ResearchItem): string {
   const resolved = resolveResearchValue(value, row)
   if (!resolved) return MISSING_NUMBER
   if (Math.abs(resolved.value) >= LARGE) return withRealMinus(formatQuantity(resolved.value))
-  return formatResearchValue(roundTo(resolved.value, 2), t, row)
+  const rounded = roundTo(resolved.value, 2)
+  return resolved.currency ? formatResearchNumber(rounded) : formatResearchValue(rounded, t, row)
 }
 
 interface SectionTableProps {

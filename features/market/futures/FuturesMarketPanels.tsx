@@ -1,3 +1,4 @@
+import { t } from '#app/i18n/i18n.ts'
 import { cutName } from '#features/market/company/companyTexts.ts'
 import { datasetPanel, type DatasetColumn } from '#features/market/company/DatasetTable.tsx'
 import { formatCompactDate, formatQuantity, signedQuantity } from '#features/market/panelParts.tsx'
@@ -39,6 +40,7 @@ export const FutHoldingPanel = datasetPanel({
       labelKey: 'panelExtras.futures.colBroker',
       cell: ({ broker }) => cutName(broker, 8),
       title: ({ broker }) => broker,
+      isName: true,
     },
     { labelKey: 'panelExtras.futures.colLong', cell: ({ longHld }) => formatQuantity(longHld) },
     changeColumn('longChg'),
@@ -60,9 +62,13 @@ export const FutWsrPanel = datasetPanel({
       labelKey: 'panelExtras.futures.colWarehouse',
       cell: ({ warehouse }) => cutName(warehouse, 12),
       title: ({ warehouse }) => warehouse,
+      isName: true,
     },
     { labelKey: 'panelExtras.futures.colWsrVolume', cell: ({ vol }) => formatQuantity(vol) },
     changeColumn('volChg'),
-    { labelKey: 'panelExtras.futures.colUnit', cell: ({ unit }) => unit || MISSING_NUMBER },
+    {
+      labelKey: 'panelExtras.futures.colUnit',
+      cell: ({ unit }) => (unit === '手' ? t('platformUi.formatters.lots') : unit || MISSING_NUMBER),
+    },
   ],
 })

@@ -32,7 +32,7 @@ export function InstrumentResearchPanel() {
     { key: 'researchFields.timezone', lines: [trimmedText(row['timezone'])] },
     { key: 'researchFields.dailyHours', lines: linesOf('trading_hours') },
     { key: 'researchFields.breaks', lines: linesOf('break_time') },
-    { key: 'researchFields.holidays', lines: [holidays.join(t('marketIntel.common.listSeparator'))] },
+    { key: 'researchFields.holidays', lines: holidays },
   ].flatMap(({ key, lines }) => {
     const shown = lines.filter(Boolean)
     const value = shown.map((line) => <div key={String(line)}>{line}</div>)

@@ -157,6 +157,8 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
       {leaders.length > 0 && <h5>{t('marketIntel.infoway.leadingStocks')}</h5>}
       <ul className="research-list">
         {leaders
+          // One company may lead several boards.
+          .filter(({ leaderCode }, place) => place === leaders.findIndex((other) => other.leaderCode === leaderCode))
           .slice(0, SHOWN.leaders)
           .map(({ code, leaderCode = '', leaderName = '', leaderLast, leaderChangePct }) => (
             <li key={code}>

@@ -1,12 +1,14 @@
+import { memo } from 'react'
 import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { useMarketQuote } from '#features/market/MarketQuoteContext.ts'
+import { useMarketQuote, type MarketQuote } from '#features/market/MarketQuoteContext.ts'
 import {
   FactList,
   formatQuantity,
+  FundamentalEmpty,
   FundamentalLoading,
   LoginToViewState,
   SectionNote,
@@ -21,18 +23,30 @@ const ratioText = (value: MaybeNumber) => (isFiniteNumber(value) ? formatFixed(v
 /** The day of the instrument: its range, and what was traded. The head has the price. */
 export function QuoteOverviewPanel() {
   const { t } = useI18n()
-  const { currentSymbol: stock, lastCandle, quoteSnapshot: quote, dailyBasic, freshnessTag } = useMarketQuote()
+  const {
+    currentSymbol: stock,
+    lastCandle,
+    quoteSnapshot: quote,
+    quoteError,
+    dailyBasic,
+    freshnessTag,
+  } = useMarketQuote()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  if (!stock || !lastCandle) {
-    return isSignedIn ? <FundamentalLoading label={t('common.loading')} /> : <LoginToViewState />
+  // Either is enough: an instrument can have a quote and no bars.
+  const open = quote?.open ?? lastCandle?.open
+  const high = quote?.high ?? lastCandle?.high
+  const low = quote?.low ?? lastCandle?.low
+  const price = quote?.price ?? lastCandle?.close
+  const volume = quote?.volume ?? lastCandle?.volume
+  if (!stock || open === undefined || high === undefined || low === undefined || price === undefined) {
+    if (!isSignedIn) return <LoginToViewState />
+    return quoteError ? (
+      <FundamentalEmpty title={t('marketIntel.common.loadFailed')} />
+    ) : (
+      <FundamentalLoading label={t('common.loading')} />
+    )
   }
-  const [open, high, low] = [
-    quote?.open ?? lastCandle.open,
-    quote?.high ?? lastCandle.high,
-    quote?.low ?? lastCandle.low,
-  ]
-  const price = quote?.price ?? lastCandle.close
-  const [volume, turnover, preClose] = [quote?.volume ?? lastCandle.volume, quote?.turnover, quote?.preClose]
+  const [turnover, preClose] = [quote?.turnover, quote?.preClose]
   const priceText = (value: MaybeNumber) => formatInstrumentPrice(value, stock.market, stock.code)
   const range = preClose ? (100 * (high - low)) / preClose : null
   // The volume of some instruments is in other units than their price.
@@ -88,8 +102,13 @@ const NO_FIGURES: Partial<DailyBasic> = {}
 
 /** What the company is worth at this price. */
 export function DetailsPanel() {
-  const { t } = useI18n()
   const { dailyBasic } = useMarketQuote()
+  return <Details dailyBasic={dailyBasic} />
+}
+
+/** It changes once a day, and not with each price. */
+const Details = memo(function Details({ dailyBasic }: Pick<MarketQuote, 'dailyBasic'>) {
+  const { t } = useI18n()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   if (!isSignedIn) return <LoginToViewState />
   // The figures keep their places while they load, and for an instrument without any.
@@ -108,4 +127,4 @@ export function DetailsPanel() {
       ]}
     />
   )
-}
+})

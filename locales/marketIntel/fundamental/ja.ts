@@ -61,8 +61,8 @@ export default {
   dividend: {
     empty: '配当はありません',
     plan: '状況',
-    perShareYuan: '1株配当',
-    stockPerShare: '株式分配',
+    perShareYuan: '配当',
+    stockPerShare: '分配',
     exDate: '権利落日',
     stages: {
       proposed: '提案',

@@ -61,7 +61,7 @@ export default {
   dividend: {
     empty: '배당이 없습니다',
     plan: '진행',
-    perShareYuan: '주당 배당',
+    perShareYuan: '배당',
     stockPerShare: '무상주',
     exDate: '배당락일',
     stages: {

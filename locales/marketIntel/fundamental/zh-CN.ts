@@ -61,8 +61,8 @@ export default {
   dividend: {
     empty: '暂无分红',
     plan: '进度',
-    perShareYuan: '每股派息',
-    stockPerShare: '每股送转',
+    perShareYuan: '派息',
+    stockPerShare: '送转',
     exDate: '除权日',
     stages: {
       proposed: '预案',

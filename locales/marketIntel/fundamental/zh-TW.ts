@@ -61,8 +61,8 @@ export default {
   dividend: {
     empty: '暫無股利',
     plan: '進度',
-    perShareYuan: '每股股利',
-    stockPerShare: '每股配股',
+    perShareYuan: '股利',
+    stockPerShare: '配股',
     exDate: '除權息日',
     stages: {
       proposed: '預案',

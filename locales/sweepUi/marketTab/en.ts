@@ -8,8 +8,8 @@ export default {
     holders: 'Holders',
     trading: 'Trading',
     financials: 'Financials',
-    wholeMarket: 'Whole market',
-    rules: 'Trading rules',
+    wholeMarket: 'Market',
+    rules: 'Rules',
     positions: 'Positions',
   },
   panels: {

@@ -1,7 +1,7 @@
 // The books of listed companies: their statements, the ratios worked out from them, and what was announced ahead of them.
 import { readCached } from '#market-data/facade/marketSnapshotCache.ts'
 import { forEachInPool } from '#market-data/quotes/reads/timedQuoteReads.ts'
-import { nullableNumber, nullableNumbers, queryOrNothing, recordReader, text } from '#market-data/reference/columns.ts'
+import { nullableNumber, nullableNumbers, orNothing, recordReader, text } from '#market-data/reference/columns.ts'
 import { queryReferenceDataset } from '#market-data/reference/referenceClient.ts'
 import { toTsCode } from '#market-data/reference/toTsCode.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -237,8 +237,13 @@ export async function fetchExpressWithFallback(company: StockInfo) {
 }
 
 /** Never rejects: a screen can do without the dividends. */
-export async function fetchDividendWithFallback(company: StockInfo) {
-  return latestFirst((await queryOrNothing('dividend', { ts_code: toTsCode(company) }, company.code)).map(readDividend))
+export function fetchDividendWithFallback(company: StockInfo) {
+  return orNothing(readDividends(company), 'dividend', company.code)
+}
+
+/** Rejects when the service fails. */
+export async function readDividends(company: StockInfo) {
+  return latestFirst((await queryReferenceDataset('dividend', { ts_code: toTsCode(company) })).map(readDividend))
 }
 
 export async function fetchHkFinaWithFallback(

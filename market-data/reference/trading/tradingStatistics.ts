@@ -19,6 +19,7 @@ import { toTsCode } from '#market-data/reference/toTsCode.ts'
 import type { CodeAndMarket } from '#packages/core/instruments/toQualifiedCode.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { isBusyFailure } from '#services/http/failures.ts'
 
 const DEFAULT_FLOW_DAYS = 30
 const DEFAULT_FACTOR_DAYS = 120
@@ -129,7 +130,7 @@ const readBlockTradeRow = recordReader({
   seller: text('seller'),
 })
 
-/** Rejects only when the dataset can't be read day by day either. */
+/** Rejects when the dataset can't be read day by day either. A busy service isn't asked for so many days. */
 export async function fetchMoneyFlowSeriesWithFallback(symbol: CodeAndMarket, days = DEFAULT_FLOW_DAYS) {
   const tsCode = toTsCode(symbol)
   const [startDate, endDate] = [dateDaysAgo(days), dateDaysAgo(0)]
@@ -137,6 +138,7 @@ export async function fetchMoneyFlowSeriesWithFallback(symbol: CodeAndMarket, da
   try {
     rows = await queryReferenceDataset('moneyflow', { ts_code: tsCode, start_date: startDate, end_date: endDate })
   } catch (error) {
+    if (isBusyFailure(error)) throw error
     warnUnavailable('moneyflow/by-query', symbol.code, error)
     const dates = Array.from({ length: days + 1 }, (_, back) => dateDaysAgo(back))
     rows = (await Promise.all(dates.map((date) => fetchReferenceDataset('moneyflow', date)))).flat()

@@ -1,0 +1,57 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { MarketTab } from './MarketTab.tsx'
+
+const shareOf = (code: string): StockInfo => ({ code, name: '', market: 'SH', type: 'stock' })
+
+/** The instruments whose forecasts were asked for. */
+let asked: string[]
+
+beforeEach(async () => {
+  asked = []
+  vi.stubGlobal('fetch', (input: RequestInfo | URL) => {
+    const { pathname, searchParams } = new URL(input instanceof Request ? input.url : input, location.href)
+    if (pathname.endsWith('/forecast')) asked.push(searchParams.get('ts_code')!)
+    return Promise.resolve(Response.json({ success: true, data: { rows: [] } }))
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await Promise.all([speak('en'), openWorkspace()])
+  rightPanelSectionStore.getState().setSection('market', 'results')
+})
+
+function signIn() {
+  adoptCredentials('ann', 'ann')
+  useAuthStore.setState({ isLoggedIn: true })
+}
+
+async function openTab(code: string) {
+  const show = (next: string) => {
+    workspace().setCurrentSymbol(shareOf(next))
+    return <MarketTab currentSymbol={shareOf(next)} />
+  }
+  const { rerender } = await render(show(code))
+  return (next: string) => rerender(show(next))
+}
+
+test('running through a list asks for the first and the last instrument only', async () => {
+  signIn()
+  const show = await openTab('600000')
+  await expect.poll(() => asked).toEqual(['600000.SH'])
+  for (const code of ['600001', '600002', '600003', '600004']) await show(code)
+  await expect.poll(() => asked.at(-1)).toBe('600004.SH')
+  expect(asked.length).toBeLessThanOrEqual(3)
+})
+
+test('nothing is asked for a guest, and a sign-in fills the panels', async () => {
+  await openTab('600010')
+  await expect.poll(() => document.querySelectorAll('.market-section__login').length).toBe(4)
+  expect(asked).toEqual([])
+  signIn()
+  await expect.poll(() => asked).toEqual(['600010.SH'])
+})
