@@ -86,6 +86,7 @@ function ConversationSwitcher({ controller }: { controller: TurnController }) {
         <DropdownPortal
           {...dropdown}
           role="dialog"
+          autoFocus
           ariaLabel={t('chartAgent.panel.history')}
           className="ks-popover agent-panel__history"
           placement="bottom-start"

@@ -26,6 +26,8 @@ test('a stock that is asked about from the watchlist has a conversation of its o
   const history = page.getByRole('dialog', { name: 'Conversations' })
   const openHistory = () => panel.getByRole('button', { name: /^Conversations/ }).click()
   await openHistory()
+  // Tab goes on from here.
+  await history.locator(':focus').waitFor()
   await history.getByRole('button', { name: 'How does the chart stand?', exact: true }).click()
   await expect.poll(() => answersIn(panel).count()).toBe(1)
   expect(await composer.inputValue()).toBe('Half a question')
