@@ -56,6 +56,9 @@ export function FirstSteps() {
   )
 }
 
+/** With one more, the list would cover a newcomer's watchlist in a low window. */
+const BRIEF_TASKS = 4
+
 /** The brief list leaves the watchlist above it in view, since nobody has asked for it. */
 function TaskList({ tasks: listed, isBrief = false }: { tasks: FirstRunTask[]; isBrief?: boolean }) {
   const { t } = useI18n()
@@ -75,7 +78,9 @@ function TaskList({ tasks: listed, isBrief = false }: { tasks: FirstRunTask[]; i
     <div className="first-steps" data-brief={isBrief}>
       <p role="status">{t(isAllDone ? 'platformUi.firstRunTask.allDone' : 'platformUi.firstRunTask.intro')}</p>
       {categories.map((category) => {
-        const tasks = listed.filter((task) => task.category === category)
+        const ofCategory = listed.filter((task) => task.category === category)
+        const first = nextTask ? ofCategory.indexOf(nextTask) : 0
+        const tasks = isBrief ? ofCategory.slice(first, first + BRIEF_TASKS) : ofCategory
         return (
           tasks.length > 0 && (
             <section key={category}>
