@@ -142,8 +142,10 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
   const workerStart = collect([CHART_WORKER])
   const worker = collect([CHART_WORKER], true)
   const firstView = collect(FIRST_VIEW)
-  const lost = FIRST_VIEW.find((id) => !context.getModuleInfo(id))
-  if (lost) throw new Error(`The first view has no ${lost} any more: vite.config.ts names it.`)
+  const lost = FIRST_VIEW.filter((id) => !context.getModuleInfo(id))
+  // Another page has none of them.
+  if (lost.length > 0 && lost.length < FIRST_VIEW.length)
+    throw new Error(`The first view has no ${lost[0]} any more: vite.config.ts names it.`)
   const early = new Set([...workerStart, ...firstView])
   const smallness = new Map<string, boolean>()
   const isSmall = (id: string): boolean => {

@@ -81,6 +81,15 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await page.getByTestId('backtest-report').waitFor()
     await page.getByRole('button', { name: 'Close the studio' }).click()
   },
+  async 'Look at the market'(page) {
+    await page.locator('.market-tab').waitFor()
+  },
+  async 'Ask the Agent'(page) {
+    const composer = page.locator('.agent-panel textarea')
+    await composer.fill('How does the chart stand?')
+    await composer.press('Enter')
+    await page.locator('.agent-panel [data-turn-id]').waitFor()
+  },
   async 'Replay the past'(page) {
     await expectRingOn(page, 'replay-btn')
     await page.mouse.click(600, 300)

@@ -53,7 +53,8 @@ describe.each(BROWSERS)('in a browser that $kind', ({ args }) => {
   test.each([
     { lost: 'its file', files: '**/Screen-*.js*', reloads: false },
     { lost: 'its styles', files: '**/Screen-*.css', reloads: false },
-    { lost: 'a file that it shares', files: '**/visits-*.js*', reloads: remembers },
+    // The build joins small shared modules in files of this name.
+    { lost: 'a file that it shares', files: '**/parts-*.js*', reloads: remembers },
   ])('a screen that lost $lost comes back whole, with its state once', async ({ files, reloads }) => {
     const page = await openWithout(files)
     await button(page, 'Reload').first().waitFor()

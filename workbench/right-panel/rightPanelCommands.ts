@@ -66,7 +66,6 @@ export function showChart(): void {
 /** A click on the button of the open pane collapses the panel. */
 export function handleTabClick(row: RailRow, openPane: PaneRow | undefined): void {
   useAppStore.getState().closeStockPicker()
-  if (row.firstRunAction) recordFirstRunAction(row.firstRunAction)
   if (row === openPane) closePane()
   else open(row)
 }
@@ -84,6 +83,7 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
 }
 
 function open(row: RailRow): void {
+  if (row.firstRunAction) recordFirstRunAction(row.firstRunAction)
   if (isPaneRow(row)) showPane(row)
   else row.run()
 }

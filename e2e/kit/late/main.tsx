@@ -7,7 +7,7 @@ import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 
 const Screen = lazyWithRetry(() => import('./Screen.tsx'), 'Screen', 'The screen', 0)
 
-/** As another part of the page would. Being a second importer, it also gives `visits.ts` a file of its own. */
+/** As another part of the page would. Being a second importer, it also moves `visits.ts` out of the screen's file. */
 async function importAgain(): Promise<number> {
   await importWithRecovery(() => import('./Screen.tsx'))
   return (await import('./visits.ts')).countVisit()
