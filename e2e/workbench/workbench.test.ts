@@ -100,7 +100,7 @@ test('the status bar says that the data service has stopped, and that it is back
   // The dialog's code must come before the stop, since a user's page gets no files after it.
   await page.waitForFunction(() => performance.getEntries().some(({ name }) => /DegradeSummaryDialog.*\.js/.test(name)))
   await stage.stop()
-  await page.getByRole('button', { name: /^Market data/ }).click({ timeout: 60_000 })
+  await page.getByRole('button', { name: /^Market data: / }).click({ timeout: 60_000 })
   const dialog = page.getByRole('dialog', { name: 'Market data status' })
   await dialog.getByRole('button', { name: 'Check again' }).click()
   await dialog.getByText('The data service').waitFor()

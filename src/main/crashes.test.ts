@@ -33,7 +33,9 @@ test('every process that ends unexpectedly leaves a record, which is sent', asyn
     'plugin: killed',
     'renderer: crashed',
   ])
-  expect(JSON.parse(fetch.mock.calls[0]![1]!.body as string)).toMatchObject({ exitCode: 139, version: '1.2.3' })
+  // Each is sent once it is on the disk, in whichever order that happens.
+  const sent = fetch.mock.calls.map(([, request]) => JSON.parse(request!.body as string) as object)
+  expect(sent).toContainEqual(expect.objectContaining({ exitCode: 139, version: '1.2.3' }))
 })
 
 test('an uncaught exception ends the host, but not before its record is written', async () => {
