@@ -2,6 +2,7 @@
 import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { CATALOG_INDICATORS, getIndicatorMeta, type IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { activeScriptsOf } from '#scripts/chart/activeScripts.ts'
 import { activationIdFromCatalogId } from '#scripts/library/catalog/catalogIds.ts'
@@ -122,5 +123,5 @@ function describeInstance(
 }
 
 function cut(text: string): string {
-  return Array.from(text).slice(0, MAX_NAME_LENGTH).join('')
+  return cutText(text, MAX_NAME_LENGTH)
 }

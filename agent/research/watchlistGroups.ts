@@ -1,4 +1,5 @@
 import { clamp } from '#packages/core/math/clamp.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 
@@ -30,7 +31,7 @@ export function normalizeWatchlistGroups(groups: readonly WatchlistGroupSummary[
   return groups
     .map(({ id, name, count }) => ({
       id,
-      name: Array.from(name.trim()).slice(0, MAX_NAME_LENGTH).join(''),
+      name: cutText(name.trim(), MAX_NAME_LENGTH),
       count: clamp(Math.floor(count), 0, MAX_COUNT),
     }))
     .filter(({ id, name }) => {

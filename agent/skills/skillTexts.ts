@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 
 export const MAX_STEPS = 12
 /** In Unicode code points. */
@@ -58,5 +59,5 @@ export function isPresetQuestion(question: string): boolean {
 }
 
 function cut(text: string): string {
-  return Array.from(text).slice(0, MAX_QUESTION).join('')
+  return cutText(text, MAX_QUESTION)
 }

@@ -15,6 +15,7 @@ import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import type { TurnFeedback as Feedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 import { claimFeedbackInvite, INVITE_AGE_MS, recordSkillRepeat } from './repeats.ts'
 import './TurnFeedback.css'
 
@@ -135,7 +136,7 @@ function FeedbackForm({ given, isReport, isSending, error, onSend, onCancel }: F
   const [report, setReport] = useState(isReport || given?.report === true)
   const [comment, setComment] = useState('')
   const submit = () => {
-    const text = Array.from(comment.trim()).slice(0, MAX_COMMENT).join('')
+    const text = cutText(comment.trim(), MAX_COMMENT)
     onSend({ rating: 'down', reasons, ...(text && { comment: text }), ...(report && { report }) })
   }
   return (
@@ -194,7 +195,7 @@ function SaveSkillFromTurn({ turn: { id, question, researchResults = [], stopped
   const [count] = useState(() => (text ? recordSkillRepeat(text, id) : undefined))
   const isSaved = useSkillsStore((state) => state.skills.some((skill) => skill.text === text))
   if (!text || isSaved) return null
-  const save = () => openSkillEditor({ name: Array.from(text).slice(0, 20).join(''), text })
+  const save = () => openSkillEditor({ name: cutText(text, 20), text })
   const label = t('agentCards.skills.saveFromTurn')
   return count === undefined ? (
     <IconButton size="sm" icon={<Icon icon={Bookmark} size="sm" />} aria-label={label} title={label} onClick={save} />

@@ -10,6 +10,7 @@ import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -101,7 +102,7 @@ function limitRequest(input: AgentRequestInput): AgentRequestInput {
     const target = input.target ?? entry?.presetTarget
     return withoutUndefined({ kind: input.kind, target: target && { ...target }, entry })
   }
-  const prompt = Array.from(input.prompt.trim()).slice(0, MAX_PROMPT_LENGTH).join('')
+  const prompt = cutText(input.prompt.trim(), MAX_PROMPT_LENGTH)
   const mentions = input.mentions?.slice(0, MAX_MENTIONS)
   if (input.kind === 'ask') return withoutUndefined({ kind: input.kind, prompt, mentions: mentions ?? [], entry })
   const { targetSymbol, targetChartIndex } = input

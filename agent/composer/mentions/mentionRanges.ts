@@ -1,6 +1,7 @@
 // A mention stands in the question as "@" and a name. These follow it while the text around it changes.
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 
 export interface MentionRange {
   mention: Mention
@@ -113,9 +114,9 @@ export function disambiguateMentionNames(
       has.some((other) => other.id !== mention.id && other.name === name)
     if (isOthers) {
       const addition = detail || `${mention.kind} ${mention.id.slice(-8)}`
-      name = `${cut(name, Math.max(1, MAX_NAME_LENGTH - Array.from(addition).length - 3))} · ${addition}`
+      name = `${cutText(name, Math.max(1, MAX_NAME_LENGTH - Array.from(addition).length - 3))} · ${addition}`
     }
-    if (taken.has(name)) name = `${cut(name, MAX_NAME_LENGTH - 4)} ${index + 1}`
+    if (taken.has(name)) name = `${cutText(name, MAX_NAME_LENGTH - 4)} ${index + 1}`
     taken.add(name)
     return { ...option, mention: { ...mention, name } }
   })
@@ -127,8 +128,4 @@ function isWhole(text: string, { mention, start, end }: MentionRange): boolean {
     !CONTINUES_NAME.test(text.slice(end)) &&
     !BEFORE_ADDRESS.test(text.slice(0, start))
   )
-}
-
-function cut(text: string, length: number): string {
-  return Array.from(text).slice(0, length).join('')
 }

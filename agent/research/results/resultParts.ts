@@ -2,6 +2,7 @@
 import { CLIENT_RESEARCH_LIMITS, type ClientResearchResult } from '#packages/core/agent/clientResearch.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 
 const { engine, name } = CLIENT_RESEARCH_LIMITS
 
@@ -51,5 +52,5 @@ export function nameText(text: string): string {
 }
 
 function cut(text: string, { maxLength }: { maxLength: number }): string {
-  return Array.from(text).slice(0, maxLength).join('')
+  return cutText(text, maxLength)
 }

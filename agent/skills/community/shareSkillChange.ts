@@ -1,5 +1,6 @@
 import type { SkillDraft } from '#agent/skills/SkillsStore.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 import { communitySkills, isSkillGone } from './communitySkills.ts'
 import { noteHubFailure } from './SkillHub.ts'
@@ -42,5 +43,5 @@ export async function shareSkillChange(
 }
 
 export function cutSummary(summary: string): string {
-  return Array.from(summary.trim()).slice(0, SKILL_LIMITS.summary).join('')
+  return cutText(summary.trim(), SKILL_LIMITS.summary)
 }

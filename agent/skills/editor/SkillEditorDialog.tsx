@@ -12,6 +12,7 @@ import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 import { closeSkillEditor, useSkillEditor } from './skillEditor.ts'
 import { skillSentences } from './skillSentences.ts'
@@ -67,9 +68,8 @@ function Editor({ draft }: { draft: SkillDraft }) {
           fullWidth
           label={t('agentCards.skills.name')}
           placeholder={t('agentCards.skills.namePlaceholder')}
-          maxLength={SKILL_LIMITS.name}
           value={name}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => setName(cutText(event.target.value, SKILL_LIMITS.name))}
         />
         <SkillBodyFields body={body} />
         {isHubAvailable && <SharingFields draft={draft} sharing={sharing} />}
@@ -181,9 +181,8 @@ function SharingFields({ draft, sharing }: { draft: SkillDraft; sharing: ReturnT
         <Input
           fullWidth
           label={t('agentCards.skills.shareSummary')}
-          maxLength={SKILL_LIMITS.summary}
           value={sharing.summary}
-          onChange={(event) => sharing.setSummary(event.target.value)}
+          onChange={(event) => sharing.setSummary(cutText(event.target.value, SKILL_LIMITS.summary))}
         />
       )}
     </>

@@ -12,6 +12,7 @@ import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 import { Answering, type Answerer } from './answerer/Answering.ts'
 import { AgentModels } from './model/AgentModels.ts'
 import type { ModelSettings } from './model/ModelSettings.ts'
@@ -300,7 +301,7 @@ export class Agent extends Owner {
 /** The first question, without markers of the text and its line breaks. Joiners stay: an emoji may consist of several. */
 function titleOf({ question }: TurnRequest): string {
   const text = question.replaceAll(/(?:(?![\u200C\u200D])[\p{Cc}\p{Cf}\s*_`#[\]])+/gu, ' ').trim()
-  return Array.from(text).slice(0, TITLE_LENGTH).join('')
+  return cutText(text, TITLE_LENGTH)
 }
 
 function failureOf(reason: string): Failure {

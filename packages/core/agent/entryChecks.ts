@@ -3,7 +3,7 @@ import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.t
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { cutText, trimmedText } from '#packages/core/records/trimmedText.ts'
 
 const INSTRUMENT_ID = /^[\w-]+(?:\.[\w:()+@/-]+)+$/
 const MAX_INSTRUMENT_ID_LENGTH = 191
@@ -14,7 +14,7 @@ const LATEST_TIME_MS = Date.UTC(10_000, 0)
 
 /** The trimmed text, cut to a length in Unicode code points. Empty when nothing is left. */
 export function clipEntryText(value: unknown, maxLength: number): string {
-  return Array.from(trimmedText(value)).slice(0, maxLength).join('').trim()
+  return cutText(trimmedText(value), maxLength).trim()
 }
 
 export function normalizeEntryInstrumentId(value: unknown): InstrumentId | undefined {

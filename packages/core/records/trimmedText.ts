@@ -11,6 +11,11 @@ export function lowerText(value: unknown): string {
   return trimmedText(value).toLowerCase()
 }
 
+/** The beginning of a text, at most so many Unicode code points long. */
+export function cutText(text: string, length: number): string {
+  return Array.from(text).slice(0, length).join('')
+}
+
 /** For a text that the system shows in a place of its own, such as a window's title. */
 export function withoutControlCharacters(text: string): string {
   return Array.from(text)

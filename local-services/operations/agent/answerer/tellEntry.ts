@@ -6,6 +6,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
 
 const MAX_VALUE_LENGTH = 120
 const PRICE_DECIMALS = 8
@@ -97,7 +98,7 @@ function readPath(data: EntryData, path: string): unknown {
 
 function valueText(value: unknown, form: Form, language: Language): string {
   if (typeof value === 'string') {
-    return Array.from(plainText(value)).slice(0, MAX_VALUE_LENGTH).join('')
+    return cutText(plainText(value), MAX_VALUE_LENGTH)
   }
   if (!isFiniteNumber(value)) return ''
   switch (form) {

@@ -173,9 +173,7 @@ export class Conversations {
   }
 
   createProject(owner: string, title: string): AgentProject {
-    if (this.listProjects(owner).items.length >= MAX_PROJECTS) {
-      throw new Failure('CHART_AGENT_PROJECT_LIMIT', { details: { limit: MAX_PROJECTS } })
-    }
+    this.requireRoom(owner)
     const projectId = crypto.randomUUID()
     const createdAt = new Date(this.operations.now()).toISOString()
     this.docs(owner).put<StoredProject>(PROJECT, projectId, { title, createdAt })
@@ -202,7 +200,8 @@ export class Conversations {
   /** Takes back the conversations that are still without a project. */
   restoreProject(owner: string, projectId: string): { project: AgentProject; affectedConversationCount: number } {
     const stored = this.docs(owner).get<StoredProject>(PROJECT, projectId)?.body
-    const { title, createdAt, detached = [] } = stored ?? notFound('CHART_AGENT_PROJECT_NOT_FOUND')
+    const { title, createdAt, deletedAt, detached = [] } = stored ?? notFound('CHART_AGENT_PROJECT_NOT_FOUND')
+    if (deletedAt) this.requireRoom(owner)
     const free = detached.filter((id) => {
       const conversation = this.read(owner, id)
       return conversation && !conversation.projectId
@@ -210,6 +209,11 @@ export class Conversations {
     this.moveAll(owner, free, projectId)
     this.docs(owner).put<StoredProject>(PROJECT, projectId, { title, createdAt })
     return { project: { projectId, title }, affectedConversationCount: free.length }
+  }
+
+  private requireRoom(owner: string): void {
+    if (this.listProjects(owner).items.length < MAX_PROJECTS) return
+    throw new Failure('CHART_AGENT_PROJECT_LIMIT', { details: { limit: MAX_PROJECTS } })
   }
 
   private moveAll(owner: string, ids: readonly string[], projectId: string | undefined): void {
