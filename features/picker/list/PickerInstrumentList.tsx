@@ -159,7 +159,12 @@ function QuickChips({ scope, offersHotPicks, onUseStock, onUseKeyword }: QuickCh
 
 function useListing(props: PickerInstrumentListProps): Listing & { reload: () => void } {
   const { categoryKey, categoryLabel, subcategoryKey, providedItems, providedLoading = false, providedError } = props
-  const [listing, setListing] = useState<Listing>({ items: [], loading: true })
+  /** With the label in whose language it was asked for. The rows of another one stay until the new ones arrive. */
+  const [listing, setListing] = useState<Listing & { label: string }>({
+    items: [],
+    loading: true,
+    label: categoryLabel,
+  })
   const [reloads, setReloads] = useState(0)
   const isProvided = providedItems !== undefined
 
@@ -173,21 +178,23 @@ function useListing(props: PickerInstrumentListProps): Listing & { reload: () =>
       .then(
         ({ items }) => {
           if (signal.aborted) return measure.cancelled()
-          setListing({ items, loading: false })
+          setListing({ items, loading: false, label: categoryLabel })
           measure.answered(items.length)
         },
         (failure) => {
           if (signal.aborted) return measure.cancelled()
-          setListing(({ items }) => ({ items, loading: false, error: messageOf(failure) }))
+          setListing(({ items }) => ({ items, loading: false, error: messageOf(failure), label: categoryLabel }))
           measure.failed(failure)
         },
       )
     return () => request.abort()
   }, [isProvided, categoryKey, categoryLabel, subcategoryKey, reloads])
 
-  const shown = providedItems ? { items: providedItems, loading: providedLoading, error: providedError } : listing
+  const shown = providedItems
+    ? { items: providedItems, loading: providedLoading, error: providedError }
+    : { ...listing, loading: listing.loading || listing.label !== categoryLabel }
   function reload(): void {
-    setListing({ items: listing.items, loading: true })
+    setListing({ items: listing.items, loading: true, label: listing.label })
     setReloads(reloads + 1)
   }
   return { ...shown, reload }
