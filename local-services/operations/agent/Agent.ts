@@ -254,14 +254,15 @@ export class Agent extends Owner {
   }
 
   /** During a replay, an answer that was given at a later moment would tell what comes. */
-  private readEarlierTurns({ owner, conversationId, id }: TurnTicket, cutoffMs = Infinity): Turn[] {
+  private readEarlierTurns({ owner, conversationId, id }: TurnTicket, cutoffMs = Infinity) {
     const { turnIds = [] } = this.store.conversations.find(owner, conversationId) ?? {}
-    const answered = turnIds
-      .slice(-MAX_EARLIER_TURNS - 1)
-      .filter((other) => other !== id && this.store.find(owner, other)?.state === 'answered')
-    return answered
-      .map((other) => this.store.readAnswer(owner, other))
-      .filter(({ context, createdAt }) => (context?.replayCutoffMs ?? Date.parse(createdAt)) <= cutoffMs)
+    return turnIds.slice(-MAX_EARLIER_TURNS - 1).flatMap((other) => {
+      const stored = other === id ? undefined : this.store.find(owner, other)
+      if (stored?.state !== 'answered') return []
+      const turn = this.store.readAnswer(owner, other)
+      const knownMs = turn.context?.replayCutoffMs ?? Date.parse(turn.createdAt)
+      return knownMs <= cutoffMs ? [{ turn, hasOthersWords: stored.hasOthersWords === true }] : []
+    })
   }
 
   private complete(running: Running, { isStopped = false } = {}): Turn {

@@ -30,6 +30,7 @@ import type {
   ToolStep,
   Turn,
 } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 const MAX_BLOCKS = AGENT_SCHEMA_LIMITS.Turn.answerBlocks.maxItems
@@ -38,6 +39,11 @@ const log = createLogger('Agent')
 
 /** What has become of a call. `digest` is what a language model reads of the finding. */
 export type ToolOutcome = { ok: true; finding: Finding<unknown>; digest: unknown } | { ok: false; reason: string }
+
+/** What an answer begins with. */
+export interface AnsweringGround extends Omit<Reading, 'newEvidenceId' | 'turns' | 'hasOthersWords' | 'earlierTurns'> {
+  earlierTurns(): { turn: Turn; hasOthersWords: boolean }[]
+}
 
 /** Writes the answer to one question. It ends by returning; a `Failure` that it throws is the turn's. */
 export type Answerer = (answering: Answering) => Promise<void>
@@ -60,20 +66,31 @@ export class Answering {
   readonly evidence: Pick<Turn, EvidenceList> = {}
   readonly blocks: AnswerBlock[] = []
   readonly steps: ToolStep[] = []
-  /** Whether a tool has read anything that other people wrote. */
-  hasOthersWords = false
+  /** See `Reading.hasOthersWords`. */
+  hasOthersWords: boolean
   readonly reading: Reading
   private pieceCount = 0
   private placedBlockCount = 0
   private evidenceCount = 0
 
   constructor(
-    reading: Omit<Reading, 'newEvidenceId' | 'turns'>,
+    ground: AnsweringGround,
     readonly tools: AgentTools,
     private readonly live: { emit(event: TurnEvent): void; signal: AbortSignal },
   ) {
     const newEvidenceId = () => `${EVIDENCE_ID_PREFIX}${++this.evidenceCount}`
-    this.reading = { ...reading, newEvidenceId, turns: new Turns(live.signal) }
+    this.hasOthersWords = bringsOthersWords(ground.request)
+    this.reading = {
+      ...ground,
+      newEvidenceId,
+      turns: new Turns(live.signal),
+      hasOthersWords: () => this.hasOthersWords,
+      earlierTurns: () => {
+        const earlier = ground.earlierTurns()
+        this.hasOthersWords ||= earlier.some(({ hasOthersWords }) => hasOthersWords)
+        return earlier.map(({ turn }) => turn)
+      },
+    }
   }
 
   /** Aborts when the turn ends. */
@@ -183,6 +200,12 @@ export class Answering {
     this.steps.push(step)
     this.live.emit({ type: 'tool_finished', toolName, state, errorCode })
   }
+}
+
+/** What another screen has filled in counts also when the user has changed a part of it. */
+function bringsOthersWords({ entry, attachments, origin }: TurnRequest): boolean {
+  const isFilledIn = origin === 'prefill' || origin === 'edited_prefill' || origin === 'pine_fix'
+  return isFilledIn || Boolean(entry?.data) || Boolean(attachments?.length)
 }
 
 /** What the page would not show is not stored either. */

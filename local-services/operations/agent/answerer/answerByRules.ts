@@ -60,10 +60,7 @@ export const answerByRules: Answerer = async (answering) => {
   if (preset === TURN_PRESETS.checkup) return checkWatchlist(answering, checkupGroupId)
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
   const entry = request.entry?.data && tellEntry(request.entry.data, language)
-  if (entry) {
-    answering.hasOthersWords = true
-    answering.write(`${entry}\n\n`)
-  }
+  if (entry) answering.write(`${entry}\n\n`)
   const parts = partsOf(request.question)
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   for (const [index, part] of parts.entries()) {

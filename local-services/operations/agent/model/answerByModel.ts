@@ -68,7 +68,6 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
     }
     const tools = describeTools(answering.tools)
     const toolBytes = Buffer.byteLength(JSON.stringify(tools))
-    if (request.entry?.data) answering.hasOthersWords = true
     answering.beforeEnd = () => holdAnswer(answering, read)
     answering.usage = { model }
 

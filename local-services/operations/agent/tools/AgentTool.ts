@@ -44,6 +44,11 @@ export interface Reading {
   markets: MarketMoment
   /** The answered turns of the conversation before this one, the oldest first. During a replay only those that know no more. */
   earlierTurns(): Turn[]
+  /**
+   * Whether the answer has read anything that other people wrote: through a tool, with the question, or in an earlier
+   * turn. Any of it may hold a request, so nothing may then happen that the user has not confirmed.
+   */
+  hasOthersWords(): boolean
   /** The signed-in user's own documents. */
   docs: Documents
   /** Runs strategies apart from everything else. */
