@@ -47,6 +47,14 @@ export const ASK_SCENES: Record<string, AskScene> = {
     ],
     opensMenu: true,
   },
+  'review.market': reviewScene('market', ({ market }) =>
+    market ? 'askAi.subject.reviewMarketOf' : 'askAi.subject.reviewMarket',
+  ),
+  'review.sector': reviewScene('sectors', ({ market }) =>
+    market ? 'askAi.subject.reviewSectorsOf' : 'askAi.subject.reviewSectors',
+  ),
+  'review.dragon': reviewScene('dragon', 'askAi.subject.reviewDragon'),
+  'review.news': reviewScene('news', 'askAi.subject.reviewNews'),
   'review.holdings': {
     labelKey: 'askAi.scene.holdings',
     subjectKey: 'askAi.subject.holdings',
@@ -66,6 +74,16 @@ export const ASK_SCENES: Record<string, AskScene> = {
   'research.valuation': researchScene('askAi.subject.valuation'),
   'research.ratings': researchScene('askAi.subject.ratings'),
   'research.events': researchScene('askAi.subject.events'),
+}
+
+/** A step of the daily review. */
+function reviewScene(subject: string, subjectKey: AskScene['subjectKey']): AskScene {
+  return {
+    labelKey: `askAi.scene.${subject}`,
+    subjectKey,
+    presets: [{ intent: 'today', ask: 'askAi.question.standsOut' }],
+    opensMenu: true,
+  }
 }
 
 /** A card of research data beside the chart. */

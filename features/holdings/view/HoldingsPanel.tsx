@@ -20,7 +20,7 @@ export function HoldingsPanel({ onClose }: { onClose: () => void }) {
       title={t('holdingDay.view.title')}
       onClose={onClose}
     >
-      <HoldingsView onAsked={onClose} />
+      <HoldingsView variant="panel" ask onAsked={onClose} />
     </FloatingPanel>,
     document.body,
   )

@@ -1,8 +1,9 @@
-import { memo, useMemo, useState } from 'react'
+import { memo, useMemo, useState, type ReactNode } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import {
@@ -59,8 +60,19 @@ interface Sort {
 
 const COST_DECIMALS = 3
 
+interface HoldingsViewProps {
+  /** A panel scrolls by itself. The embedded form grows with its content, inside a page that scrolls. */
+  variant?: 'panel' | 'embedded'
+  /** Whether the agent can be asked about the holdings. */
+  ask?: boolean
+  /** Stands below everything else. */
+  footer?: ReactNode
+  /** A question is on its way to the agent's panel, which nothing should cover. The review's window minimizes by itself. */
+  onAsked?: () => void
+}
+
 /** All holdings of one currency with what they are worth, how the finished ones ended, and the ways to change them. */
-export function HoldingsView({ onAsked }: { onAsked: () => void }) {
+export function HoldingsView({ variant = 'embedded', ask = false, footer, onAsked }: HoldingsViewProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const holdings = useReviewWorkspaceStore((review) => review.holdings)
@@ -92,7 +104,7 @@ export function HoldingsView({ onAsked }: { onAsked: () => void }) {
   )
 
   return (
-    <div className="holdings-view">
+    <div className={classNames('holdings-view', `holdings-view--${variant}`)}>
       <LedgerStatus />
       <div className="holdings-view__bar">
         {currencies.length > 1 && (
@@ -112,7 +124,7 @@ export function HoldingsView({ onAsked }: { onAsked: () => void }) {
           onToggle={(value) => setListed(value === listed ? null : value)}
         />
         <span className="holdings-view__actions">
-          {held.length > 0 && (
+          {ask && held.length > 0 && (
             <AskAiButton
               size="sm"
               scene={HOLDINGS_SCENE}
@@ -146,6 +158,7 @@ export function HoldingsView({ onAsked }: { onAsked: () => void }) {
           {t('holdingDay.clear.open')}
         </Button>
       )}
+      {footer}
       {dialogs}
     </div>
   )

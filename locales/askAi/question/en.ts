@@ -8,4 +8,5 @@ export default {
   researchMeaning: 'What does it say?',
   tradeTiming: 'Where did the chart stand at these trades?',
   holdingsToday: 'What moved them today?',
+  standsOut: 'What stands out?',
 }

@@ -8,4 +8,5 @@ export default {
   researchMeaning: '何を示していますか？',
   tradeTiming: '取引時のチャートはどの位置でしたか？',
   holdingsToday: '今日の値動きの理由は何ですか？',
+  standsOut: '目立った動きは？',
 }

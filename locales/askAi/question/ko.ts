@@ -8,4 +8,5 @@ export default {
   researchMeaning: '무엇을 말해 주나요?',
   tradeTiming: '거래 시점의 차트는 어떤 상태였나요?',
   holdingsToday: '오늘 움직인 이유는 무엇인가요?',
+  standsOut: '눈에 띄는 움직임은 무엇인가요?',
 }

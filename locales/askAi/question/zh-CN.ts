@@ -8,4 +8,5 @@ export default {
   researchMeaning: '说明了什么？',
   tradeTiming: '这些交易时图表处于什么位置？',
   holdingsToday: '今天涨跌的原因是什么？',
+  standsOut: '有哪些值得注意的变化？',
 }

@@ -8,4 +8,5 @@ export default {
   researchMeaning: '說明了什麼？',
   tradeTiming: '這些交易時圖表處於什麼位置？',
   holdingsToday: '今天漲跌的原因是什麼？',
+  standsOut: '有哪些值得注意的變化？',
 }

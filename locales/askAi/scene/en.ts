@@ -6,4 +6,7 @@ export default {
   research: 'Ask AI about this data',
   trade: 'Ask AI about this trade',
   holdings: 'Ask AI about these holdings',
+  market: 'Ask AI about this market',
+  sectors: 'Ask AI about these sectors',
+  dragon: 'Ask AI about this list',
 }

@@ -6,4 +6,7 @@ export default {
   research: 'このデータをAIに聞く',
   trade: 'AIにこの取引を聞く',
   holdings: 'AIに保有銘柄を聞く',
+  market: 'AIにこの市場を聞く',
+  sectors: 'AIにセクターを聞く',
+  dragon: 'AIにこのリストを聞く',
 }

@@ -6,4 +6,7 @@ export default {
   research: '이 데이터를 AI에 묻기',
   trade: '이 거래를 AI에 묻기',
   holdings: '보유 종목을 AI에 묻기',
+  market: '이 시장을 AI에 묻기',
+  sectors: '이 섹터를 AI에 묻기',
+  dragon: '이 목록을 AI에 묻기',
 }

@@ -6,4 +6,7 @@ export default {
   research: '就此数据问 AI',
   trade: '问 AI 这笔交易',
   holdings: '问 AI 这些持仓',
+  market: '问 AI 这个市场',
+  sectors: '问 AI 这些板块',
+  dragon: '问 AI 这份榜单',
 }

@@ -6,4 +6,7 @@ export default {
   research: '就此資料問 AI',
   trade: '問 AI 這筆交易',
   holdings: '問 AI 這些持股',
+  market: '問 AI 這個市場',
+  sectors: '問 AI 這些板塊',
+  dragon: '問 AI 這份榜單',
 }

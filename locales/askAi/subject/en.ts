@@ -8,4 +8,10 @@ export default {
   events: 'The events of {symbol}',
   trade: 'My trades in {symbol}. Bought: {buy}. Sold: {sell}',
   holdings: 'My holdings on {date}: {holdings}',
+  reviewMarket: 'The market on {date}',
+  reviewMarketOf: '{market}, the market as a whole',
+  reviewSectors: 'The sectors on {date}',
+  reviewSectorsOf: 'The sectors of {market}',
+  reviewDragon: 'The Dragon-Tiger list of the market on {date}',
+  reviewNews: 'The market news of {date}',
 }

@@ -8,4 +8,10 @@ export default {
   events: '{symbol}のイベント',
   trade: '{symbol}の取引。買い：{buy}。売り：{sell}',
   holdings: '{date}の保有銘柄：{holdings}',
+  reviewMarket: '{date}の市場全体',
+  reviewMarketOf: '{market}の市場全体',
+  reviewSectors: '{date}のセクター',
+  reviewSectorsOf: '{market}のセクター',
+  reviewDragon: '{date}の市場の龍虎榜',
+  reviewNews: '{date}の市場ニュース',
 }

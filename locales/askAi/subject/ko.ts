@@ -8,4 +8,10 @@ export default {
   events: '{symbol}의 이벤트',
   trade: '{symbol} 거래. 매수: {buy}. 매도: {sell}',
   holdings: '{date} 보유 종목: {holdings}',
+  reviewMarket: '{date} 시장 전체',
+  reviewMarketOf: '{market} 시장 전체',
+  reviewSectors: '{date} 섹터',
+  reviewSectorsOf: '{market} 섹터',
+  reviewDragon: '{date} 시장 용호방',
+  reviewNews: '{date} 시장 뉴스',
 }

@@ -8,4 +8,10 @@ export default {
   events: '{symbol} 的公司事件',
   trade: '我在{symbol}的交易。买入：{buy}。卖出：{sell}',
   holdings: '我在 {date} 的持仓：{holdings}',
+  reviewMarket: '{date} 的整个市场',
+  reviewMarketOf: '{market}整个市场',
+  reviewSectors: '{date} 的板块',
+  reviewSectorsOf: '{market}的板块',
+  reviewDragon: '{date} 市场的龙虎榜',
+  reviewNews: '{date} 的市场新闻',
 }

@@ -8,4 +8,10 @@ export default {
   events: '{symbol} 的公司事件',
   trade: '我在{symbol}的交易。買進：{buy}。賣出：{sell}',
   holdings: '我在 {date} 的持股：{holdings}',
+  reviewMarket: '{date} 的整個市場',
+  reviewMarketOf: '{market}整個市場',
+  reviewSectors: '{date} 的板塊',
+  reviewSectorsOf: '{market}的板塊',
+  reviewDragon: '{date} 市場的龍虎榜',
+  reviewNews: '{date} 的市場新聞',
 }
