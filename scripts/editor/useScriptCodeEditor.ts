@@ -6,7 +6,8 @@ import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { matchesShortcutAction, shortcutFromKeyEvent } from '#state/shortcuts/bindings.ts'
+import { shortcutFromKeyEvent } from '#state/shortcuts/bindings.ts'
+import { matchesShortcutAction } from '#packages/core/shortcuts/customShortcuts.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** How many columns a marker underlines. */

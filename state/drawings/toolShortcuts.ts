@@ -1,6 +1,6 @@
-import type { CustomShortcuts } from '#state/shortcuts/bindings.ts'
+import type { CustomShortcuts } from '#packages/core/shortcuts/customShortcuts.ts'
 import { formatShortcutBinding } from '#state/shortcuts/shortcutHelp.ts'
-import type { ShortcutId } from '#state/shortcuts/shortcutTable.ts'
+import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
 
 export const TOOL_SHORTCUTS: ReadonlyMap<string, ShortcutId> = new Map([
   ['cursor', 'CURSOR'],

@@ -4,12 +4,12 @@ import {
   isSymbolSearchShortcut,
   sanitizeCustomShortcuts,
   shortcutFromKeyEvent,
-  UNBOUND_SHORTCUT,
   wheelShortcutFromEvent,
 } from './bindings.ts'
+import { UNBOUND_SHORTCUT } from '#packages/core/shortcuts/customShortcuts.ts'
 import { buildShortcutHelpEntries, formatShortcutForDisplay, shortcutDisplayText } from './shortcutHelp.ts'
 import { RESERVED_SHORTCUTS, shortcutBindingIssue } from './shortcutPolicy.ts'
-import { DEFAULT_SHORTCUT_BINDINGS, DEFAULT_SHORTCUTS } from './shortcutTable.ts'
+import { DEFAULT_SHORTCUT_BINDINGS, DEFAULT_SHORTCUTS } from '#packages/core/shortcuts/shortcutTable.ts'
 
 test('no default is shared, reserved, or a key of symbol search', () => {
   const defaults = Object.values(DEFAULT_SHORTCUT_BINDINGS)

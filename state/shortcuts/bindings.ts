@@ -4,10 +4,16 @@
  */
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
-import { DEFAULT_SHORTCUT_BINDINGS, DEFAULT_SHORTCUTS, type ShortcutId } from './shortcutTable.ts'
-
-/** The custom value of an action whose key the user has removed. */
-export const UNBOUND_SHORTCUT = '__unbound__'
+import {
+  matchesShortcutAction,
+  UNBOUND_SHORTCUT,
+  type CustomShortcuts,
+} from '#packages/core/shortcuts/customShortcuts.ts'
+import {
+  DEFAULT_SHORTCUT_BINDINGS,
+  DEFAULT_SHORTCUTS,
+  type ShortcutId,
+} from '#packages/core/shortcuts/shortcutTable.ts'
 
 const MODIFIERS = ['Ctrl', 'Alt', 'Shift'] as const
 const MIN_WHEEL_DELTA = 0.5
@@ -59,9 +65,6 @@ const SEPARATOR = /\+(?!$)/
 
 type Modifier = (typeof MODIFIERS)[number]
 
-/** Maps an action's id to its binding, or to `UNBOUND_SHORTCUT`. */
-export type CustomShortcuts = Readonly<Record<string, string>>
-
 type ModifierFacts = Partial<Pick<KeyboardEvent, 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'getModifierState'>>
 type KeyFacts = ModifierFacts & Partial<Pick<KeyboardEvent, 'key' | 'code' | 'isComposing'>> & { keyCode?: number }
 type WheelFacts = ModifierFacts & Pick<WheelEvent, 'deltaX' | 'deltaY'>
@@ -92,14 +95,6 @@ export function wheelShortcutFromEvent(event: WheelFacts | null | undefined): st
 /** Returns the modifiers and then the key. */
 export function partsOfBinding(binding: string): string[] {
   return binding.split(SEPARATOR)
-}
-
-export function getEffectiveShortcut(id: ShortcutId, custom: CustomShortcuts): string {
-  return custom[id] ?? DEFAULT_SHORTCUT_BINDINGS[id]
-}
-
-export function matchesShortcutAction(id: ShortcutId, binding: string | undefined, custom: CustomShortcuts): boolean {
-  return binding !== UNBOUND_SHORTCUT && getEffectiveShortcut(id, custom) === binding
 }
 
 /** A letter or digit without a modifier starts a symbol search, and can never be bound. */

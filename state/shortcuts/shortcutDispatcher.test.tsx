@@ -3,14 +3,14 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { workspace } from '#state/workspace/workspace.testing.ts'
-import { UNBOUND_SHORTCUT } from './bindings.ts'
+import { UNBOUND_SHORTCUT } from '#packages/core/shortcuts/customShortcuts.ts'
 import {
   availableShortcutDefinitions,
   registerShortcut,
   useShortcut,
   useShortcutDispatcher,
 } from './shortcutDispatcher.ts'
-import type { ShortcutId } from './shortcutTable.ts'
+import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
 
 const IDS: ShortcutId[] = ['UNDO', 'REDO', 'CHART_PAN_LEFT', 'REPLAY_PLAY_PAUSE', 'CYCLE_TIMEFRAME_F8', 'SAVE_SCRIPT']
 const ALL_KEYS = '{Control>}z{/Control}{ArrowLeft} {F8}{Control>}s{/Control}'

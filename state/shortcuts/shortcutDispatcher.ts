@@ -10,8 +10,14 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { getEdition } from '#packages/core/markets/edition.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { matchesShortcutAction, partsOfBinding, shortcutFromKeyEvent, wheelShortcutFromEvent } from './bindings.ts'
-import { DEFAULT_SHORTCUTS, primaryShortcutId, type ShortcutAction, type ShortcutId } from './shortcutTable.ts'
+import { partsOfBinding, shortcutFromKeyEvent, wheelShortcutFromEvent } from './bindings.ts'
+import { matchesShortcutAction } from '#packages/core/shortcuts/customShortcuts.ts'
+import {
+  DEFAULT_SHORTCUTS,
+  primaryShortcutId,
+  type ShortcutAction,
+  type ShortcutId,
+} from '#packages/core/shortcuts/shortcutTable.ts'
 
 /** One flick of a touchpad sends dozens of wheel events. */
 const WHEEL_REPEAT_GUARD_MS = 80

@@ -1,7 +1,12 @@
 /** How shortcuts are shown: in the list of all of them, and as hints beside buttons. */
-import { getEffectiveShortcut, partsOfBinding, UNBOUND_SHORTCUT, type CustomShortcuts } from './bindings.ts'
+import { partsOfBinding } from './bindings.ts'
+import {
+  getEffectiveShortcut,
+  UNBOUND_SHORTCUT,
+  type CustomShortcuts,
+} from '#packages/core/shortcuts/customShortcuts.ts'
 import { availableShortcutDefinitions } from './shortcutDispatcher.ts'
-import { primaryShortcutId, type ShortcutAction, type ShortcutId } from './shortcutTable.ts'
+import { primaryShortcutId, type ShortcutAction, type ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
 
 const TRAILING_NOTE = /\s*[（(][^（()）]*[)）]$/
 

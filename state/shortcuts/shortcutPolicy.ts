@@ -1,7 +1,16 @@
 /** The rules that keep a custom binding from taking a key that is reserved or already in use. */
 import { t } from '#app/i18n/i18n.ts'
-import { isSymbolSearchShortcut, matchesShortcutAction, UNBOUND_SHORTCUT, type CustomShortcuts } from './bindings.ts'
-import { DEFAULT_SHORTCUT_BINDINGS, DEFAULT_SHORTCUTS, type ShortcutId } from './shortcutTable.ts'
+import { isSymbolSearchShortcut } from './bindings.ts'
+import {
+  matchesShortcutAction,
+  UNBOUND_SHORTCUT,
+  type CustomShortcuts,
+} from '#packages/core/shortcuts/customShortcuts.ts'
+import {
+  DEFAULT_SHORTCUT_BINDINGS,
+  DEFAULT_SHORTCUTS,
+  type ShortcutId,
+} from '#packages/core/shortcuts/shortcutTable.ts'
 
 /** Maps a binding to the message key of what it is needed for. */
 export const RESERVED_SHORTCUTS: ReadonlyMap<string, string> = new Map([

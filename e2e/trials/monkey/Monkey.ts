@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { LAYERS } from '#e2e/workbench/frameButtons.ts'
-import { DEFAULT_SHORTCUT_BINDINGS } from '#state/shortcuts/shortcutTable.ts'
+import { DEFAULT_SHORTCUT_BINDINGS } from '#packages/core/shortcuts/shortcutTable.ts'
 import { findTarget, type Target } from './findTarget.ts'
 
 interface Point {

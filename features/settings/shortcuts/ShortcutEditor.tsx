@@ -11,7 +11,7 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { shortcutFromKeyEvent, wheelShortcutFromEvent } from '#state/shortcuts/bindings.ts'
 import { formatShortcutForDisplay, splitShortcutKeys } from '#state/shortcuts/shortcutHelp.ts'
 import { shortcutBindingIssue } from '#state/shortcuts/shortcutPolicy.ts'
-import { DEFAULT_SHORTCUT_BINDINGS, type ShortcutId } from '#state/shortcuts/shortcutTable.ts'
+import { DEFAULT_SHORTCUT_BINDINGS, type ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { assignShortcut } from './shortcutRows.ts'
 

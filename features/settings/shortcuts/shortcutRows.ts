@@ -1,11 +1,16 @@
 /** What the shortcuts tab lists, and how it changes a binding. */
 import { t, type Translate } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { getEffectiveShortcut, sanitizeCustomShortcuts, type CustomShortcuts } from '#state/shortcuts/bindings.ts'
+import { sanitizeCustomShortcuts } from '#state/shortcuts/bindings.ts'
+import { getEffectiveShortcut, type CustomShortcuts } from '#packages/core/shortcuts/customShortcuts.ts'
 import { availableShortcutDefinitions } from '#state/shortcuts/shortcutDispatcher.ts'
 import { formatShortcutForDisplay } from '#state/shortcuts/shortcutHelp.ts'
 import { hasOwnBinding, isUnboundShortcut } from '#state/shortcuts/shortcutPolicy.ts'
-import { DEFAULT_SHORTCUT_BINDINGS, SHORTCUT_CATEGORIES, type ShortcutId } from '#state/shortcuts/shortcutTable.ts'
+import {
+  DEFAULT_SHORTCUT_BINDINGS,
+  SHORTCUT_CATEGORIES,
+  type ShortcutId,
+} from '#packages/core/shortcuts/shortcutTable.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** What people type when they look for the drawing tools. */
