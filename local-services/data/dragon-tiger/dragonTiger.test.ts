@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { beijing, startDataService, type TestService } from '#local-services/data/dataService.testing.ts'
 import { BRANCHES } from '#local-services/market/dragon-tiger/seats.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import type { DragonEntryReply, DragonHistoryReply, DragonListing } from '#packages/core/wire/dragonTiger.ts'
+import type { DragonEntryReply, DragonHistoryReply, DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import type { ReferenceReply } from '#packages/core/wire/reference.ts'
 
 const listOn = ({ read }: TestService, asOf = '') =>
-  read<{ data: { items: DragonListing[] }; meta: object }>(`${DATA_ROUTES.dragonBoard}?kind=daily&asOf=${asOf}`)
+  read<{ data: { items: DragonBoardEntry[] }; meta: object }>(`${DATA_ROUTES.dragonBoard}?kind=daily&asOf=${asOf}`)
 
 test('a list comes out at 18:00, and stays as it was', async () => {
   const service = await startDataService(beijing('03-03 17:59:59'))

@@ -5,13 +5,13 @@ import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLi
 import type { Seat } from '#local-services/market/dragon-tiger/shareOutSeats.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
-import type { DragonListing as ListingRecord, DragonSeat, DragonSeatSubject } from '#packages/core/wire/dragonTiger.ts'
+import type { DragonBoardEntry, DragonEntitySubject, DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
 
 export function entryIdOf({ share, report }: DragonListing): string {
   return `${compactDate(report.day)}.${share.displaySymbol}`
 }
 
-export function toListing(listing: DragonListing): ListingRecord {
+export function toListing(listing: DragonListing): DragonBoardEntry {
   const { share, report, buyers, sellers } = listing
   const { buy, sell } = sumOfSeats([...buyers, ...sellers])
   const institutions = sumOfSeats([...buyers, ...sellers].filter(({ kind }) => kind === 'institution'))
@@ -43,12 +43,12 @@ export function sumOfSeats(seats: readonly Seat[]): { buy: number; sell: number 
   return seats.reduce((sum, { buy, sell }) => ({ buy: sum.buy + buy, sell: sum.sell + sell }), { buy: 0, sell: 0 })
 }
 
-function toSeat(seat: Seat): DragonSeat {
+function toSeat(seat: Seat): DragonSeatRow {
   const { name, buy, sell } = seat
   return { exalter: name, subject: subjectOf(seat), buy, sell, netBuy: buy - sell }
 }
 
-function subjectOf({ kind, name, branch }: Seat): DragonSeatSubject {
+function subjectOf({ kind, name, branch }: Seat): DragonEntitySubject {
   if (kind !== 'branch' || !branch)
     return { entityType: kind === 'connect' ? kind : 'institution', entityId: kind, displayName: name, rawName: name }
   const { trader } = branch

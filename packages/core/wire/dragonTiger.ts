@@ -11,7 +11,7 @@ export type DragonBoardKind = (typeof DRAGON_BOARDS)[number]
 export type DragonSubjectType = (typeof DRAGON_SUBJECT_TYPES)[number]
 
 /** Who is behind a seat. Institutions and the connect channels are no subjects of their own. */
-export interface DragonSeatSubject {
+export interface DragonEntitySubject {
   entityType: 'branch' | 'hot_money' | 'institution' | 'connect'
   entityId: string
   /** The trader's name for a known branch, else the seat's own. */
@@ -19,10 +19,10 @@ export interface DragonSeatSubject {
   rawName: string
 }
 
-export interface DragonSeat {
+export interface DragonSeatRow {
   /** The seat as the exchange names it. */
   exalter: string
-  subject: DragonSeatSubject
+  subject: DragonEntitySubject
   buy: number
   sell: number
   netBuy: number
@@ -39,13 +39,13 @@ export interface DragonItem {
 }
 
 /** One share on one day. Its `entryId` opens the detail. */
-export interface DragonListing extends DragonItem {
+export interface DragonBoardEntry extends DragonItem {
   /** In the exchange's own words. */
   reason: { displayName: string }
   seatCounts: { buy: number; sell: number; reasons: number }
   /** The five that bought most, and the five that sold most. A seat may be on both sides. */
-  buySeats: DragonSeat[]
-  sellSeats: DragonSeat[]
+  buySeats: DragonSeatRow[]
+  sellSeats: DragonSeatRow[]
 }
 
 export interface DragonMeta {
@@ -55,14 +55,14 @@ export interface DragonMeta {
 }
 
 export interface DragonBoardReply {
-  data: { items: DragonItem[] | DragonListing[]; summary: Record<string, number> }
+  data: { items: DragonItem[] | DragonBoardEntry[]; summary: Record<string, number> }
   meta: DragonMeta
 }
 
 export interface DragonHistoryReply {
   data: {
     /** Newest first. For a stock these are its listings, for a branch or a trader the stocks it traded. */
-    items: DragonItem[] | DragonListing[]
+    items: DragonItem[] | DragonBoardEntry[]
     summary: Record<string, number | null>
     range: { rangeDays: number; from: string; to: string }
     /** The trading days of the range whose lists are out, and those whose lists are still to come. */
@@ -72,6 +72,6 @@ export interface DragonHistoryReply {
 }
 
 export interface DragonEntryReply {
-  data: { entry: DragonListing; seats: DragonSeat[] }
+  data: { entry: DragonBoardEntry; seats: DragonSeatRow[] }
   meta: DragonMeta
 }

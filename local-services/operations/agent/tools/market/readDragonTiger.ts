@@ -10,7 +10,7 @@ import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import type { DragonItem, DragonListing } from '#packages/core/wire/dragonTiger.ts'
+import type { DragonItem, DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { describeReference } from './describeReference.ts'
 
 const HISTORY_DAYS = 90
@@ -38,7 +38,7 @@ export const readDragonTigerMarket = defineTool({
     const { data: board, meta } = await markets.read((market, nowMs) =>
       answerDragonBoard({ market, query, nowMs }, turns),
     )
-    const listings = board.items as DragonListing[]
+    const listings = board.items as DragonBoardEntry[]
     const day = dayOfDateKey(meta.effectiveAsOf ?? '')
     if (listings.length === 0 || Number.isNaN(day)) throw new ToolRefusal('no_data')
     const title = sourceName('dragonTiger', language)
@@ -77,7 +77,7 @@ export async function readDragonHistory(instrument: Instrument, reading: Reading
   if (instrument.assetClass !== 'cn-stock') throw new ToolRefusal('no_data')
   const query = { type: 'stock', id: instrument.displaySymbol, range: String(HISTORY_DAYS) }
   const { data } = await markets.read((market, nowMs) => answerDragonHistory({ market, query, nowMs }, turns))
-  const listings = (data.items as DragonListing[]).slice(0, MAX_APPEARANCES)
+  const listings = (data.items as DragonBoardEntry[]).slice(0, MAX_APPEARANCES)
   const returnsAfter = readReturns(instrument, reading)
   const [newest] = listings
   const evidence: DragonTigerEvidence = {
@@ -142,7 +142,7 @@ function readReturns(instrument: Instrument, { markets }: Reading) {
   }
 }
 
-function listingTable(listings: DragonListing[], { markets }: Reading): MarketTable {
+function listingTable(listings: DragonBoardEntry[], { markets }: Reading): MarketTable {
   return {
     columns: [
       { key: 'instrument', label: 'instrument', form: 'instrument' },
@@ -161,7 +161,7 @@ function listingTable(listings: DragonListing[], { markets }: Reading): MarketTa
   }
 }
 
-function historyTable(listings: DragonListing[]): MarketTable {
+function historyTable(listings: DragonBoardEntry[]): MarketTable {
   return {
     columns: [
       { key: 'date', label: 'date', form: 'date' },
