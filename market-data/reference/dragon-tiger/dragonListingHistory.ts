@@ -10,8 +10,8 @@ import { dashedTradeDate, tradeDateKeyOfTime } from '#packages/core/markets/zone
 import type { Quality } from '#packages/core/wire/bars.ts'
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
-import { supportsChipData } from '../companies/coverage.ts'
-import { toTsCode } from '../toTsCode.ts'
+import { supportsChipData } from '#market-data/reference/companies/coverage.ts'
+import { toTsCode } from '#market-data/reference/toTsCode.ts'
 import { fetchDragonSubjectHistory } from './dragonClient.ts'
 
 /** The list of the day comes out once, in the evening. */
