@@ -103,10 +103,17 @@ export function registerIndicators(collector: IndicatorCollector): void {
 export function collectRequestExtras(input: RequestExtraInput): TurnRequestExtras {
   const extras: TurnRequestExtras = {}
   for (const name of [...chartAgentRegistry.requestExtras.keys()].sort()) {
-    const produced = chartAgentRegistry.requestExtras.get(name)!(input)
-    for (const field of EXTRA_FIELDS) if (produced[field] !== undefined) extras[field] = produced[field]
+    const produced = Object.entries(chartAgentRegistry.requestExtras.get(name)!(input))
+    Object.assign(
+      extras,
+      Object.fromEntries(produced.filter(([field, value]) => isExtra(field) && value !== undefined)),
+    )
   }
   return extras
+}
+
+function isExtra(field: string): boolean {
+  return (EXTRA_FIELDS as readonly string[]).includes(field)
 }
 
 /** A name that is taken is a mistake in the code, and must not replace the other entry silently. */

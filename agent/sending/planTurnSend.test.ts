@@ -196,10 +196,10 @@ test.each<[string, TurnSendRequest, Partial<TurnSendState>, object]>([
 })
 
 test('other parts of the agent add their fields, but none that they do not own', () => {
-  registerRequestExtra('b', () => ({ layout: 'b', mode: 'pine_run' }))
-  registerRequestExtra('a', () => ({ layout: 'a', replay: 1 }))
-  expect(sent().input).toMatchObject({ layout: 'b', replay: 1, mode: 'auto' })
-  expect(sent({ oneClick: true }).input).not.toHaveProperty('layout')
+  registerRequestExtra('b', () => ({ screenSpec: 'b', mode: 'pine_run' }))
+  registerRequestExtra('a', () => ({ screenSpec: 'a', clientSettings: 1 }))
+  expect(sent().input).toMatchObject({ screenSpec: 'b', clientSettings: 1, mode: 'auto' })
+  expect(sent({ oneClick: true }).input).not.toHaveProperty('screenSpec')
   expect(() => registerRequestExtra('a', () => ({}))).toThrow('chart-agent registry: request extra a registered twice')
 })
 

@@ -1,5 +1,5 @@
 import type { AgentChartContext, BarRange } from './AgentChartContext.ts'
-import type { AgentAction } from './AgentAction.ts'
+import type { AgentAction } from './actions/AgentAction.ts'
 import type { CitedResearchResult } from './clientResearch.ts'
 import type { TurnFeedback } from './conversations.ts'
 import type { AnswerBlock } from './blocks/AnswerBlock.ts'

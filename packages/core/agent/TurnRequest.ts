@@ -1,15 +1,17 @@
 import type { AgentChartContext } from './AgentChartContext.ts'
 import type { ClientResearchSnapshot } from './clientResearch.ts'
 import type { TURN_PRESETS } from './contract.ts'
+import type { AgentChartDisplay, AgentLayout, AgentReplay, AgentTimeframes } from './workspaceState.ts'
 
 export const TURN_MODES = ['auto', 'pine_indicator', 'pine_strategy', 'pine_run', 'mark_key_levels'] as const
 export type TurnMode = (typeof TURN_MODES)[number]
 
 /**
- * Where the words of a question came from. Only "typed" ones are the user's own: any other question may hold what
- * somebody else has written, and what the agent may do is judged by that.
+ * Where the words of a question came from. What the agent may do is judged by that, because some questions may hold what
+ * somebody else has written (`requiresConfirmation`).
  */
 export const TURN_ORIGINS = [
+  /** By the user, or by the panel as one of its own examples. */
   'typed',
   'prefill',
   'edited_prefill',
@@ -95,11 +97,11 @@ export interface StructureChoice {
 export interface TurnRequestExtras {
   userDrawings?: unknown
   watchlistGroups?: unknown
-  layout?: unknown
-  chartDisplay?: unknown
+  layout?: AgentLayout
+  chartDisplay?: AgentChartDisplay
   screenSpec?: unknown
-  customTimeframes?: unknown
-  replay?: unknown
+  customTimeframes?: AgentTimeframes
+  replay?: AgentReplay
   drawingCompositions?: unknown
   clientSettings?: unknown
 }

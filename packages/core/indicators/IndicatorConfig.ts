@@ -2,6 +2,20 @@ export type IndicatorParams = Record<string, number | number[]>
 
 export type IndicatorLineStyle = 'solid' | 'dashed' | 'dotted'
 
+/** The analyses that the workspace switches on and off apart from ordinary indicators. */
+export const ADVANCED_INDICATOR_TYPES = [
+  'CHANLUN',
+  'SMC',
+  'DOW_THEORY',
+  'PATTERNS',
+  'RESONANCE',
+  'DIVERGENCE_PANEL',
+  'VOLUME_PROFILE',
+  'WYCKOFF',
+  'MAIN_FORCE',
+] as const
+export type AdvancedIndicatorType = (typeof ADVANCED_INDICATOR_TYPES)[number]
+
 /** The lists hold one entry for each line, in the order of the indicator's line names. */
 export interface IndicatorStyle {
   /** Empty means the catalogue's colours. */

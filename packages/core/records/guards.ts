@@ -58,6 +58,11 @@ export function itemsOf<Item>(isItem: Guard<Item>, { minItems = 0, maxItems = In
     Array.isArray(value) && value.length >= minItems && value.length <= maxItems && value.every(isItem)
 }
 
+/** A record whose fields have any names, and values of one kind. */
+export function valuesOf<Value>(isValue: Guard<Value>): Guard<Record<string, Value>> {
+  return (value): value is Record<string, Value> => isPlainRecord(value) && Object.values(value).every(isValue)
+}
+
 /** Fields that the shape doesn't name may hold anything. */
 export function recordOf<Fields extends Shape>(shape: Fields): Guard<GuardedRecord<Fields>> {
   const fields = Object.entries(shape)

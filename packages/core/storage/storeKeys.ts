@@ -145,6 +145,7 @@ export const LOCAL_ONLY_STORE_KEYS = [
   'dataTimestamps',
   'backtest-import-storage',
   'review-workspace-storage',
+  'agent-action-journal',
   ...REBUILDABLE_CACHE_KEYS,
   'aiPredictions',
   'rankScan.singleResult.v1',

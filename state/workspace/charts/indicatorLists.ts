@@ -1,25 +1,14 @@
 /** The doors for stored indicators and favourites, and the tests that screens apply to both lists. */
-import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { ADVANCED_INDICATOR_TYPES, type IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 
 const BUILTIN_PREFIX = 'builtinIndicator:'
 const CATALOG_PREFIX = 'catalog:'
-
-const ADVANCED_INDICATOR_TYPES = [
-  'CHANLUN',
-  'SMC',
-  'DOW_THEORY',
-  'PATTERNS',
-  'RESONANCE',
-  'DIVERGENCE_PANEL',
-  'VOLUME_PROFILE',
-  'WYCKOFF',
-  'MAIN_FORCE',
-]
 
 export const WYCKOFF_COMPANION_TYPES: readonly string[] = ['WEIS_WAVE', 'EFFORT_RESULT']
 
@@ -43,7 +32,7 @@ export function isInPlaceIndicatorType(type: string): boolean {
 
 /** Whether the type is one of the analyses that the workspace switches on and off apart from ordinary indicators. */
 export function isAdvancedIndicatorType(type: string): boolean {
-  return ADVANCED_INDICATOR_TYPES.includes(type)
+  return isOneOf(type, ADVANCED_INDICATOR_TYPES)
 }
 
 /** Early versions began every workspace with a moving average and a volume entry, which no picker offers any more. */

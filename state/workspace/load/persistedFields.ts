@@ -29,7 +29,7 @@ import {
   normalizePersistedTimeframe,
   normalizePinnedTimeframes,
 } from '#state/workspace/charts/timeframeLists.ts'
-import { isReplaySpeed } from '#state/workspace/replay/replayBars.ts'
+import { isReplaySpeed } from '#packages/core/chart/replaySpeed.ts'
 import { chartCountOf, normalizeChartLayout } from '#state/workspace/symbols/chartSlots.ts'
 import { chartTemplateFallbacks, normalizeChartTemplate } from '#state/workspace/templates/ChartTemplate.ts'
 import {

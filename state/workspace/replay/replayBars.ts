@@ -2,8 +2,6 @@ import type { Candle } from '#packages/core/bars/Candle.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 
-export const DEFAULT_REPLAY_SPEED = 1
-const REPLAY_SPEED_BOUNDS = { min: 0.5, max: 10 }
 const STEP_MS_AT_NORMAL_SPEED = 1000
 
 /** The step inside the current bar: 0 open, 1 high, 2 low, 3 close, and -1 for the whole bar at once. */
@@ -11,10 +9,6 @@ export type ReplayPhase = -1 | 0 | 1 | 2 | 3
 
 export function toReplayPhase(value: number): ReplayPhase {
   return value === 0 || value === 1 || value === 2 || value === 3 ? value : -1
-}
-
-export function isReplaySpeed(value: unknown): value is number {
-  return typeof value === 'number' && value >= REPLAY_SPEED_BOUNDS.min && value <= REPLAY_SPEED_BOUNDS.max
 }
 
 export function replayStepDelayMs(speed: number): number {

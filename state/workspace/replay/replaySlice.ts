@@ -1,5 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import { countBefore } from '#market-data/bars/candleFacts.ts'
+import { DEFAULT_REPLAY_SPEED, isReplaySpeed } from '#packages/core/chart/replaySpeed.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
@@ -13,14 +14,7 @@ import { chartIdOf, isChartSessionReady, type ChartSession } from '#state/worksp
 import { showsSymbol, showsTimeframe } from '#state/workspace/sessions/sessionSeries.ts'
 import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
-import {
-  barEndTime,
-  DEFAULT_REPLAY_SPEED,
-  isReplaySpeed,
-  replayCutoffTime,
-  toReplayPhase,
-  type ReplayPhase,
-} from './replayBars.ts'
+import { barEndTime, replayCutoffTime, toReplayPhase, type ReplayPhase } from './replayBars.ts'
 import { blindQuestionOf } from './useTrainingBlindStore.ts'
 
 interface ReplayPosition {

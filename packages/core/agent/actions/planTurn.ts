@@ -1,16 +1,27 @@
 // A turn that proposes more than one action is a plan. Whoever runs one of its steps sees a turn with just that action.
-import type { ActionState, AgentAction } from '#packages/core/agent/AgentAction.ts'
 import type { Turn, TurnStatus } from '#packages/core/agent/Turn.ts'
+import type { ActionState, AgentAction } from './AgentAction.ts'
+
+/** What those who run an action need of its turn. An outcome changes nothing else, so the answer never travels along. */
+export type ActionTurn = Pick<
+  Turn,
+  'id' | 'conversationId' | 'status' | 'context' | 'contextHash' | 'createdAt' | 'action' | 'actions'
+>
 
 /** These codes mark a step that was cancelled because the plan had stopped. */
-const STOPPED_PLAN_CODES = ['plan_aborted', 'step_failed']
+export const STOPPED_PLAN_CODES = ['plan_aborted', 'step_failed']
 
-export function turnActions({ action, actions }: Turn): AgentAction[] {
+export function toActionTurn(turn: ActionTurn): ActionTurn {
+  const { id, conversationId, status, context, contextHash, createdAt, action, actions } = turn
+  return { id, conversationId, status, context, contextHash, createdAt, action, actions }
+}
+
+export function turnActions({ action, actions }: Pick<Turn, 'action' | 'actions'>): AgentAction[] {
   if (isPlan(actions)) return actions
   return action ? [action] : []
 }
 
-export function isPlanTurn(turn: Turn): boolean {
+export function isPlanTurn(turn: Pick<Turn, 'actions'>): boolean {
   return isPlan(turn.actions)
 }
 
@@ -26,22 +37,26 @@ export function planTurnStatus(steps: AgentAction[]): TurnStatus {
 }
 
 /** Returns the plan as a turn with this step as its only action. */
-export function focusPlanStep(turn: Turn, stepId: string): Turn {
+export function focusPlanStep<Shape extends ActionTurn>(turn: Shape, stepId: string): Shape {
   const step = isPlan(turn.actions) ? turn.actions.find(({ id }) => id === stepId) : undefined
   if (!step) return turn
   const { actions: _plan, ...focused } = turn
-  return { ...focused, action: step, status: turnStatusForActionState(step.state) }
+  return { ...focused, action: step, status: turnStatusForActionState(step.state) } as Shape
 }
 
 /** Puts the turn that came back from running one step into its plan again. */
-export function mergePlanStepTurn(planTurn: Turn, stepTurn: Turn, stepId: string): Turn {
+export function mergePlanStepTurn<Shape extends ActionTurn>(
+  planTurn: ActionTurn,
+  stepTurn: Shape,
+  stepId: string,
+): Shape {
   const { action } = stepTurn
   if (isPlanTurn(stepTurn) || !isPlan(planTurn.actions) || action?.id !== stepId) return stepTurn
   const actions = planTurn.actions.map((step) => (step.id === stepId ? action : step))
   return { ...stepTurn, actions, action: actions[0], status: planTurnStatus(actions) }
 }
 
-export function turnNeedsConfirmation(turn: Turn): boolean {
+export function turnNeedsConfirmation(turn: Pick<Turn, 'action' | 'actions'>): boolean {
   return turnActions(turn).some(({ state, requiresConfirmation }) => state === 'pending' && requiresConfirmation)
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ActionState, AgentAction } from '#packages/core/agent/AgentAction.ts'
+import type { ActionState, AgentAction } from './AgentAction.ts'
 import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import { focusPlanStep, mergePlanStepTurn, planTurnStatus, turnActions } from './planTurn.ts'
 

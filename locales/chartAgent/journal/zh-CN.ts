@@ -1,0 +1,15 @@
+export default {
+  actionIncomplete: '这个回答中的操作无法执行。请重新提问。',
+  unconfirmed: '无法确定这个操作的结果',
+  needsConfirmation: '这个操作需要你确认',
+  stopped: '操作已停止，没有改动任何内容',
+  storageUnavailable: '浏览器无法留下记录，因此没有改动任何内容。请清理存储空间后重试。',
+  notApplied: '没有可以撤销的内容',
+  nothingToSave: '没有需要完成的内容',
+  accountChanged: '账号已切换，操作已终止',
+  unreadable: '无法读取本机上这个操作的记录',
+  settledElsewhere: '另一台设备已经处理了这个操作',
+  expired: '确认时间已过。请重新提问。',
+  chartChanged: '图表已经改变。请回到原来的图表，或重新提问。',
+  failed: '操作未能执行',
+}

@@ -1,0 +1,15 @@
+export default {
+  actionIncomplete: '這個回答中的操作無法執行。請重新提問。',
+  unconfirmed: '無法確定這個操作的結果',
+  needsConfirmation: '這個操作需要你確認',
+  stopped: '操作已停止，沒有更動任何內容',
+  storageUnavailable: '瀏覽器無法留下記錄，因此沒有更動任何內容。請清理儲存空間後重試。',
+  notApplied: '沒有可以復原的內容',
+  nothingToSave: '沒有需要完成的內容',
+  accountChanged: '帳號已切換，操作已終止',
+  unreadable: '無法讀取本機上這個操作的記錄',
+  settledElsewhere: '另一台裝置已經處理了這個操作',
+  expired: '確認時間已過。請重新提問。',
+  chartChanged: '圖表已經改變。請回到原來的圖表，或重新提問。',
+  failed: '操作未能執行',
+}

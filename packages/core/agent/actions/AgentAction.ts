@@ -1,0 +1,95 @@
+import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import type { ChartOp, ChartOpReceipt } from './ChartOp.ts'
+import type { ActionItemResult } from './ActionReceipt.ts'
+
+export const ACTION_STATES = ['pending', 'applied', 'failed', 'cancelled', 'undone'] as const
+export type ActionState = (typeof ACTION_STATES)[number]
+
+/** Why the agent may act. Only "question" rests on words of the user. */
+export type AuthorityBasis = 'question' | 'follow_up' | 'answer_annotation'
+
+export interface ActionAuthority {
+  basis: AuthorityBasis
+  /** The words of the question that ask for the action. Marks that belong to an answer need none. */
+  quote: string
+  /** "follow_up_origin" and "negation_hint" are shown beside a waiting action. */
+  reasons: string[]
+}
+
+/** What an answer proposes to do. The field that holds its payload depends on the type. */
+export interface AgentAction {
+  type: string
+  /** Unique within its turn. */
+  id: string
+  state: ActionState
+  /** The turn's, for an action on the chart. Whoever runs it refuses another one. */
+  contextHash: string
+  requiresConfirmation: boolean
+  /** From then on the action can no longer be confirmed. */
+  expiresAt?: string
+  /** False when it can't be taken back, although others of its type can. */
+  undoable?: boolean
+  authority?: ActionAuthority
+  /** Where the action works when that is not the context's chart. */
+  chartTarget?: Pick<AgentChartContext, 'chartId' | 'instrumentId' | 'interval'>
+  itemResults?: ActionItemResult[]
+  objectIds?: string[]
+  errorCode?: string
+
+  chartOps?: ChartOp[]
+  /** What has become of each operation, as the page has reported it. */
+  chartOpResults?: ChartOpReceipt[]
+  symbolSwitch?: SymbolSwitch
+  userDrawingEdit?: UserDrawingEdit
+}
+
+/** Another instrument for a chart. */
+export interface SymbolSwitch {
+  chartId: string
+  /** What the chart showed when the answer was written. */
+  fromInstrumentId: string
+  toInstrumentId: string
+  displaySymbol: string
+  name: string
+}
+
+/** Changes to drawings that the user has made: one by one, or many of a kind at once. */
+export interface UserDrawingEdit {
+  chartId: string
+  instrumentId: string
+  ops?: UserDrawingOp[]
+  bulk?: UserDrawingBulk
+}
+
+export interface UserDrawingOp {
+  drawingId: string
+  op: 'remove' | 'update'
+  /** The drawing's state when the question was asked. One that has changed since is left alone. */
+  rev: string
+  type: string
+  patch?: DrawingPatch
+}
+
+export interface UserDrawingBulk {
+  op: 'remove' | 'update'
+  scope: 'type' | 'all'
+  drawingType?: string
+  patch?: DrawingPatch
+  /** How many drawings the agent expects to change. */
+  count: number
+}
+
+export interface DrawingPatch {
+  color?: string
+  lineStyle?: string
+  lineWidth?: number
+  fillColor?: string
+  fillOpacity?: number
+  extendLeft?: boolean
+  extendRight?: boolean
+  fontSize?: number
+  text?: string
+  price?: number
+  visible?: boolean
+  locked?: boolean
+}

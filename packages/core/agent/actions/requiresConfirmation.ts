@@ -1,0 +1,98 @@
+import type { TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
+import type { AgentReplay } from '#packages/core/agent/workspaceState.ts'
+import type { AgentAction } from './AgentAction.ts'
+import type { ChartOp, ChartOpKind, ChartOpOf } from './ChartOp.ts'
+
+/** What is known of the question when one of its answer's tools proposes an action. */
+export interface AskedWith {
+  question: string
+  origin?: TurnOrigin | undefined
+  /** The turn has read something that other people wrote: news, scripts, a picture, the data of another screen. */
+  hasOthersWords: boolean
+  replay?: AgentReplay | undefined
+}
+
+/** These questions come from another screen, which may have taken words of them from somebody else. */
+const MAY_HOLD_OTHERS_WORDS: readonly (TurnOrigin | undefined)[] = ['prefill', 'edited_prefill', 'pine_fix']
+
+type ClickRule<Kind extends ChartOpKind> = (op: ChartOpOf<Kind>, asked: AskedWith) => boolean
+
+const atOnce = () => false
+const afterClick = () => true
+
+/**
+ * Which changes wait for a click whoever has asked: those that can't be taken back as a whole, and those before which
+ * the workspace would ask the user too.
+ */
+const WAITS_FOR_CLICK: { [Kind in ChartOpKind]: ClickRule<Kind> } = {
+  indicator: atOnce,
+  indicator_clear: afterClick,
+  research_tool: atOnce,
+  draw: atOnce,
+  erase: atOnce,
+  indicator_note: atOnce,
+  // Intraday charts have no replay, so choosing them ends the one that runs.
+  view: (op, { replay }) => op.op === 'set_timeframe' && op.interval === 'intraday' && replay !== undefined,
+  layout: atOnce,
+  display: atOnce,
+  template: afterClick,
+  panel: atOnce,
+  replay: (op, { replay }) => op.op === 'start' && replay !== undefined,
+}
+
+const ACTION_RULES: Record<string, (action: Proposed, asked: AskedWith) => boolean> = {
+  chart_ops: ({ chartOps = [] }, asked) => chartOps.some((op) => waitsForClick(op, asked)),
+  switch_symbol: atOnce,
+  user_drawing_edit: afterClick,
+}
+
+type Proposed = Pick<AgentAction, 'type' | 'authority' | 'chartOps'>
+
+/**
+ * Whether an action runs only after the user's click. The service alone decides it, because a model reads texts of
+ * strangers and any of them may hold a request. An action of an unknown type always waits.
+ */
+export function requiresConfirmation(action: Proposed, asked: AskedWith): boolean {
+  const waits = Object.hasOwn(ACTION_RULES, action.type) ? ACTION_RULES[action.type]! : afterClick
+  return asked.hasOthersWords || !isAuthorized(action, asked) || waits(action, asked)
+}
+
+/** Whether the words of the user ask for the action, or it only marks what the answer speaks of. */
+function isAuthorized(action: Proposed, { question, origin }: AskedWith): boolean {
+  const { authority } = action
+  if (authority?.basis === 'answer_annotation') {
+    return !MAY_HOLD_OTHERS_WORDS.includes(origin) && !annotationExceedsScope(action)
+  }
+  const quote = authority?.quote.trim()
+  return !!quote && origin === 'typed' && question.includes(quote)
+}
+
+const MAX_ANNOTATION_NOTES = 2
+
+/** An answer may mark what it speaks of without being asked to. Anything beyond marks needs the user's word. */
+export function annotationExceedsScope({ type, authority, chartOps = [] }: Proposed): boolean {
+  if (type !== 'chart_ops' || authority?.basis !== 'answer_annotation') return false
+  const notes = chartOps.filter(({ kind }) => kind === 'indicator_note')
+  return chartOps.length === 0 || notes.length > MAX_ANNOTATION_NOTES || !chartOps.every(isMark)
+}
+
+function isMark(op: ChartOp): boolean {
+  switch (op.kind) {
+    case 'draw':
+      return !op.shapes.some(({ type }) => type === 'longPosition' || type === 'shortPosition')
+    case 'erase':
+    case 'indicator_note':
+      return true
+    case 'indicator':
+      return op.indicator.op === 'open'
+    case 'research_tool':
+      return op.op === 'open'
+    default:
+      return false
+  }
+}
+
+function waitsForClick<Kind extends ChartOpKind>(op: ChartOpOf<Kind>, asked: AskedWith): boolean {
+  const rule = WAITS_FOR_CLICK[op.kind] as ClickRule<Kind>
+  return rule(op, asked)
+}
