@@ -23,7 +23,7 @@ const NARROWER = {
   'chart/worker': ['app/i18n', ...ENGINES],
   pine: ['app/i18n'],
   analysis: ['app/i18n'],
-  'local-services': ENGINES,
+  'local-services': [...ENGINES, 'app/i18n', 'locales'],
   'src/main': ['bridge'],
   bridge: ['src/main'],
 }

@@ -68,7 +68,7 @@ export function progressOf(input: ProgressInput): Progress | undefined {
 }
 
 export function toolLabel(name: string): string {
-  return textOr(toolTextKey(name), 'chartAgent.progress.genericStep')
+  return firstText(toolTextKey(name), 'chartAgent.progress.genericStep')
 }
 
 export function thinkingLabel(phase: ThinkingPhase): string {
@@ -78,7 +78,11 @@ export function thinkingLabel(phase: ThinkingPhase): string {
 export function toolStepStateLabel(name: string, state: string | undefined, errorCode?: string): string {
   if (errorCode && DATA_GAPS.includes(errorCode)) return t('chartAgent.progress.state.dataGap')
   if (isOneOf(state, FAILED_STATES) && errorCode) {
-    return textOr(`chartAgent.progress.error.${errorCode}`, `chartAgent.progress.state.${state}`)
+    return firstText(
+      `chartAgent.progress.error.${errorCode}`,
+      `chartAgent.memberData.errorCode.${errorCode}`,
+      `chartAgent.progress.state.${state}`,
+    )
   }
   const registered = chartAgentRegistry.toolStates.get(name)
   if (state === 'pending_action') return t(registered?.pending ?? 'chartAgent.chartOps.opState.pending')
@@ -158,7 +162,6 @@ function noteOf(standing: Standing, events: readonly AgentStreamEvent[]): string
 }
 
 /** Tools and error codes come from the service, which may be newer than the page and know some that have no text here. */
-function textOr(key: string, otherKey: string): string {
-  const text = t(key)
-  return text === key ? t(otherKey) : text
+function firstText(...keys: string[]): string {
+  return keys.map((key) => t(key)).find((text, index) => text !== keys[index]) ?? ''
 }

@@ -225,6 +225,7 @@ export class Agent extends Owner {
       markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),
       earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
       docs: documentsOf(live.ticket.owner),
+      community: this.operations.community,
       backtests: this.backtests,
       retrievedAt: createdAt,
     }

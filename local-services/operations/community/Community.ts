@@ -17,6 +17,8 @@ const SCRIPT = 'communityScript'
 const MARK = 'communityMark'
 const SCRIPT_MARKS = ['install', 'favorite', 'fork', 'report'] as const
 const NO_MARKS: ReadonlyMap<string, number> = new Map()
+/** A record is replaced and never changed, so its text stays right. */
+const searchTexts = new WeakMap<StoredScript, string>()
 
 /** What an account can do once to a script, or with "follow" to an author. */
 export type Mark = (typeof SCRIPT_MARKS)[number] | 'follow'
@@ -107,6 +109,12 @@ export class Community {
     return scripts
   }
 
+  /** Those of a ranking whose title, description or tags hold the text. */
+  search(text: string, sort: CommunitySort, kind?: ScriptKind): readonly StoredScript[] {
+    const [ranking, part] = [this.ranking(sort, kind), text.trim().toLowerCase()]
+    return part ? ranking.filter((script) => searchTextOf(script).includes(part)) : ranking
+  }
+
   put(script: StoredScript): void {
     this.docs.put(SCRIPT, script.id, script)
     this.follow(() => this.scripts.set(script.id, script))
@@ -163,4 +171,10 @@ export class Community {
       this.rankings.clear()
     })
   }
+}
+
+function searchTextOf(script: StoredScript): string {
+  const { title, description, tags } = script.fields
+  if (!searchTexts.has(script)) searchTexts.set(script, [title, description, ...tags].join('\n').toLowerCase())
+  return searchTexts.get(script)!
 }

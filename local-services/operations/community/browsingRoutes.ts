@@ -10,9 +10,6 @@ import type { StoredScript } from './Community.ts'
 import { envelope, recordReport } from './communityReplies.ts'
 import { addCommunityRoutes, versionsKindOf, type CommunityVisit } from './CommunityVisit.ts'
 
-/** A record is replaced and never changed, so its text stays right. */
-const searchTexts = new WeakMap<StoredScript, string>()
-
 export function addBrowsingRoutes(api: Api, operations: Operations): void {
   addCommunityRoutes(api, operations, [
     ['GET', 'scripts', listScripts],
@@ -32,18 +29,12 @@ export function addBrowsingRoutes(api: Api, operations: Operations): void {
 
 function listScripts(visit: CommunityVisit): Response {
   const { kind, sort = 'trending', q = '' } = visit.call.query
-  const ranking = visit.community.ranking(
+  const found = visit.community.search(
+    readText('q', q),
     readChoice('sort', sort, COMMUNITY_SORTS),
     kind ? readChoice('kind', kind, ['strategy', 'indicator'] as const) : undefined,
   )
-  const text = readText('q', q).trim().toLowerCase()
-  return visit.page(text ? ranking.filter((script) => searchTextOf(script).includes(text)) : ranking)
-}
-
-function searchTextOf(script: StoredScript): string {
-  const { title, description, tags } = script.fields
-  if (!searchTexts.has(script)) searchTexts.set(script, [title, description, ...tags].join('\n').toLowerCase())
-  return searchTexts.get(script)!
+  return visit.page(found)
 }
 
 function listFavorites(visit: CommunityVisit): Response {

@@ -75,6 +75,7 @@ function readPreference(docs: Documents): NotificationPreference {
   return docs.get<NotificationPreference>(...PREFERENCE)?.body ?? { pushEnabled: true }
 }
 
-function noticesOf(docs: Documents): AppNotification[] {
+/** In the order in which they came. */
+export function noticesOf(docs: Documents): AppNotification[] {
   return docs.list<AppNotification>(NOTICE).map(({ body }) => body)
 }

@@ -35,6 +35,14 @@ const FIRST_REPLY: Texts = {
 
 type StoredTicket = Omit<Ticket, 'attachments'> & { objectKeys: string[] }
 
+/** The newest first. */
+export function ticketsOf(docs: Documents): StoredTicket[] {
+  return docs
+    .list<StoredTicket>(KIND)
+    .map(({ body }) => body)
+    .toReversed()
+}
+
 export function addTicketRoutes(api: Api, operations: Operations): void {
   const { images, now } = operations
   const show = (docs: Documents, { objectKeys, ...ticket }: StoredTicket): Ticket => ({
@@ -89,13 +97,10 @@ function listTickets({ docs, query }: SignedInCall): TicketPage {
   const page = readWhole('page', query['page'], 1) ?? 1
   const limit = readWhole('limit', query['limit'], 1, TICKET_MAX_PAGE_SIZE) ?? DEFAULT_PAGE_SIZE
   const wanted = query['status'] === undefined ? undefined : readChoice('status', query['status'], TICKET_STATUSES)
-  const tickets = docs
-    .list<StoredTicket>(KIND)
-    .filter(({ body }) => !wanted || body.status === wanted)
-    .toReversed()
+  const tickets = ticketsOf(docs).filter(({ status }) => !wanted || status === wanted)
   const items = tickets
     .slice((page - 1) * limit, page * limit)
-    .map(({ body: { id, subject, category, status, createdAt } }) => ({ id, subject, category, status, createdAt }))
+    .map(({ id, subject, category, status, createdAt }) => ({ id, subject, category, status, createdAt }))
   return { items, total: tickets.length, page }
 }
 

@@ -15,7 +15,8 @@ import {
 } from '#packages/core/wire/storeSync.ts'
 import { readJsonText, type StoredTexts } from './StoredTexts.ts'
 
-const KIND = 'drawings'
+/** The drawings of an instrument are one list, under the key that the page has for it. */
+export const DRAWINGS = 'drawings'
 const LARGE_BODY = { maxBodyBytes: MAX_SYNC_BODY_BYTES, readsBody: true }
 const LIST_START = '['.charCodeAt(0)
 
@@ -34,8 +35,8 @@ function readAll(call: SignedInCall): Response {
 function* writeAll(docs: Documents): Generator<JsonPiece> {
   const revisions: string[] = []
   yield '{"drawingsMap":{'
-  for (const key of docs.keys(KIND)) {
-    const stored = docs.getText(KIND, key)
+  for (const key of docs.keys(DRAWINGS)) {
+    const stored = docs.getText(DRAWINGS, key)
     if (!stored) continue
     const name = JSON.stringify(key)
     yield `${revisions.length > 0 ? ',' : ''}${name}:`
@@ -48,7 +49,7 @@ function* writeAll(docs: Documents): Generator<JsonPiece> {
 /** Responds with a `DrawingDocument`. */
 function readOne(call: SignedInCall): Response {
   const { params, docs } = call
-  const stored = docs.getText(KIND, readKey(params['key']))
+  const stored = docs.getText(DRAWINGS, readKey(params['key']))
   const drawings = stored?.json ?? '[]'
   return replyInPieces(call, ['{"drawings":', drawings, `,"updatedAt":${stored?.rev ?? null}}`])
 }
@@ -61,8 +62,8 @@ async function saveOne(call: SignedInCall, texts: StoredTexts): Promise<() => { 
   const drawings = readDrawings(body['drawings'])
   const base = readWhole('baseUpdatedAt', body['baseUpdatedAt'] ?? null)
   return () => {
-    if (base !== (docs.revisionOf(KIND, key) ?? 0)) throw new Failure('DRAWING_CONFLICT')
-    return withinLimit(docs, () => ({ updatedAt: docs.putText(KIND, key, drawings).rev }))
+    if (base !== (docs.revisionOf(DRAWINGS, key) ?? 0)) throw new Failure('DRAWING_CONFLICT')
+    return withinLimit(docs, () => ({ updatedAt: docs.putText(DRAWINGS, key, drawings).rev }))
   }
 }
 
@@ -74,18 +75,18 @@ async function createMany(call: SignedInCall, texts: StoredTexts): Promise<() =>
   )
   return () =>
     withinLimit(docs, () => {
-      const existingKeys = documents.map(([key]) => key).filter((key) => docs.revisionOf(KIND, key) !== undefined)
+      const existingKeys = documents.map(([key]) => key).filter((key) => docs.revisionOf(DRAWINGS, key) !== undefined)
       const created = documents.filter(([key]) => !existingKeys.includes(key))
-      const revisions = created.map(([key, drawings]) => [key, docs.putText(KIND, key, drawings).rev])
+      const revisions = created.map(([key, drawings]) => [key, docs.putText(DRAWINGS, key, drawings).rev])
       return { updatedAtMap: Object.fromEntries(revisions), existingKeys }
     })
 }
 
 /** Refuses writes that leave the account above its limit, unless they make it smaller. The refusal undoes them. */
 function withinLimit<Result>(docs: Documents, write: () => Result): Result {
-  const bytesBefore = docs.bytesOf(KIND)
+  const bytesBefore = docs.bytesOf(DRAWINGS)
   const result = write()
-  const bytes = docs.bytesOf(KIND)
+  const bytes = docs.bytesOf(DRAWINGS)
   if (bytes > Math.max(bytesBefore, MAX_DRAWING_BYTES_OF_ACCOUNT)) throw tooLarge(MAX_DRAWING_BYTES_OF_ACCOUNT)
   return result
 }

@@ -23,7 +23,7 @@ const LIMITS = { maxBodyBytes: 16 * 2 ** 20, maxBodyValues: 100_000 }
 const MAX_ITEMS = 10 * MAX_SCRIPTS_OF_ACCOUNT
 
 /** A script's content under its id. The document's revision is the script's stamp. */
-const SCRIPT = 'script'
+export const SCRIPT = 'script'
 /** Marks the id of a deleted script, so that a device that still has it is told, and doesn't create it again. */
 const DELETED_SCRIPT = 'deletedScript'
 /** The id that was given for a device's local id, so that a request whose reply was lost creates nothing twice. */

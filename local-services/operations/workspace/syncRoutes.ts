@@ -4,7 +4,7 @@ import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
-import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
+import { isSyncedKey, type SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   MAX_KEYS_PER_UPLOAD,
@@ -15,6 +15,11 @@ import {
 import { readJsonText, type StoredTexts } from './StoredTexts.ts'
 
 const KIND = 'store'
+
+/** What the pages have stored under a synced key. */
+export function readSyncedValue(docs: Documents, key: (typeof SYNCABLE_STORE_KEYS)[number]): unknown {
+  return docs.get(KIND, key)?.body
+}
 
 /** A value of a push, and how it compares with the stored one. */
 interface PushedValue {

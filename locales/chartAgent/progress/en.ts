@@ -59,6 +59,7 @@ export default {
     unsupported_timeframe: 'No such timeframe',
     unknown_indicator: 'No such indicator',
     unknown_board: 'No such sector',
+    unknown_script: 'No such script',
     no_open_analysis: 'None is open',
     no_bars: 'Too few bars',
     no_data: 'No data',

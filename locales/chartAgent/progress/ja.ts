@@ -58,6 +58,7 @@ export default {
     unsupported_timeframe: '時間足に非対応',
     unknown_indicator: '該当する指標なし',
     unknown_board: '該当するセクターなし',
+    unknown_script: '該当スクリプトなし',
     no_open_analysis: '開いている分析なし',
     no_bars: 'ローソク足が不足',
     no_data: 'データなし',

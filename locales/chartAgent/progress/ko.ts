@@ -58,6 +58,7 @@ export default {
     unsupported_timeframe: '주기 미지원',
     unknown_indicator: '없는 지표',
     unknown_board: '없는 섹터',
+    unknown_script: '해당 스크립트 없음',
     no_open_analysis: '켜진 분석 없음',
     no_bars: '봉 부족',
     no_data: '데이터 없음',

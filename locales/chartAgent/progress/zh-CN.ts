@@ -58,6 +58,7 @@ export default {
     unsupported_timeframe: '周期不支持',
     unknown_indicator: '没有这个指标',
     unknown_board: '没有这个板块',
+    unknown_script: '没有这个脚本',
     no_open_analysis: '没有打开的分析',
     no_bars: 'K线太少',
     no_data: '没有数据',

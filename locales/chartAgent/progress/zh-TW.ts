@@ -58,6 +58,7 @@ export default {
     unsupported_timeframe: '週期不支援',
     unknown_indicator: '沒有這個指標',
     unknown_board: '沒有這個板塊',
+    unknown_script: '沒有這個腳本',
     no_open_analysis: '沒有開啟的分析',
     no_bars: 'K棒太少',
     no_data: '沒有資料',

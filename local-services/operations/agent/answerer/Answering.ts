@@ -179,7 +179,7 @@ export class Answering {
     if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...sound]
     for (const draft of blocks) this.addBlock(draft)
     this.clarifications.push(...clarifications)
-    this.hasOthersWords ||= hasOthersWords
+    this.hasOthersWords ||= hasOthersWords || finding.hasOthersWords === true
     return finding
   }
 

@@ -71,6 +71,12 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
     answering.beforeEnd = () => holdAnswer(answering, read)
     answering.usage = { model }
 
+    if (request.entry?.data) {
+      // What came with the question is read first. As a tool's result it can't be taken for the user's own words.
+      const call = { id: 'entry', name: 'read_entry_context', arguments: '{}' }
+      talk.rounds.push({ text: '', calls: [call], results: [await runCall(answering, call, read)] })
+    }
+
     let callsLeft = MAX_CALLS
     for (let round = 1; ; round++) {
       const isLast = round > MAX_ROUNDS || callsLeft <= 0

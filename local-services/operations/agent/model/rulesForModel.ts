@@ -1,8 +1,5 @@
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
-import { fitJson } from './talk.ts'
-
-const MAX_ENTRY_BYTES = 12_000
 
 const LANGUAGE_NAMES: Record<Language, string> = {
   'zh-CN': 'simplified Chinese',
@@ -48,14 +45,13 @@ export function rulesForModel({ language, request, markets }: Reading): string {
     .join('\n\n')
 }
 
-/** The question with what came along: mentions, and the data of the screen from which it was asked. */
+/** The question, and the instruments that it names. */
 export function questionForModel({ request }: Reading): string {
-  const { question, mentions = [], presetTarget, entry } = request
+  const { question, mentions = [], presetTarget } = request
   return [
     question,
     mentions.length > 0 && `(The question names: ${JSON.stringify(mentions)})`,
     presetTarget && `(It is about the instrument ${JSON.stringify(presetTarget.instrumentId)}.)`,
-    entry?.data && `(Data from the screen where it was asked: ${fitJson(entry.data, MAX_ENTRY_BYTES)})`,
   ]
     .filter(Boolean)
     .join('\n\n')

@@ -5,8 +5,18 @@ import type { ModelMessage, ToolCall } from './ModelServer.ts'
 const MAX_INPUT_BYTES = 32_768 * 3
 const MAX_RESULT_BYTES = 12_000
 const MIN_RESULT_BYTES = 500
-const LIST_LENGTHS = [400, 200, 100, 50, 25, 12, 6, 3, 1]
-const MAX_TEXT_LENGTH = 2000
+/** Tried one after the other, until a result fits: how many items of a list stay, and how many characters of a text. */
+const CUTS = [
+  [400, 12_000],
+  [200, 8000],
+  [100, 4000],
+  [50, 2000],
+  [25, 1000],
+  [12, 500],
+  [6, 250],
+  [3, 250],
+  [1, 250],
+] as const
 
 interface Round {
   /** What the model wrote beside its calls. */
@@ -60,17 +70,17 @@ function write({ rules, earlier, question, rounds }: Talk, resultBytes: number):
 
 /** The JSON of a record, with its long lists and texts cut until it fits. Each cut says how much is missing. */
 export function fitJson(record: unknown, maxBytes: number): string {
-  for (const length of LIST_LENGTHS) {
-    const json = JSON.stringify(record, (_, part: unknown) => cut(part, length)) ?? 'null'
+  for (const [items, characters] of CUTS) {
+    const json = JSON.stringify(record, (_, part: unknown) => cut(part, items, characters)) ?? 'null'
     if (Buffer.byteLength(json) <= maxBytes) return json
   }
   return JSON.stringify({ error: 'The result is too long to be read.' })
 }
 
-function cut(part: unknown, length: number): unknown {
-  if (Array.isArray(part) && part.length > length) {
-    return [...part.slice(0, length), `(${part.length - length} more are left out)`]
+function cut(part: unknown, items: number, characters: number): unknown {
+  if (Array.isArray(part) && part.length > items) {
+    return [...part.slice(0, items), `(${part.length - items} more are left out)`]
   }
-  if (typeof part !== 'string' || part.length <= MAX_TEXT_LENGTH) return part
-  return `${part.slice(0, MAX_TEXT_LENGTH)} (${part.length - MAX_TEXT_LENGTH} more characters are left out)`
+  if (typeof part !== 'string' || part.length <= characters) return part
+  return `${part.slice(0, characters)} (${part.length - characters} more characters are left out)`
 }

@@ -1,6 +1,7 @@
 import type { z } from 'zod'
 import type { Turns } from '#local-services/http/turns.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
+import type { Community } from '#local-services/operations/community/Community.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { TargetClarification, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -32,6 +33,8 @@ export interface Finding<Data, List extends EvidenceList = EvidenceList> {
   evidence?: NonNullable<Turn[List]>[number][]
   /** Tables and charts of what was read. The answerer chooses their place in the text. */
   blocks?: BlockDraft[]
+  /** True when this result holds words of other people, though the tool's results usually don't. */
+  hasOthersWords?: boolean
   /** Names in the question that fit no instrument, or several. The user is asked which one was meant. */
   clarifications?: TargetClarification[]
 }
@@ -51,6 +54,8 @@ export interface Reading {
   hasOthersWords(): boolean
   /** The signed-in user's own documents. */
   docs: Documents
+  /** What users have published. */
+  community: Community
   /** Runs strategies apart from everything else. */
   backtests: Pick<BacktestThread, 'run'>
   /** For work that takes longer than a few milliseconds. */

@@ -15,6 +15,13 @@ import { readMarketOverview } from './market/readMarketOverview.ts'
 import { readAnnouncements, readMarketNews, readStockNews } from './market/readNews.ts'
 import { readSector } from './market/readSector.ts'
 import { readStockReference } from './market/readStockReference.ts'
+import { listAlerts, readAlertEvents } from './member/alerts.ts'
+import { readNotifications, readTickets } from './member/messages.ts'
+import { readEntryContext } from './member/readEntryContext.ts'
+import { readMemberDrawings } from './member/readMemberDrawings.ts'
+import { readWatchlist } from './member/readWatchlist.ts'
+import { readCommunityScripts, readScriptLibrary } from './member/scripts.ts'
+import { searchHelp } from './member/searchHelp.ts'
 import { watchlistSnapshot } from './member/watchlistSnapshot.ts'
 import { readChartAnalyses } from './readChartAnalyses.ts'
 import { readIndicator } from './readIndicator.ts'
@@ -52,7 +59,17 @@ export const AGENT_TOOLS = {
   read_dragon_tiger_market: readDragonTigerMarket,
   read_market_news: readMarketNews,
   watchlist_snapshot: watchlistSnapshot,
+  read_watchlist: readWatchlist,
+  list_alerts: listAlerts,
+  read_alert_events: readAlertEvents,
+  read_member_drawings: readMemberDrawings,
+  read_script_library: readScriptLibrary,
+  read_community_scripts: readCommunityScripts,
+  read_notifications: readNotifications,
+  read_tickets: readTickets,
   read_review_workspace: readReviewWorkspace,
+  read_entry_context: readEntryContext,
+  search_help: searchHelp,
 }
 
 export type AgentTools = typeof AGENT_TOOLS
