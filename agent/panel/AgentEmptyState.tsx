@@ -16,6 +16,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { AgentIntro } from './AgentIntro.tsx'
 import { buildExamplePrompts, EXAMPLES_PER_BATCH } from './examplePrompts.ts'
 import type { TurnController } from './TurnController.ts'
 
@@ -42,7 +43,7 @@ export function AgentEmptyState({ controller, disabled }: AgentEmptyStateProps) 
   return (
     <div className="agent-empty">
       <h3>{t('chartAgent.empty.title')}</h3>
-      <p>{t('chartAgent.empty.intro')}</p>
+      <AgentIntro />
       {canAnalyze && <StructureEntry controller={controller} disabled={disabled} />}
       <div className="agent-empty__caption">
         {t('chartAgent.empty.tryAsking')}

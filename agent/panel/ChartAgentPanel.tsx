@@ -9,9 +9,10 @@ import { useSkillHub } from '#agent/skills/community/SkillHub.ts'
 import { useSkillEditor } from '#agent/skills/editor/skillEditor.ts'
 import { putSkill } from '#agent/skills/putSkill.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
-import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { clientUpgradeNeed, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { AgentPanelHeader } from './AgentPanelHeader.tsx'
 import { agentController } from './agentController.ts'
+import { ClientUpgradeNotice } from './ClientUpgradeNotice.tsx'
 import { Composer } from './Composer.tsx'
 import { Conversation } from './Conversation.tsx'
 import { ReplayGateNotice } from './ReplayGateNotice.tsx'
@@ -38,6 +39,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const isPending = useStore(controller.store, (state) => state.isPending)
   const isConsentNeeded = useStore(controller.store, (state) => state.isConsentNeeded)
   const consent = useAgentPolicy(({ policy }) => policy?.consent)
+  const upgradeNeed = useAgentPolicy(({ policy }) => clientUpgradeNeed(policy))
   const { state: charts, blocked } = useAgentAvailability(useAgentPolicy(({ policy }) => policy))
   const showsSkills = useShowsSkills()
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
@@ -54,6 +56,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
     <div className="agent-panel">
       <AgentPanelHeader controller={controller} onBack={onBack} />
       <ReplayGateNotice state={charts} />
+      {upgradeNeed && <ClientUpgradeNotice need={upgradeNeed} />}
       <Conversation controller={controller} isBlocked={blocked} />
       <DeletedUndoBanner history={controller.history} />
       {notice && (

@@ -114,6 +114,22 @@ test('what is typed while a first answer is written stays in its conversation al
   expect(look(controller)).toMatchObject({ answers: [], question: '' })
 })
 
+test('what is typed while the chart is still loading belongs to the next question', async () => {
+  const gate = createGate()
+  const controller = await openPanel('ada', { prepare: () => gate.wait() })
+  ask(controller)
+  controller.setQuestion('And next?')
+  expect(look(controller)).toMatchObject({ question: 'And next?', state: 'pending' })
+  controller.stopTurn()
+  expect(look(controller)).toMatchObject({ question: 'How does it stand?\nAnd next?', state: 'settled' })
+
+  ask(controller)
+  controller.setQuestion('And next?')
+  gate.release()
+  await settle()
+  expect(look(controller)).toEqual({ ...ANSWERED, question: 'And next?' })
+})
+
 test('a conversation that was deleted elsewhere leaves the list when it is opened', async () => {
   const listed = { conversationId: 'gone', title: 'Old', latestTurnAt: '2026-01-05T00:00:00Z', turnCount: 1 }
   page.answer('chart-agent/conversations', () => success({ items: [listed] }))

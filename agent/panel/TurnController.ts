@@ -45,6 +45,7 @@ import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { trackAiAnalysisEvent } from '#services/reporting/trackEvent.ts'
 import { ComposerStates } from './ComposerStates.ts'
 import { ConversationModel, newConversation } from './ConversationModel.ts'
+import { EarlyQuestion } from './EarlyQuestion.ts'
 import type { PanelError, PanelState } from './PanelState.ts'
 import type { TurnRun } from './TurnRun.ts'
 import { STOP_MESSAGES, TurnStop } from './TurnStop.ts'
@@ -74,10 +75,12 @@ export class TurnController extends Owner {
   private waitingForConsent: TurnSendRequest = {}
   readonly history = new ConversationHistory({
     panel: this.store,
-    isOccupied: () => this.run !== undefined || this.store.getState().loadingConversationId !== null,
+    isOccupied: () => this.isSending || this.store.getState().loadingConversationId !== null,
     startNewConversation: () => this.newConversation(),
   })
 
+  /** It comes before the composers, which save what it puts back. */
+  private readonly early = this.own(new EarlyQuestion(this.store, () => this.run || this.showNoTurn()))
   private readonly composers = this.own(new ComposerStates(this.store))
   private readonly answer = new AnswerStream((answerText) => this.store.setState({ answerText }))
   private readonly stop = this.own(
@@ -107,7 +110,7 @@ export class TurnController extends Owner {
   open(): void {
     if (this.isOpen) return
     this.isOpen = true
-    this.own(followPolicy(() => this.run !== undefined))
+    this.own(followPolicy(() => this.isSending))
     this.own(useAuthStore.subscribe(() => this.followAccount()))
     this.followAccount()
   }
@@ -154,13 +157,19 @@ export class TurnController extends Owner {
   /** Sends what the composer holds, or what the request says. The first question may wait for the code that it needs. */
   submitTurn(request: TurnSendRequest = {}): void {
     const preparing = this.charts.prepare()
-    if (preparing) void preparing.then(() => this.isDisposed || this.submitNow(request))
-    else this.submitNow(request)
+    const isComposed = Object.keys(request).length === 0
+    if (!preparing || (isComposed && (this.isSending || !this.account))) this.submitNow(request)
+    else if (isComposed) void this.submitEarly(preparing)
+    else void preparing.then(() => this.isDisposed || this.submitNow(request))
+  }
+
+  private async submitEarly(preparing: Promise<void>): Promise<void> {
+    if (await this.early.wait(preparing)) this.early.send(() => this.submitNow({}))
   }
 
   private submitNow(request: TurnSendRequest): void {
     // A second press on Enter.
-    if (this.run && Object.keys(request).length === 0) return
+    if (this.isSending && Object.keys(request).length === 0) return
     if (!captureAccountScope()) {
       this.showError({ text: t('chartAgent.errors.loginToAsk'), action: 'login' })
       return
@@ -172,6 +181,10 @@ export class TurnController extends Owner {
 
   stopTurn(): void {
     const { run } = this
+    if (this.early.isWaiting) {
+      this.early.putBack()
+      this.store.setState({ isStoppedBeforeStart: true })
+    }
     if (!run || this.store.getState().isAnswered) return
     this.unresolved.markStopped(run.input)
     this.stop.stop(run)
@@ -195,13 +208,13 @@ export class TurnController extends Owner {
 
   /** In a project, if one is named. */
   newConversation(projectId?: string): void {
-    if (!this.account || this.run) return
+    if (!this.account || this.isSending) return
     this.conversations.startNew(this.account, projectId)
     this.showNoTurn()
   }
 
   async loadConversation(id: string): Promise<boolean> {
-    if (!this.account || this.run) return false
+    if (!this.account || this.isSending) return false
     const isShown = await this.conversations.open(id, this.account)
     if (isShown) this.showNoTurn()
     return isShown
@@ -473,6 +486,10 @@ export class TurnController extends Owner {
     this.store.setState({ error, chartChanged: null })
   }
 
+  private get isSending(): boolean {
+    return this.run !== undefined || this.early.isWaiting
+  }
+
   private showNoTurn(): void {
     const { unresolved, isUnresolvedHere, recoveryState, recovery } = this.store.getState()
     this.answer.reset()
@@ -489,6 +506,7 @@ export class TurnController extends Owner {
   }
 
   private leaveAccount(): void {
+    this.early.putBack()
     this.composers.leave()
     this.mentioned.clear()
     this.history.reset()

@@ -1,5 +1,5 @@
-import { Bookmark, Flag, ThumbsDown, ThumbsUp } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { Bookmark, Flag, ThumbsDown, ThumbsUp, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { openSkillEditor } from '#agent/skills/editor/skillEditor.ts'
@@ -31,11 +31,15 @@ export function TurnFeedback({ turn }: { turn: Turn }) {
   const [form, setForm] = useState<{ isReport: boolean }>()
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState('')
-  const [isInvited] = useState(() => {
+  const [isInvited, setInvited] = useState(() => {
     const isYoung = Date.now() - Date.parse(turn.createdAt) < INVITE_AGE_MS
     return !turn.feedback && isYoung && claimFeedbackInvite(turn.id)
   })
-  useEffect(() => () => requests.current?.abort(), [])
+  const tellInvitation = useEffectEvent(() => isInvited && announceToAgent(t('agentCards.feedbackInvite.prompt')))
+  useEffect(() => {
+    tellInvitation()
+    return () => requests.current?.abort()
+  }, [])
   if (turn.status !== 'completed') return null
 
   async function send(feedback: Feedback): Promise<void> {
@@ -93,7 +97,16 @@ export function TurnFeedback({ turn }: { turn: Turn }) {
         />
       </span>
       {isInvited && !given && !form && (
-        <span className="turn-feedback__invite">{t('agentCards.feedbackInvite.prompt')}</span>
+        <span className="turn-feedback__invite">
+          {t('agentCards.feedbackInvite.prompt')}
+          <IconButton
+            size="xs"
+            icon={<Icon icon={X} size="sm" />}
+            aria-label={t('agentCards.feedbackInvite.dismiss')}
+            title={t('agentCards.feedbackInvite.dismiss')}
+            onClick={() => setInvited(false)}
+          />
+        </span>
       )}
       {form && (
         <DropdownPortal

@@ -19,6 +19,12 @@ export interface AskScene {
 
 /** Whoever lets the user ask from a new place adds its row. A screen whose scene has no row shows no button. */
 export const ASK_SCENES: Record<string, AskScene> = {
+  'chart.divergence': {
+    labelKey: 'askAi.scene.divergence',
+    subjectKey: 'askAi.subject.divergence',
+    presets: [{ intent: 'meaning', ask: 'askAi.question.researchMeaning' }],
+    opensMenu: true,
+  },
   'watchlist.row': {
     labelKey: 'askAi.scene.stock',
     subjectKey: 'chartAgent.entry.question.symbol',

@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { StructureChoice } from '#packages/core/agent/TurnRequest.ts'
 import { OFFERED_TIMEFRAMES } from './structureChoice.ts'
 import './StructurePicker.css'
@@ -52,17 +53,23 @@ export function StructurePicker({ initial, available, disabled, onStart }: Struc
       <p role="status">
         {isLastOne
           ? t('chartAgentStructure.set.picker.atLeastOne')
-          : t('chartAgentStructure.set.picker.status', { count: selected.length, primary: nameOf(primary) })}
+          : t('chartAgentStructure.set.picker.status', { count: selected.length })}
       </p>
-      {selected.length > 1 && (
-        <Select
-          size="sm"
-          aria-label={t('chartAgentStructure.set.picker.primaryTitle')}
-          value={primary}
-          options={selected.map((timeframe) => ({ value: timeframe, label: nameOf(timeframe) }))}
-          onChange={(event) => setChoice({ selected, primary: event.target.value })}
-        />
-      )}
+      <Tooltip content={t('chartAgentStructure.set.picker.primaryAria')}>
+        {selected.length > 1 ? (
+          <label className="structure-picker__primary">
+            {t('chartAgentStructure.set.picker.primaryTitle')}
+            <Select
+              size="sm"
+              value={primary}
+              options={selected.map((timeframe) => ({ value: timeframe, label: nameOf(timeframe) }))}
+              onChange={(event) => setChoice({ selected, primary: event.target.value })}
+            />
+          </label>
+        ) : (
+          <p>{t('chartAgentStructure.set.picker.primaryAuto', { interval: nameOf(primary) })}</p>
+        )}
+      </Tooltip>
       <Button fullWidth disabled={disabled} onClick={() => onStart(choice)}>
         {t('chartAgentStructure.set.picker.start')}
       </Button>

@@ -30,11 +30,13 @@ export function SkillRow({ skill, list, rank, isExpanded, onToggle, onSave, onUs
   const [isReporting, setReporting] = useState(false)
   const { name, text, author, viewer } = skill
   const isDelisted = skill.status === 'downvoted'
+  // In a young community the first places may go to skills that nobody has tried.
+  const isLiked = skill.uses + skill.saves + skill.likes > 0
   return (
     <li className="skill-row" data-delisted={isDelisted || undefined}>
       <div className="skill-row__line">
         {rank !== undefined &&
-          (rank <= MEDALS ? <RankMedal rank={rank} /> : <span className="skill-row__rank">{rank}</span>)}
+          (rank <= MEDALS && isLiked ? <RankMedal rank={rank} /> : <span className="skill-row__rank">{rank}</span>)}
         <button type="button" className="skill-row__texts" aria-expanded={isExpanded} onClick={onToggle}>
           <span className="skill-row__title">
             <b>{name}</b>

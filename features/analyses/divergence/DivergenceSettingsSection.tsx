@@ -1,5 +1,10 @@
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { askAboutDivergence, divergenceAskPayload } from '#agent/asking/objects/divergenceAsk.ts'
+import { useDivergenceAsk } from '#agent/asking/objects/useDivergenceAsk.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
+import { closeAnalysisSettings } from '#features/analyses/analysisScreens.ts'
 import {
   DirectionChip,
   SettingsAction,
@@ -26,6 +31,9 @@ export function DivergenceSettingsSection() {
   // Records are ordered by the bar at which they end.
   const records = visibleDivergenceRecords(chartRuntimeById[chartIdOf(0)] ?? [], config)
   const consensus = divergenceConsensus(records)
+  const askDetailOf = useDivergenceAsk()
+  // A sheet would cover the agent's panel.
+  const isTouch = useUsesSheets()
   const toggle = (field: 'drawOnChart' | 'showClassic' | 'showHidden' | 'showForming', labelKey: string) => ({
     label: t(labelKey),
     on: config[field],
@@ -99,6 +107,7 @@ export function DivergenceSettingsSection() {
         {DIVERGENCE_SOURCES.map(({ type, label, sourceLabel }) => {
           const isOn = config.enabledIndicatorTypes.includes(type)
           const latest = records.findLast(({ indicator }) => indicator === type)
+          const detail = askDetailOf(label, latest)
           return (
             <SettingsToggleRow
               key={type}
@@ -110,6 +119,14 @@ export function DivergenceSettingsSection() {
                 <DirectionChip direction={latest?.direction}>
                   {latest ? formatDivergenceLabel(latest, t) : t('chartUi.divergence.noDivergence')}
                 </DirectionChip>
+              )}
+              {isOn && detail && divergenceAskPayload(detail) && (
+                <AskAiButton
+                  mark
+                  scene="chart.divergence"
+                  target={label}
+                  onAsk={() => askAboutDivergence(detail, isTouch ? closeAnalysisSettings : undefined)}
+                />
               )}
             </SettingsToggleRow>
           )

@@ -1,3 +1,4 @@
 export default {
   prompt: 'Was this helpful?',
+  dismiss: 'Not now',
 }

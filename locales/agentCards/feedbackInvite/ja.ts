@@ -1,3 +1,4 @@
 export default {
   prompt: '役に立ちましたか？',
+  dismiss: '今はしない',
 }

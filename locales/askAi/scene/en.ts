@@ -1,6 +1,7 @@
 export default {
   any: 'Ask AI',
   stock: 'Ask AI about this',
+  divergence: 'Ask AI about this divergence',
   alert: 'Ask AI about this alert',
   news: 'Ask AI about this news',
   research: 'Ask AI about this data',

@@ -1,6 +1,7 @@
 export default {
   any: 'AIに聞く',
   stock: 'AIにこの銘柄を聞く',
+  divergence: 'AIにこのダイバージェンスを聞く',
   alert: 'AIにこのアラートを聞く',
   news: 'AIにこのニュースを聞く',
   research: 'このデータをAIに聞く',

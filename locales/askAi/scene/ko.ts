@@ -1,6 +1,7 @@
 export default {
   any: 'AI에 묻기',
   stock: '이 종목을 AI에 묻기',
+  divergence: '이 다이버전스를 AI에 묻기',
   alert: '이 시세 알림을 AI에 묻기',
   news: '이 뉴스를 AI에 묻기',
   research: '이 데이터를 AI에 묻기',

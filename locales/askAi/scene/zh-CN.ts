@@ -1,6 +1,7 @@
 export default {
   any: '问 AI',
   stock: '问 AI 这只标的',
+  divergence: '问 AI 这次背离',
   alert: '问 AI 这次预警',
   news: '问 AI 这条新闻',
   research: '就此数据问 AI',

@@ -1,6 +1,7 @@
 export default {
   any: '問 AI',
   stock: '問 AI 這檔標的',
+  divergence: '問 AI 這次背離',
   alert: '問 AI 這次警示',
   news: '問 AI 這則新聞',
   research: '就此資料問 AI',

@@ -1,5 +1,6 @@
 export default {
   alert: '{symbol}: the alert "{alert}" ({condition}) was hit at {time}, reading {reading}',
+  divergence: 'The {kind} of {symbol} and its {indicator} on {date} ({confirmation})',
   news: 'The news of {time}',
   newsOf: 'The news of {time} about {symbol}',
   financials: 'The financials of {symbol} over {periods}',

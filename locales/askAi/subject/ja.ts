@@ -1,5 +1,6 @@
 export default {
   alert: '{symbol}：{time}にアラート「{alert}」（{condition}）が発動、値は{reading}',
+  divergence: '{symbol}の{date}の{indicator}との{kind}（{confirmation}）',
   news: '{time}のニュース',
   newsOf: '{symbol} {time}のニュース',
   financials: '{symbol}の{periods}の財務',

@@ -1,5 +1,6 @@
 export default {
   alert: "{symbol}: {time} 시세 알림 '{alert}'({condition}) 발생, 당시 값 {reading}",
+  divergence: '{symbol}의 {date} {indicator} {kind}({confirmation})',
   news: '{time} 뉴스',
   newsOf: '{symbol} {time} 뉴스',
   financials: '{symbol}의 {periods} 재무',

@@ -1,5 +1,6 @@
 export default {
   alert: '{symbol}：{time} 触发预警「{alert}」，{condition}，当时 {reading}',
+  divergence: '{symbol} 在 {date} 与 {indicator} 的{kind}（{confirmation}）',
   news: '{time} 的新闻',
   newsOf: '{symbol} {time} 的新闻',
   financials: '{symbol} 最近 {periods}的财务数据',

@@ -1,5 +1,6 @@
 export default {
   alert: '{symbol}：{time} 觸發警示「{alert}」，{condition}，當時 {reading}',
+  divergence: '{symbol} 在 {date} 與 {indicator} 的{kind}（{confirmation}）',
   news: '{time} 的新聞',
   newsOf: '{symbol} {time} 的新聞',
   financials: '{symbol} 最近 {periods}的財務資料',

@@ -1,5 +1,11 @@
 export default {
   openingLot: 'the opening position',
+  divergence: {
+    classic: { bull: 'bullish divergence', bear: 'bearish divergence' },
+    hidden: { bull: 'hidden bullish divergence', bear: 'hidden bearish divergence' },
+    confirmed: 'confirmed',
+    forming: 'still forming',
+  },
   itemSeparator: ', ',
   stillHolding: 'still held',
   remainingHolding: ', {qty} still held',

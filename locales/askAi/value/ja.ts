@@ -1,5 +1,11 @@
 export default {
   openingLot: '期首の保有分',
+  divergence: {
+    classic: { bull: '強気ダイバージェンス', bear: '弱気ダイバージェンス' },
+    hidden: { bull: '強気のヒドゥンダイバージェンス', bear: '弱気のヒドゥンダイバージェンス' },
+    confirmed: '確定',
+    forming: '形成中',
+  },
   itemSeparator: '、',
   stillHolding: '保有中',
   remainingHolding: '、{qty}は保有中',

@@ -1,5 +1,11 @@
 export default {
   openingLot: '기초 보유분',
+  divergence: {
+    classic: { bull: '상승 다이버전스', bear: '하락 다이버전스' },
+    hidden: { bull: '상승 히든 다이버전스', bear: '하락 히든 다이버전스' },
+    confirmed: '확정',
+    forming: '형성 중',
+  },
   itemSeparator: ', ',
   stillHolding: '보유 중',
   remainingHolding: ', {qty} 보유 중',

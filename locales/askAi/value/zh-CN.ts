@@ -1,5 +1,11 @@
 export default {
   openingLot: '期初持仓',
+  divergence: {
+    classic: { bull: '底背离', bear: '顶背离' },
+    hidden: { bull: '隐藏底背离', bear: '隐藏顶背离' },
+    confirmed: '已确认',
+    forming: '形成中',
+  },
   itemSeparator: '、',
   stillHolding: '仍持有',
   remainingHolding: '，仍持有 {qty}',

@@ -1,5 +1,11 @@
 export default {
   openingLot: '期初持股',
+  divergence: {
+    classic: { bull: '底背離', bear: '頂背離' },
+    hidden: { bull: '隱藏底背離', bear: '隱藏頂背離' },
+    confirmed: '已確認',
+    forming: '形成中',
+  },
   itemSeparator: '、',
   stillHolding: '仍持有',
   remainingHolding: '，仍持有 {qty}',

@@ -11,5 +11,6 @@ export default {
   snooze: 'In an hour',
   apply: 'Update now',
   download: 'Download',
+  failed: 'The update could not start. Check your connection and try again.',
   blockedApplyTitle: 'Save or discard your changes first',
 }

@@ -11,5 +11,6 @@ export default {
   snooze: '1시간 후',
   apply: '지금 업데이트',
   download: '다운로드',
+  failed: '업데이트하지 못했습니다. 네트워크를 확인한 후 다시 시도하세요.',
   blockedApplyTitle: '먼저 변경 사항을 저장하거나 버리세요',
 }

@@ -11,5 +11,6 @@ export default {
   snooze: '1 小时后',
   apply: '立即更新',
   download: '去下载',
+  failed: '未能更新。请检查网络后重试。',
   blockedApplyTitle: '请先保存或放弃未保存的内容',
 }

@@ -11,5 +11,6 @@ export default {
   snooze: '1 小時後',
   apply: '立即更新',
   download: '前往下載',
+  failed: '未能更新。請檢查網路後重試。',
   blockedApplyTitle: '請先儲存或捨棄未儲存的內容',
 }

@@ -1,7 +1,6 @@
 // What the analyses on the user's chart show. Their results depend on the user's settings, so they are the page's own.
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#packages/core/agent/clientResearch.ts'
 import type { Answering } from './Answering.ts'
 import { tellResonance } from './patternTopics.ts'
@@ -106,6 +105,7 @@ const FACTS = {
 
 interface Teller {
   language: Language
+  question: string
   price: (value: number) => string
 }
 
@@ -176,7 +176,8 @@ const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Fa
       ko: '다이버전스',
     },
     facts({ items }, teller) {
-      const latest = items.at(-1)
+      const named = items.findLast((item) => teller.question.includes(item.indicator))
+      const latest = named ?? items.at(-1)
       if (!latest) return [FACTS.nothing[teller.language]]
       const { indicator, kind, direction, toPrice } = latest
       const signal = FACTS[kind === 'hidden' ? (`hidden_${direction}` as const) : direction][teller.language]
@@ -267,14 +268,15 @@ export async function tellAnalyses(
   const instrument = request.context && markets.catalogue.find(request.context.instrumentId)
   if (!instrument || !request.clientResearch?.results.some(isWanted)) return false
   const results = (await answering.use('read_chart_analyses', {})) ?? []
-  const lines = results.filter(isWanted).map((result) => `\n- ${tellResult(result, instrument, language)}`)
+  const teller = { language, question: request.question, price: (value: number) => priceText(instrument, value) }
+  const lines = results.filter(isWanted).map((result) => `\n- ${tellResult(result, teller)}`)
   answering.write(lead + INTRODUCTION[language] + lines.join(''))
   return true
 }
 
-function tellResult({ kind, data, id }: CitedResearchResult, instrument: Instrument, language: Language): string {
+function tellResult({ kind, data, id }: CitedResearchResult, teller: Teller): string {
   const { name, facts } = ANALYSES[kind as AnalysisKind]
-  const teller = { language, price: (value: number) => priceText(instrument, value) }
+  const { language } = teller
   const told = (facts as Facts<AnalysisKind>)(data as never, teller).filter(Boolean)
   const separator = language.startsWith('zh') ? '，' : language === 'ja' ? '、' : ', '
   return fillText(LINE[language], { name: name[language], facts: told.join(separator), ref: `[${id}]` })
