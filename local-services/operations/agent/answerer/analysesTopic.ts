@@ -116,12 +116,13 @@ const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Fa
   chanlun: {
     name: { 'zh-CN': '缠论', 'zh-TW': '纏論', en: 'ChanLun', ja: '纏論', ko: '전론' },
     words: { 'zh-CN': '缠论|中枢', 'zh-TW': '纏論|中樞', en: 'chanlun|chan theory', ja: '纏論', ko: '전론|중추' },
-    facts({ trend, pivots, points }, { language, price }) {
+    facts({ trend, pivots, points }, teller) {
+      const { language, price } = teller
       const [pivot, point] = [pivots.at(-1), points.at(-1)]
       return [
         TRENDS[trend][language],
         pivot ? fillText(FACTS.pivotZone[language], { low: price(pivot.zd), high: price(pivot.zg) }) : '',
-        point ? tellLatest(POINTS[point.type][language], point.price, { language, price }) : '',
+        point ? tellLatest(POINTS[point.type][language], point.price, teller) : '',
       ]
     },
   },
