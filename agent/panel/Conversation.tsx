@@ -11,11 +11,14 @@ import {
 } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { useReceiptSyncRetry } from '#agent/actions/cards/useReceiptSyncRetry.ts'
+import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
 import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/CompletedTurn.tsx'
 import { LiveTurn } from '#agent/answers/turns/LiveTurn.tsx'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { useTurnScrollFollow } from '#agent/composer/useTurnScrollFollow.ts'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
@@ -95,43 +98,62 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
     [controller],
   )
   const actions = useMemo(() => ({ followUp }), [followUp])
+  const running = useActionRunning(controller, turns, isBlocked)
   // Only the last answer offers questions. The others need not render again with each that is asked.
   const lastIndex = showsLive ? -1 : turns.length - 1
   const isBusy = isBlocked || isPending || isUnresolvedHere
   const firstShown = useLastTurnsFirst(listRef, conversationKey, turns.length)
   return (
-    <div
-      ref={scrollerRef}
-      className="agent-panel__turns"
-      data-asked={askedIn === conversationKey || undefined}
-      onScroll={onScroll}
-    >
-      {turns.map((turn, index) =>
-        index < firstShown ? null : usable[index] ? (
-          <TurnErrorBoundary key={turn.id} turnId={turn.id}>
-            <CompletedTurn
-              turn={turn}
-              actions={actions}
-              last={index === lastIndex}
-              followUpsDisabled={index === lastIndex && isBusy}
-            />
-          </TurnErrorBoundary>
-        ) : (
-          <article key={turn.id} className="turn">
-            <p className="turn__question">{turn.question}</p>
-            <p className="turn__note">{t('chartAgent.replay.answerHidden')}</p>
-          </article>
-        ),
-      )}
-      {showsLive && <CurrentTurn controller={controller} />}
-      {turns.length === 0 &&
-        !showsLive &&
-        (loadingConversationId ? <SkeletonRows /> : <Welcome controller={controller} isBlocked={isBlocked} />)}
-      <span className="sr-only" aria-live="polite">
-        {isPending && t('chartAgent.progress.summary.busy')}
-      </span>
-    </div>
+    <ActionRunnerContext value={running}>
+      <div
+        ref={scrollerRef}
+        className="agent-panel__turns"
+        data-asked={askedIn === conversationKey || undefined}
+        onScroll={onScroll}
+      >
+        {turns.map((turn, index) =>
+          index < firstShown ? null : usable[index] ? (
+            <TurnErrorBoundary key={turn.id} turnId={turn.id}>
+              <CompletedTurn
+                turn={turn}
+                actions={actions}
+                last={index === lastIndex}
+                followUpsDisabled={index === lastIndex && isBusy}
+              />
+            </TurnErrorBoundary>
+          ) : (
+            <article key={turn.id} className="turn">
+              <p className="turn__question">{turn.question}</p>
+              <p className="turn__note">{t('chartAgent.replay.answerHidden')}</p>
+            </article>
+          ),
+        )}
+        {showsLive && <CurrentTurn controller={controller} />}
+        {turns.length === 0 &&
+          !showsLive &&
+          (loadingConversationId ? <SkeletonRows /> : <Welcome controller={controller} isBlocked={isBlocked} />)}
+        <span className="sr-only" aria-live="polite">
+          {isPending && t('chartAgent.progress.summary.busy')}
+        </span>
+      </div>
+    </ActionRunnerContext>
   )
+}
+
+/** What the cards of this conversation need to carry out their commands. */
+function useActionRunning(
+  { actions: runner }: TurnController,
+  turns: readonly Turn[],
+  disabled: boolean,
+): ActionRunning {
+  const enabled = useAuthStore((state) => state.isLoggedIn)
+  const syncing = useReceiptSyncRetry({
+    turns,
+    enabled,
+    isBusy: () => runner.store.getState().actionBusy !== null,
+    resume: (turn) => runner.syncReceipt(turn),
+  })
+  return useMemo(() => ({ runner, disabled, syncing }), [runner, disabled, syncing])
 }
 
 /**

@@ -4,6 +4,7 @@ import { agentErrorCodeOf } from '#agent/service/agentErrors.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { tabStore } from '#app/platform/browserStores.ts'
+import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
@@ -77,6 +78,14 @@ export class ConversationModel {
       },
     })
     if (id === null) this.savePointer(turn.conversationId, account)
+  }
+
+  /** Takes over what has become of a turn's action. The answer itself never changes. */
+  settle({ id, status, action, actions }: ActionTurn): void {
+    const { conversation } = this.store.getState()
+    if (!conversation.turns.some((turn) => turn.id === id)) return
+    const turns = conversation.turns.map((turn) => (turn.id === id ? { ...turn, status, action, actions } : turn))
+    this.store.setState({ conversation: { ...conversation, turns } })
   }
 
   private savePointer(id: string, { userId }: AccountScope): void {

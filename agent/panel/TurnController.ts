@@ -1,4 +1,6 @@
 import { createStore } from 'zustand/vanilla'
+import { ActionRunner } from '#agent/actions/running/ActionRunner.ts'
+import { autoExecuteDecision } from '#agent/actions/running/autoExecuteDecision.ts'
 import { rememberEntryConversation } from '#agent/asking/taking/entryConversations.ts'
 import { ConversationHistory } from '#agent/history/ConversationHistory.ts'
 import { loadStructureChoice } from '#agent/asking/structure/structureChoice.ts'
@@ -81,6 +83,13 @@ export class TurnController extends Owner {
 
   /** It comes before the composers, which save what it puts back. */
   private readonly early = this.own(new EarlyQuestion(this.store, () => this.run || this.showNoTurn()))
+
+  /** Carries out what the answers propose. */
+  readonly actions = new ActionRunner({
+    turns: () => this.store.getState().conversation.turns,
+    settle: (turn) => this.conversations.settle(turn),
+  })
+
   private readonly composers = this.own(new ComposerStates(this.store))
   private readonly answer = new AnswerStream((answerText) => this.store.setState({ answerText }))
   private readonly stop = this.own(
@@ -259,6 +268,7 @@ export class TurnController extends Owner {
       conversationId: conversation.id,
       projectId: conversation.projectId,
       unresolvedHere: isUnresolvedHere,
+      isMutationBusy: this.actions.store.getState().actionBusy !== null,
       skipClientResearch: this.skipsClientResearch,
       structureChoiceFor: () => (hasFeature(policy, 'structureTimeframes') ? loadStructureChoice() : undefined),
       model: selectedModelOf(policy),
@@ -388,6 +398,10 @@ export class TurnController extends Owner {
     announceToAgent(t('chartAgent.a11y.answerReady'))
     const isAnalysis = turn.analysisEvidence?.some(({ kind }) => kind === 'structure_analysis')
     if (run.isOneClick && isAnalysis) trackOneClick('success', run.input)
+    const direct = run.input.sourceTurnId === undefined ? undefined : run.input.mode
+    if (autoExecuteDecision(turn, { recovery: run.isRecovery, direct })) {
+      void this.actions.runFreshAction(turn, direct)
+    }
     void refreshPolicy()
   }
 
@@ -508,6 +522,7 @@ export class TurnController extends Owner {
   private leaveAccount(): void {
     this.early.putBack()
     this.composers.leave()
+    this.actions.reset()
     this.mentioned.clear()
     this.history.reset()
     this.run?.stream.abort()
@@ -520,6 +535,7 @@ export class TurnController extends Owner {
 
   private async enterAccount(account: AccountScope): Promise<void> {
     this.composers.enter(account.userId)
+    this.actions.open()
     void loadAgentPreferences()
     const request = this.unresolved.restore(account)
     await this.conversations.reopen(account)

@@ -3,7 +3,7 @@ import { agentErrorCodeOf, describeAgentError, readAgentErrorIssues } from '#age
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
-import type { ActionState } from '#packages/core/agent/actions/AgentAction.ts'
+import { ACTION_PROGRESS } from '#packages/core/agent/actions/AgentAction.ts'
 import { toActionTurn, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -55,9 +55,6 @@ export interface StoredJournalRecord<Intent = unknown, Local = unknown> extends 
 type Body<Checked> = (checked: Checked, owner: JournalOwner, ticket: JournalTicket) => Promise<ActionCommandResult>
 
 const log = createLogger('ActionJournal')
-
-/** How far each state lies from the proposal. An action never goes back. */
-const PROGRESS: Record<ActionState, number> = { pending: 0, applied: 1, failed: 1, cancelled: 1, undone: 2 }
 
 /** Actions that have arrived in this page's own stream, and may run once without a click. */
 const freshIds = new Set<string>()
@@ -210,7 +207,7 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
   /** The service tells a later outcome than this device's own. An undo would be one of something that is gone. */
   isSuperseded(entry: JournalEntry<Local>, turn: ActionTurn): boolean {
     const [own, told] = [entry.turn.action?.state, turn.action?.state]
-    return entry.confirmed && own !== undefined && told !== undefined && PROGRESS[told] > PROGRESS[own]
+    return entry.confirmed && own !== undefined && told !== undefined && ACTION_PROGRESS[told] > ACTION_PROGRESS[own]
   }
 
   resultFor(entry: JournalEntry<Local>): ActionCommandResult {

@@ -1,5 +1,6 @@
 // Where other parts of the agent join a finished answer, each by a row. A place without rows shows nothing.
 import type { ComponentType } from 'react'
+import { TurnAction } from '#agent/actions/cards/TurnAction.tsx'
 import { TurnAnalysisEvidence } from '#agent/answers/evidence/analysis/AnalysisEvidenceCards.tsx'
 import { EvidenceSourceList } from '#agent/answers/evidence/EvidenceSourceList.tsx'
 import { HelpPointers } from '#agent/answers/evidence/HelpPointers.tsx'
@@ -25,6 +26,6 @@ interface TurnPlaces {
 export const TURN_PLACES: TurnPlaces = {
   answer: [TurnStructureCards, HelpPointers],
   sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence, ClientResearchCard],
-  cards: [],
+  cards: [TurnAction],
   tools: [TurnFeedback],
 }

@@ -5,6 +5,15 @@ import type { ActionItemResult } from './ActionReceipt.ts'
 export const ACTION_STATES = ['pending', 'applied', 'failed', 'cancelled', 'undone'] as const
 export type ActionState = (typeof ACTION_STATES)[number]
 
+/** How far each state lies from the proposal. An action never goes back, so of two reports the further one is newer. */
+export const ACTION_PROGRESS: Readonly<Record<ActionState, number>> = {
+  pending: 0,
+  applied: 1,
+  failed: 1,
+  cancelled: 1,
+  undone: 2,
+}
+
 /** Why the agent may act. Only "question" rests on words of the user. */
 export type AuthorityBasis = 'question' | 'follow_up' | 'answer_annotation'
 

@@ -1,0 +1,124 @@
+import { createStore } from 'zustand/vanilla'
+import { loadJournal } from '#agent/actions/journal/JournalRecords.ts'
+import type { ActionCommand, ActionCommandResult } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { actionCommandHandler, actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
+import { isActionExpired } from '#agent/actions/kinds/actionStatusOf.ts'
+import { describeAgentError } from '#agent/service/agentErrors.ts'
+import { refreshPolicy } from '#agent/service/agentPolicy.ts'
+import { t } from '#app/i18n/i18n.ts'
+import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
+import { isAbortError } from '#packages/core/lifetime/abort.ts'
+import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
+
+/** The conversation that is on screen. */
+export interface ActionConversation {
+  turns(): readonly Turn[]
+  /** Takes over what has become of a turn's action. */
+  settle(turn: ActionTurn): void
+}
+
+export interface RunnerState {
+  /** The turn whose action runs. There is one at a time. */
+  actionBusy: string | null
+  /** Why the last command of each turn failed, and the command that may be tried again. */
+  cardErrors: ReadonlyMap<string, { text: string; retry?: ActionCommand }>
+}
+
+const IDLE: RunnerState = { actionBusy: null, cardErrors: new Map() }
+
+/** These begin a change, for which the time may have run out. What was changed is reported however late it is. */
+const NEEDS_TIME: readonly ActionCommand[] = ['execute', 'confirm']
+
+/** Carries out the commands of the cards, and the actions that run by themselves. The page has one. */
+export class ActionRunner {
+  readonly store = createStore(() => IDLE)
+
+  constructor(private readonly conversation: ActionConversation) {}
+
+  /** Reads what this device knows of its actions. The cards show it when it is there. */
+  open(): void {
+    void loadJournal()
+  }
+
+  /** Runs the action of an answer that has just arrived and needs no click. */
+  async runFreshAction(turn: Turn, direct?: TurnMode): Promise<void> {
+    const kind = actionKindFor(turn.action?.type)
+    if (!kind) return
+    // A button of an answer has been pressed for this, which confirms the action.
+    if (direct) return this.runRegisteredAction(turn, 'confirm')
+    try {
+      kind.executor.registerFresh?.(turn)
+    } catch (failure) {
+      const text = describeAgentError(failure, t('chartAgent.journal.actionIncomplete')).text
+      return this.showError(turn.id, { text })
+    }
+    await this.runRegisteredAction(turn, 'execute')
+  }
+
+  /** Does nothing while another action runs, so a second press on a button changes nothing. */
+  async runRegisteredAction(turn: ActionTurn, command: ActionCommand): Promise<void> {
+    const { action, id } = turn
+    const kind = actionKindFor(action?.type)
+    const account = captureAccountScope()
+    if (!action || !kind || !account || this.store.getState().actionBusy !== null) return
+    const retry = command === 'execute' ? undefined : command
+    // A tab that slept still shows a live button.
+    if (NEEDS_TIME.includes(command) && isActionExpired(action)) {
+      return this.showError(id, { text: t('chartAgent.journal.expired') })
+    }
+    const run = actionCommandHandler(kind, turn, command, this.contextFor(account))
+    if (!run) return
+    this.store.setState({ actionBusy: id })
+    this.showError(id, undefined)
+    try {
+      const result = await run()
+      if (isAccountScopeCurrent(account)) this.take(result)
+    } catch (failure) {
+      if (!isAccountScopeCurrent(account) || isAbortError(failure)) return
+      this.showError(id, {
+        text: describeAgentError(failure, t(kind.executor.failureKey)).text,
+        ...(retry && { retry }),
+      })
+    } finally {
+      if (isAccountScopeCurrent(account)) {
+        this.store.setState({ actionBusy: null })
+        if (command !== 'resume') void refreshPolicy()
+      }
+    }
+  }
+
+  /** Sends the outcome of an earlier command again, beside whatever else runs. The card tells how that goes. */
+  async syncReceipt(turn: ActionTurn): Promise<void> {
+    const kind = actionKindFor(turn.action?.type)
+    const account = captureAccountScope()
+    const run = kind && account && actionCommandHandler(kind, turn, 'resume', this.contextFor(account))
+    const result = await run?.()
+    if (result && account && isAccountScopeCurrent(account)) this.conversation.settle(result.turn)
+  }
+
+  /** Another user has signed in, or nobody. */
+  reset(): void {
+    this.store.setState(IDLE)
+  }
+
+  private contextFor({ signal }: AccountScope) {
+    return { signal, loadedTurn: (id: string) => this.conversation.turns().find((turn) => turn.id === id) }
+  }
+
+  private take({ turn, receiptPending, error }: ActionCommandResult): void {
+    this.conversation.settle(turn)
+    // While the receipt is on its way, the card says so itself.
+    if (error && !receiptPending) this.showError(turn.id, { text: error })
+  }
+
+  private showError(turnId: string, error: { text: string; retry?: ActionCommand } | undefined): void {
+    const { cardErrors } = this.store.getState()
+    if (!error && !cardErrors.has(turnId)) return
+    const next = new Map(cardErrors)
+    next.delete(turnId)
+    if (error) next.set(turnId, error)
+    this.store.setState({ cardErrors: next })
+  }
+}

@@ -1,0 +1,14 @@
+import { createContext } from 'react'
+import type { ReceiptSync } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { ActionRunner } from './ActionRunner.ts'
+
+/** How the cards of a conversation reach what carries out their commands. Without it they only tell how things stand. */
+export interface ActionRunning {
+  runner: ActionRunner
+  /** No command can be started now. */
+  disabled: boolean
+  /** The turns whose outcome the service doesn't know yet. */
+  syncing: ReadonlyMap<string, ReceiptSync>
+}
+
+export const ActionRunnerContext = createContext<ActionRunning | null>(null)

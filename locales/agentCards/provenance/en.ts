@@ -1,0 +1,4 @@
+export default {
+  shortcut: 'From a suggested question',
+  negation: 'Your question may ask for the opposite',
+}
