@@ -13,8 +13,8 @@ export function useExpiryCountdown(expiresAt: string | undefined): { remainingMs
   const [now, setNow] = useState(Date.now)
   const remainingMs = deadlineMs - now
   useEffect(() => {
-    const leftMs = deadlineMs - Date.now()
-    if (!(leftMs > 0)) return setNow(Date.now())
+    const leftMs = deadlineMs - now
+    if (!(leftMs > 0)) return
     const checkMs =
       leftMs <= FINAL_WINDOW_MS
         ? Math.min(SECOND_MS, leftMs)

@@ -62,16 +62,19 @@ export interface KitView<Payload> extends ActionView {
 }
 
 export interface JournaledActionKit<Payload> {
-  payloadOf(turn: ActionTurn): Payload | undefined
-  execute(turn: ActionTurn, context: Pick<ActionCommandContext, 'signal' | 'confirmed'>): Promise<ActionCommandResult>
-  undo(turn: ActionTurn, signal?: AbortSignal): Promise<ActionCommandResult>
-  cancel(turn: ActionTurn, signal?: AbortSignal): Promise<ActionCommandResult>
-  resume(turn: ActionTurn, signal?: AbortSignal): Promise<ActionCommandResult>
-  inspect(turn: ActionTurn): KitView<Payload>
-  registerFresh(turn: ActionTurn): void
-  autoExecutable(action: AgentAction): boolean
-  waitsForClick(action: AgentAction): boolean
-  reversible(action: AgentAction): boolean
+  payloadOf: (turn: ActionTurn) => Payload | undefined
+  execute: (
+    turn: ActionTurn,
+    context: Pick<ActionCommandContext, 'signal' | 'confirmed'>,
+  ) => Promise<ActionCommandResult>
+  undo: (turn: ActionTurn, signal?: AbortSignal) => Promise<ActionCommandResult>
+  cancel: (turn: ActionTurn, signal?: AbortSignal) => Promise<ActionCommandResult>
+  resume: (turn: ActionTurn, signal?: AbortSignal) => Promise<ActionCommandResult>
+  inspect: (turn: ActionTurn) => KitView<Payload>
+  registerFresh: (turn: ActionTurn) => void
+  autoExecutable: (action: AgentAction) => boolean
+  waitsForClick: (action: AgentAction) => boolean
+  reversible: (action: AgentAction) => boolean
 }
 
 const HASH = /^[a-f0-9]{64}$/

@@ -1,0 +1,3 @@
+export default {
+  undoUnavailable: 'This change cannot be undone from here',
+}

@@ -1,0 +1,3 @@
+export default {
+  undoUnavailable: 'この変更はここから元に戻せません',
+}

@@ -1,0 +1,3 @@
+export default {
+  undoUnavailable: '无法从这里撤销这次更改',
+}
