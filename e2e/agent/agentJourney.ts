@@ -1,12 +1,15 @@
 import type { Locator, Page } from 'playwright'
-import type { PageOptions } from '#e2e/harness/openPage.ts'
+import type { openProduct, PageOptions } from '#e2e/harness/openPage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 
 export const BITCOIN = '/?symbol=BTC/USDT'
 
-/** Opens the workbench on bitcoin, with the agent's panel beside it. */
-export async function openAgent(options: PageOptions = {}): Promise<{ page: Page; panel: Locator }> {
-  const page = await openWorkbench(BITCOIN, options)
+/** Opens the workbench on bitcoin, with the agent's panel beside it. `open` may be that of an `OwnStage`. */
+export async function openAgent(
+  options: PageOptions = {},
+  open?: typeof openProduct,
+): Promise<{ page: Page; panel: Locator }> {
+  const page = await openWorkbench(BITCOIN, options, open)
   await page.waitForFunction(() => hostedChart.session.symbol?.code === 'BTC/USDT')
   await page.locator('[data-row="agent"]').click()
   const panel = page.locator('.agent-panel')

@@ -20,6 +20,8 @@ interface StageOptions {
   workingFolder?: string
   /** The data folder lies on it. */
   disk?: SmallDisk
+  /** Environment variables of the services, such as those that name a language model. */
+  settings?: Record<string, string>
 }
 
 /**
@@ -37,8 +39,8 @@ export class OwnStage {
     private readonly browser: Browser,
   ) {}
 
-  static async open({ timeMs, workingFolder, disk }: StageOptions = {}): Promise<OwnStage> {
-    const services = new ServicesProcess({ KESTRUNE_DATA_FAULTS: '1' }, workingFolder, disk)
+  static async open({ timeMs, workingFolder, disk, settings }: StageOptions = {}): Promise<OwnStage> {
+    const services = new ServicesProcess({ KESTRUNE_DATA_FAULTS: '1', ...settings }, workingFolder, disk)
     onTestFinished(() => services.close())
     if (timeMs !== undefined) await services.setTime(timeMs)
     const address = await services.start()

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import {
+  modelEvent,
+  openModelServer,
+  type RawReply,
+  type TestModelServer,
+} from '#local-services/operations/agent/modelServer.testing.ts'
+import { answersIn, ask, openAgent } from './agentJourney.ts'
+
+const KEY = 'secret-91c4'
+
+async function openWithModel(settings: Record<string, string> = {}) {
+  const model = await openModelServer()
+  const stage = await OwnStage.open({
+    settings: {
+      KESTRUNE_MODEL_URL: model.url.href,
+      KESTRUNE_MODEL_NAME: 'Oracle',
+      KESTRUNE_MODEL_KEY: KEY,
+      ...settings,
+    },
+  })
+  const { page, panel } = await openAgent({}, (path, options) => stage.openProduct(path, options))
+  return { model, stage, page, panel }
+}
+
+/** Writes about the first figure with decimals in the last tool's result. */
+function tellFigure(model: TestModelServer, text: (figure: string) => string): RawReply {
+  return (response) => {
+    const [figure] = /\d[\d,]*\.\d+/.exec(model.asked.at(-1)!.body.messages.at(-1)!.content)!
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    response.end(modelEvent({ content: text(figure) }) + 'data: [DONE]\n\n')
+  }
+}
+
+test('a model answers from what it has read, and the built-in rules take over when it is gone', async () => {
+  const { model, page, panel } = await openWithModel()
+  model.follow(
+    { text: 'Let me see.', calls: [['calculate_summary', {}]] },
+    tellFigure(model, (figure) => `The price stands at ${figure}. Next is 987,654.`),
+  )
+  const answer = await ask(panel, 'Was last week wilder than the one before?')
+  await answer.getByText('The price stands at').waitFor()
+  expect(await answer.textContent()).not.toContain('Let me see')
+  await answer.getByText('No data was read for: 987,654').waitFor()
+  await answer.getByRole('button', { name: 'Source 1' }).click()
+
+  model.close()
+  await panel.locator('textarea').fill('What is the latest price?')
+  await panel.locator('textarea').press('Enter')
+  await panel.getByText('Oracle cannot be reached. Answers now come from: Built-in rules (no AI)').waitFor()
+  await expect.poll(() => panel.locator('textarea').inputValue()).toBe('What is the latest price?')
+  await panel.locator('textarea').press('Enter')
+  await answersIn(panel).nth(1).waitFor()
+  expect(await page.content()).not.toContain(KEY)
+})
