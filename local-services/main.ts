@@ -3,8 +3,12 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { readSettings } from './readSettings.ts'
 import { startServices } from './startServices.ts'
 
+const TEST_IDENTITIES =
+  'KESTRUNE_TEST_IDENTITIES is 1: anybody at this machine can sign in as any of the test identities.'
+
 try {
-  const services = await startServices(readSettings(process.env))
+  const settings = readSettings(process.env)
+  const services = await startServices(settings)
   let closing: Promise<void> | undefined
   const close = () => {
     closing ??= services.close().then(() => process.exit())
@@ -13,7 +17,13 @@ try {
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, close)
   const { pageOrigin, dataOrigin } = services
   const signInLines = await services.offerFirstAccount(pageOrigin)
-  console.log([`Open ${pageOrigin} (market data at ${dataOrigin})`, ...signInLines].join('\n'))
+  console.log(
+    [
+      `Open ${pageOrigin} (market data at ${dataOrigin})`,
+      ...signInLines,
+      ...(settings.signInMethods.wechat ? [TEST_IDENTITIES] : []),
+    ].join('\n'),
+  )
 } catch (error) {
   console.error(messageOf(error))
   process.exit(1)

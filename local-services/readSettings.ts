@@ -1,4 +1,6 @@
 import { resolve } from 'node:path'
+import type { SignInMethods } from '#packages/core/wire/identities.ts'
+import { readIdentitySettings } from './operations/accounts/identities/readIdentitySettings.ts'
 import { readModelSettings, type ModelSettings } from './operations/agent/model/ModelSettings.ts'
 
 export const PORT_SETTINGS = {
@@ -22,6 +24,7 @@ export interface Settings {
   hasFaultRoute: boolean
   /** The language models that answer questions. */
   model: ModelSettings | undefined
+  signInMethods: SignInMethods
 }
 
 type Environment = Record<string, string | undefined>
@@ -35,6 +38,7 @@ export function readSettings(environment: Environment): Settings {
     pageFolder: resolve('dist/page'),
     hasFaultRoute: environment['KESTRUNE_DATA_FAULTS'] === '1',
     model: readModelSettings(environment),
+    signInMethods: readIdentitySettings(environment),
   }
 }
 

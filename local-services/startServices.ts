@@ -5,6 +5,7 @@ import { serveOnLoopback, type LoopbackServer } from './http/serveOnLoopback.ts'
 import { MarketClock } from './market/MarketClock.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { offerFirstAccount } from './operations/accounts/firstAccount.ts'
+import type { IdentityKeys } from './operations/accounts/identities/socialRoutes.ts'
 import type { Answerer } from './operations/agent/answerer/Answering.ts'
 import type { WebhookNetwork } from './operations/alerts/delivery/postAlertWebhook.ts'
 import { createOperationsService } from './operations/createOperationsService.ts'
@@ -34,17 +35,19 @@ export interface Surroundings {
   market?: SimulatedMarket
   webhookNetwork?: WebhookNetwork
   answerer?: Answerer
+  identityKeys?: IdentityKeys
 }
 
 /** Starts both services or neither. */
 export async function startServices(settings: Settings, surroundings: Surroundings = {}): Promise<RunningServices> {
-  const { deliver = printCode, now = () => Date.now(), webhookNetwork, answerer } = surroundings
+  const { deliver = printCode, now = () => Date.now(), webhookNetwork, answerer, identityKeys } = surroundings
   const { clock = new MarketClock(), market = new SimulatedMarket() } = surroundings
   const servers: LoopbackServer[] = []
   const isPagePort = (port: number) => port === servers[0]?.port || port === settings.devPort
 
-  const { dataFolder, model } = settings
-  const operations = new Operations({ dataFolder, deliver, now, market, clock, webhookNetwork, answerer, model })
+  const { dataFolder, model, signInMethods } = settings
+  const own = { dataFolder, model, signInMethods, deliver, now, webhookNetwork, answerer, identityKeys }
+  const operations = new Operations({ ...own, market, clock })
   const operationsService = createOperationsService(operations, { pageFolder: settings.pageFolder, isPagePort })
   const dataService = createDataService({
     market,

@@ -6,6 +6,10 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import type { CodePurpose } from '#packages/core/wire/accounts.ts'
+import type { SignInMethods } from '#packages/core/wire/identities.ts'
+import { Identities } from './accounts/identities/Identities.ts'
+import { PUBLISHED_KEYS, type IdentityKeys } from './accounts/identities/socialRoutes.ts'
+import { TestWechat } from './accounts/identities/TestWechat.ts'
 import { Secrets } from './accounts/Secrets.ts'
 import { Sessions } from './accounts/Sessions.ts'
 import { Users } from './accounts/Users.ts'
@@ -27,6 +31,8 @@ export type Deliver = (message: { target: string; purpose: CodePurpose; code: st
 
 interface OperationsOptions extends AlertsOptions, AgentOptions {
   deliver: Deliver
+  signInMethods: SignInMethods
+  identityKeys?: IdentityKeys
   /** The time in milliseconds. Expiries go by it, not by the markets' clock. */
   now: () => number
 }
@@ -42,6 +48,11 @@ export class Operations extends Owner {
   readonly database: Database
   readonly texts: StoredTexts
   readonly users: Users
+  readonly signInMethods: SignInMethods
+  readonly identityKeys: IdentityKeys
+  readonly identities: Identities
+  /** Undefined where nobody can sign in with WeChat. */
+  readonly wechat: TestWechat | undefined
   readonly sessions: Sessions
   readonly secrets: Secrets
   readonly images: Images
@@ -55,7 +66,7 @@ export class Operations extends Owner {
 
   constructor(options: OperationsOptions) {
     super()
-    const { dataFolder, deliver, now, market, clock } = options
+    const { dataFolder, deliver, now, market, clock, signInMethods, identityKeys = PUBLISHED_KEYS } = options
     mkdirSync(dataFolder, { recursive: true })
     chmodSync(dataFolder, 0o700)
     const key = new SigningKey(join(dataFolder, 'signing.key'))
@@ -67,6 +78,10 @@ export class Operations extends Owner {
     this.users = new Users(this.database, now)
     this.sessions = new Sessions(this.database, key, now)
     this.secrets = new Secrets(this.database, key, now)
+    this.signInMethods = signInMethods
+    this.identityKeys = identityKeys
+    this.identities = new Identities(this.database)
+    this.wechat = signInMethods.wechat ? new TestWechat(this.documentsOf, this.secrets, now) : undefined
     this.images = new Images(join(dataFolder, 'images'), key, now)
     this.events = new EventLog(this.database, now)
     this.news = this.own(new NewsWire(market, clock))

@@ -23,7 +23,7 @@ const KEPT_CRASH_REPORTS = 100
 const MAX_RECORD_LENGTH = 32_000
 
 export function addBootRoutes(api: Api, operations: Operations): void {
-  api.open('GET', ROUTES.config, (): RemoteConfiguration => ({}))
+  api.open('GET', ROUTES.config, (): RemoteConfiguration => ({ sign_in: operations.signInMethods }))
   api.open('GET', ROUTES.groupQr, (): CommunityGroupQr => ({ imageUrl: '' }))
   // A `buildId` would differ from the page's, which has none, and the page would reload itself for ever.
   api.open('GET', ROUTES.appVersion, (): LatestVersion => ({ version: KESTRUNE_VERSION }))

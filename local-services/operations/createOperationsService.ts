@@ -5,6 +5,11 @@ import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { addOfficialRoutes } from './accounts/identities/officialRoutes.ts'
+import { addRelayRoutes } from './accounts/identities/relayRoutes.ts'
+import { addSocialRoutes } from './accounts/identities/socialRoutes.ts'
+import { addTestPages } from './accounts/identities/testPages.ts'
+import { addWechatRoutes } from './accounts/identities/wechatRoutes.ts'
 import { addProfileRoutes } from './accounts/profileRoutes.ts'
 import { addSessionRoutes } from './accounts/sessionRoutes.ts'
 import { addSignInRoutes } from './accounts/signInRoutes.ts'
@@ -24,6 +29,7 @@ import { addEventRoutes } from './events/eventRoutes.ts'
 import { addNoticeRoutes } from './notices/notices.ts'
 import type { Operations } from './Operations.ts'
 import { addPages } from './pages/addPages.ts'
+import { contentPolicyFor } from './pages/contentPolicy.ts'
 import { sitePages } from './pages/sitePages.ts'
 import { isDiskFull } from './storage/Database.ts'
 import { addReviewRoutes } from './review/reviewRoutes.ts'
@@ -39,6 +45,10 @@ import { addWatchlistRoutes } from './workspace/watchlistRoutes.ts'
 const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addBootRoutes,
   addSignInRoutes,
+  addSocialRoutes,
+  addWechatRoutes,
+  addRelayRoutes,
+  addOfficialRoutes,
   addSessionRoutes,
   addProfileRoutes,
   addUploadRoutes,
@@ -80,7 +90,12 @@ export function createOperationsService(operations: Operations, { pageFolder, is
   const api = new Api(app, operations)
   for (const addFamily of FAMILIES) addFamily(api, operations)
   app.all('/api/*', (context) => context.notFound())
-  addPages(app, pageFolder, sitePages(operations.agent.consent.machine))
+  addPages(app, {
+    pageFolder,
+    sitePages: sitePages(operations.agent.consent.machine),
+    contentPolicy: contentPolicyFor(operations.signInMethods),
+    addMore: () => addTestPages(app, operations),
+  })
 
   app.notFound((context) => new Failure('NOT_FOUND').toResponse(context))
   app.onError((error, context) => toFailure(error, context).toResponse(context))

@@ -10,7 +10,7 @@ const CODE_LIFETIME_MS = 5 * MINUTE_MS
 const MAX_CODE_TRIES = 5
 const MAX_ATTEMPTS = 10
 
-type TokenKind = 'handoff' | 'dataTicket' | 'captcha'
+type TokenKind = 'handoff' | 'dataTicket' | 'captcha' | 'loginNonce' | 'wechatCode' | 'wechatScene' | 'wechatRelay'
 
 /**
  * How long `MAX_ATTEMPTS` must last. Sending codes is counted too, because each code brings `MAX_CODE_TRIES` new tries:
@@ -54,6 +54,11 @@ export class Secrets {
     const row = this.find(kind, token)
     if (row) this.delete(kind, token)
     return row
+  }
+
+  /** Returns a valid token's owner without using the token up. */
+  findTokenOwner(kind: TokenKind, token: string): string | undefined {
+    return this.find(kind, token)?.owner ?? undefined
   }
 
   revokeTokensOf(userId: string): void {

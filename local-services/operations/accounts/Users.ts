@@ -16,6 +16,8 @@ export interface User {
   /** The name of an image file. */
   avatar: string | null
   createdAt: number
+  /** 1 when a WeChat identity belongs to the account, else 0. */
+  wechatBound: number
 }
 
 /** A phone number or an e-mail address, in the spelling of `normalizeAccount`. */
@@ -26,9 +28,13 @@ export interface Contact {
 
 export interface NewUser {
   username: string
-  contact: Contact
+  /** Absent for an account that an identity from elsewhere opens, and that has no address yet. */
+  contact?: Contact
   passwordHash: string | null
 }
+
+const SELECT = `SELECT *, EXISTS (SELECT 1 FROM identities WHERE provider = 'wechat' AND userId = users.id) AS wechatBound
+  FROM users`
 
 /** The accounts. Names, addresses and numbers are unique without regard to case, and each of them finds its account. */
 export class Users {
@@ -43,7 +49,7 @@ export class Users {
 
   /** The id must be one that the service gave out. */
   get(id: string): User {
-    const user = this.database.get<User>('SELECT * FROM users WHERE id = ?', id)
+    const user = this.database.get<User>(`${SELECT} WHERE id = ?`, id)
     if (!user) throw new Error(`There is no user ${id}.`)
     return user
   }
@@ -51,17 +57,19 @@ export class Users {
   /** Takes a user name, a phone number or an e-mail address. No text can be more than one of these. */
   find(account: string): User | undefined {
     const key = normalizeAccount(account)
-    return this.database.get<User>('SELECT * FROM users WHERE usernameKey = ? OR email = ? OR phone = ?', key, key, key)
+    return this.database.get<User>(`${SELECT} WHERE usernameKey = ? OR email = ? OR phone = ?`, key, key, key)
   }
 
   create({ username, contact, passwordHash }: NewUser): User {
-    const isPhone = contact.kind === 'phone'
-    if (this.find(contact.address)) throw new Failure(isPhone ? 'PHONE_ALREADY_REGISTERED' : 'EMAIL_ALREADY_REGISTERED')
+    if (contact && this.find(contact.address)) {
+      throw new Failure(contact.kind === 'phone' ? 'PHONE_ALREADY_REGISTERED' : 'EMAIL_ALREADY_REGISTERED')
+    }
     if (this.find(username)) throw new Failure('USERNAME_TAKEN')
     const id = randomUUID()
-    const sql = `INSERT INTO users (id, username, usernameKey, ${contact.kind}, passwordHash, createdAt)
+    const sql = `INSERT INTO users (id, username, usernameKey, ${contact?.kind ?? 'email'}, passwordHash, createdAt)
       VALUES (?, ?, ?, ?, ?, ?)`
-    this.database.run(sql, id, username, normalizeAccount(username), contact.address, passwordHash, this.now())
+    const address = contact?.address ?? null
+    this.database.run(sql, id, username, normalizeAccount(username), address, passwordHash, this.now())
     return this.get(id)
   }
 
@@ -85,6 +93,6 @@ export function toServiceUser(user: User): ServiceUser {
     isDistributor: false,
     distributorStatus: 'disabled',
     withdrawEnabled: false,
-    wechatBound: false,
+    wechatBound: user.wechatBound === 1,
   }
 }

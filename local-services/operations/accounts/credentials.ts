@@ -44,8 +44,8 @@ export function clearCookie(context: Context): void {
 }
 
 /** Opens a session of the kind that the client needs. Call it last in a transaction, because it sets the cookie. */
-export function signIn(context: Context, sessions: Sessions, user: User): SessionReply {
-  const grant = sessions.open(user.id, sessionModeOf(context))
+export function signIn(context: Context, sessions: Sessions, user: User, mode = sessionModeOf(context)): SessionReply {
+  const grant = sessions.open(user.id, mode)
   if (grant.session.mode === 'cookie') {
     setCookie(context, COOKIE_NAME, grant.secret, { ...COOKIE_OPTIONS, maxAge: COOKIE_MAX_AGE_SECONDS })
   }

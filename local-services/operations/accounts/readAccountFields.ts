@@ -10,6 +10,7 @@ import {
 import { validatePassword } from '#packages/core/accounts/validatePassword.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { LEGAL_CONSENT_VERSIONS, type CodePurpose, type LegalConsents } from '#packages/core/wire/accounts.ts'
+import { isWechatPlaceholderEmail } from '#packages/core/wire/identities.ts'
 import type { CodeAnswer } from './Secrets.ts'
 import type { Contact } from './Users.ts'
 
@@ -20,7 +21,8 @@ const MAX_PASSWORD_TEXT_LENGTH = 1024
 export function readContact(body: Body, field: string, wanted?: Contact['kind']): Contact {
   const address = normalizeAccount(readText(field, body[field]))
   const kind = isPhoneNumber(address) ? 'phone' : isEmailAddress(address) ? 'email' : undefined
-  if (!kind || kind !== (wanted ?? kind)) throw new Failure('CONTACT_INVALID')
+  // Nobody receives mail at a placeholder's address, so whoever names one is not its owner.
+  if (!kind || kind !== (wanted ?? kind) || isWechatPlaceholderEmail(address)) throw new Failure('CONTACT_INVALID')
   return { kind, address }
 }
 

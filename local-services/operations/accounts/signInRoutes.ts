@@ -1,18 +1,13 @@
 // The ways into an account: registration, password and code, and the proofs that they ask for.
-import { randomBytes } from 'node:crypto'
 import { readChoice, readText, type Body } from '#local-services/http/readRequest.ts'
 import type { Api, Call } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import {
-  CODE_PURPOSES,
-  type LegalConsents,
-  type SessionReply,
-  type SliderChallenge,
-} from '#packages/core/wire/accounts.ts'
+import { CODE_PURPOSES, type SessionReply, type SliderChallenge } from '#packages/core/wire/accounts.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { createUser } from './createUser.ts'
 import { signIn } from './credentials.ts'
 import { hashPassword, isPasswordOf } from './passwords.ts'
 import {
@@ -23,7 +18,7 @@ import {
   readPassword,
   readUsername,
 } from './readAccountFields.ts'
-import type { Contact, NewUser, User } from './Users.ts'
+import type { Contact, User } from './Users.ts'
 
 /** Long enough to fill in the whole registration form beside the slider. */
 const CAPTCHA_LIFETIME_MS = 30 * MINUTE_MS
@@ -43,16 +38,6 @@ export function addSignInRoutes(api: Api, operations: Operations): void {
     captchaId: secrets.issueToken('captcha', CAPTCHA_LIFETIME_MS),
   }))
   api.open('GET', ROUTES.checkUsername, ({ query }) => ({ available: !users.find(readUsername(query['username'])) }))
-
-  // This service cannot verify another party's identity token, so it never accepts one.
-  api.open('POST', `${ROUTES.login}/:provider`, () => {
-    throw new Failure('SOCIAL_LOGIN_UNAVAILABLE')
-  })
-  for (const method of ['GET', 'POST'] as const) {
-    api.open(method, `${ROUTES.wechat}/*`, () => {
-      throw new Failure('WECHAT_UNAVAILABLE')
-    })
-  }
 }
 
 async function register(operations: Operations, { body, context }: Call, kind: Contact['kind']): Promise<SessionReply> {
@@ -74,21 +59,43 @@ async function register(operations: Operations, { body, context }: Call, kind: C
 }
 
 async function signInWithPassword(operations: Operations, { body, context }: Call): Promise<SessionReply> {
-  const { database, secrets, sessions, users } = operations
+  if (body['captchaId'] !== undefined) takeCaptcha(operations, body)
+  const prove = await provePassword(operations, body)
+  return operations.database.transaction(() => signIn(context, operations.sessions, prove()))
+}
+
+/**
+ * Takes an account with its password or a code, as the sign-in does. The returned function belongs into the caller's
+ * transaction, and gives the account's owner.
+ */
+export async function proveAccount(operations: Operations, body: Body): Promise<() => User> {
+  if (body['code'] === undefined) return provePassword(operations, body)
+  const { secrets, users } = operations
+  const contact = readContact(body, 'account')
+  const answer = readCodeAnswer(body, contact, 'login')
+  secrets.checkCode(answer)
+  return () => {
+    const user = users.find(contact.address)
+    if (!user) throw new Failure('ACCOUNT_NOT_FOUND')
+    secrets.useCode(answer)
+    return user
+  }
+}
+
+async function provePassword({ secrets, users }: Operations, body: Body): Promise<() => User> {
   const account = normalizeAccount(readText('account', body['account']))
   const password = readPassword(body, 'password')
-  if (body['captchaId'] !== undefined) takeCaptcha(operations, body)
   const found = users.find(account)
   secrets.countAttempt('passwordAttempts', found?.id ?? account)
   const isRight = await isPasswordOf(password, found?.passwordHash)
   if (!found || !isRight) throw new Failure('INVALID_CREDENTIALS')
-  return database.transaction(() => {
+  return () => {
     const user = users.get(found.id)
     // The password may have been replaced while the old one was being hashed.
     if (user.passwordHash !== found.passwordHash) throw new Failure('INVALID_CREDENTIALS')
     secrets.forgetAttempts('passwordAttempts', user.id)
-    return signIn(context, sessions, user)
-  })
+    return user
+  }
 }
 
 /** An unknown contact becomes an account once the request carries the legal consents. Until then its code stays good. */
@@ -100,8 +107,7 @@ function signInWithCode(operations: Operations, { body, context }: Call): Sessio
   secrets.checkCode(answer)
   return database.transaction(() => {
     const user =
-      users.find(contact.address) ??
-      createUser(operations, { username: inventUsername(), contact, passwordHash: null }, readLegalConsents(body))
+      users.find(contact.address) ?? createUser(operations, { contact, passwordHash: null }, readLegalConsents(body))
     secrets.useCode(answer)
     return signIn(context, sessions, user)
   })
@@ -121,15 +127,4 @@ function sendCode({ database, secrets, deliver }: Operations, body: Body): void 
 /** The slider always reports its maximum, so its position proves nothing. A challenge is good for one attempt. */
 function takeCaptcha({ secrets }: Operations, { captchaId }: Body): void {
   if (typeof captchaId !== 'string' || !secrets.takeToken('captcha', captchaId)) throw new Failure('CAPTCHA_REQUIRED')
-}
-
-function createUser({ users, documentsOf }: Operations, newUser: NewUser, consents: LegalConsents): User {
-  const user = users.create(newUser)
-  documentsOf(user.id).put('account', 'legalConsents', consents)
-  return user
-}
-
-/** Others may see a user name, so it is not made from the phone number or the address. */
-function inventUsername(): string {
-  return `user_${randomBytes(5).toString('hex')}`
 }

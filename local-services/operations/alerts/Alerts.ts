@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { every } from '#local-services/http/turns.ts'
+import type { TestWechat } from '#local-services/operations/accounts/identities/TestWechat.ts'
 import { publishNotice } from '#local-services/operations/notices/notices.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
@@ -17,6 +18,7 @@ import { HIT, RULE, rulesOf, type StoredHit, type StoredRule } from './storedAle
 /** Real time, like the next. How late after its instant a tick may be checked. */
 const PULSE_MS = 100
 const SAVE_PROGRESS_MS = 30_000
+const NOT_FOLLOWED = 'panelExtras.alertCreate.wechat.unsubscribed'
 const KEPT_HITS = 1000
 const MAX_UNDELIVERED = 3
 const PROGRESS = ['alertEvaluator', 'checkedUntilMs'] as const
@@ -91,7 +93,9 @@ export class Alerts extends Owner {
       triggerEventId,
     }
     return operations.database.transaction(() => {
-      const stored: StoredHit = { event, version, ...planDeliveries(content) }
+      const { deliveries, webhook } = planDeliveries(content)
+      if (content.notifyWechat && operations.wechat) deliveries.push(this.sendByWechat(operations.wechat, owner, event))
+      const stored: StoredHit = { event, version, deliveries, webhook }
       docs.put(HIT, triggerEventId, stored)
       docs.keepNewest(HIT, KEPT_HITS)
       publishNotice(operations, owner, { ...event, createdAt: new Date(hit.atMs).toISOString() })
@@ -104,6 +108,14 @@ export class Alerts extends Owner {
         ...(isOnce && { status: 'stopped', statusReason: 'triggered' }),
       })
     })
+  }
+
+  private sendByWechat(wechat: TestWechat, owner: string, { alertName, symbol, price }: AlertTriggerEvent) {
+    const isSent = wechat.send(owner, `${alertName}: ${symbol} ${price}`)
+    const attempt = { id: 'wechat', channel: 'wechat', attemptCount: 1 } as const
+    return isSent
+      ? ({ ...attempt, status: 'sent' } as const)
+      : ({ ...attempt, status: 'permanent_failed', lastErrorMessage: NOT_FOLLOWED } as const)
   }
 
   private readonly countDelivery = (owner: string, { event, webhook }: StoredHit, outcome: SendOutcome): void => {

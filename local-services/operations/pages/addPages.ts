@@ -1,15 +1,22 @@
 import { serveStatic } from '@hono/node-server/serve-static'
-import type { Context, Hono } from 'hono'
-import { html } from 'hono/html'
-import { findLanguage, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { byEdition } from '#packages/core/markets/edition.ts'
-import { CONTENT_POLICY } from './contentPolicy.ts'
+import type { Hono } from 'hono'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { readerLanguageOf, renderSitePage } from './renderSitePage.ts'
 import type { SitePage } from './sitePages.ts'
 
 const LANGUAGE_NAMES: Texts = { 'zh-CN': '简体中文', 'zh-TW': '繁體中文', en: 'English', ja: '日本語', ko: '한국어' }
 
+interface PageOptions {
+  pageFolder: string
+  sitePages: Record<string, Texts<SitePage>>
+  /** The value of the header "Content-Security-Policy". */
+  contentPolicy: string
+  /** Adds pages that answer by their query. */
+  addMore: () => void
+}
+
 /** Serves the built page and the few texts that stand in for the web site. Add it after every route under /api/. */
-export function addPages(app: Hono, pageFolder: string, sitePages: Record<string, Texts<SitePage>>): void {
+export function addPages(app: Hono, { pageFolder, sitePages, contentPolicy, addMore }: PageOptions): void {
   app.get('*', async (context, next) => {
     const url = new URL(context.req.url)
     // Each name of this machine has its own cookies and storage, and would look like an empty workspace.
@@ -21,68 +28,18 @@ export function addPages(app: Hono, pageFolder: string, sitePages: Record<string
     // Files under /assets/ carry their hash in their name; everything else may change with the next build.
     const isFinal = context.res.ok && context.req.path.startsWith('/assets/')
     context.header('Cache-Control', isFinal ? 'public, max-age=31536000, immutable' : 'no-cache')
-    context.header('Content-Security-Policy', CONTENT_POLICY)
+    context.header('Content-Security-Policy', contentPolicy)
   })
+  addMore()
   for (const [path, texts] of Object.entries(sitePages)) {
     const bare = path.replace(/\/$/, '')
     app.on('GET', [bare, `${bare}/`], (context) => {
       const language = readerLanguageOf(context)
-      return context.html(renderSitePage(texts[language], language))
+      return context.html(renderSitePage(texts[language], language, LANGUAGE_NAMES))
     })
   }
   app.get('*', serveStatic({ root: pageFolder }))
   // A script that is gone must fail as such; HTML in its place would only give a confusing syntax error.
   app.get('/assets/*', (context) => context.notFound())
   app.get('*', serveStatic({ root: pageFolder, path: 'index.html' }))
-}
-
-/** A link may name the page's language as `?lang=`; else the browser's counts, in both editions. */
-function readerLanguageOf({ req }: Context): Language {
-  return (
-    findLanguage(req.query('lang')) ??
-    findLanguage(req.header('Accept-Language')) ??
-    byEdition<Language>({ cn: 'zh-CN', global: 'en' })
-  )
-}
-
-function renderSitePage({ title, paragraphs }: SitePage, language: Language) {
-  const links = Object.entries(LANGUAGE_NAMES).map(([tag, name]) =>
-    tag === language ? html`<b>${name}</b>` : html`<a lang="${tag}" href="?lang=${tag}">${name}</a>`,
-  )
-  return html`<!doctype html>
-    <html lang="${language}">
-      <meta charset="utf-8" />
-      <meta name="viewport" content="width=device-width, initial-scale=1" />
-      <meta name="color-scheme" content="light dark" />
-      <title>${title} · Kestrune</title>
-      <style>
-        body {
-          max-width: 38rem;
-          margin: 3rem auto;
-          padding: 0 1.25rem;
-          font:
-            1rem/1.7 system-ui,
-            sans-serif;
-        }
-        h1 {
-          font-size: 1.5rem;
-          font-weight: 600;
-        }
-        nav {
-          display: flex;
-          flex-wrap: wrap;
-          gap: 0.25rem 1rem;
-          margin-top: 2.5rem;
-          font-size: 0.875rem;
-        }
-        a {
-          color: inherit;
-        }
-      </style>
-      <main>
-        <h1>${title}</h1>
-        ${paragraphs.map((paragraph) => html`<p>${paragraph}</p>`)}
-      </main>
-      <nav>${links}</nav>
-    </html>`
 }

@@ -1,4 +1,5 @@
 import { PORT_SETTINGS } from '#local-services/readSettings.ts'
+import type { SignInMethods } from '#packages/core/wire/identities.ts'
 
 /** The page looks for the data service at its standard port only. */
 const DATA_ORIGIN = `http://127.0.0.1:${PORT_SETTINGS.dataPort.standard}`
@@ -25,7 +26,25 @@ const SOURCES: Record<string, string[]> = {
   'frame-ancestors': ["'none'"],
 }
 
-/** The value of the header "Content-Security-Policy". */
-export const CONTENT_POLICY = Object.entries(SOURCES)
-  .map(([directive, sources]) => [directive, ...sources].join(' '))
-  .join('; ')
+/** What the scripts of the providers need, with which a user signs in. */
+const SIGN_IN_SOURCES: Record<'google' | 'apple', Record<string, string>> = {
+  google: {
+    'script-src': 'https://accounts.google.com/gsi/client',
+    'style-src': 'https://accounts.google.com/gsi/style',
+    'connect-src': 'https://accounts.google.com/gsi/',
+    'frame-src': 'https://accounts.google.com/gsi/',
+  },
+  apple: {
+    'script-src': 'https://appleid.cdn-apple.com/appleauth/static/jsapi/appleid/',
+    'connect-src': 'https://appleid.apple.com',
+  },
+}
+
+/** Returns the value of the header "Content-Security-Policy". */
+export function contentPolicyFor({ google, apple }: SignInMethods): string {
+  const more = [google && SIGN_IN_SOURCES.google, apple && SIGN_IN_SOURCES.apple].filter((sources) => sources)
+  const directives = new Set([...Object.keys(SOURCES), ...more.flatMap((sources) => Object.keys(sources!))])
+  return [...directives]
+    .map((name) => [name, ...(SOURCES[name] ?? []), ...more.flatMap((sources) => sources![name] ?? [])].join(' '))
+    .join('; ')
+}

@@ -19,6 +19,9 @@ const SCHEMA = `
   CREATE TABLE IF NOT EXISTS users (
     id TEXT PRIMARY KEY, username TEXT NOT NULL, usernameKey TEXT NOT NULL UNIQUE, name TEXT, email TEXT UNIQUE,
     phone TEXT UNIQUE, passwordHash TEXT, avatar TEXT, createdAt INTEGER NOT NULL);
+  CREATE TABLE IF NOT EXISTS identities (
+    provider TEXT NOT NULL, subject TEXT NOT NULL, userId TEXT NOT NULL,
+    PRIMARY KEY (provider, subject), UNIQUE (provider, userId));
   CREATE TABLE IF NOT EXISTS sessions (
     id TEXT PRIMARY KEY, userId TEXT NOT NULL, mode TEXT NOT NULL, secretHash TEXT NOT NULL, previousHash TEXT,
     generation INTEGER NOT NULL, expiresAt INTEGER NOT NULL, endedBy TEXT);

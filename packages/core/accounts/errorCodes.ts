@@ -53,7 +53,18 @@ export const OPERATIONS_ERROR_STATUS = {
   PHONE_ALREADY_BOUND: 409,
 
   SOCIAL_LOGIN_UNAVAILABLE: 501,
+  /** Google's or Apple's keys could not be read, so nobody can tell whether the token is real. */
+  SOCIAL_KEYS_UNAVAILABLE: 503,
+  /** The provider's token is not for this service, not valid any more, or used. */
+  SOCIAL_TOKEN_INVALID: 400,
   WECHAT_UNAVAILABLE: 501,
+  /** The round trip was begun in another browser, is over, or began too long ago. */
+  SIGN_IN_OUT_OF_DATE: 400,
+  /** The identity has another account, or the account another identity. */
+  WECHAT_ALREADY_BOUND: 409,
+  WECHAT_RELAY_EXPIRED: 410,
+  /** The relay has been answered already. */
+  WECHAT_RELAY_USED: 409,
 
   UNSUPPORTED_IMAGE: 415,
   UPLOAD_QUOTA_EXCEEDED: 413,

@@ -1,4 +1,5 @@
 import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
+import type { SignInMethods } from './identities.ts'
 
 export const OPERATIONS_API_ROOT = '/api/v1'
 
@@ -64,6 +65,9 @@ export const OPERATIONS_ROUTES = {
 
   /** POST: `HandoffReply`. */
   ssoHandoff: '/api/v1/users/sso-handoff',
+  /** POST: `{ nonce }`, for a sign-in with Google or Apple. It is good once, for ten minutes. */
+  loginNonce: '/api/v1/users/login-nonce',
+
   /** POST with the hand-off token as the bearer: `SessionReply`. */
   ssoExchange: '/api/v1/users/sso-exchange',
   /** POST: `DataTicket`. */
@@ -129,8 +133,15 @@ export const OPERATIONS_ROUTES = {
 
   /** GET with `?after=&limit=&topics=`: the stream of business events. */
   events: '/api/v1/events/sse',
-  /** Every path of the WeChat sign-in lies below this one. */
+  /** The paths of the WeChat sign-in lie below this one, all but the next. */
   wechat: '/api/v1/oauth/wechat',
+  /** GET with `?code=&state=`, once WeChat has sent the browser back: `SessionReply` with `state`, the return path. */
+  wechatCallback: '/api/v1/oauth/callback/wechat',
+  /**
+   * The official account. With `/subscribe-qr`, GET: `WechatSubscribeReply`. With `/subscribe-status`, GET:
+   * `{ subscribed }`. With `/messages`, POST `{ content }`.
+   */
+  wechatOfficial: '/api/v1/wechat/official',
 } as const
 
 export const OPERATIONS_HEADERS = {
@@ -163,6 +174,7 @@ export interface OperationsFailure {
 
 export interface RemoteConfiguration {
   feature_flags?: Record<string, boolean>
+  sign_in?: SignInMethods
   [key: string]: unknown
 }
 

@@ -24,11 +24,8 @@ export class SealedSecrets {
     if (this.database.get<{ count: number }>(sql, owner)!.count >= MAX_SECRETS_OF_ACCOUNT) {
       throw new InvalidField('secret', 'is one more than an account may have')
     }
-    const [handle, nonce] = [randomToken(), randomBytes(NONCE_BYTES)]
-    const cipher = createCipheriv(CIPHER, this.key, nonce).setAAD(Buffer.from(owner))
-    const parts = [nonce, Buffer.concat([cipher.update(secret), cipher.final()]), cipher.getAuthTag()]
-    const sealed = parts.map((part) => part.toString('base64url')).join('.')
-    this.database.run('INSERT INTO sealedSecrets VALUES (?, ?, ?)', handle, owner, sealed)
+    const handle = randomToken()
+    this.database.run('INSERT INTO sealedSecrets VALUES (?, ?, ?)', handle, owner, this.encrypt(owner, secret))
     return handle
   }
 
@@ -43,6 +40,23 @@ export class SealedSecrets {
       .map((part) => Buffer.from(part, 'base64url'))
     const decipher = createDecipheriv(CIPHER, this.key, nonce!).setAAD(Buffer.from(owner)).setAuthTag(tag!)
     return Buffer.concat([decipher.update(text!), decipher.final()]).toString()
+  }
+
+  /** Gives an account's secrets to another one. Their handles stay. */
+  moveAll(fromOwner: string, toOwner: string): void {
+    const sql = 'SELECT handle FROM sealedSecrets WHERE owner = ?'
+    for (const { handle } of this.database.all<{ handle: string }>(sql, fromOwner)) {
+      const sealed = this.encrypt(toOwner, this.open(fromOwner, handle))
+      this.database.run('UPDATE sealedSecrets SET owner = ?, sealed = ? WHERE handle = ?', toOwner, sealed, handle)
+    }
+  }
+
+  /** The owner's name is part of the seal, so that a row that is put under another owner can't be opened. */
+  private encrypt(owner: string, secret: string): string {
+    const nonce = randomBytes(NONCE_BYTES)
+    const cipher = createCipheriv(CIPHER, this.key, nonce).setAAD(Buffer.from(owner))
+    const parts = [nonce, Buffer.concat([cipher.update(secret), cipher.final()]), cipher.getAuthTag()]
+    return parts.map((part) => part.toString('base64url')).join('.')
   }
 
   private read(owner: string, handle: string): string | undefined {
