@@ -201,6 +201,7 @@ export default defineConfig({
       'react',
       'react-dom',
       'react-dom/client',
+      'wouter/use-browser-location',
       'zustand',
       'zustand/middleware',
       'zustand/vanilla',

@@ -14,7 +14,7 @@ import {
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isWeb } from '#services/config/shell.ts'
-import { useAddressSync } from './address/AddressSync.ts'
+import { useAddressSync, useSharedInstrument } from './address/AddressSync.ts'
 import { BootScreen, LastResort, removeSkeleton, WorkspaceLoadFailure } from './boot/BootScreen.tsx'
 import { RootDialogs } from './dialogs/RootDialogs.tsx'
 import { useGlobalErrorHandlers } from './duties/errorReporting.ts'
@@ -49,6 +49,7 @@ function AppRoot() {
 
   useAppLifecycle()
   useAddressSync(isShellReady && surface === 'desktop-app' && isWeb())
+  useSharedInstrument(isShellReady && surface === 'mobile-app')
   // The bars are asked for here, not by the surface, so that they travel while its code does.
   useAppDataRuntime({ enabled: hasWorkspace })
   useTailAudit({ enabled: hasWorkspace })

@@ -14,13 +14,12 @@ interface SurfaceInput {
 const LABEL = { displayKey: 'miscUi.appShell.workspace' }
 
 const OneChart = lazyWithRetry(() => import('#features/chart-only/ChartOnlySurface.tsx'), 'ChartOnlySurface', LABEL)
-const loadWorkbench = () => import('#workbench/shell/MainLayout.tsx')
 
 /** A surface is mounted once the workspace has loaded and has an instrument, and anew for every user. */
 export const SURFACES: Record<Exclude<AppSurface, 'boot-fallback'>, LazyComponent<object>> = {
   'chart-only': OneChart,
-  'mobile-app': lazyWithRetry(loadWorkbench, 'PhoneLayout', LABEL),
-  'desktop-app': lazyWithRetry(loadWorkbench, 'MainLayout', LABEL),
+  'mobile-app': lazyWithRetry(() => import('#workbench/phone/MobileShell.tsx'), 'MobileShell', LABEL),
+  'desktop-app': lazyWithRetry(() => import('#workbench/shell/MainLayout.tsx'), 'MainLayout', LABEL),
 }
 
 export function selectAppSurface(input: SurfaceInput): AppSurface {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright'
 import { test } from 'vitest'
 import { registerAccount } from '#e2e/harness/accounts.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
-import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { chooseFromMenu, openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { BITCOIN, NO_WECHAT } from './alertsJourney.ts'
 
@@ -68,7 +68,7 @@ test.each([
   })
   const shoot = (name: string) => photograph(page, `alerts/${language}-${name}`, { animations: 'disabled' })
   if (language === 'zh-CN') await chooseFromMenu(page, 'theme', /浅|亮/)
-  await page.locator('[data-guide-target="alerts-tab"]').click()
+  await pressRow(page, 'alerts')
   await page.locator('.alerts-panel').waitFor()
   await shoot('empty')
 
@@ -93,8 +93,7 @@ test.each([
     await page.locator('.alert-row').first().waitFor()
     await shoot(name)
   }
-  if (size === PHONE) await page.locator('.bottom-bar__tab:last-of-type').click()
-  await page.locator('[data-row="notifications"]').click()
+  await pressRow(page, 'notifications')
   await page.locator('.notices__pager').waitFor()
   await shoot('bell')
 })

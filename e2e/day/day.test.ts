@@ -5,7 +5,7 @@ import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
-import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import * as day from './steps.ts'
@@ -81,13 +81,14 @@ async function replayWithoutLaterBars(trader: Trader): Promise<void> {
 
 async function findEverything(trader: Trader, account: TestAccount): Promise<void> {
   const { page } = trader
-  await trader.press('More')
+  await trader.row('me').click()
   await day.signIn(trader, account)
+  await trader.row('chart').click()
   await waitForSeries(page, { code: 'ETH/USDT' })
   await day.waitForWork(page, { drawings: 3, hasChanLun: true })
   await trader.look('chart')
 
-  await trader.row('alerts').click()
+  await pressRow(page, 'alerts')
   await page.locator('.alert-row').getByText(trader.words('Triggered')).nth(1).waitFor()
   await trader.look('alerts')
 
@@ -98,6 +99,7 @@ async function findEverything(trader: Trader, account: TestAccount): Promise<voi
   }
   await trader.look('watchlist')
 
+  await trader.row('chart').click()
   await trader.press('More')
   await trader.choose('strategy', 'Script gallery')
   await trader.find('tab', 'My scripts').click()
@@ -127,6 +129,7 @@ async function changeOnBothSides(atDesk: Trader, onPhone: Trader, stage: OwnStag
 /** There a pick closes the picker and shows the instrument's chart. */
 async function addOnPhone(trader: Trader, code: string): Promise<void> {
   const { page } = trader
+  await trader.row('watchlist').click()
   await page.locator('[data-guide-target="add-watchlist-btn"]').click()
   await pickerOf(page).getByRole('combobox').fill(code)
   await resultsOf(page).first().filter({ hasText: code }).click()

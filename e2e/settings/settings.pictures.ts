@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { openAccountDialog } from '#e2e/start/visitor.ts'
-import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { prepareHostedAnswers } from './preparedAnswers.ts'
 
 const SWEEP_TIMEOUT_MS = 180_000
@@ -26,8 +26,7 @@ test.each([
     }
     const press = async (rowId: string) => {
       await page.keyboard.press('Escape')
-      if (isPhone) await page.locator('[data-guide-target="more-btn"]').click()
-      await page.locator(`[data-row="${rowId}"]`).click()
+      await pressRow(page, rowId)
     }
     const openHelp = async (indexFromEnd: number) => {
       await press('help')
@@ -42,7 +41,8 @@ test.each([
     await page.locator('.first-steps__task').last().click()
     await shoot('spotlight')
 
-    await press('settings')
+    if (isPhone) await press('me')
+    await press(isPhone ? 'theme' : 'settings')
     await shoot('appearance')
     await page.getByRole('tab').last().click()
     if (!isPhone) await page.locator('.shortcut-row button').nth(3).click()

@@ -2,6 +2,7 @@
 import { test } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
+import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { openChart } from '#e2e/liveChart/openChart.ts'
 
 const LAPTOP = { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 }
@@ -24,8 +25,7 @@ test.each([
     },
     [indicator, theme] as const,
   )
-  if (screen === PHONE) await page.locator('[data-guide-target="more-btn"]').click()
-  await page.locator('[data-row="training"]').click()
+  await pressRow(page, 'training')
   await page.locator('.training-lobby__body').waitFor()
   await shoot('lobby')
   await page.locator('.training-setup [type="submit"]').click()

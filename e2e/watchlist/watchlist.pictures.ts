@@ -36,7 +36,7 @@ test.each([
   await shoot('boards')
   await page.keyboard.press('Escape')
 
-  if (isPhone) await page.locator('nav button').nth(1).click()
+  if (isPhone) await page.locator('[data-row="watchlist"]').click()
   await chooseFromPanelMenu(page, 0)
   await page
     .locator('.watchlist-import textarea')

@@ -6,7 +6,7 @@ import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 export const LAYERS = '[role="dialog"], [role="alertdialog"], [role="menu"]'
 const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bottom-bar'
 const PRESSABLE =
-  ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [role="menuitemradio"][aria-checked="true"])'
+  ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [aria-current="page"], [role="menuitemradio"][aria-checked="true"])'
 const MENU_ITEMS = '[role^="menuitem"]:not(.timeframe-menu__pin, [data-beside-item])'
 /** What some items open comes with its code, and would otherwise open over the next item. */
 const LATE_SCREENS: [item: RegExp, screen: string][] = [
@@ -84,6 +84,7 @@ function visibleState(page: Page): Promise<string> {
       document.documentElement.dataset['theme'],
       !!document.fullscreenElement,
       !!document.querySelector('.narrow-pane'),
+      location.pathname,
       !!document.querySelector('.dock--bottom'),
       [...document.querySelectorAll('.ks-toast--success')].map((toast) => toast.textContent),
     ]
@@ -102,4 +103,7 @@ export async function closeLayers(page: Page): Promise<void> {
     })
     .toEqual([])
   await page.evaluate(() => document.fullscreenElement && document.exitFullscreen())
+  // On a phone a button may have opened another page.
+  const chartTab = page.locator('.m2-tabbar > :nth-child(2)')
+  if ((await chartTab.count()) > 0) await chartTab.click()
 }

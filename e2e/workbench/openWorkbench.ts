@@ -19,6 +19,17 @@ export async function chooseFromMenu(page: Page, rowId: string, item: string | R
   await page.locator('[role^="menuitem"]').filter({ hasText: item }).first().click()
 }
 
+/** Presses a row's button, wherever the frame has it. A phone keeps some in the sheet "More" of its chart. */
+export async function pressRow(page: Page, rowId: string): Promise<void> {
+  const button = page.locator(`[data-row="${rowId}"]:visible`)
+  if ((await button.count()) === 0) {
+    if (!(await page.locator('[data-guide-target="more-btn"]').isVisible()))
+      await page.locator('[data-row="chart"]').click()
+    await page.locator('[data-guide-target="more-btn"]').click()
+  }
+  await button.click()
+}
+
 export function cellOf(page: Page, chartIndex: number): Locator {
   return page.locator('.chart-cell').nth(chartIndex)
 }

@@ -57,7 +57,7 @@ test('a phone, upright and turned', async () => {
   await furnish(page)
   await shoot(page, 'phone')
   for (const [name, button] of [
-    ['more', '.bottom-bar__tab:last-of-type'],
+    ['more', '[data-guide-target="more-btn"]'],
     ['timeframes', '[data-row="timeframe-menu"]'],
   ] as const) {
     await page.locator(button).tap()

@@ -10,4 +10,5 @@ export default {
   colorPicker: ' color picker',
   hexValue: 'hex value',
   hexFormatError: 'Enter a color such as #f23645',
+  back: 'Back',
 }

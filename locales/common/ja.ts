@@ -10,4 +10,5 @@ export default {
   colorPicker: 'のカラーピッカー',
   hexValue: '16進数値',
   hexFormatError: '#f23645の形式で入力してください',
+  back: '戻る',
 }

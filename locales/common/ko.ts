@@ -10,4 +10,5 @@ export default {
   colorPicker: ' 색상 선택기',
   hexValue: '16진수 값',
   hexFormatError: '#f23645 형식으로 입력하세요',
+  back: '뒤로',
 }

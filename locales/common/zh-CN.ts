@@ -10,4 +10,5 @@ export default {
   colorPicker: '取色器',
   hexValue: '十六进制值',
   hexFormatError: '请输入如 #f23645 的颜色值',
+  back: '返回',
 }

@@ -10,4 +10,5 @@ export default {
   colorPicker: '選色器',
   hexValue: '十六進位值',
   hexFormatError: '請輸入如 #f23645 的色碼',
+  back: '返回',
 }

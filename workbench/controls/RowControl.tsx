@@ -140,9 +140,14 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
     onClick: face.isDisabled ? undefined : onClick,
   }
   if (isInSheet) {
-    return (
-      <MenuItem {...button} role="menuitem" label={label} trailing={'menu' in row && <Icon icon={ChevronRight} />} />
+    const leadsOn = 'menu' in row || 'pane' in row
+    const trailing = (face.value || leadsOn) && (
+      <span className="sheet-row__end">
+        {face.value}
+        {leadsOn && <Icon icon={ChevronRight} />}
+      </span>
     )
+    return <MenuItem {...button} role="menuitem" label={label} trailing={trailing} />
   }
 
   const name = face.ariaLabel ?? (row.ariaLabelKey ? t(row.ariaLabelKey) : label)

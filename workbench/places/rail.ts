@@ -66,6 +66,7 @@ export const RAIL: readonly RailRow[] = [
   {
     id: 'alerts',
     group: 'markets',
+    moreGroup: 'alerts',
     labelKey: 'alertsPanel.title',
     icon: AlarmClock,
     guideTarget: 'alerts-tab',

@@ -1,6 +1,7 @@
 /** The shapes of the rows by which a screen joins the workbench. The tables stand beside this file, one for each place. */
 import type { ComponentType, ReactNode } from 'react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
+import type { MobileTab } from '#app/platform/phone/mobileTabs.ts'
 import type { ChartFeatureKey } from '#packages/core/chart/chartUiFeatures.ts'
 import type { PageEvents } from '#services/events/pageEvents.ts'
 import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
@@ -12,15 +13,22 @@ import type { Screen } from './lazyScreen.tsx'
 export interface Situation {
   workspace: AppState
   isSignedIn: boolean
+  /** The frame has no room for bars and rail: a narrow window's, and the phone's. */
   isNarrow: boolean
+  /** The phone's own shell, with its tabs. */
+  isPhone: boolean
 }
 
-export interface Row {
-  id: string
+/** When a row shows. */
+export interface Conditions {
   /** The row shows only while this feature is on. */
   feature?: ChartFeatureKey
   /** The row shows only while this holds. It is asked at every change of the workspace, so it should only read fields. */
   when?: (situation: Situation) => boolean
+}
+
+export interface Row extends Conditions {
+  id: string
 }
 
 /** What a button is painted from, before any code of its screen has loaded. */
@@ -44,17 +52,25 @@ export interface Face {
   isOn?: boolean
   isDisabled?: boolean
   hasBadge?: boolean
+  /** A count or the current choice. It shows in the sheet "More" only. */
+  value?: string
 }
 
 export interface MenuProps {
   onClose: () => void
 }
 
+/** The parts of the sheet "More", in display order. */
+export const MORE_GROUPS = ['alerts', 'chart', 'study', 'markets', 'help'] as const
+export type MoreGroup = (typeof MORE_GROUPS)[number]
+
 interface Placed {
   /** Neighbours of one group stand together. */
   group: string
-  /** In a narrow window: the first line, the line of the timeframes, or the sheet "More", which is the default. */
+  /** In a narrow frame: the first line, the line of the timeframes, or the sheet "More", which is the default. */
   narrow?: 'headline' | 'top' | 'more'
+  /** The part of that sheet. */
+  moreGroup?: MoreGroup
 }
 
 interface ControlButtonRow extends ButtonRow, Placed {
@@ -110,6 +126,9 @@ export interface AnalysisRow extends Omit<MenuItemRow, 'run'> {
 interface RailButtonRow extends ButtonRow {
   /** The group must be one of `RAIL_GROUPS`. */
   group: string
+  /** Both are only read in the sheet "More". */
+  useFace?: () => Face
+  moreGroup?: MoreGroup
   /** A longer text for the tooltip. */
   titleKey?: string
   tourId?: string
@@ -130,6 +149,25 @@ interface RailCommandRow extends RailButtonRow {
 }
 
 export type RailRow = PaneRow | RailCommandRow
+
+export interface PhoneScreenProps {
+  /** Returns to the page before. */
+  onBack: () => void
+  openChart: () => void
+}
+
+/** A page of the phone's shell. */
+export interface PhoneScreenRow extends Conditions {
+  /** Its route, such as "/education". */
+  path: string
+  screen: Screen<PhoneScreenProps>
+  /** The button of the tab bar that is lit, for a path that `mobileTabForPath` does not know. */
+  tab?: MobileTab
+  /** It lives on while another page shows. */
+  staysMounted?: boolean
+  /** The pane of `RAIL` that it stands for. A pane without a page of its own opens under its id, such as "/alerts". */
+  pane?: PaneRow['id']
+}
 
 export interface DockRow extends Row {
   side: 'left' | 'bottom'

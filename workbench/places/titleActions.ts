@@ -7,11 +7,12 @@ import { lazyScreen } from './lazyScreen.tsx'
 import { SETTINGS_SCREEN } from './modals.ts'
 import type { ControlRow } from './rows.ts'
 
-/** The buttons at the right of the title bar. */
+/** The buttons at the right of the title bar. On a phone the tab "Me" leads to theme, settings and account. */
 export const TITLE_ACTIONS: readonly ControlRow[] = [
   {
     id: 'help',
     group: 'global',
+    moreGroup: 'help',
     labelKey: 'configUi.onboarding.guideTitle',
     tooltipKey: 'configUi.onboarding.help',
     ariaLabelKey: 'configUi.onboarding.openMenuAria',
@@ -25,6 +26,7 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
   {
     id: 'theme',
     group: 'global',
+    when: ({ isPhone }) => !isPhone,
     labelKey: 'chrome.themeColor',
     ariaLabelKey: 'chrome.chooseThemeColor',
     icon: Palette,
@@ -34,6 +36,7 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
   {
     id: 'settings',
     group: 'global',
+    when: ({ isPhone }) => !isPhone,
     labelKey: 'chrome.settings',
     ariaLabelKey: 'chrome.openSettings',
     icon: Settings,
@@ -45,6 +48,7 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
     id: 'notifications',
     group: 'global',
     when: ({ isSignedIn }) => isSignedIn,
+    moreGroup: 'alerts',
     labelKey: 'shellUi.notification.title',
     icon: Bell,
     useFace: useBellFace,
@@ -59,7 +63,7 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
   {
     id: 'sign-in',
     group: 'global',
-    when: ({ isSignedIn }) => !isSignedIn,
+    when: ({ isSignedIn, isPhone }) => !isSignedIn && !isPhone,
     labelKey: 'shellUi.userStatus.login',
     tooltipKey: 'shellUi.userStatus.loginTooltip',
     ariaLabelKey: 'shellUi.userStatus.loginAria',
@@ -70,7 +74,7 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
   {
     id: 'account',
     group: 'global',
-    when: ({ isSignedIn }) => isSignedIn,
+    when: ({ isSignedIn, isPhone }) => isSignedIn && !isPhone,
     labelKey: 'shellUi.userStatus.menuAria',
     ariaLabelKey: 'shellUi.userStatus.menuAria',
     icon: User,

@@ -3,24 +3,26 @@ import { useShallow } from 'zustand/react/shallow'
 import { isChartFeatureOn } from '#packages/core/chart/chartUiFeatures.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import type { Row } from './rows.ts'
+import type { Conditions } from './rows.ts'
 
-export const NarrowContext = createContext(false)
+/** The frame around the charts: the workbench, the same folded into a narrow window, or the phone's shell. */
+export type Frame = 'wide' | 'narrow' | 'phone'
 
-/** Whether the workbench is folded into the frame of a phone. */
+export const FrameContext = createContext<Frame>('wide')
+
+/** Whether menus open as sheets, and the bars have room for icons only. */
 export function useIsNarrow(): boolean {
-  return use(NarrowContext)
+  return use(FrameContext) !== 'wide'
 }
 
 /** Returns the rows whose condition holds. The caller renders again only when a row comes or goes. */
-export function useShownRows<Shown extends Row>(rows: readonly Shown[]): Shown[] {
+export function useShownRows<Shown extends Conditions>(rows: readonly Shown[]): Shown[] {
   const isSignedIn = useAuthStore((state) => state.isLoggedIn && state.user !== null)
-  const isNarrow = useIsNarrow()
+  const frame = use(FrameContext)
+  const situation = { isSignedIn, isNarrow: frame !== 'wide', isPhone: frame === 'phone' }
   return useAppStore(
     useShallow((workspace) =>
-      rows.filter(
-        ({ feature, when }) => isChartFeatureOn(feature) && (when?.({ workspace, isSignedIn, isNarrow }) ?? true),
-      ),
+      rows.filter(({ feature, when }) => isChartFeatureOn(feature) && (when?.({ workspace, ...situation }) ?? true)),
     ),
   )
 }

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { registerShortcut, useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
@@ -6,16 +6,13 @@ import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { ACTIONS } from '#workbench/places/actions.ts'
 import type { Places } from '#workbench/places/places.ts'
 import type { ActionRow, DutyRow } from '#workbench/places/rows.ts'
-import { useIsNarrow, useShownRows } from '#workbench/places/useShownRows.ts'
-import { followTabRequests } from '#workbench/right-panel/rightPanelCommands.ts'
+import { useShownRows } from '#workbench/places/useShownRows.ts'
 
 /** Runs what the workbench does without showing it. Each duty has a component of its own, so it renders nothing else. */
-export function Duties({ places: { actions, rail, duties } }: { places: Places }) {
+export function Duties({ actions, duties }: Pick<Places, 'actions' | 'duties'>) {
   useShortcutDispatcher()
   // A duty may emit an action's event as it mounts, and a child's effect runs before its parent's.
   useLayoutEffect(() => subscribeUiActions(actions), [actions])
-  const isNarrow = useIsNarrow()
-  useEffect(() => followTabRequests(rail, { isNarrow }), [rail, isNarrow])
   return (
     <div hidden>
       {useShownRows(duties).map((row) => (

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
@@ -6,8 +6,9 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
 import { PLACES, type Places } from '#workbench/places/places.ts'
-import { NarrowContext } from '#workbench/places/useShownRows.ts'
+import { FrameContext } from '#workbench/places/useShownRows.ts'
 import { RightPanel } from '#workbench/right-panel/RightPanel.tsx'
+import { followTabRequests } from '#workbench/right-panel/rightPanelCommands.ts'
 import { StatusBar } from '#workbench/status-bar/StatusBar.tsx'
 import { TitleBar, WebAppHeader } from '#workbench/title-bar/TitleBar.tsx'
 import { TopToolbar } from '#workbench/toolbar/TopToolbar.tsx'
@@ -19,20 +20,15 @@ import './MainLayout.css'
 
 const NARROW_WINDOW = '(width < 768px)'
 
-interface MainLayoutProps {
-  places?: Places
-  /** A phone has the narrow frame however it is turned. */
-  isPhone?: boolean
-}
-
 /**
  * The workbench: the frame around the charts. It names no feature, and shows what the tables of `places/` hold. In a
- * narrow window the same rows fold into the frame of a phone, while the active chart stays mounted.
+ * narrow window the same rows fold into another frame, while the active chart stays mounted. A phone has a shell of its own.
  */
-export function MainLayout({ places = PLACES, isPhone = false }: MainLayoutProps) {
-  const isNarrow = useMediaQueryMatch() || isPhone
+export function MainLayout({ places = PLACES }: { places?: Places }) {
+  const isNarrow = useMediaQueryMatch()
+  useEffect(() => followTabRequests(places.rail, { isNarrow }), [places, isNarrow])
   return (
-    <NarrowContext value={isNarrow}>
+    <FrameContext value={isNarrow ? 'narrow' : 'wide'}>
       <div className="workbench" data-narrow={isNarrow || undefined}>
         {!isNarrow && <SkipButton />}
         {isDesktopHost() ? (
@@ -55,8 +51,8 @@ export function MainLayout({ places = PLACES, isPhone = false }: MainLayoutProps
         {isNarrow ? <BottomBar places={places} /> : <StatusBar items={places.statusItems} />}
       </div>
       <GlobalModals rows={places.modals} />
-      <Duties places={places} />
-    </NarrowContext>
+      <Duties {...places} />
+    </FrameContext>
   )
 }
 
@@ -68,10 +64,6 @@ function SkipButton() {
       {t('chrome.skipToChart')}
     </Button>
   )
-}
-
-export function PhoneLayout() {
-  return <MainLayout isPhone />
 }
 
 function useMediaQueryMatch(): boolean {

@@ -40,6 +40,6 @@ export function UserStatusMenu({ onClose }: MenuProps) {
   )
 }
 
-function maskPhone(phone: string): string {
+export function maskPhone(phone: string): string {
   return phone.replace(/\d{4}(?=\d{4}$)/, '****')
 }

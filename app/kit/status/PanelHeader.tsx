@@ -1,6 +1,11 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { ArrowLeft } from 'lucide-react'
+import { use, type ComponentProps, type ReactNode } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { isShown } from '#app/kit/isShown.ts'
+import { PageBackContext } from '#app/platform/phone/pageContexts.ts'
 import './PanelHeader.css'
 
 interface PanelHeaderProps extends Omit<ComponentProps<'div'>, 'title' | 'children'> {
@@ -18,6 +23,7 @@ interface PanelHeaderProps extends Omit<ComponentProps<'div'>, 'title' | 'childr
   titleClassName?: string
 }
 
+/** On a page of the phone that is no tab, it begins with the way back. */
 export function PanelHeader({
   leading,
   title,
@@ -33,10 +39,12 @@ export function PanelHeader({
   className,
   ...rest
 }: PanelHeaderProps) {
+  const goBack = use(PageBackContext)
   return (
     <div className={classNames('ks-panel-header', className)} {...rest}>
       {[leading, title, count, badge, subject, trailing, actions].some(isShown) && (
         <div className="ks-panel-header__bar">
+          {goBack && <BackButton onClick={goBack} />}
           <Piece className="ks-panel-header__leading">{leading}</Piece>
           <div className="ks-panel-header__heading">
             {isShown(title) && (
@@ -54,6 +62,18 @@ export function PanelHeader({
       )}
       <Piece className="ks-panel-header__tabs">{tabs}</Piece>
     </div>
+  )
+}
+
+function BackButton({ onClick }: { onClick: () => void }) {
+  const { t } = useI18n()
+  return (
+    <IconButton
+      className="ks-panel-header__back"
+      icon={<Icon icon={ArrowLeft} size="lg" />}
+      aria-label={t('common.back')}
+      onClick={onClick}
+    />
   )
 }
 

@@ -13,8 +13,9 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     get state() {
       return entries.at(-1)
     },
-    pushState: (state: object) => void entries.push(state),
-    replaceState: (state: object) => void entries.splice(-1, 1, state),
+    pushState: (state: object, _: '', path?: string) => void entries.push({ ...state, ...(path && { route: path }) }),
+    replaceState: (state: object, _: '', path?: string) =>
+      void entries.splice(-1, 1, { ...state, ...(path && { route: path }) }),
     back: vi.fn(() => {
       setTimeout(() => {
         entries.pop()
@@ -30,6 +31,7 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     history,
     closedByBack,
     open: (name: string) => overlays.open(() => closedByBack.push(name)),
+    navigate: (path: string) => overlays.navigate(path),
     pressBack: () => {
       history.back()
       vi.runAllTimers()
@@ -81,4 +83,31 @@ test('an overlay without an entry takes none away', () => {
   open('sheet')()
   vi.runAllTimers()
   expect(history.back).not.toHaveBeenCalled()
+})
+
+test.each([
+  { name: 'in the instant in which a sheet closes', waitMs: 0 },
+  { name: 'while the step back from a closed sheet is under way', waitMs: TRAVEL_MS / 2 },
+])('a page that is opened $name stays, and back leads to the page before', ({ waitMs }) => {
+  const { open, navigate, entries, pressBack } = openWindow()
+  open('sheet')()
+  vi.advanceTimersByTime(waitMs)
+  navigate('alerts')
+  vi.runAllTimers()
+  expect(entries.map((entry) => 'route' in entry && entry.route)).toEqual(['chart', 'alerts'])
+  pressBack()
+  expect(entries).toEqual([{ route: 'chart' }])
+})
+
+test('back closes a sheet of the new page, and leaves alone what is open on the page before', () => {
+  const { open, navigate, closedByBack, pressBack } = openWindow()
+  open('settings')
+  navigate('alerts')
+  open('sheet')
+  pressBack()
+  expect(closedByBack).toEqual(['sheet'])
+  pressBack()
+  expect(closedByBack).toEqual(['sheet'])
+  pressBack()
+  expect(closedByBack).toEqual(['sheet', 'settings'])
 })

@@ -12,7 +12,8 @@ interface Overlay {
 }
 
 /**
- * Gives each open overlay a history entry, so that the back button closes the top overlay and stays on the page.
+ * Gives each open overlay a history entry, so that the back button closes the top overlay and stays on the page. Whoever
+ * changes the page's address does it through `navigate`, so that both kinds of entry keep their order.
  *
  * Going back is asynchronous, and entries cannot be removed from the middle of the history. So the class numbers its
  * entries, skips those of closed overlays, and writes none while a step back is under way.
@@ -24,6 +25,8 @@ export class OverlayHistory extends Owner {
   private readonly stale = new Set<number>()
   private lastNumber = 0
   private isGoingBack = false
+  /** What was asked for during a step back. That step would undo it, so it waits. */
+  private waitingNavigation: (() => void) | undefined
 
   constructor(private readonly view: Pick<Window, 'history' | 'addEventListener' | 'removeEventListener'>) {
     super()
@@ -41,28 +44,38 @@ export class OverlayHistory extends Owner {
     }
   }
 
+  /** Opens another page of the shell. A page that opens as a sheet closes takes over the sheet's entry. */
+  navigate(path: string, { replace = false } = {}): void {
+    if (this.isGoingBack) this.waitingNavigation = () => this.navigate(path, { replace })
+    else this.writeState(path, replace)
+  }
+
   private currentNumber(): number {
     const state: unknown = this.view.history.state
     return Number(OVERLAY_ID.exec(String(isRecord(state) && state[STATE_KEY]))?.[1] ?? 0)
   }
 
   private writeEntry(overlay: Overlay): void {
+    try {
+      overlay.number = this.writeState()
+    } catch {
+      // Browsers limit how often the history may be written. The overlay then has no entry, but still closes by its
+      // other means.
+      this.overlays.delete(overlay)
+    }
+  }
+
+  /** Writes a numbered entry, which takes the place of one that is about to be removed. Returns its number. */
+  private writeState(path?: string, replace = false): number {
     const { history } = this.view
     const current = this.currentNumber()
     // History entries survive a reload but the counter does not, so it is raised to the current entry's number.
     this.lastNumber = Math.max(this.lastNumber, current) + 1
     const state = { ...(isRecord(history.state) && history.state), [STATE_KEY]: `overlay-${this.lastNumber}` }
-    try {
-      history[this.pendingRemovals.has(current) ? 'replaceState' : 'pushState'](state, '')
-    } catch {
-      // Browsers limit how often the history may be written. The overlay then has no entry, but still closes by its
-      // other means.
-      this.overlays.delete(overlay)
-      return
-    }
-    overlay.number = this.lastNumber
+    history[replace || this.pendingRemovals.has(current) ? 'replaceState' : 'pushState'](state, '', path)
     clearTimeout(this.pendingRemovals.get(current))
     this.pendingRemovals.delete(current)
+    return this.lastNumber
   }
 
   /** The delay lets an overlay that opens in the same moment take the entry over. */
@@ -86,6 +99,9 @@ export class OverlayHistory extends Owner {
     if (this.stale.has(current)) return this.goBack()
     const left = [...this.overlays].filter((overlay) => overlay.number > current)
     for (const overlay of left) this.overlays.delete(overlay)
+    const navigate = this.waitingNavigation
+    this.waitingNavigation = undefined
+    navigate?.()
     for (const overlay of this.overlays) if (!overlay.number) this.writeEntry(overlay)
     for (const overlay of left.toReversed()) overlay.onBack()
   }

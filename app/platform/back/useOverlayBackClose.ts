@@ -15,6 +15,11 @@ export function usePhoneBackClose(open: boolean, onClose: () => void): void {
   useOverlayBackClose(open, onClose, isPhoneSurfaceShown())
 }
 
+/** Changes the address of the phone's shell, which shows the page that belongs to it. */
+export function openShellPath(path: string, options?: { replace?: boolean }): void {
+  overlayHistory().navigate(path, options)
+}
+
 function overlayHistory(): OverlayHistory {
   return (pageHistory ??= new OverlayHistory(window))
 }

@@ -1,4 +1,4 @@
-type MobileTab = 'watchlist' | 'chart' | 'indicator' | 'ai' | 'education' | 'me' | 'market'
+export type MobileTab = 'watchlist' | 'chart' | 'indicator' | 'ai' | 'education' | 'me' | 'market'
 
 const TAB_BY_PREFIX: [prefix: string, MobileTab][] = [
   ['/home', 'watchlist'],

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { findSymbol } from '#app/start/duties/workspaceUpkeep.ts'
 import { inferInstrumentType } from '#market-data/instruments/chartSymbolInfo.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
@@ -35,6 +35,18 @@ export function useAddressSync(enabled: boolean): void {
     const sync = new AddressSync(isAnotherPerson ? 'workspace' : 'address')
     return () => sync.dispose()
   }, [enabled, userId])
+}
+
+/** The phone's shell has addresses of its own. It opens the instrument of a shared link once, and drops it from there. */
+export function useSharedInstrument(enabled: boolean): void {
+  // The shell changes the address when it first shows, which may be before this effect.
+  const [named] = useState(() => readSymbolFromUrl(location))
+  const isOpened = useRef(false)
+  useEffect(() => {
+    if (!enabled || !named || isOpened.current) return
+    isOpened.current = true
+    void findNamed(named).then((symbol) => symbol && openSymbolFromAddress(symbol))
+  }, [enabled, named])
 }
 
 /**
@@ -93,7 +105,7 @@ class AddressSync extends Owner {
   private async open(named: AddressSymbol | null, read: number): Promise<void> {
     const isCurrent = () => read === this.readCount && !this.isDisposed
     try {
-      const symbol = named && named.code.length <= MAX_CODE_LENGTH && (await resolveSymbol(named))
+      const symbol = named && (await findNamed(named))
       if (!isCurrent()) return
       if (symbol && addsToShown(symbol) && (await openSymbolFromAddress((this.opening = symbol))) === 'superseded')
         return
@@ -114,7 +126,8 @@ class AddressSync extends Owner {
 }
 
 /** The workspace's own record goes first, then what the address says. A bare code is looked up. */
-async function resolveSymbol(named: AddressSymbol): Promise<StockInfo | undefined> {
+async function findNamed(named: AddressSymbol): Promise<StockInfo | undefined> {
+  if (named.code.length > MAX_CODE_LENGTH) return undefined
   const { currentSymbol, watchlist } = useAppStore.getState()
   const fields = ['code', 'market', 'type', 'instrumentId'] as const
   const known = [currentSymbol, ...watchlist].find(

@@ -5,7 +5,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Slider } from '#app/kit/form/value/Slider.tsx'
-import { hapticFeedback } from '#app/platform/phone/hapticFeedback.ts'
+import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -97,7 +97,7 @@ function Stepper({ label, value, valueText, min, max, step = 1, onChange }: Numb
   function hold(event: PointerEvent, delta: number): void {
     stopHolding.current?.()
     if (event.button > 0 || !stepBy(delta)) return
-    hapticFeedback('tap')
+    triggerHaptic('tap')
     const timer = new Timer()
     const stop = () => stopHolding.current?.()
     const repeat = () => (stepBy(delta) ? timer.start(HOLD_REPEAT_INTERVAL_MS, repeat) : stop())

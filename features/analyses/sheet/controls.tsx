@@ -5,7 +5,7 @@ import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
-import { hapticFeedback } from '#app/platform/phone/hapticFeedback.ts'
+import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import './analysisSettings.css'
 
@@ -167,7 +167,7 @@ export function DirectionChip({ direction = '', children }: { direction: string 
 function useFelt<Values extends unknown[]>(action: (...values: Values) => void): (...values: Values) => void {
   const isTouch = useUsesSheets()
   return (...values) => {
-    if (isTouch) hapticFeedback('tap')
+    if (isTouch) triggerHaptic('tap')
     action(...values)
   }
 }

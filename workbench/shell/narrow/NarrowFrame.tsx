@@ -1,17 +1,15 @@
 /** The parts of the frame that a narrow window has in place of title bar, toolbar, right panel and status bar. */
 import { ChartCandlestick, Ellipsis } from 'lucide-react'
-import { useState, type ComponentProps } from 'react'
+import { useState, type ComponentProps, type ReactNode } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
-import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { selectActiveCandles, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
-import { SheetMenu } from '#workbench/controls/MenuSurface.tsx'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
 import type { Places } from '#workbench/places/places.ts'
 import type { ControlRow, PaneRow, RailRow } from '#workbench/places/rows.ts'
@@ -24,10 +22,11 @@ import {
   useActivePane,
   useCoversChart,
 } from '#workbench/right-panel/rightPanelCommands.ts'
-import { StatusItems } from '#workbench/status-bar/StatusBar.tsx'
+import { MoreSheet, useControlRows } from './MoreSheet.tsx'
 import './NarrowFrame.css'
 
-export function NarrowHeader({ places }: { places: Places }) {
+/** `children` end the line of the tools. */
+export function NarrowHeader({ places, children }: { places: Places; children?: ReactNode }) {
   const rows = useControlRows(places)
   const controlsAt = (place: ControlRow['narrow']) =>
     rows.map((row) => row.narrow === place && <RowControl key={row.id} row={row} />)
@@ -37,7 +36,10 @@ export function NarrowHeader({ places }: { places: Places }) {
         {controlsAt('headline')}
         <HeadlinePrice />
       </div>
-      <div className="narrow-header__tools">{controlsAt('top')}</div>
+      <div className="narrow-header__tools">
+        {controlsAt('top')}
+        {children}
+      </div>
     </header>
   )
 }
@@ -54,9 +56,9 @@ export function BottomBar({ places }: { places: Places }) {
   const [showsMore, setShowsMore] = useState(false)
   return (
     <nav className="bottom-bar" aria-label={t('chrome.globalNav')}>
-      <Tab icon={ChartCandlestick} label={t('chrome.chartTab')} aria-current={!covering} onClick={showChart} />
+      <BarTab icon={ChartCandlestick} label={t('chrome.chartTab')} aria-current={!covering} onClick={showChart} />
       {panes.map((row) => (
-        <Tab
+        <BarTab
           key={row.id}
           icon={row.icon}
           label={t(row.labelKey)}
@@ -66,7 +68,7 @@ export function BottomBar({ places }: { places: Places }) {
           onClick={() => showPane(row)}
         />
       ))}
-      <Tab
+      <BarTab
         icon={Ellipsis}
         label={t('chrome.more')}
         aria-haspopup="dialog"
@@ -74,15 +76,7 @@ export function BottomBar({ places }: { places: Places }) {
         aria-expanded={showsMore}
         onClick={() => setShowsMore(true)}
       />
-      <BottomSheet
-        open={showsMore}
-        onClose={() => setShowsMore(false)}
-        title={t('chrome.more')}
-        className="menu-sheet"
-        noPadding
-      >
-        <MoreRows places={places} onClose={() => setShowsMore(false)} />
-      </BottomSheet>
+      <MoreSheet places={places} open={showsMore} onClose={() => setShowsMore(false)} />
     </nav>
   )
 }
@@ -108,35 +102,13 @@ function selectReplayedClose({ replaySnapshot, replayIndex, replayPhase }: AppSt
   return replayPhase < 0 ? replaySnapshot?.candles[replayIndex]?.close : undefined
 }
 
-function Tab({ icon, label, ...rest }: ComponentProps<'button'> & { icon: Glyph; label: string }) {
+export function BarTab({ icon, label, ...rest }: ComponentProps<'button'> & { icon: Glyph; label: string }) {
   return (
     <button type="button" className="bottom-bar__tab" {...rest}>
       <Icon icon={icon} size="lg" aria-hidden />
       <span>{label}</span>
     </button>
   )
-}
-
-function MoreRows({ places, onClose }: { places: Places; onClose: () => void }) {
-  const { t } = useI18n()
-  const controls = useControlRows(places).filter(({ narrow = 'more' }) => narrow === 'more')
-  const railCommands = useShownRows(places.rail).filter((row) => 'run' in row)
-  return (
-    <>
-      <SheetMenu label={t('chrome.more')}>
-        {[...controls, ...railCommands].map((row) => (
-          <RowControl key={row.id} row={row} onCloseSheet={onClose} />
-        ))}
-      </SheetMenu>
-      <div className="more-status">
-        <StatusItems items={places.statusItems} />
-      </div>
-    </>
-  )
-}
-
-function useControlRows({ toolbar, titleActions }: Places): ControlRow[] {
-  return useShownRows([...toolbar, ...titleActions])
 }
 
 function useCoveringPane(rows: readonly RailRow[]): PaneRow | undefined {

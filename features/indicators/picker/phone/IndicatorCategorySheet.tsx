@@ -1,7 +1,7 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
-import { hapticFeedback } from '#app/platform/phone/hapticFeedback.ts'
+import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import {
   CATEGORY_LABEL_KEYS,
   GROUP_ORDER,
@@ -26,7 +26,7 @@ export function IndicatorCategorySheet({ category, countOf, onSelect, onClose }:
   const { t } = useI18n()
 
   function choose(chosen: PickerCategory): void {
-    hapticFeedback('tap')
+    triggerHaptic('tap')
     onSelect(chosen === category ? 'all' : chosen)
     onClose()
   }

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { hapticFeedback } from '#app/platform/phone/hapticFeedback.ts'
+import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import type { IndicatorItem } from '#features/indicators/picker/indicatorSections.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { useLongPress } from './useLongPress.ts'
@@ -46,7 +46,7 @@ export function IndicatorTabRow(props: IndicatorTabRowProps) {
   }
 
   const withHaptics = (action: () => void) => () => {
-    hapticFeedback('tap')
+    triggerHaptic('tap')
     action()
   }
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type PointerEvent } from 'react'
-import { hapticFeedback } from '#app/platform/phone/hapticFeedback.ts'
+import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
@@ -37,7 +37,7 @@ export function useLongPress(
       const point = (start.current = { x: clientX, y: clientY })
       timer.start(threshold, () => {
         setPressing(true)
-        if (haptic) hapticFeedback('select')
+        if (haptic) triggerHaptic('select')
         onLongPress(point, nativeEvent)
       })
     },

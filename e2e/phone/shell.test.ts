@@ -1,0 +1,49 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { PHONE } from '#e2e/harness/openPage.ts'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+
+const pathOf = (page: Page) => new URL(page.url()).pathname
+const expectPath = (page: Page, path: string) => expect.poll(() => pathOf(page)).toBe(path)
+
+test('the phone starts on the last tab, and every address leads to a page', async () => {
+  const page = await openWorkbench('/', PHONE)
+  await expectPath(page, '/chart')
+  await pressRow(page, 'watchlist')
+  await page.locator('.watchlist').waitFor()
+  await page.goto(new URL('/app/', page.url()).href)
+  await expectPath(page, '/watchlist')
+  // The chart is created behind the first page.
+  await waitForSeries(page)
+
+  for (const [path, shown] of Object.entries({
+    '/home': '/watchlist',
+    '/nowhere': '/watchlist',
+    '/alerts': '/alerts',
+    '/?symbol=AAPL&market=US&type=stock': '/chart',
+  })) {
+    await page.goto(new URL(path, page.url()).href)
+    await expectPath(page, shown)
+  }
+  await waitForSeries(page, { code: 'AAPL' })
+})
+
+test('back takes each step of a long way: sheet, menu, page, tab', async () => {
+  const page = await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' })
+  const sheets = page.locator('.m-sheet--open')
+  await pressRow(page, 'watchlist')
+  await pressRow(page, 'alerts')
+  await expectPath(page, '/alerts')
+  await pressRow(page, 'chart-type')
+  await expect.poll(() => sheets.count()).toBe(2)
+
+  await page.goBack()
+  await expect.poll(() => sheets.count()).toBe(1)
+  await page.goBack()
+  await expect.poll(() => sheets.count()).toBe(0)
+  for (const path of ['/alerts', '/chart', '/watchlist', '/chart']) {
+    await page.goBack()
+    await expectPath(page, path)
+  }
+})

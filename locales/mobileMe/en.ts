@@ -1,0 +1,7 @@
+export default {
+  notLoggedIn: 'Not signed in',
+  tapToLogin: 'Tap to sign in',
+  appearanceTheme: 'Appearance',
+  language: 'Language',
+  chartSettings: 'Chart settings',
+}

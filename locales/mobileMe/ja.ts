@@ -1,0 +1,7 @@
+export default {
+  notLoggedIn: '未ログイン',
+  tapToLogin: 'タップしてログイン',
+  appearanceTheme: '外観',
+  language: '言語',
+  chartSettings: 'チャート設定',
+}

@@ -1,0 +1,7 @@
+export default {
+  notLoggedIn: '未登入',
+  tapToLogin: '點按登入',
+  appearanceTheme: '外觀',
+  language: '語言',
+  chartSettings: '圖表設定',
+}

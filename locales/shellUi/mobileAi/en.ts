@@ -1,0 +1,3 @@
+export default {
+  moduleLoading: 'Loading the agent…',
+}

@@ -1,0 +1,3 @@
+export default {
+  moduleLoading: 'エージェントを読み込み中…',
+}

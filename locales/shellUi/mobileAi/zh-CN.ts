@@ -1,0 +1,3 @@
+export default {
+  moduleLoading: '正在加载 Agent…',
+}

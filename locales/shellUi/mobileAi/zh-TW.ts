@@ -1,0 +1,3 @@
+export default {
+  moduleLoading: '正在載入 Agent…',
+}

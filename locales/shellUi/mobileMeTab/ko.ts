@@ -1,0 +1,3 @@
+export default {
+  guestInitial: 'G',
+}

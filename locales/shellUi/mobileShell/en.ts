@@ -1,0 +1,3 @@
+export default {
+  tabbarAria: 'Main navigation',
+}

@@ -1,0 +1,3 @@
+export default {
+  tabbarAria: '기본 탐색',
+}

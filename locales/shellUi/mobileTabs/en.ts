@@ -1,0 +1,6 @@
+export default {
+  watchlist: 'Watchlist',
+  chart: 'Chart',
+  ai: 'AI',
+  me: 'Me',
+}

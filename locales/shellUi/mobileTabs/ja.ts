@@ -1,0 +1,6 @@
+export default {
+  watchlist: 'ウォッチ',
+  chart: 'チャート',
+  ai: 'AI',
+  me: 'マイページ',
+}

@@ -1,0 +1,62 @@
+import { Ellipsis } from 'lucide-react'
+import { use, useEffect, useEffectEvent, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
+import { PLACES } from '#workbench/places/places.ts'
+import type { CommandRow, DockRow, PaneRow, PhoneScreenProps } from '#workbench/places/rows.ts'
+import { useShownRows } from '#workbench/places/useShownRows.ts'
+import { Docks } from '#workbench/shell/Docks.tsx'
+import { MoreSheet } from '#workbench/shell/narrow/MoreSheet.tsx'
+import { NarrowHeader } from '#workbench/shell/narrow/NarrowFrame.tsx'
+import { openPage, pageOfPane, PanePagesContext } from './phoneRoutes.ts'
+
+/** The one chart of a phone, between two bars. */
+export function ChartTab({ openChart }: PhoneScreenProps) {
+  const { t } = useI18n()
+  const [showsMore, setShowsMore] = useState(false)
+  const pages = use(PanePagesContext).map(commandOfPane)
+  return (
+    <>
+      <NarrowHeader places={PLACES}>
+        <IconButton
+          icon={<Icon icon={Ellipsis} size="lg" />}
+          aria-label={t('chrome.more')}
+          aria-haspopup="dialog"
+          aria-expanded={showsMore}
+          data-guide-target="more-btn"
+          onClick={() => setShowsMore(true)}
+        />
+      </NarrowHeader>
+      <div className="workbench__body">
+        <div className="workbench__center">
+          <main className="workbench__charts">
+            <ChartGrid />
+          </main>
+          <Docks rows={PLACES.docks} side="bottom" />
+        </div>
+      </div>
+      <MoreSheet places={PLACES} open={showsMore} onClose={() => setShowsMore(false)} pages={pages} />
+      {useShownRows(PLACES.docks).map((row) => (
+        <DockOpening key={row.id} row={row} onOpen={openChart} />
+      ))}
+    </>
+  )
+}
+
+/** A dock lies under the chart. Whoever opens it from another page wants to see it. */
+function DockOpening({ row: { useIsOpen = useNever }, onOpen }: { row: DockRow; onOpen: () => void }) {
+  const isOpen = useIsOpen()
+  const showChart = useEffectEvent(onOpen)
+  useEffect(() => {
+    if (isOpen) showChart()
+  }, [isOpen])
+  return null
+}
+
+const useNever = () => false
+
+function commandOfPane(row: PaneRow): CommandRow {
+  return { moreGroup: 'markets', ...row, run: () => openPage(pageOfPane(row).path) }
+}

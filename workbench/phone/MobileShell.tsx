@@ -1,0 +1,162 @@
+import { Suspense, useEffect, useMemo, useState, type ReactNode } from 'react'
+import { usePathname } from 'wouter/use-browser-location'
+import { getAgentRequest, subscribeAgentRequest } from '#agent/asking/entry/agentRequests.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
+import { registerMobileShellNavigator } from '#app/platform/phone/mobileShellNavigator.ts'
+import { normalizeMobileTab } from '#app/platform/phone/mobileTabs.ts'
+import { PageBackContext, PageShownContext } from '#app/platform/phone/pageContexts.ts'
+import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
+import { PHONE_SCREENS } from '#workbench/places/phoneScreens.ts'
+import { PLACES } from '#workbench/places/places.ts'
+import type { PhoneScreenRow } from '#workbench/places/rows.ts'
+import { FrameContext, useShownRows } from '#workbench/places/useShownRows.ts'
+import { isPaneRow } from '#workbench/right-panel/rightPanelCommands.ts'
+import { Duties } from '#workbench/shell/Duties.tsx'
+import { GlobalModals } from '#workbench/shell/GlobalModals.tsx'
+import { useEdgeSwipe } from './edgeSwipe.ts'
+import { MOBILE_TABS, MobileTabBar } from './MobileTabBar.tsx'
+import { phoneActionsOf } from './phoneActions.ts'
+import {
+  CHART_PATH,
+  goBack,
+  openPage,
+  pageOfPane,
+  panePagesOf,
+  PanePagesContext,
+  redirectOf,
+  rememberTab,
+  tabOf,
+} from './phoneRoutes.ts'
+import { useMobileShellStore } from './useMobileShellStore.ts'
+import '#workbench/shell/MainLayout.css'
+import './MobileShell.css'
+
+/**
+ * The phone's surface: pages with addresses of their own, above a bar of tabs. It names no feature, and shows what the
+ * tables of `places/` hold.
+ */
+export function MobileShell() {
+  return (
+    <FrameContext value="phone">
+      <Shell />
+      <GlobalModals rows={PLACES.modals} />
+    </FrameContext>
+  )
+}
+
+function Shell() {
+  const screens = useShownRows(PHONE_SCREENS)
+  const rail = useShownRows(PLACES.rail)
+  const panePages = useMemo(() => panePagesOf(screens, rail.filter(isPaneRow)), [screens, rail])
+  const pages = useMemo(() => [...screens, ...panePages.map(pageOfPane)], [screens, panePages])
+  const actions = useMemo(() => phoneActionsOf(PLACES.actions, pages, rail), [pages, rail])
+
+  const path = usePathname()
+  const page = pages.find((row) => row.path === path)
+  useEffect(() => {
+    if (!page) openShellPath(redirectOf(path, location.search), { replace: true })
+  }, [page, path])
+  useEffect(() => useAppStore.getState().setActiveChartIndex(0), [])
+  useEffect(followAgentRequests, [])
+  useEffect(followNavigator, [])
+
+  return (
+    <div className="workbench phone-shell" data-narrow>
+      <PanePagesContext value={panePages}>
+        <Pages pages={pages} page={page} />
+      </PanePagesContext>
+      <Tabs page={page} />
+      <Duties actions={actions} duties={PLACES.duties} />
+    </div>
+  )
+}
+
+/** The page that shows, and those that live on behind it. */
+function Pages({ pages, page }: { pages: readonly PhoneScreenRow[]; page: PhoneScreenRow | undefined }) {
+  const [kept, setKept] = useState<readonly string[]>([])
+  const keep = (path: string) => setKept((paths) => (paths.includes(path) ? paths : [...paths, path]))
+  if (page?.staysMounted && !kept.includes(page.path)) keep(page.path)
+  return (
+    <div className="phone-pages">
+      {pages
+        .filter((row) => row === page || kept.includes(row.path))
+        .map((row) => (
+          <Page key={row.path} row={row} isShown={row === page}>
+            {/* Agent and lessons act on the chart from their own pages, so it is created behind the first one. */}
+            <Standing onStand={() => keep(CHART_PATH)} />
+          </Page>
+        ))}
+    </div>
+  )
+}
+
+function Page({ row, isShown, children }: { row: PhoneScreenRow; isShown: boolean; children: ReactNode }) {
+  const isTab = MOBILE_TABS.some(({ path }) => path === row.path)
+  return (
+    <PageShownContext value={isShown}>
+      <PageBackContext value={isTab ? null : goBack}>
+        <section className="phone-page" data-page={row.path} data-active={isShown} inert={!isShown}>
+          <PaneErrorBoundary pane={row.path}>
+            <Suspense fallback={<SkeletonRows />}>
+              <row.screen.Component onBack={goBack} openChart={() => openPage(CHART_PATH)} />
+              {children}
+            </Suspense>
+          </PaneErrorBoundary>
+        </section>
+      </PageBackContext>
+    </PageShownContext>
+  )
+}
+
+/** Its effect runs when the page around it has loaded. */
+function Standing({ onStand }: { onStand: () => void }) {
+  // oxlint-disable-next-line react/exhaustive-deps -- once for each page
+  useEffect(onStand, [])
+  return null
+}
+
+function Tabs({ page }: { page: PhoneScreenRow | undefined }) {
+  const screens = useShownRows(PHONE_SCREENS)
+  const tabs = MOBILE_TABS.filter(({ path }) => screens.some((row) => row.path === path))
+  const ownTab = page && tabOf(page)
+  const litTab = ownTab && normalizeMobileTab(ownTab)
+  const index = tabs.findIndex(({ key }) => key === ownTab)
+  useEffect(() => {
+    if (litTab) rememberTab(litTab)
+  }, [litTab])
+
+  function press(tab: (typeof tabs)[number] | undefined): void {
+    if (!tab || tab.key === ownTab) return
+    triggerHaptic('tap')
+    openPage(tab.path)
+  }
+  // The chart has horizontal gestures of its own.
+  useEdgeSwipe((step) => press(tabs[index + step]), index >= 0 && page?.path !== CHART_PATH)
+  return <MobileTabBar tabs={tabs} litTab={litTab} onPress={press} />
+}
+
+/** Shows the agent once for each request. One that stays waiting does not hold the user there. */
+function followAgentRequests() {
+  let handled: unknown = null
+  const follow = () => {
+    const request = getAgentRequest()
+    if (request && request !== handled) openPage('/ai')
+    handled = request
+  }
+  follow()
+  return subscribeAgentRequest(follow)
+}
+
+function followNavigator() {
+  const { setOpenSheet } = useMobileShellStore.getState()
+  return registerMobileShellNavigator(
+    ({ path, sheet }) => {
+      setOpenSheet(sheet)
+      openPage(path)
+    },
+    () => ({ path: location.pathname, sheet: useMobileShellStore.getState().openSheet }),
+  )
+}

@@ -1,0 +1,37 @@
+import { CHART_PATH, openPage } from './phoneRoutes.ts'
+import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import { isPaneRow } from '#workbench/right-panel/rightPanelCommands.ts'
+import type { ActionRow, PhoneScreenRow, RailRow } from '#workbench/places/rows.ts'
+
+/**
+ * What other screens ask of the phone's shell. An event that the workbench answers too has only this effect here, while
+ * all other actions stay as they are.
+ */
+export function phoneActionsOf(
+  actions: readonly ActionRow[],
+  pages: readonly PhoneScreenRow[],
+  rail: readonly RailRow[],
+): ActionRow[] {
+  const openPane = (tab: string) => {
+    const id = normalizeRightPanelTab(tab) ?? tab
+    const row = rail.find((candidate) => candidate.id === id)
+    if (row?.firstRunAction) recordFirstRunAction(row.firstRunAction)
+    const page = pages.find(({ pane }) => pane === id)
+    if (page) openPage(page.path)
+    else if (row && !isPaneRow(row)) row.run()
+  }
+  const phoneActions: ActionRow[] = [
+    { event: 'switch-right-panel-tab', run: (payload) => openPane((payload as { tab: string }).tab) },
+    { event: 'workspace:symbol-opened', run: () => openPage(CHART_PATH) },
+    { event: 'add-watchlist', run: () => openPane('watchlist') },
+    { event: 'view-market', run: () => openPane('market') },
+    { event: 'open-ai-panel', run: () => openPane('agent') },
+    { event: 'toggle-ai-panel', run: () => openPane('agent') },
+  ]
+  const replaced = actions.map((action) => ({
+    ...action,
+    ...phoneActions.find(({ event }) => event !== undefined && event === action.event),
+  }))
+  return [...replaced, ...phoneActions.filter(({ event }) => !actions.some((action) => action.event === event))]
+}

@@ -1,0 +1,63 @@
+// The phone's addresses: which page each shows, where those without a page lead, and the page that comes first.
+import { createContext } from 'react'
+import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
+import { mobileTabForPath, type MobileTab } from '#app/platform/phone/mobileTabs.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { readSymbolFromUrl } from '#packages/core/instruments/symbolInUrl.ts'
+import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import type { Screen } from '#workbench/places/lazyScreen.tsx'
+import type { PaneRow, PhoneScreenProps, PhoneScreenRow } from '#workbench/places/rows.ts'
+
+const LAST_TAB_KEY = 'mobile-last-tab'
+/** The page's own address, and the one under which it is installed. */
+const START_PATHS = ['/', '/app', '/app/']
+export const CHART_PATH = '/chart'
+const FALLBACK_PATH = '/watchlist'
+
+let hasPageBefore = false
+onStartFresh(() => (hasPageBefore = false))
+
+/** The panes of the right panel that open as pages, but have no button in the tab bar. */
+export const PanePagesContext = createContext<readonly PaneRow[]>([])
+
+/** The panes that have no page in the table. */
+export function panePagesOf(screens: readonly PhoneScreenRow[], panes: readonly PaneRow[]): PaneRow[] {
+  return panes.filter(({ id, isPassing }) => !isPassing && !screens.some(({ pane }) => pane === id))
+}
+
+export function pageOfPane({ id, pane }: PaneRow): PhoneScreenRow {
+  // A pane takes no props, and so ignores those of a page.
+  return { path: `/${id}`, screen: pane as Screen<PhoneScreenProps>, pane: id }
+}
+
+/** Where an address leads that has no page. */
+export function redirectOf(path: string, search = ''): string {
+  if (!START_PATHS.includes(path)) return FALLBACK_PATH
+  return readSymbolFromUrl({ search }) ? CHART_PATH : `/${readLastTab() ?? 'chart'}`
+}
+
+export function tabOf({ path, tab }: PhoneScreenRow): MobileTab | undefined {
+  return tab ?? mobileTabForPath(path)
+}
+
+export function rememberTab(tab: MobileTab): void {
+  if (readLastTab() !== tab) writeStoredJson(LAST_TAB_KEY, tab)
+}
+
+/** A page that is on the screen already gets no second entry in the history. */
+export function openPage(path: string): void {
+  if (location.pathname === path) return
+  hasPageBefore = true
+  openShellPath(path)
+}
+
+/** Returns to the page before. A page that was opened by its address has none, and leads to the chart. */
+export function goBack(): void {
+  if (hasPageBefore) history.back()
+  else openShellPath(CHART_PATH, { replace: true })
+}
+
+function readLastTab(): MobileTab | undefined {
+  const stored = String(readStoredJson(LAST_TAB_KEY))
+  return mobileTabForPath(`/${stored}`) === stored ? (stored as MobileTab) : undefined
+}
