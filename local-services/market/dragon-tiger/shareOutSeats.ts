@@ -1,6 +1,7 @@
 import { connectTradesOf, isInConnect } from '#local-services/market/days/connectTrades.ts'
 import type { ShareDay } from '#local-services/market/days/MarketDays.ts'
 import { hashText, mix, uniform } from '#local-services/market/random.ts'
+import { ANONYMOUS_SEATS } from '#packages/core/markets/dragonSeats.ts'
 import { OTHER_BRANCHES, pick, TRADERS_BRANCHES, type Branch } from './seats.ts'
 
 const SEATS_OF_SIDE = 5
@@ -10,7 +11,9 @@ const NEXT = { least: 0.55, most: 0.9 }
 /** What a buyer also sells, and a seller also buys, at most. */
 const OTHER_SIDE = 0.12
 /** Who takes a seat. Branches without a known trader take the rest. */
-const CHANCES = { institution: 0.24, trader: 0.36 }
+const CHANCES = { fund: 0.06, institution: 0.18, trader: 0.36 }
+/** Few trade back and forth within the day. They give at least half of it back. */
+const ROUND_TRIP = { chance: 0.03, least: 0.5 }
 
 /** A desk that traded a listed share, with what it bought and sold in whole yuan. */
 export interface Seat {
@@ -45,7 +48,7 @@ export function shareOutSeats(traded: readonly ShareDay[], seed: number): { buye
   if (isInConnect(share)) {
     const trades = traded.map(connectTradesOf)
     const [buy, sell] = [trades.reduce((sum, one) => sum + one.buy, 0), trades.reduce((sum, one) => sum + one.sell, 0)]
-    const name = share.market === 'SH' ? '沪股通专用' : '深股通专用'
+    const name = share.market === 'SH' ? ANONYMOUS_SEATS.shanghaiConnect : ANONYMOUS_SEATS.shenzhenConnect
     const channel: Seat = { kind: 'connect', name, branch: undefined, buy, sell }
     const [side, amount] = buy >= sell ? ([buyers, 'buy'] as const) : ([sellers, 'sell'] as const)
     if (channel[amount] > side.at(-1)![amount]) side[SEATS_OF_SIDE - 1] = channel
@@ -58,15 +61,22 @@ function amountsOf(money: number, key: number): { main: number; other: number }[
   return Array.from({ length: SEATS_OF_SIDE }, (_, i) => {
     const main = Math.round(money * share)
     share *= NEXT.least + (NEXT.most - NEXT.least) * uniform(key, i + 1)
-    return { main, other: Math.round(main * OTHER_SIDE * uniform(key, 10 + i) ** 2) }
+    const part = uniform(key, 10 + i)
+    const isRoundTrip = uniform(key, 20 + i) < ROUND_TRIP.chance
+    const given = isRoundTrip ? ROUND_TRIP.least + (1 - ROUND_TRIP.least) * part : OTHER_SIDE * part ** 2
+    return { main, other: Math.round(main * given) }
   })
 }
 
 /** Several institutions may be there, but no branch takes two seats. */
 function occupant(key: number, taken: Set<Branch>): Pick<Seat, 'kind' | 'name' | 'branch'> {
   const luck = uniform(key, 0)
-  if (luck < CHANCES.institution) return { kind: 'institution', name: '机构专用', branch: undefined }
-  const branches = luck < CHANCES.institution + CHANCES.trader ? TRADERS_BRANCHES : OTHER_BRANCHES
+  const { fund, institution, trader } = CHANCES
+  if (luck < fund + institution) {
+    const name = luck < fund ? ANONYMOUS_SEATS.fund : ANONYMOUS_SEATS.institution
+    return { kind: 'institution', name, branch: undefined }
+  }
+  const branches = luck < fund + institution + trader ? TRADERS_BRANCHES : OTHER_BRANCHES
   let attempt = 1
   while (taken.has(pick(branches, key, attempt))) attempt++
   const branch = pick(branches, key, attempt)

@@ -5,6 +5,7 @@ import { isPublished, MAINLAND, PUBLISHED_AT } from '#local-services/market/days
 import { BRANCHES, pick } from '#local-services/market/dragon-tiger/seats.ts'
 import { hashText, mix, uniform, wave } from '#local-services/market/random.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
+import { ANONYMOUS_SEATS } from '#packages/core/markets/dragonSeats.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
@@ -61,7 +62,7 @@ export function blockTradeRow(at: InstrumentDay): ReferenceRow | undefined {
     price,
     vol: traded,
     amount: Math.round(traded * price),
-    buyer: uniform(key, 3) < 0.4 ? '机构专用' : pick(BRANCHES, key, 4).name,
+    buyer: uniform(key, 3) < 0.4 ? ANONYMOUS_SEATS.institution : pick(BRANCHES, key, 4).name,
     seller: pick(BRANCHES, key, 5).name,
   }
 }

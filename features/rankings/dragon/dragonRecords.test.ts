@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest'
+import type { DragonBoardEntry, DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
+import {
+  buildDailyViewModel,
+  compareDailyEntries,
+  dailyRowTag,
+  matchesDailyFilter,
+  type DailyFilter,
+} from './dailyEntries.ts'
+import { computeDragonSignals, summarizeDragonSeats } from './dragonSignals.ts'
+import { classifyDragonReason } from './listingReasons.ts'
+import { NO_LIMIT_POOL, type LimitPoolState } from './useLimitPool.ts'
+
+const DAY = '2026-03-03'
+const say = (key: string, params = {}) => [key.split('.').at(-1), ...Object.values(params)].join(' ')
+
+function seat(exalter: string, buy: number, sell: number): DragonSeatRow {
+  const subject = { entityType: 'branch', entityId: exalter, displayName: exalter, rawName: exalter } as const
+  return { exalter, subject, buy, sell, netBuy: buy - sell }
+}
+
+function listing(symbol: string, metrics: DragonBoardEntry['metrics'], seats: DragonSeatRow[] = []): DragonBoardEntry {
+  return {
+    entryId: symbol,
+    position: 1,
+    asOf: DAY,
+    subject: { subjectId: symbol, symbol, displayName: symbol },
+    metrics,
+    reason: { displayName: '日换手率达到20%的前5只证券' },
+    seatCounts: { buy: 1, sell: 1, reasons: 1 },
+    buySeats: seats,
+    sellSeats: [],
+  }
+}
+
+function viewsOf(entries: DragonBoardEntry[], pool: LimitPoolState = NO_LIMIT_POOL) {
+  const state = {
+    loading: false,
+    error: null,
+    quality: 'complete',
+    expandedEntryId: null,
+    expandedDetail: null,
+  } as const
+  return buildDailyViewModel({ ...state, effectiveAsOf: DAY, entries }, pool, say).entries
+}
+
+function poolOf(tradeDate: string, tsCode: string, limit: string, limitTimes: number, upStat = ''): LimitPoolState {
+  const rest = { name: '', close: 0, pctChg: null, fdAmount: null, firstTime: '', lastTime: '', openTimes: 0 }
+  const row = { ...rest, tradeDate, tsCode, limit, limitTimes, limitTimesKnown: true, upStat }
+  return { status: 'ready', tradeDate, rows: [row], error: null }
+}
+
+test('the seats of a listing tell who stands behind it', () => {
+  const seats = [seat('公募基金专用', 40, 0), seat('机构专用', 5, 15), seat('岚桥证券股份有限公司总部', 20, 18)]
+  const [entry, bare] = viewsOf([
+    listing('A', { amount: 100, limitTimes: 3 }, seats),
+    listing('B', { amount: 100, institutionNetBuy: -7 }),
+  ])
+  expect(computeDragonSignals(entry!)).toMatchObject({
+    instNet: 30,
+    instCount: 2,
+    coreInstCount: 1,
+    quantCount: 1,
+    top1Ratio: 0.4,
+    consecutive: 3,
+    offset: { seats: [seats[2]], offsetAmount: 18 },
+  })
+  expect(computeDragonSignals(bare!)).toMatchObject({ instNet: -7, instSeatNet: null, top1Buy: 0, top1Ratio: null })
+})
+
+test('buyers and sellers are measured against their own side', () => {
+  const nets = [5, 3, 2, 1, -4, -1, 0].map((netBuy) => ({ netBuy }))
+  expect(summarizeDragonSeats(nets)).toMatchObject({ buyTop3Ratio: 10 / 11, sellTop1: 4, balance: 5 / 11 })
+  expect(summarizeDragonSeats([])).toMatchObject({ buyTop1Ratio: null, balance: null })
+})
+
+test.each([
+  ['net', ['sold', 'bought', 'none']],
+  ['inst', ['bought', 'sold', 'none']],
+] as const)('the order by %s', (key, order) => {
+  const entries = viewsOf([
+    listing('none', {}),
+    listing('bought', { netBuy: 5, institutionNetBuy: 3 }),
+    listing('sold', { netBuy: -9, institutionNetBuy: -2 }),
+  ])
+  expect(entries.toSorted((a, b) => compareDailyEntries(a, b, key)).map(({ entryId }) => entryId)).toEqual(order)
+})
+
+test.each<{ filter: DailyFilter; pool: LimitPoolState; passes: boolean }>([
+  { filter: 'limit-up', pool: poolOf(DAY, 'a', 'U', 2), passes: true },
+  { filter: 'limit-up', pool: poolOf('2026-03-02', 'A', 'U', 2), passes: false },
+  { filter: 'limit-down', pool: poolOf(DAY, 'A', 'U', 1), passes: false },
+  { filter: 'watchlist', pool: NO_LIMIT_POOL, passes: true },
+  { filter: 'inst-buy', pool: NO_LIMIT_POOL, passes: false },
+])('$filter with the pool of $pool.tradeDate', ({ filter, pool, passes }) => {
+  const [entry] = viewsOf([listing('A', {})], pool)
+  expect(matchesDailyFilter(entry!, computeDragonSignals(entry!), filter, new Set(['A']))).toBe(passes)
+})
+
+test('a row is marked by its price limit, or else by the reason of its listing', () => {
+  const tagWith = (pool: LimitPoolState) => dailyRowTag(viewsOf([listing('A', {})], pool)[0]!, say)
+  const reason = '日换手率达到20%的前5只证券'
+  expect(tagWith(NO_LIMIT_POOL)).toEqual({ kind: 'turnover', label: 'reasonTurnover', tooltip: reason })
+  expect(tagWith(poolOf(DAY, 'A', 'U', 3, '4/3'))).toEqual({
+    kind: 'limit-up-consec',
+    label: 'consecutiveBoards 3',
+    tooltip: `consecutiveLimitUp 3\nupStatTooltip 4 3\n${reason}`,
+  })
+  expect(tagWith(poolOf(DAY, 'A', 'D', 1))).toMatchObject({ tooltip: `reasonLimitDown\n${reason}` })
+})
+
+test.each([
+  ['', 'other'],
+  ['无价格涨跌幅限制的证券', 'no-limit'],
+  ['有价格涨跌幅限制的日收盘价格涨幅偏离值达到7%的前五只证券', 'rise'],
+  ['有价格涨跌幅限制的日换手率达到20%的前五只证券', 'turnover'],
+  ['非ST、*ST和S证券连续三个交易日内收盘价格涨幅偏离值累计达到20%的证券', 'trend'],
+  ['ST、*ST和S证券连续三个交易日内收盘价格跌幅偏离值累计达到12%的证券', 'st'],
+  ['连续三个交易日内，跌幅偏离值累计达到20%的证券', 'trend-down'],
+  ['日跌幅偏离值达到7%的前5只证券', 'drop'],
+  ['日振幅值达到15%的前5只证券', 'amplitude'],
+])('the reason "%s" is of the class %s', (reason, reasonClass) => {
+  expect(classifyDragonReason(reason)).toBe(reasonClass)
+})

@@ -1,0 +1,7 @@
+export default {
+  quality: {
+    partial: 'Some of the data is missing',
+    warming: 'More data is on its way',
+    stale: 'Older data is shown',
+  },
+}

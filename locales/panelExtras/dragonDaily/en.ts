@@ -1,0 +1,16 @@
+export default {
+  reasonNoLimit: 'No limit',
+  reasonSt: 'ST',
+  reasonTurnover: 'Turnover',
+  reasonAmplitude: 'Range',
+  reasonDrop: 'Drop',
+  reasonRise: 'Rise',
+  reasonTrend: '3-day rise',
+  reasonTrendDown: '3-day drop',
+  reasonLimitUpFirst: 'First limit-up',
+  consecutiveBoards: '{count} limit-ups',
+  reasonLimitDown: 'Limit-down',
+  limitBroken: 'Limit-up opened',
+  consecutiveLimitUp: 'At the upper limit for {count} days in a row',
+  upStatTooltip: '{count} limit-ups in {days} days',
+}

@@ -1,0 +1,16 @@
+export default {
+  reasonNoLimit: '値幅制限なし',
+  reasonSt: 'ST',
+  reasonTurnover: '回転率',
+  reasonAmplitude: '値幅',
+  reasonDrop: '下落',
+  reasonRise: '上昇',
+  reasonTrend: '3日上昇',
+  reasonTrendDown: '3日下落',
+  reasonLimitUpFirst: '初回ストップ高',
+  consecutiveBoards: '{count}連続ストップ高',
+  reasonLimitDown: 'ストップ安',
+  limitBroken: 'ストップ高剥がれ',
+  consecutiveLimitUp: '{count}日連続でストップ高',
+  upStatTooltip: '{days}日間でストップ高{count}回',
+}

@@ -1,0 +1,16 @@
+export default {
+  reasonNoLimit: '가격제한 없음',
+  reasonSt: 'ST',
+  reasonTurnover: '회전율',
+  reasonAmplitude: '변동폭',
+  reasonDrop: '하락',
+  reasonRise: '상승',
+  reasonTrend: '3일 상승',
+  reasonTrendDown: '3일 하락',
+  reasonLimitUpFirst: '첫 상한가',
+  consecutiveBoards: '{count}연속 상한가',
+  reasonLimitDown: '하한가',
+  limitBroken: '상한가 풀림',
+  consecutiveLimitUp: '{count}일 연속 상한가',
+  upStatTooltip: '{days}일 동안 상한가 {count}회',
+}

@@ -1,0 +1,16 @@
+export default {
+  reasonNoLimit: '无涨跌幅限制',
+  reasonSt: 'ST',
+  reasonTurnover: '换手',
+  reasonAmplitude: '振幅',
+  reasonDrop: '下跌',
+  reasonRise: '上涨',
+  reasonTrend: '连涨',
+  reasonTrendDown: '连跌',
+  reasonLimitUpFirst: '首板',
+  consecutiveBoards: '{count}连板',
+  reasonLimitDown: '跌停',
+  limitBroken: '炸板',
+  consecutiveLimitUp: '连续 {count} 天涨停',
+  upStatTooltip: '{days} 天 {count} 板',
+}

@@ -1,0 +1,16 @@
+export default {
+  reasonNoLimit: '無漲跌幅限制',
+  reasonSt: 'ST',
+  reasonTurnover: '週轉',
+  reasonAmplitude: '振幅',
+  reasonDrop: '下跌',
+  reasonRise: '上漲',
+  reasonTrend: '連漲',
+  reasonTrendDown: '連跌',
+  reasonLimitUpFirst: '首次漲停',
+  consecutiveBoards: '{count}連板',
+  reasonLimitDown: '跌停',
+  limitBroken: '炸板',
+  consecutiveLimitUp: '連續 {count} 天漲停',
+  upStatTooltip: '{days} 天 {count} 板',
+}
