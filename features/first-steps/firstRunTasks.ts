@@ -53,6 +53,7 @@ export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: 
     },
   },
   'view-market': { open: () => eventBus.emit('view-market') },
+  'open-orderflow-panel': { open: () => eventBus.emit('open-orderflow-panel') },
   'open-ai-panel': { open: () => eventBus.emit('open-ai-panel') },
   'draw-trendline': {},
   'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },

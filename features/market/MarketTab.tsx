@@ -1,8 +1,10 @@
 import { ChevronDown, ChevronRight, ChevronsDownUp, ChevronsUpDown, Lock, Search } from 'lucide-react'
-import { memo, useEffect, useRef, useState } from 'react'
+import { memo, Suspense, useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
@@ -11,15 +13,20 @@ import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKe
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { MarketHero } from './MarketHero.tsx'
 import { MARKET_PANELS, type PanelKey } from './marketPanels.tsx'
 import { MarketQuoteContext, type MarketQuote } from './MarketQuoteContext.ts'
-import { shownSceneOf, useMarketScenes } from './marketScenes.ts'
+import { ORDER_FLOW, shownSceneOf, useMarketScenes } from './marketScenes.ts'
 import { FundamentalLoading } from './panelParts.tsx'
 import './MarketTab.css'
 
 /** Longer than a held key takes from one instrument to the next. */
 const REST_MS = 250
+
+const OrderFlowTab = lazyWithRetry(() => import('#features/order-flow/OrderFlowTab.tsx'), 'OrderFlowTab', {
+  displayKey: 'panelExtras.orderFlow.title',
+})
 
 interface MarketTabProps extends MarketQuote {
   /** A hidden tab loads nothing. */
@@ -64,6 +71,10 @@ const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visi
   const symbolKey = canonicalSymbolKey(stock)
   const isResting = useIsResting(symbolKey)
   const isAnyOpen = shown.panels.some((key) => !collapsedPanels.includes(key))
+  const showsFlow = visible && shown === ORDER_FLOW
+  useEffect(() => {
+    if (showsFlow) recordFirstRunAction('open-orderflow')
+  }, [showsFlow])
   const allLabel = t(`sweepUi.marketTab.${isAnyOpen ? 'collapseAll' : 'expandAll'}`)
   return (
     <>
@@ -83,22 +94,29 @@ const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visi
             icon={<Icon icon={isAnyOpen ? ChevronsDownUp : ChevronsUpDown} size="sm" />}
             aria-label={allLabel}
             title={allLabel}
+            disabled={shown.panels.length === 0}
             onClick={() => setAllCollapsed(shown.panels, isAnyOpen)}
           />
         </div>
       )}
-      <div className="market-tab__panels" key={`${shown.key} ${symbolKey}`}>
-        {visible &&
-          shown.panels.map((key) => (
-            <Section
-              key={key}
-              panel={key}
-              isWaiting={!isResting && key !== 'market'}
-              isCollapsed={collapsedPanels.includes(key)}
-              onToggle={() => toggleCollapse(key)}
-            />
-          ))}
-      </div>
+      {shown === ORDER_FLOW ? (
+        <Suspense fallback={<Skeleton lines={6} className="market-tab__loading" label={t('common.loading')} />}>
+          <OrderFlowTab currentSymbol={stock} visible={visible && isResting} />
+        </Suspense>
+      ) : (
+        <div className="market-tab__panels" key={`${shown.key} ${symbolKey}`}>
+          {visible &&
+            shown.panels.map((key) => (
+              <Section
+                key={key}
+                panel={key}
+                isWaiting={!isResting && key !== 'market'}
+                isCollapsed={collapsedPanels.includes(key)}
+                onToggle={() => toggleCollapse(key)}
+              />
+            ))}
+        </div>
+      )}
     </>
   )
 })

@@ -22,6 +22,9 @@ const scene = (key: string, ...panels: PanelKey[]): SceneGroup => ({
   panels,
 })
 
+/** It has no panels but a screen of its own. */
+export const ORDER_FLOW = scene('orderflow')
+
 const OVERVIEW = scene('overview', 'market')
 const FINANCIALS = scene('financials', 'infowayFinancials')
 const WHOLE_MARKET = scene('wholeMarket', 'infowayMarketIntelligence')
@@ -78,8 +81,10 @@ export function shownSceneOf(
   activeScene: string,
 ): { scenes: readonly SceneGroup[]; shown: SceneGroup } {
   const isKnown = hasInfowayBinding(stock)
-  const scenes = sceneGroupsForMarket(stock.market, stock.type)
+  const scenes: SceneGroup[] = sceneGroupsForMarket(stock.market, stock.type)
     .map((group) => ({ ...group, panels: group.panels.filter((key) => isKnown || !key.startsWith('infoway')) }))
     .filter(({ panels }) => panels.length > 0)
+  // Nobody trades an index itself.
+  if (lowerText(stock.type) !== 'index') scenes.push(ORDER_FLOW)
   return { scenes, shown: scenes.find(({ key }) => key === activeScene) ?? scenes[0]! }
 }

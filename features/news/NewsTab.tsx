@@ -13,6 +13,7 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
@@ -176,7 +177,7 @@ function News({ visible }: { visible: boolean }) {
 
 function Days({ items, onTopicClick }: { items: readonly NewsItem[]; onTopicClick: (topic: NewsTopic) => void }) {
   const { t } = useI18n()
-  const now = useNow(MINUTE_MS / 2)
+  const now = useNowTicker(MINUTE_MS / 2)
   const { busyKey, run } = useLatestAsk()
   const ask = useCallback((item: NewsItem) => run(item.id, (isCurrent) => askAboutNews(item, isCurrent)), [run])
   const days: { label: string; items: NewsItem[] }[] = []
@@ -225,15 +226,6 @@ async function openTopicStock(topic: NewsTopic): Promise<void> {
 
 function newsCodeOf(stock: StockInfo): string {
   return stock.displaySymbol ?? toQualifiedCode(stock)
-}
-
-function useNow(intervalMs: number): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), intervalMs)
-    return () => clearInterval(timer)
-  }, [intervalMs])
-  return now
 }
 
 /** The value as it was when it last stood still for a while. */

@@ -63,7 +63,10 @@ export class RealtimeDataManager {
   private unbindPage: Release | undefined
   private isSyncQueued = false
 
-  constructor(host = new RealtimePollingHost(), resolver: InstrumentResolver = resolveInstrumentId) {
+  constructor(
+    private readonly host = new RealtimePollingHost(),
+    resolver: InstrumentResolver = resolveInstrumentId,
+  ) {
     this.subscriptions = new Subscriptions({
       resolveInstrumentId: resolver,
       onChange: () => this.queueSync(),
@@ -122,6 +125,11 @@ export class RealtimeDataManager {
 
   unsubscribeChannel(stock: StockInfo, channel: ScopedChannel): void {
     this.subscriptions.countChannel(stock, channel, -1)
+  }
+
+  /** Lets the service tell the present state of everything that is subscribed again. */
+  forceResync(reason: string): void {
+    this.host.forceResync(reason)
   }
 
   subscribeTopics(topics: readonly string[]): void {

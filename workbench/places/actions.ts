@@ -24,6 +24,7 @@ declare module '#services/events/pageEvents.ts' {
     'open-stock-picker': undefined
     'add-watchlist': undefined
     'view-market': undefined
+    'open-orderflow-panel': undefined
     'toggle-ai-panel': undefined
   }
 }
@@ -43,6 +44,11 @@ export const ACTIONS: readonly ActionRow[] = [
     event: 'view-market',
     shortcutId: 'OPEN_FUNDAMENTALS_F10',
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'market' }),
+  },
+  {
+    event: 'open-orderflow-panel',
+    shortcutId: 'OPEN_ORDERFLOW_F9',
+    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'orderflow' }),
   },
   { shortcutId: 'WATCHLIST_ADD_CURRENT', run: watchCurrentInstrument },
   { shortcutId: 'WATCHLIST_PREV', run: () => openNeighborLater('ArrowUp') },

@@ -43,7 +43,7 @@ const clickAlerts = () => page.getByRole('button', { name: /^More/ }).click()
 beforeEach(async () => {
   alerts.isBroken = false
   await speak('en')
-  workspace().setRightPanelActiveTab('dragon')
+  workspace().setRightPanelActiveTab('education')
   await render(
     <div style={{ display: 'flex', height: 300 }}>
       <RightPanel rows={ROWS} />
@@ -53,7 +53,7 @@ beforeEach(async () => {
 })
 
 test('a stored tab without a row shows the first pane, and stays stored', () => {
-  expect([shownPane(), workspace().rightPanelActiveTab]).toEqual(['Watchlist pane', 'dragon'])
+  expect([shownPane(), workspace().rightPanelActiveTab]).toEqual(['Watchlist pane', 'education'])
 })
 
 test('a second click collapses the pane, which a request never does', async () => {
@@ -78,7 +78,7 @@ test('a pane that only passes leaves the stored tab alone, and also a collapsed 
   workspace().setRightPanelCollapsed(true)
   eventBus.emit('switch-right-panel-tab', { tab: 'training' })
   await expect.poll(shownPane).toBe('Training pane')
-  expect(workspace()).toMatchObject({ rightPanelActiveTab: 'dragon', rightPanelCollapsed: true })
+  expect(workspace()).toMatchObject({ rightPanelActiveTab: 'education', rightPanelCollapsed: true })
   workspace().setPassingPane(null)
   await expect.poll(shownPane).toBeUndefined()
 })

@@ -4,7 +4,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
+import { normalizeRightPanelTab, showAliasSection } from '#state/workspace/ui/uiSlice.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
 
@@ -75,8 +75,9 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
   return releaseAll(
     eventBus.on('switch-right-panel-tab', ({ tab, toggles }) => {
       const row = rows.find(({ id }) => id === (normalizeRightPanelTab(tab) ?? tab))
-      if (row && toggles && isOpen(row, isNarrow)) closePane()
-      else if (row) open(row)
+      if (row && toggles && isOpen(row, isNarrow)) return closePane()
+      showAliasSection(tab)
+      if (row) open(row)
     }),
     eventBus.on('workspace:symbol-opened', showChart),
   )

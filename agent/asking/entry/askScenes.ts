@@ -76,6 +76,44 @@ export const ASK_SCENES: Record<string, AskScene> = {
     ],
     opensMenu: true,
   },
+  orderflow: {
+    labelKey: 'askAi.scene.flow',
+    subjectKey: ({ snapshot }) => (snapshot ? 'askAi.subject.orderflowNow' : 'askAi.subject.orderflow'),
+    presets: [
+      { intent: 'sides', ask: 'askAi.question.whoLeads' },
+      { intent: 'today', ask: 'askAi.question.today' },
+    ],
+    opensMenu: true,
+  },
+  'dragon.stock': {
+    labelKey: 'askAi.scene.stock',
+    subjectKey: 'askAi.subject.dragonStock',
+    presets: [
+      { intent: 'seats', ask: 'askAi.question.whoBought' },
+      { intent: 'levels', ask: 'askAi.question.levels' },
+    ],
+    opensMenu: true,
+  },
+  'dragon.seat': {
+    labelKey: 'askAi.scene.seat',
+    subjectKey: 'askAi.subject.dragonSeat',
+    presets: [{ intent: 'habits', ask: 'askAi.question.seatHabits' }],
+    opensMenu: true,
+  },
+  'auction.row': listScene('askAi.subject.auctionRow'),
+  'rankings.row': listScene('askAi.subject.rankingRow'),
+  dailyBrief: {
+    labelKey: 'askAi.scene.brief',
+    subjectKey: 'askAi.subject.dailyBrief',
+    presets: [{ intent: 'today', ask: 'askAi.question.standsOut' }],
+    opensMenu: true,
+  },
+  'patterns.card': {
+    labelKey: 'askAi.scene.pattern',
+    subjectKey: 'askAi.subject.pattern',
+    presets: [{ intent: 'meaning', ask: 'askAi.question.patternMeaning' }],
+    opensMenu: true,
+  },
   'research.financials': researchScene('askAi.subject.financials'),
   'research.valuation': researchScene('askAi.subject.valuation'),
   'research.ratings': researchScene('askAi.subject.ratings'),
@@ -88,6 +126,19 @@ function reviewScene(subject: string, subjectKey: AskScene['subjectKey']): AskSc
     labelKey: `askAi.scene.${subject}`,
     subjectKey,
     presets: [{ intent: 'today', ask: 'askAi.question.standsOut' }],
+    opensMenu: true,
+  }
+}
+
+/** A row of a list that ranks instruments. */
+function listScene(subjectKey: string): AskScene {
+  return {
+    labelKey: 'askAi.scene.stock',
+    subjectKey,
+    presets: [
+      { intent: 'today', ask: 'askAi.question.today' },
+      { intent: 'levels', ask: 'askAi.question.levels' },
+    ],
     opensMenu: true,
   }
 }

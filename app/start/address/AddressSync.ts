@@ -91,8 +91,8 @@ class AddressSync extends Owner {
 
   private readAddress(): void {
     const { rightPanelActiveTab, setRightPanelActiveTab } = useAppStore.getState()
-    const tab = normalizeRightPanelTab(new URLSearchParams(location.search).get(TAB_KEY))
-    if (tab) setRightPanelActiveTab(tab)
+    const tab = new URLSearchParams(location.search).get(TAB_KEY)
+    if (tab && normalizeRightPanelTab(tab)) setRightPanelActiveTab(tab)
     else writeTab(rightPanelActiveTab)
 
     if (this.opening) abortSymbolOpen()

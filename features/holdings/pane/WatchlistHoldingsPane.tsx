@@ -7,6 +7,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import {
   formatHoldingNumber,
   formatSignedAmount,
@@ -17,7 +18,6 @@ import '#features/holdings/holdingNumbers.css'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { LedgerStatus } from '#features/holdings/LedgerStatus.tsx'
 import { useHoldingDialogs, type HoldingActionHandler } from '#features/holdings/useHoldingDialogs.tsx'
-import { useQuoteClock } from '#features/watchlist/quotes/useWatchlistQuotes.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
@@ -56,7 +56,7 @@ function HoldingsPane() {
   const held = useMemo(() => heldInstrumentsOf(holdings), [holdings])
   const sold = useMemo(() => holdings.filter(({ deletedAt, status }) => !deletedAt && status === 'closed'), [holdings])
   const closes = useRawCloses(held)
-  const nowMs = useQuoteClock(MINUTE_MS)
+  const nowMs = useNowTicker(MINUTE_MS)
   useMobileWatchlistQuotes(held.map(({ stock }) => stock))
   useEffect(() => void useReviewWorkspaceStore.getState().hydrateFromCloud(), [])
 

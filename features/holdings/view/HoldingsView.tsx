@@ -6,6 +6,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import {
   formatHoldingNumber,
   formatSignedAmount,
@@ -20,7 +21,6 @@ import { useHeldRow, useHeldRows } from '#features/holdings/pane/useHeldRows.ts'
 import { useRawCloses, type RawCloses } from '#features/holdings/pane/useRawCloses.ts'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { useHoldingDialogs, type HoldingActionHandler } from '#features/holdings/useHoldingDialogs.tsx'
-import { useQuoteClock } from '#features/watchlist/quotes/useWatchlistQuotes.ts'
 import { askAboutHoldings, HOLDINGS_SCENE } from '#features/review/asking/askAboutHoldings.ts'
 import { instrumentDisplayName, useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
@@ -93,7 +93,7 @@ export function HoldingsView({ variant = 'embedded', ask = false, footer, onAske
   )
   useMobileWatchlistQuotes(held.map(({ stock }) => stock))
   const closes = useRawCloses(held)
-  const nowMs = useQuoteClock(MINUTE_MS)
+  const nowMs = useNowTicker(MINUTE_MS)
   const closed = useMemo(
     () =>
       buildClosedPositions(

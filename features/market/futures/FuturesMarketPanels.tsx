@@ -12,14 +12,17 @@ import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 
 const MAX_MEMBERS = 20
 
-const isFuture = ({ type }: StockInfo) => type === 'futures'
+export const isFuture = ({ type }: StockInfo) => type === 'futures'
+
+/** The exchange ranks its members once a day. */
+export const fetchHolding = (stock: StockInfo) => fetchFuturesHoldingRanksWithFallback(toQualifiedCode(stock))
 
 /** The newest day's rows. The readers put that day first. */
-function latestDay<Row extends { tradeDate: string }>(rows: readonly Row[]): readonly Row[] {
+export function latestDay<Row extends { tradeDate: string }>(rows: readonly Row[]): readonly Row[] {
   return rows.filter(({ tradeDate }) => tradeDate === rows[0]!.tradeDate)
 }
 
-function changeColumn<Field extends string>(field: Field): DatasetColumn<Record<Field, number>> {
+export function changeColumn<Field extends string>(field: Field): DatasetColumn<Record<Field, number>> {
   return {
     labelKey: 'panelExtras.futures.colChange',
     cell: ({ [field]: change }) => (change ? signedQuantity(change) : MISSING_NUMBER),
@@ -30,7 +33,7 @@ function changeColumn<Field extends string>(field: Field): DatasetColumn<Record<
 /** The members of the exchange with the largest positions in the product. */
 export const FutHoldingPanel = datasetPanel({
   dataset: 'fut_holding',
-  fetcher: (stock: StockInfo) => fetchFuturesHoldingRanksWithFallback(toQualifiedCode(stock)),
+  fetcher: fetchHolding,
   applies: isFuture,
   emptyKey: 'panelExtras.futures.emptyHolding',
   arrange: (rows) => latestDay(rows).slice(0, MAX_MEMBERS),

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -18,30 +18,27 @@ export const NO_LIMIT_POOL: LimitPoolState = { status: 'idle', tradeDate: '', ro
 
 /** Loads again whenever an argument changes, so a refresh of the list also refreshes its pool. */
 export function useLimitPool(tradeDate: string | null, enabled: boolean, refreshedAt: number): LimitPoolState {
-  const [pool, setPool] = useState(NO_LIMIT_POOL)
+  const [loaded, setLoaded] = useState<LimitPoolState & { refreshedAt: number }>()
+  const wanted = enabled ? tradeDate : null
   useEffect(() => {
-    if (!tradeDate || !enabled) {
-      setPool(NO_LIMIT_POOL)
-      return undefined
-    }
+    if (!wanted) return undefined
     let isCurrent = true
     const settle = (state: Partial<LimitPoolState>) => {
-      if (isCurrent) setPool({ ...NO_LIMIT_POOL, tradeDate, ...state })
+      if (isCurrent) setLoaded({ ...NO_LIMIT_POOL, tradeDate: wanted, refreshedAt, ...state })
     }
-    setPool((before) => ({
-      ...NO_LIMIT_POOL,
-      status: 'loading',
-      tradeDate,
-      rows: before.tradeDate === tradeDate ? before.rows : [],
-    }))
-    marketDataApi.fetchLimitList({ tradeDate }).then(
+    marketDataApi.fetchLimitList({ tradeDate: wanted }).then(
       ({ items }) => settle({ status: items.length > 0 ? 'ready' : 'unpublished', rows: items }),
       (error: unknown) => {
-        log.warn(`涨跌停池读取失败: ${tradeDate}`, error)
+        log.warn(`涨跌停池读取失败: ${wanted}`, error)
         settle({ status: 'error', error: messageOf(error) })
       },
     )
     return () => void (isCurrent = false)
-  }, [tradeDate, enabled, refreshedAt])
-  return pool
+  }, [wanted, refreshedAt])
+  return useMemo(() => {
+    if (!wanted) return NO_LIMIT_POOL
+    const own = loaded?.tradeDate === wanted ? loaded : undefined
+    if (own?.refreshedAt === refreshedAt) return own
+    return { ...NO_LIMIT_POOL, status: 'loading', tradeDate: wanted, rows: own?.rows ?? [] }
+  }, [loaded, wanted, refreshedAt])
 }

@@ -13,8 +13,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { PriceFlashes } from '#features/watchlist/quotes/PriceFlashes.ts'
-import { useQuoteClock } from '#features/watchlist/quotes/useWatchlistQuotes.ts'
 import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -43,7 +43,7 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   const { flatItems, rows, quotesPending, setVisibleRows } = controller
   const isPhone = usePhoneLayout()
   const heights = HEIGHTS_PX[isPhone ? 'phone' : 'desktop']
-  const quoteClockMs = useQuoteClock(QUOTE_CLOCK_MS)
+  const quoteClockMs = useNowTicker(QUOTE_CLOCK_MS)
   const [flashes] = useState(() => new PriceFlashes())
   useEffect(() => {
     if (!quotesPending) flashes.markInitialized()

@@ -58,17 +58,6 @@ export function useWatchlistQuotes({ enabled, watchlist, visibleStocks }: Watchl
   return { quotesPending: isActive && polledFor !== userId }
 }
 
-/** The time, renewed at an interval. While disabled it keeps its last value. */
-export function useQuoteClock(intervalMs: number, enabled = true): number {
-  const [nowMs, setNowMs] = useState(Date.now)
-  useEffect(() => {
-    if (!enabled) return
-    const clock = setInterval(() => setNowMs(Date.now()), intervalMs)
-    return () => clearInterval(clock)
-  }, [intervalMs, enabled])
-  return nowMs
-}
-
 /** Changes only the difference, so that the other rows' feeds go on undisturbed. */
 function subscribeOnly(held: Map<string, StockInfo>, targets: readonly StockInfo[]): void {
   const wanted = new Map(targets.map((stock) => [canonicalSymbolKey(stock), stock]))

@@ -9,4 +9,8 @@ export default {
   tradeTiming: 'Where did the chart stand at these trades?',
   holdingsToday: 'What moved them today?',
   standsOut: 'What stands out?',
+  whoLeads: 'Who leads, buyers or sellers?',
+  whoBought: 'Who bought, and who sold?',
+  seatHabits: 'What has it traded lately?',
+  patternMeaning: 'What does it say, and what would end it?',
 }

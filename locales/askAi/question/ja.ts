@@ -9,4 +9,8 @@ export default {
   tradeTiming: '取引時のチャートはどの位置でしたか？',
   holdingsToday: '今日の値動きの理由は何ですか？',
   standsOut: '目立った動きは？',
+  whoLeads: '優勢なのは買い手か売り手か？',
+  whoBought: '誰が買い、誰が売ったか？',
+  seatHabits: '最近は何を売買しているか？',
+  patternMeaning: '何を示し、どうなれば無効か？',
 }

@@ -9,4 +9,8 @@ export default {
   tradeTiming: '거래 시점의 차트는 어떤 상태였나요?',
   holdingsToday: '오늘 움직인 이유는 무엇인가요?',
   standsOut: '눈에 띄는 움직임은 무엇인가요?',
+  whoLeads: '매수와 매도 중 어느 쪽이 우세한가요?',
+  whoBought: '누가 사고 누가 팔았나요?',
+  seatHabits: '최근 무엇을 거래했나요?',
+  patternMeaning: '무엇을 뜻하고, 언제 무효가 되나요?',
 }

@@ -9,4 +9,8 @@ export default {
   tradeTiming: '这些交易时图表处于什么位置？',
   holdingsToday: '今天涨跌的原因是什么？',
   standsOut: '有哪些值得注意的变化？',
+  whoLeads: '买卖哪一方占优？',
+  whoBought: '谁在买，谁在卖？',
+  seatHabits: '最近买卖了什么？',
+  patternMeaning: '说明了什么，什么情况下失效？',
 }

@@ -9,4 +9,8 @@ export default {
   tradeTiming: '這些交易時圖表處於什麼位置？',
   holdingsToday: '今天漲跌的原因是什麼？',
   standsOut: '有哪些值得注意的變化？',
+  whoLeads: '買賣哪一方占優？',
+  whoBought: '誰在買，誰在賣？',
+  seatHabits: '最近買賣了什麼？',
+  patternMeaning: '說明了什麼，什麼情況下失效？',
 }

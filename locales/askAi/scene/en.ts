@@ -10,4 +10,8 @@ export default {
   market: 'Ask AI about this market',
   sectors: 'Ask AI about these sectors',
   dragon: 'Ask AI about this list',
+  flow: 'Ask AI about this order flow',
+  seat: 'Ask AI about this seat',
+  brief: 'Ask AI about this brief',
+  pattern: 'Ask AI about this pattern',
 }

@@ -10,4 +10,8 @@ export default {
   market: 'AIにこの市場を聞く',
   sectors: 'AIにセクターを聞く',
   dragon: 'AIにこのリストを聞く',
+  flow: 'AIにこのオーダーフローを聞く',
+  seat: 'AIにこの席を聞く',
+  brief: 'AIにこのブリーフを聞く',
+  pattern: 'AIにこのパターンを聞く',
 }

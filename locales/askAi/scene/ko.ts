@@ -10,4 +10,8 @@ export default {
   market: '이 시장을 AI에 묻기',
   sectors: '이 섹터를 AI에 묻기',
   dragon: '이 목록을 AI에 묻기',
+  flow: '이 오더플로우를 AI에 묻기',
+  seat: '이 창구를 AI에 묻기',
+  brief: '이 브리핑을 AI에 묻기',
+  pattern: '이 패턴을 AI에 묻기',
 }

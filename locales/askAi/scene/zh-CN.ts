@@ -10,4 +10,8 @@ export default {
   market: '问 AI 这个市场',
   sectors: '问 AI 这些板块',
   dragon: '问 AI 这份榜单',
+  flow: '问 AI 这只标的的订单流',
+  seat: '问 AI 这个席位',
+  brief: '问 AI 这份简报',
+  pattern: '问 AI 这个形态',
 }

@@ -10,4 +10,8 @@ export default {
   market: '問 AI 這個市場',
   sectors: '問 AI 這些板塊',
   dragon: '問 AI 這份榜單',
+  flow: '問 AI 這檔標的的訂單流',
+  seat: '問 AI 這個席位',
+  brief: '問 AI 這份簡報',
+  pattern: '問 AI 這個型態',
 }

@@ -15,4 +15,12 @@ export default {
   reviewSectorsOf: 'The sectors of {market}',
   reviewDragon: 'The Dragon-Tiger list of the market on {date}',
   reviewNews: 'The market news of {date}',
+  orderflow: 'The order flow of {symbol}',
+  orderflowNow: 'The order flow of {symbol} ({snapshot})',
+  dragonStock: '{symbol} on the Dragon-Tiger list of {date} ({reason})',
+  dragonSeat: 'The seat {seat} on the Dragon-Tiger list',
+  auctionRow: '{symbol} in the opening auction of {date}: {price}, {change}',
+  rankingRow: '{symbol} in the ranking: {price}, {change}',
+  dailyBrief: 'The market brief of {date}, {session}',
+  pattern: 'The pattern {name} ({detail})',
 }

@@ -15,4 +15,12 @@ export default {
   reviewSectorsOf: '{market}のセクター',
   reviewDragon: '{date}の市場の龍虎榜',
   reviewNews: '{date}の市場ニュース',
+  orderflow: '{symbol}のオーダーフロー',
+  orderflowNow: '{symbol}のオーダーフロー（{snapshot}）',
+  dragonStock: '{date}の龍虎榜に入った{symbol}（{reason}）',
+  dragonSeat: '龍虎榜の席 {seat}',
+  auctionRow: '{symbol} {date}の寄り付き: {price}、{change}',
+  rankingRow: 'ランキングの{symbol}: {price}、{change}',
+  dailyBrief: '{date} {session}のマーケットブリーフ',
+  pattern: 'パターン「{name}」（{detail}）',
 }

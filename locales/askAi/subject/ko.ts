@@ -15,4 +15,12 @@ export default {
   reviewSectorsOf: '{market} 섹터',
   reviewDragon: '{date} 시장 용호방',
   reviewNews: '{date} 시장 뉴스',
+  orderflow: '{symbol} 오더플로우',
+  orderflowNow: '{symbol} 오더플로우({snapshot})',
+  dragonStock: '{date} 용호방에 오른 {symbol}({reason})',
+  dragonSeat: '용호방 창구 {seat}',
+  auctionRow: '{symbol} {date} 개장 동시호가: {price}, {change}',
+  rankingRow: '순위에 있는 {symbol}: {price}, {change}',
+  dailyBrief: '{date} {session} 시장 브리핑',
+  pattern: "'{name}' 패턴({detail})",
 }

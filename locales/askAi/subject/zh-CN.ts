@@ -15,4 +15,12 @@ export default {
   reviewSectorsOf: '{market}的板块',
   reviewDragon: '{date} 市场的龙虎榜',
   reviewNews: '{date} 的市场新闻',
+  orderflow: '{symbol} 的订单流',
+  orderflowNow: '{symbol} 的订单流（{snapshot}）',
+  dragonStock: '{symbol} {date} 登上龙虎榜（{reason}）',
+  dragonSeat: '龙虎榜席位 {seat}',
+  auctionRow: '{symbol} {date} 开盘竞价：{price}，{change}',
+  rankingRow: '榜单中的 {symbol}：{price}，{change}',
+  dailyBrief: '{date} {session}市场简报',
+  pattern: '{name}形态（{detail}）',
 }

@@ -15,4 +15,12 @@ export default {
   reviewSectorsOf: '{market}的板塊',
   reviewDragon: '{date} 市場的龍虎榜',
   reviewNews: '{date} 的市場新聞',
+  orderflow: '{symbol} 的訂單流',
+  orderflowNow: '{symbol} 的訂單流（{snapshot}）',
+  dragonStock: '{symbol} {date} 登上龍虎榜（{reason}）',
+  dragonSeat: '龍虎榜席位 {seat}',
+  auctionRow: '{symbol} {date} 開盤競價：{price}，{change}',
+  rankingRow: '榜單中的 {symbol}：{price}，{change}',
+  dailyBrief: '{date} {session}市場簡報',
+  pattern: '{name}型態（{detail}）',
 }

@@ -30,4 +30,10 @@ export default {
   referenceValue: 'Now',
   totalShare: 'Total shares',
   totalShareFullyCirculating: 'Total shares, all floating',
+  bucketSuperLarge: 'Very large',
+  bucketLarge: 'Large',
+  bucketMedium: 'Medium',
+  bucketSmall: 'Small',
+  inflow: 'Inflow',
+  outflow: 'Outflow',
 }

@@ -30,4 +30,10 @@ export default {
   referenceValue: '最新',
   totalShare: '発行済株式',
   totalShareFullyCirculating: '発行済株式（全て流通）',
+  bucketSuperLarge: '超大口',
+  bucketLarge: '大口',
+  bucketMedium: '中口',
+  bucketSmall: '小口',
+  inflow: '流入',
+  outflow: '流出',
 }

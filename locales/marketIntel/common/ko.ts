@@ -30,4 +30,10 @@ export default {
   referenceValue: '최근',
   totalShare: '총 주식 수',
   totalShareFullyCirculating: '총 주식 수(전량 유통)',
+  bucketSuperLarge: '초대량',
+  bucketLarge: '대량',
+  bucketMedium: '중량',
+  bucketSmall: '소량',
+  inflow: '유입',
+  outflow: '유출',
 }

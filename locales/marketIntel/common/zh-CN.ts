@@ -30,4 +30,10 @@ export default {
   referenceValue: '最新',
   totalShare: '总股本',
   totalShareFullyCirculating: '总股本（全流通）',
+  bucketSuperLarge: '特大单',
+  bucketLarge: '大单',
+  bucketMedium: '中单',
+  bucketSmall: '小单',
+  inflow: '流入',
+  outflow: '流出',
 }

@@ -30,4 +30,10 @@ export default {
   referenceValue: '最新',
   totalShare: '總股本',
   totalShareFullyCirculating: '總股本（全流通）',
+  bucketSuperLarge: '特大單',
+  bucketLarge: '大單',
+  bucketMedium: '中單',
+  bucketSmall: '小單',
+  inflow: '流入',
+  outflow: '流出',
 }

@@ -11,6 +11,7 @@ export default {
     wholeMarket: 'Market',
     rules: 'Rules',
     positions: 'Positions',
+    orderflow: 'Flow',
   },
   panels: {
     marketOverview: 'Market overview',

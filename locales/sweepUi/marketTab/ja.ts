@@ -11,6 +11,7 @@ export default {
     wholeMarket: '市場全体',
     rules: '取引ルール',
     positions: '建玉',
+    orderflow: 'フロー',
   },
   panels: {
     marketOverview: '相場の概要',

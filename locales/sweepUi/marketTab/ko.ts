@@ -11,6 +11,7 @@ export default {
     wholeMarket: '시장 전체',
     rules: '거래 규칙',
     positions: '미결제약정',
+    orderflow: '수급',
   },
   panels: {
     marketOverview: '시세 개요',

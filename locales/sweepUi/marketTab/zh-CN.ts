@@ -11,6 +11,7 @@ export default {
     wholeMarket: '全市场',
     rules: '交易规则',
     positions: '持仓',
+    orderflow: '盘口',
   },
   panels: {
     marketOverview: '行情概览',

@@ -11,6 +11,7 @@ export default {
     wholeMarket: '全市場',
     rules: '交易規則',
     positions: '部位',
+    orderflow: '盤口',
   },
   panels: {
     marketOverview: '行情總覽',

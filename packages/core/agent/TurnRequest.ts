@@ -64,6 +64,7 @@ export const ENTRY_KINDS = [
   'research_card',
   'orderflow',
   'daily_brief',
+  'dragon',
   'review',
 ] as const
 export type EntryKind = (typeof ENTRY_KINDS)[number]

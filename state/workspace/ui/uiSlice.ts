@@ -2,18 +2,24 @@ import { useThemeStore, type ThemeState } from '#app/kit/theme/useThemeStore.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
+import { rightPanelSectionStore } from './rightPanelSectionStore.ts'
 
 export const UI_ZOOM_BOUNDS = { min: 80, max: 150 }
 export const UI_ZOOM_OPTIONS = [80, 90, 100, 110, 125, 150] as const
 
-const RIGHT_PANEL_TABS = ['watchlist', 'agent', 'market', 'news', 'education', 'alerts', 'orderflow', 'dragon'] as const
+const RIGHT_PANEL_TABS = ['watchlist', 'agent', 'market', 'auction', 'news', 'education', 'alerts'] as const
 export const WORKSPACE_MODES = ['observe', 'decide'] as const
 export const STOCK_PICKER_MODES = ['select', 'watchlist', 'chart-override'] as const
 
-/** Earlier names of tabs, which stored workspaces still hold. */
-const RIGHT_PANEL_ALIASES = new Map([['ai', 'agent']])
-
 export type RightPanelTab = (typeof RIGHT_PANEL_TABS)[number]
+
+/** Other names by which stored workspaces, links and screens ask for a tab. Some stand for one section of it. */
+const RIGHT_PANEL_ALIASES = new Map<string, { tab: RightPanelTab; section?: string }>([
+  ['ai', { tab: 'agent' }],
+  ['orderflow', { tab: 'market', section: 'orderflow' }],
+  ['dragon', { tab: 'auction', section: 'dragon' }],
+])
+
 export type WorkspaceMode = (typeof WORKSPACE_MODES)[number]
 type StockPickerMode = (typeof STOCK_PICKER_MODES)[number]
 
@@ -114,8 +120,10 @@ export function createUiSlice({ get, set, save }: SliceAccess): UiSlice {
     },
     toggleSidebar: () => save({ sidebarCollapsed: !get().sidebarCollapsed }),
     toggleRightPanel: () => save({ rightPanelVisible: true }),
-    setRightPanelActiveTab: (tab) =>
-      save({ rightPanelActiveTab: normalizeRightPanelTab(tab) ?? get().rightPanelActiveTab }),
+    setRightPanelActiveTab(tab) {
+      showAliasSection(tab)
+      save({ rightPanelActiveTab: normalizeRightPanelTab(tab) ?? get().rightPanelActiveTab })
+    },
     setRightPanelCollapsed: (rightPanelCollapsed) => save({ rightPanelCollapsed }),
     setPassingPane: (passingPane) => set({ passingPane }),
     setWatchlistPanelSide: (watchlistPanelSide) => save({ watchlistPanelSide }),
@@ -147,10 +155,12 @@ export function createUiSlice({ get, set, save }: SliceAccess): UiSlice {
 
 /** Returns the current name of a tab, or undefined for an id that names none. */
 export function normalizeRightPanelTab(id: unknown): RightPanelTab | undefined {
-  const current = typeof id === 'string' ? (RIGHT_PANEL_ALIASES.get(id) ?? id) : undefined
+  const current = typeof id === 'string' ? (RIGHT_PANEL_ALIASES.get(id)?.tab ?? id) : undefined
   return RIGHT_PANEL_TABS.find((tab) => tab === current)
 }
 
-export function isAliasRightPanelTab(id: string): boolean {
-  return RIGHT_PANEL_ALIASES.has(id)
+/** Brings a tab to the section that the alias stands for. Any other id changes nothing. */
+export function showAliasSection(id: string): void {
+  const { tab, section } = RIGHT_PANEL_ALIASES.get(id) ?? {}
+  if (tab && section) rightPanelSectionStore.getState().setSection(tab, section)
 }

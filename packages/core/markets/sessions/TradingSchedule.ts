@@ -87,6 +87,12 @@ export class TradingSchedule {
     return opening && opening.startMs <= timeMs ? day : this.previousTradingDay(day)
   }
 
+  /** When the last session ended. Undefined while one is under way. */
+  restingSince(timeMs: number): number | undefined {
+    const session = this.windowsOf(this.lastOpenedDay(timeMs)).findLast(({ startMs }) => startMs <= timeMs)
+    return session && session.endMs <= timeMs ? session.endMs : undefined
+  }
+
   /** The time that the date's daily bar carries: 00:00 local time in Asia, 00:00 UTC elsewhere. */
   dailyBarTime(day: Day): number {
     return instantOnDay(day, 0, this.dailyBarZone)

@@ -1,0 +1,132 @@
+// The feed with the real stream client, against the real data service on a fake clock.
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { beijing, connectDataService, listedStock, pass } from '#market-data/dataService.testing.ts'
+import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
+import { selectQuote } from '#market-data/quotes/quotesStore.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { PreparedStream } from '#packages/core/stream/stream.testing.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { flowFiguresOf } from './flowFigures.ts'
+import { OrderFlowFeed, type OrderFlowViewState } from './OrderFlowFeed.ts'
+
+function openPage(time: string) {
+  const service = connectDataService(beijing(time))
+  const warned = vi.spyOn(console, 'warn').mockReturnValue()
+  vi.stubGlobal('window', new EventTarget())
+  const network = { isCut: false }
+  service.intercept((request, serve) => {
+    if (network.isCut) throw new TypeError('fetch failed')
+    return request.url.includes(OPERATIONS_ROUTES.events) ? new Response(new PreparedStream().body) : serve()
+  })
+  onTestFinished(() => {
+    realtimeDataManager.destroy()
+    warned.mockRestore()
+  })
+  const follow = (symbol: string | StockInfo) => {
+    const stock = typeof symbol === 'string' ? listedStock(symbol) : symbol
+    const feed = new OrderFlowFeed(stock, realtimeDataManager)
+    return { stock, feed, release: feed.subscribe(() => {}) }
+  }
+  return { service, network, follow }
+}
+
+const tradesOf = ({ buys, sells, neutral }: OrderFlowViewState) => [...buys, ...sells, ...neutral]
+
+test.each([
+  ['BTC/USDT', '03-03 10:00:07', undefined],
+  ['600519.SH', '03-03 11:29:40', 91 * MINUTE_MS],
+  ['RB9999.SHF', '03-03 20:59:50', undefined],
+  ['AAPL', '03-03 23:00:07', undefined],
+] as const)('%s at %s: each trade once, and both sides together are the volume', async (symbol, time, pauseMs) => {
+  const { follow } = openPage(time)
+  const { stock, feed } = follow(symbol)
+  await pass(40 * SECOND_MS)
+  if (pauseMs) {
+    vi.setSystemTime(Date.now() + pauseMs)
+    await pass(30 * SECOND_MS)
+  }
+  const view = feed.getView()
+  const ids = tradesOf(view).map(({ tradeId }) => tradeId)
+  expect(ids.length).toBeGreaterThan(10)
+  expect(new Set(ids).size).toBe(ids.length)
+  expect(view.buyVolume + view.sellVolume).toBeCloseTo(selectQuote(stock)!.volume!, 6)
+  expect(view.hasDepthData).toBe(true)
+})
+
+test('a cut stream resumes without a trade told twice', async () => {
+  const { follow, network, service } = openPage('03-03 10:00:07')
+  const { stock, feed } = follow('BTC/USDT')
+  await pass(10 * SECOND_MS)
+  network.isCut = true
+  service.faults.add({ kind: 'cut' })
+  await pass(20 * SECOND_MS)
+  network.isCut = false
+  await pass(MINUTE_MS)
+  const trades = tradesOf(feed.getView())
+  expect(new Set(trades.map(({ tradeId }) => tradeId)).size).toBe(trades.length)
+  const { buyVolume, sellVolume } = feed.getView()
+  expect(buyVolume + sellVolume).toBeCloseTo(selectQuote(stock)!.volume!, 6)
+})
+
+test('a coin begins a new day with nothing of the old one', async () => {
+  const { follow } = openPage('03-03 07:59:30')
+  const { feed } = follow('BTC/USDT')
+  await pass(20 * SECOND_MS)
+  const before = feed.getView()
+  await pass(25 * SECOND_MS)
+  const after = feed.getView()
+  const midnight = beijing('03-03 08:00:00')
+  expect(tradesOf(after).every(({ timestamp }) => timestamp >= midnight)).toBe(true)
+  expect({ points: after.cvd.length, isLess: after.buyVolume < before.buyVolume / 10 }).toEqual({
+    points: 0,
+    isLess: true,
+  })
+})
+
+test('running through instruments leaves only what belongs to the last one', async () => {
+  const { follow } = openPage('03-03 10:00:07')
+  const symbols = ['600519.SH', 'AAPL', 'BTC/USDT', '00700.HK', '510300.SH']
+  let last = follow('ETH/USDT')
+  for (const symbol of symbols) {
+    const next = follow(symbol)
+    last.release()
+    last = next
+    await pass(SECOND_MS)
+  }
+  await pass(20 * SECOND_MS)
+  const { bids, asks, lastPrice } = last.feed.getView()
+  const { price } = selectQuote(last.stock)!
+  expect([bids[0]!.price, asks[0]!.price, lastPrice].map((one) => Math.abs(one! / price - 1) < 0.01)).toEqual([
+    true,
+    true,
+    true,
+  ])
+})
+
+test('after the weekend has begun there is the closing book, and no trade of Friday', async () => {
+  const { follow } = openPage('03-08 10:00:00')
+  const { feed } = follow('600519.SH')
+  await pass(15 * SECOND_MS)
+  const view = feed.getView()
+  expect({ trades: tradesOf(view), points: view.cvd, ...flowFiguresOf(view), imbalance: undefined }).toEqual({
+    trades: [],
+    points: [],
+    buyShare: null,
+    sellShare: null,
+    imbalance: undefined,
+  })
+  expect([view.hasDepthData, view.tradesTimedOut]).toEqual([true, false])
+})
+
+test('in an open market, what stays away is missed, and a retry brings it', async () => {
+  const { follow, network } = openPage('03-03 10:00:07')
+  network.isCut = true
+  const { feed } = follow('600519.SH')
+  await pass(11 * SECOND_MS)
+  expect(feed.getView()).toMatchObject({ depthTimedOut: true, tradesTimedOut: true })
+  network.isCut = false
+  feed.retry()
+  await pass(30 * SECOND_MS)
+  expect(feed.getView()).toMatchObject({ depthTimedOut: false, tradesTimedOut: false, hasDepthData: true })
+})

@@ -1,0 +1,119 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { memo, useLayoutEffect, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
+import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { formatClockInZone, formatFlowNumber, orderFlowEmptyTradesText, toQuotedVolume } from './flowTexts.ts'
+import type { OrderFlowViewState } from './OrderFlowFeed.ts'
+import { OrderFlowPlaceholder } from './OrderFlowPlaceholder.tsx'
+import type { OrderFlowTrade } from './orderFlowRecords.ts'
+
+const ROW_HEIGHT_PX = 24
+const OVERSCAN_ROWS = 6
+
+const LISTS = ['buys', 'sells', 'neutral', 'largeOrders'] as const
+type ListName = (typeof LISTS)[number]
+
+interface TradeListsProps {
+  stock: StockInfo
+  view: OrderFlowViewState
+  retry: () => void
+}
+
+/** The trades of the session by the side that began them, newest first. */
+export function TradeLists({ stock, view, retry }: TradeListsProps) {
+  const { t } = useI18n()
+  const [wanted, setWanted] = useState<ListName>('buys')
+  const offered = LISTS.filter((name) => name !== 'neutral' || view.neutral.length > 0)
+  const shown = offered.includes(wanted) ? wanted : 'buys'
+  return (
+    <>
+      <FilterChips
+        className="order-flow__lists"
+        aria-label={t('panelExtras.orderFlow.listsAria')}
+        options={offered.map((name) => ({
+          value: name,
+          label: t(`panelExtras.orderFlow.lists.${name}`),
+          count: view[name].length,
+        }))}
+        value={shown}
+        onChange={setWanted}
+      />
+      {view[shown].length > 0 || view.hasTradeData ? (
+        <TradeList key={shown} label={t(`panelExtras.orderFlow.lists.${shown}`)} trades={view[shown]} stock={stock} />
+      ) : (
+        <OrderFlowPlaceholder
+          message={orderFlowEmptyTradesText(view.restingSince === null, view.tradesTimedOut, t)}
+          onRetry={view.tradesTimedOut ? retry : undefined}
+        />
+      )}
+    </>
+  )
+}
+
+interface TradeListProps {
+  label: string
+  trades: readonly OrderFlowTrade[]
+  stock: StockInfo
+}
+
+/** Only the rows in view exist. What is being read stays in its place while new trades come in above it. */
+function TradeList({ label, trades, stock }: TradeListProps) {
+  const scrollRef = useRef<HTMLDivElement>(null)
+  const list = useVirtualizer({
+    count: trades.length,
+    getScrollElement: () => scrollRef.current,
+    getItemKey: (index) => tradeKey(trades[index]!),
+    estimateSize: () => ROW_HEIGHT_PX,
+    overscan: OVERSCAN_ROWS,
+  })
+  const newest = useRef<OrderFlowTrade>(undefined)
+  useLayoutEffect(() => {
+    const scroller = scrollRef.current!
+    const added = newest.current ? trades.indexOf(newest.current) : 0
+    newest.current = trades[0]
+    if (added > 0 && scroller.scrollTop > 0) scroller.scrollTop += added * ROW_HEIGHT_PX
+  }, [trades])
+
+  const rows = list.getVirtualItems()
+  const timeZone = marketTimeZone(stock)
+  return (
+    <div ref={scrollRef} className="order-flow__body order-flow__scroller">
+      <ul className="trade-list" aria-label={label} style={{ height: list.getTotalSize() }}>
+        {rows.map(({ key, index, start }) => (
+          <li key={key} style={{ top: start }}>
+            <TradeRow trade={trades[index]!} stock={stock} timeZone={timeZone} />
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+interface TradeRowProps {
+  trade: OrderFlowTrade
+  stock: StockInfo
+  timeZone: string
+}
+
+export const TradeRow = memo(function TradeRow({ trade, stock, timeZone }: TradeRowProps) {
+  const { t } = useI18n()
+  const { timestamp, price, volume, turnover, side, tier, tradeType } = trade
+  return (
+    <div className="trade-row" data-sign={side === 'buy' ? 1 : side === 'sell' ? -1 : 0} data-tier={tier}>
+      <time>{formatClockInZone(timestamp, timeZone)}</time>
+      <span>{formatPickerPrice(price, stock)}</span>
+      <span>{formatFlowNumber(toQuotedVolume(volume, stock))}</span>
+      <span className="trade-row__amount">{formatFlowNumber(turnover)}</span>
+      <span className="trade-row__tag" title={side === 'neutral' ? t('panelExtras.orderFlow.neutralTrade') : undefined}>
+        {tier ? t(`panelExtras.orderFlow.${tier === 'xlarge' ? 'tierXLarge' : 'tierLarge'}`) : tradeType}
+      </span>
+    </div>
+  )
+})
+
+export function tradeKey({ symbol, side, tradeId, timestamp, price, volume }: OrderFlowTrade): string {
+  return [symbol, side, tradeId, timestamp, price, volume].join('|')
+}
