@@ -92,7 +92,7 @@ export function MoneyFlowBucketBars({ items }: { items: readonly MoneyFlowBucket
       type: 'bar',
       barWidth: 11,
       barGap: '30%',
-      itemStyle: { color, borderRadius: [0, 3, 3, 0] },
+      itemStyle: { color, opacity: 0.6, borderRadius: [0, 3, 3, 0] },
       label: {
         ...LABEL,
         show: true,
@@ -113,7 +113,7 @@ export function MoneyFlowBucketBars({ items }: { items: readonly MoneyFlowBucket
         data: rows.map(({ label }) => label),
         axisLine: { show: false },
         axisTick: { show: false },
-        axisLabel: { ...LABEL, width: 48, overflow: 'truncate', color: fgMuted },
+        axisLabel: { ...LABEL, width: 56, overflow: 'truncate', color: fgMuted },
       },
       tooltip: {
         trigger: 'axis',
@@ -125,14 +125,14 @@ export function MoneyFlowBucketBars({ items }: { items: readonly MoneyFlowBucket
       },
       series: [
         series(
-          outflow,
-          down,
-          rows.map(({ sellAmount }) => sellAmount),
-        ),
-        series(
           inflow,
           up,
           rows.map(({ buyAmount }) => buyAmount),
+        ),
+        series(
+          outflow,
+          down,
+          rows.map(({ sellAmount }) => sellAmount),
         ),
       ],
     }
