@@ -13,14 +13,14 @@ import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { byEdition } from '#packages/core/markets/edition.ts'
-import { MAX_IMAGE_BYTES } from '#packages/core/wire/operationsRoutes.ts'
+import { MAX_IMAGE_BYTES, UPLOAD_IMAGE_TYPES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   TICKET_CONTENT_MAX_LENGTH,
   TICKET_MAX_ATTACHMENTS,
   TICKET_SUBJECT_MAX_LENGTH,
 } from '#packages/core/wire/support.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
-import { UPLOAD_IMAGE_TYPES, uploadApi } from '#services/uploads/uploadApi.ts'
+import { uploadApi } from '#services/uploads/uploadApi.ts'
 import { setDraft, useSupportStore, type TicketDraft } from './supportStore.ts'
 import { createTicket } from './ticketApi.ts'
 import { TICKET_CREATE_CATEGORIES } from './ticketLabels.ts'

@@ -12,8 +12,6 @@ import { resolveOperationsUrl } from '#services/config/resolveOperationsUrl.ts'
 import { extractApiErrorCode, extractApiErrorMessage, toHttpError } from '#services/http/failures.ts'
 import { withOperationsAuthorization } from '#services/http/operationsHeaders.ts'
 
-export const UPLOAD_IMAGE_TYPES = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
-
 const REFUSALS: Record<number, string> = {
   401: 'agentCards.upload.unauthorized',
   413: 'agentCards.upload.tooLarge',

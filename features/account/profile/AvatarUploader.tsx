@@ -7,7 +7,8 @@ import { AvatarImg } from '#features/account/AvatarImg.tsx'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { updateUser, useAuthStore } from '#services/auth/AuthStore.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
-import { UPLOAD_IMAGE_TYPES, uploadApi } from '#services/uploads/uploadApi.ts'
+import { UPLOAD_IMAGE_TYPES } from '#packages/core/wire/operationsRoutes.ts'
+import { uploadApi } from '#services/uploads/uploadApi.ts'
 
 export function AvatarUploader({ nickname }: { nickname: string }) {
   const { t } = useI18n()

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
+import { samplePicture } from '#packages/core/agent/samples.testing.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
@@ -215,7 +216,7 @@ test('a refused request leaves its key free', async () => {
     [{ mode: 'pine_run' }, '400 CHART_AGENT_INVALID_REQUEST'],
     [{ context: { ...asked.context, chartId: 'chart-10' } }, '400 CHART_AGENT_INVALID_REQUEST'],
     [{ context: undefined }, '400 CHART_AGENT_INVALID_REQUEST'],
-    [{ attachments: [{ objectKey: 'x' }] }, '400 CHART_AGENT_IMAGE_UNSUPPORTED'],
+    [{ attachments: [samplePicture(1)] }, '400 CHART_AGENT_IMAGE_UNSUPPORTED'],
     [{ clientResearch: { chartId: 'chart-0' } }, '400 CHART_AGENT_CLIENT_RESEARCH_INVALID'],
     [{ userDrawings: 'x'.repeat(121_024) }, '413 CHART_AGENT_REQUEST_TOO_LARGE'],
   ]

@@ -18,6 +18,8 @@ import { AgentModels } from './model/AgentModels.ts'
 import type { ModelSettings } from './model/ModelSettings.ts'
 import { BacktestThread } from './backtest/BacktestThread.ts'
 import { ModelConsent } from './ModelConsent.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { Picture } from './tools/AgentTool.ts'
 import type { AgentTools } from './tools/agentTools.ts'
 import { MarketMoment } from './tools/MarketMoment.ts'
 import { composeTurn } from './turns/composeTurn.ts'
@@ -139,6 +141,7 @@ export class Agent extends Owner {
     const modelId = this.models.choose(docs, request.modelId)
     // The built-in rules answer here, so nothing leaves this machine.
     const isLeaving = modelId !== BUILT_IN_MODEL_ID
+    this.refusePictures(docs, request, modelId)
     if (isLeaving && this.consent.isMissing(docs)) throw new Failure('CHART_AGENT_CONSENT_REQUIRED')
     this.refuseCrowd(owner, conversationId)
     const ticket = {
@@ -205,6 +208,25 @@ export class Agent extends Owner {
     return stored
   }
 
+  /** An answer without the picture would look as if the model had seen it. */
+  private refusePictures(docs: Documents, { attachments = [] }: TurnRequest, modelId: string): void {
+    if (attachments.length === 0) return
+    if (!this.models.readsImages(modelId)) throw new Failure('CHART_AGENT_IMAGE_UNSUPPORTED')
+    const { images } = this.operations
+    if (!attachments.every(({ objectKey }) => images.isOwn(docs, objectKey))) {
+      throw new Failure('CHART_AGENT_IMAGE_INVALID')
+    }
+  }
+
+  private async readPictures(docs: Documents, { attachments = [] }: TurnRequest): Promise<Picture[]> {
+    const { images } = this.operations
+    const pictures = await Promise.all(attachments.map(({ objectKey }) => images.readOwn(docs, objectKey)))
+    return pictures.map((picture) => {
+      if (!picture) throw new Failure('CHART_AGENT_IMAGE_INVALID')
+      return picture
+    })
+  }
+
   private refuseCrowd(owner: string, conversationId: string | undefined): void {
     const others = [...this.running.values()].map(({ live }) => live.ticket).filter((ticket) => ticket.owner === owner)
     if (others.some((ticket) => ticket.conversationId === conversationId)) {
@@ -219,12 +241,14 @@ export class Agent extends Owner {
     const { market, clock } = this.options
     const { documentsOf, now } = this.operations
     const createdAt = new Date(now()).toISOString()
+    const docs = documentsOf(live.ticket.owner)
     const reading = {
       request,
       language,
       markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),
       earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
-      docs: documentsOf(live.ticket.owner),
+      docs,
+      pictures: () => this.readPictures(docs, request),
       community: this.operations.community,
       backtests: this.backtests,
       retrievedAt: createdAt,

@@ -16,16 +16,23 @@ import type { TurnStore } from './turns/TurnStore.ts'
 import { TurnStream } from './turns/TurnStream.ts'
 
 export function addAgentRoutes(api: Api, operations: Operations): void {
-  const { agent, database, sessions } = operations
+  const { agent, database, images, sessions } = operations
 
-  api.signedIn('GET', `${CHART_AGENT_ROOT}/capabilities`, ({ docs }) => {
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/capabilities`, ({ docs, context }) => {
     // The panel has opened, so its first question will find everything loaded.
     void agent.load()
-    return describeCapabilities(agent, { catalogue: operations.catalogue(), docs })
+    return describeCapabilities(agent, { catalogue: operations.catalogue(), docs, language: languageOf(context) })
   })
 
   api.signedIn('GET', `${CHART_AGENT_ROOT}/preferences`, ({ docs }) => agent.models.readPreferences(docs))
   api.signedIn('PUT', `${CHART_AGENT_ROOT}/preferences`, ({ docs, body }) => agent.models.savePreferences(docs, body))
+
+  api.signedIn('GET', `${CHART_AGENT_ROOT}/images/access`, ({ docs, query }) => {
+    const name = query['objectKey'] ?? ''
+    const url = images.isOwn(docs, name) && images.addressOf(docs, name)
+    if (!url) throw new Failure('NOT_FOUND')
+    return { url }
+  })
 
   api.signedIn('POST', OPERATIONS_ROUTES.consents, ({ docs, body }) => agent.consent.accept(docs, body))
 

@@ -1,3 +1,4 @@
+import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { AgentCapabilities, AgentChartScope } from '#packages/core/agent/AgentCapabilities.ts'
@@ -19,10 +20,11 @@ interface Asking {
   catalogue: Catalogue
   /** The user's own. */
   docs: Documents
+  language: Language
 }
 
 /** What the agent can do now. A feature that is built turns its flag on here; an absent one is off. */
-export function describeCapabilities(agent: Agent, { catalogue, docs }: Asking): AgentCapabilities {
+export function describeCapabilities(agent: Agent, { catalogue, docs, language }: Asking): AgentCapabilities {
   const models = agent.models.describe(docs)
   const consent = agent.consent.describe(docs)
   return {
@@ -46,7 +48,7 @@ export function describeCapabilities(agent: Agent, { catalogue, docs }: Asking):
     consent: { ...consent, required: consent.required && models.selectedModelId !== BUILT_IN_MODEL_ID },
     recommendedClientVersion: KESTRUNE_VERSION,
     minClientVersion: OLDEST_CLIENT_VERSION,
-    imageInput: { enabled: false, maxImages: 0, maxImageBytes: 0, mimeTypes: [] },
+    imageInput: agent.models.describeImageInput(language),
   }
 }
 

@@ -18,6 +18,7 @@ interface AskedOfModel {
   authorization: string | undefined
   body: {
     model: string
+    /** The content of a question with pictures is a list of parts. */
     messages: { role: string; content: string; tool_calls?: unknown[] }[]
     tools?: { function: { name: string } }[]
     reasoning_effort?: string

@@ -9,17 +9,22 @@ import {
   ENTRY_KINDS,
   TURN_ORIGINS,
   type AgentEntry,
+  type Attachment,
   type EntryData,
   type Mention,
   type StructureChoice,
   type TurnMode,
   type TurnRequest,
 } from '#packages/core/agent/TurnRequest.ts'
+import { areValidAttachments } from '#packages/core/agent/validateAgentTurn.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
 const LIMITS = DEFAULT_INPUT_LIMITS
 /** The page fits its request to the limit, and its stream client adds a field after that. */
 const ADDED_BYTES = 1024
+
+/** A picture may take as much room in a model's memory as some pages of text. */
+export const MAX_IMAGES = 4
 
 /** The modes that the service answers. The others belong to features that it doesn't have. */
 export const ALLOWED_MODES: TurnMode[] = ['auto']
@@ -50,10 +55,6 @@ export function readIdempotencyKey(value: unknown): string {
 }
 
 function readFields(body: Body): TurnRequest {
-  // An answer without the picture would look as if the agent had seen it.
-  if (optional(body['attachments'], (value) => readList('attachments', value))?.length) {
-    throw new Failure('CHART_AGENT_IMAGE_UNSUPPORTED')
-  }
   const context = readContext(body['context'])
   return withoutUndefined({
     idempotencyKey: readIdempotencyKey(body['idempotencyKey']),
@@ -62,6 +63,7 @@ function readFields(body: Body): TurnRequest {
     context,
     thinking: readChoice('thinking', body['thinking'], ['on', 'off']),
     clientVersion: readText('clientVersion', body['clientVersion']),
+    attachments: optional(body['attachments'], readAttachments),
     conversationId: optional(body['conversationId'], (value) => readText('conversationId', value)),
     projectId: optional(body['projectId'], (value) => readText('projectId', value)),
     origin: optional(body['origin'], (value) => readChoice('origin', value, TURN_ORIGINS)),
@@ -93,6 +95,12 @@ function readContext(value: unknown): TurnRequest['context'] {
 function readClientResearch(value: unknown, context: TurnRequest['context']): ClientResearchSnapshot {
   if (isClientResearchOf(context, value)) return value
   throw new Failure('CHART_AGENT_CLIENT_RESEARCH_INVALID')
+}
+
+function readAttachments(value: unknown): Attachment[] {
+  const attachments = readList('attachments', value, MAX_IMAGES)
+  if (areValidAttachments(attachments)) return attachments.map(({ objectKey }) => ({ objectKey }))
+  throw new InvalidField('attachments', 'must name images that the user has uploaded')
 }
 
 function readTarget(value: unknown): { instrumentId: string } {

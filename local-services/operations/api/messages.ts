@@ -356,6 +356,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'エージェントは現在、画像を読み取れません',
     ko: '에이전트는 현재 이미지를 읽을 수 없습니다',
   },
+  CHART_AGENT_IMAGE_INVALID: {
+    'zh-CN': '有附图无法读取，请移除后重新添加',
+    'zh-TW': '有附圖無法讀取，請移除後重新加入',
+    en: 'An attached image could not be read. Remove it or attach it again.',
+    ja: '添付画像を読み取れませんでした。削除するか、もう一度添付してください。',
+    ko: '첨부 이미지를 읽지 못했습니다. 삭제하거나 다시 첨부하세요.',
+  },
   CHART_AGENT_CLIENT_RESEARCH_INVALID: {
     'zh-CN': '随问题附上的图表分析未被接受',
     'zh-TW': '隨問題附上的圖表分析未被接受',

@@ -4,8 +4,10 @@ import { readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Query } from '#local-services/http/readRequest.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Database } from '#local-services/operations/storage/Database.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { SigningKey } from '#local-services/operations/storage/SigningKey.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_IMAGE_BYTES, MAX_IMAGE_BYTES_OF_ACCOUNT, OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
@@ -23,6 +25,8 @@ const FORMATS = [
 ]
 const START_BYTES = 12
 
+const log = createLogger('Uploads')
+
 /** A small image counts as much, or an account could fill the folder with millions of them. */
 const MIN_COUNTED_BYTES = 2 ** 16
 /** Other images leave room for a picture of the account and the one that replaces it. */
@@ -32,6 +36,11 @@ const NAME = /^(avatar|image)-[\da-f-]{36}\.(\w+)$/
 
 /** Anybody may fetch an avatar. Any other image is served only at a signed address. */
 export type ImageUse = 'avatar' | 'image'
+
+interface ImageFile {
+  content: Buffer<ArrayBuffer>
+  type: string
+}
 
 interface StoredImage {
   use: ImageUse
@@ -76,6 +85,12 @@ export class Images {
     return rm(join(this.folder, name), { force: true })
   }
 
+  /** Takes an image from its owner, and its file from the disk once that is stored. Part of a transaction. */
+  remove(docs: Documents, name: string, database: Database): void {
+    docs.remove(IMAGE_KIND, name)
+    database.afterCommit(() => void this.delete(name).catch((error) => log.warn('An image stays on the disk', error)))
+  }
+
   /** Returns a fresh address of one of the user's own images, and undefined for any other name. */
   addressOf(docs: Documents, name: string): string | undefined {
     if (!docs.get(IMAGE_KIND, name)) return undefined
@@ -85,11 +100,26 @@ export class Images {
     return `${path}?expires=${expires}&signature=${this.key.sign('imageAddress', `${name} ${expires}`)}`
   }
 
+  /** Returns one of the user's own private images. Undefined for any other name, and for one whose file is gone. */
+  async readOwn(docs: Documents, name: string): Promise<ImageFile | undefined> {
+    return this.isOwn(docs, name) ? this.readFile(name) : undefined
+  }
+
+  /** Whether the user has uploaded this private image. */
+  isOwn(docs: Documents, name: string): boolean {
+    return docs.get<StoredImage>(IMAGE_KIND, name)?.body.use === 'image'
+  }
+
   /** Returns undefined for a name that is none of ours, and for a private image without a valid signature. */
-  async read(name: string, query: Query): Promise<{ content: Buffer<ArrayBuffer>; type: string } | undefined> {
-    const [, use, extension] = NAME.exec(name) ?? []
+  async read(name: string, query: Query): Promise<ImageFile | undefined> {
+    const [, use] = NAME.exec(name) ?? []
+    return use === 'avatar' || this.isSigned(name, query) ? this.readFile(name) : undefined
+  }
+
+  private async readFile(name: string): Promise<ImageFile | undefined> {
+    const [, , extension] = NAME.exec(name) ?? []
     const format = FORMATS.find((candidate) => candidate.extension === extension)
-    if (!format || (use !== 'avatar' && !this.isSigned(name, query))) return undefined
+    if (!format) return undefined
     try {
       return { content: await readFile(join(this.folder, name)), type: format.type }
     } catch (error) {

@@ -3,7 +3,6 @@ import { InvalidField } from '#local-services/http/Refusal.ts'
 import { tooLarge, type Api, type Call, type SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import {
   MAX_IMAGE_BYTES,
   OPERATIONS_ROUTES as ROUTES,
@@ -13,8 +12,6 @@ import { IMAGE_KIND, type ImageUse } from './Images.ts'
 
 /** The form's boundaries and the file's name come on top of the image. */
 const FORM_OPTIONS = { readsBody: true, maxBodyBytes: MAX_IMAGE_BYTES + 2 ** 14 }
-
-const log = createLogger('Uploads')
 
 export function addUploadRoutes(api: Api, operations: Operations): void {
   api.signedInWithWait('POST', ROUTES.uploadImage, (call) => upload(operations, call, 'image'), FORM_OPTIONS)
@@ -53,9 +50,7 @@ async function readFormFile({ req }: Context): Promise<Buffer> {
 function replaceAvatar({ database, images, users }: Operations, { session, docs }: SignedInCall, name: string): void {
   const old = users.get(session.userId).avatar
   users.set(session.userId, 'avatar', name)
-  if (!old) return
-  docs.remove(IMAGE_KIND, old)
-  database.afterCommit(() => void images.delete(old).catch((error) => log.warn('An old avatar stays on disk', error)))
+  if (old) images.remove(docs, old, database)
 }
 
 async function serveImage({ images }: Operations, { params, query }: Call): Promise<Response> {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { hashAgentContext, isAgentChartContext, type AgentChartContext } from './AgentChartContext.ts'
 import { findInvalidCards, isValidQuoteRow } from './evidenceChecks.ts'
-import { sampleContext, sampleRequest, sampleResearch, sampleTurn, TURN_ID } from './samples.testing.ts'
+import { sampleContext, samplePicture, sampleRequest, sampleResearch, sampleTurn, TURN_ID } from './samples.testing.ts'
 import type { DatasetEvidence, Turn } from './Turn.ts'
 import { validateAgentTurn } from './validateAgentTurn.ts'
 
@@ -26,6 +26,7 @@ test.each<[string, object, boolean]>([
   expect(isAgentChartContext({ ...sampleContext(), ...changes })).toBe(isValid)
 })
 
+const PICTURES = [samplePicture(1), samplePicture(2)]
 const RANGE = { fromMs: 10, toMs: 20 }
 const marking = { mode: 'mark_key_levels', sourceTurnId: TURN_ID } as const
 
@@ -37,7 +38,7 @@ test.each<[string, object, object, boolean]>([
   ['the chosen bars', { context: sampleContext({ selectedRange: RANGE }) }, {}, true],
   ['bars that nobody chose', {}, { context: sampleContext({ selectedRange: RANGE }) }, false],
   ['no context for a question about none', { context: null }, { context: undefined }, false],
-  ['pictures in another order', { attachments: [{ objectKey: 'a' }, { objectKey: 'b' }] }, {}, false],
+  ['pictures in another order', { attachments: PICTURES }, { attachments: PICTURES.toReversed() }, false],
   ['an empty list of pictures', {}, { attachments: [] }, true],
   ['the source that it was asked for', marking, marking, true],
   ['a source that it was not asked for', { mode: 'mark_key_levels' }, marking, false],

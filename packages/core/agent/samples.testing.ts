@@ -4,9 +4,14 @@ import type { AnswerBlock } from './blocks/AnswerBlock.ts'
 import type { AnswerSurface } from './blocks/parseAnswerSurface.ts'
 import { hashAgentContext } from './AgentChartContext.ts'
 import type { ResearchResult, Turn } from './Turn.ts'
-import type { TurnRequest } from './TurnRequest.ts'
+import type { Attachment, TurnRequest } from './TurnRequest.ts'
 
 export const TURN_ID = '11111111-1111-4111-8111-111111111111'
+
+/** An uploaded picture. `digit` tells it from others. */
+export function samplePicture(digit: number): Attachment {
+  return { objectKey: `image-${TURN_ID.replaceAll('1', String(digit))}.png` }
+}
 
 export function sampleContext(changes: Partial<AgentChartContext> = {}): AgentChartContext {
   return {

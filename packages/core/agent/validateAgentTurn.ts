@@ -1,6 +1,7 @@
 import { isFilledText, isText, itemsOf, optionalOf, recordOf, textOf } from '#packages/core/records/guards.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { PRIVATE_IMAGE_KEY } from '#packages/core/wire/operationsRoutes.ts'
 import type { Attachment, TurnRequest } from './TurnRequest.ts'
 
 const TURN_ID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
@@ -20,8 +21,8 @@ const hasTurnFields = recordOf({
   }),
 })
 
-/** An upload is named by a bare file name. Anything else could lead to an address outside the uploads. */
-const isAttachmentList = optionalOf(itemsOf(recordOf({ objectKey: textOf({ pattern: String.raw`^[\w.-]{1,128}$` }) })))
+/** Only what the user has uploaded as a private picture. Anything else could lead to an address outside the uploads. */
+const isAttachmentList = optionalOf(itemsOf(recordOf({ objectKey: textOf({ pattern: PRIVATE_IMAGE_KEY }) })))
 
 /** The attachments of a request or a turn. Absent means none. */
 export function areValidAttachments(attachments: unknown): attachments is Attachment[] | undefined {

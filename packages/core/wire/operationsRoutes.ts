@@ -209,7 +209,10 @@ export interface ErrorReport<ErrorRecord = unknown> {
   platform: string
 }
 
+export const UPLOAD_IMAGE_TYPES: readonly string[] = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 export const MAX_IMAGE_BYTES = 5 * 2 ** 20
+/** The name of an uploaded image that only its owner sees. */
+export const PRIVATE_IMAGE_KEY = String.raw`^image-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\.(?:jpg|png|gif|webp)$`
 export const MAX_IMAGE_BYTES_OF_ACCOUNT = 256 * 2 ** 20
 
 export interface UploadedImage {

@@ -1,11 +1,22 @@
 import { readChoice, readText, type Body } from '#local-services/http/readRequest.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { AgentCapabilities, AgentModel, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
 import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
+import { MAX_IMAGE_BYTES, UPLOAD_IMAGE_TYPES } from '#packages/core/wire/operationsRoutes.ts'
+import { MAX_IMAGES } from '#local-services/operations/agent/readTurnRequest.ts'
 import type { ModelSettings } from './ModelSettings.ts'
 
 const [KIND, KEY] = ['agentPreferences', 'all']
+
+const NO_IMAGE_MODEL: Texts = {
+  'zh-CN': '这里没有能读取图片的模型',
+  'zh-TW': '這裡沒有能讀取圖片的模型',
+  en: 'No model here reads images',
+  ja: '画像を読み取れるモデルがありません',
+  ko: '이미지를 읽을 수 있는 모델이 없습니다',
+}
 
 /** Who can answer here, and whom each user has chosen: the models of the settings, and always the built-in rules. */
 export class AgentModels {
@@ -44,6 +55,17 @@ export class AgentModels {
   choose(docs: Documents, wanted: string | undefined): string {
     if (wanted !== undefined && !this.has(wanted)) throw new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
     return wanted ?? this.chosenBy(docs)
+  }
+
+  readsImages(modelId: string): boolean {
+    return this.settings?.imageNames.includes(modelId) ?? false
+  }
+
+  /** Pictures are refused with a reason that the user reads. */
+  describeImageInput(language: Language): NonNullable<AgentCapabilities['imageInput']> {
+    const enabled = (this.settings?.imageNames.length ?? 0) > 0
+    const limits = { maxImages: MAX_IMAGES, maxImageBytes: MAX_IMAGE_BYTES, mimeTypes: [...UPLOAD_IMAGE_TYPES] }
+    return { enabled, ...(!enabled && { reason: NO_IMAGE_MODEL[language] }), ...limits }
   }
 
   /** A model that has left the settings was chosen in vain. */

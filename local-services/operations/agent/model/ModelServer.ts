@@ -5,6 +5,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import type { ModelSettings } from './ModelSettings.ts'
+import { pictureToProtocol, writeWithPictures, type EncodedPicture } from './pictures.ts'
 
 /** A model on a small machine reads slowly before it writes its first word. */
 const LONGEST_SILENCE_MS = 3 * MINUTE_MS
@@ -20,7 +21,8 @@ export interface ToolCall {
 }
 
 export type ModelMessage =
-  | { role: 'system' | 'user'; content: string }
+  | { role: 'system'; content: string }
+  | { role: 'user'; content: string; pictures?: readonly EncodedPicture[] }
   | { role: 'assistant'; content: string; calls?: ToolCall[] }
   | { role: 'tool'; content: string; callId: string }
 
@@ -85,15 +87,17 @@ export class ModelServer {
   private async send(question: ModelQuestion, signal: AbortSignal): Promise<Response> {
     const response = await this.post(question, signal)
     if (response.ok) return response
-    if (response.status !== 429) throw await failureOf(response)
+    const hasPictures = picturesOf(question).length > 0
+    if (response.status !== 429) throw await failureOf(response, hasPictures)
     await response.body?.cancel()
     await wait(retryDelayMs(response), undefined, { signal })
     const second = await this.post(question, signal)
     if (second.ok) return second
-    throw await failureOf(second)
+    throw await failureOf(second, hasPictures)
   }
 
-  private post({ model, messages, tools, isThinking }: ModelQuestion, signal: AbortSignal): Promise<Response> {
+  private post(question: ModelQuestion, signal: AbortSignal): Promise<Response> {
+    const { model, messages, tools, isThinking } = question
     const { url, key, canThink } = this.settings
     return fetch(new URL(`${url.pathname.replace(/\/+$/, '')}/chat/completions`, url), {
       method: 'POST',
@@ -101,23 +105,35 @@ export class ModelServer {
       redirect: 'error',
       signal,
       headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
-      body: JSON.stringify({
-        model,
-        messages: messages.map(toProtocol),
-        ...(tools?.length && { tools }),
-        ...(canThink && { reasoning_effort: isThinking ? 'high' : 'low' }),
-        stream: true,
-        stream_options: { include_usage: true },
-      }),
+      body: writeWithPictures(
+        {
+          model,
+          messages: messages.map(toProtocol),
+          ...(tools?.length && { tools }),
+          ...(canThink && { reasoning_effort: isThinking ? 'high' : 'low' }),
+          stream: true,
+          stream_options: { include_usage: true },
+        },
+        picturesOf(question),
+      ),
     })
   }
 }
 
+function picturesOf({ messages }: ModelQuestion): EncodedPicture[] {
+  return messages.flatMap((message) => (message.role === 'user' && message.pictures) || [])
+}
+
 function toProtocol(message: ModelMessage): object {
+  if (message.role === 'user') return { role: 'user', content: contentOf(message) }
   if (message.role === 'tool') return { role: 'tool', tool_call_id: message.callId, content: message.content }
   if (message.role !== 'assistant' || !message.calls) return message
   const calls = message.calls.map(({ id, ...call }) => ({ id, type: 'function', function: call }))
   return { role: 'assistant', content: message.content, tool_calls: calls }
+}
+
+function contentOf({ content, pictures = [] }: Extract<ModelMessage, { role: 'user' }>): string | object[] {
+  return pictures.length > 0 ? [{ type: 'text', text: content }, ...pictures.map(pictureToProtocol)] : content
 }
 
 /** Aborts with the turn, and when the server has given no sign of life for too long. */
@@ -217,15 +233,18 @@ function retryDelayMs(response: Response): number {
 
 /** How servers put it that a question is longer than the model's memory. */
 const TOO_LONG = /context|too long|too large|maximum.{0,20}(?:length|tokens)|token limit/i
+/** How they put it that a model has no eyes. */
+const NO_PICTURES = /image|vision|multi-?modal|content.{0,20}(?:must be a string|type)/i
 const SETTING_OF_STATUS: Record<number, string> = {
   401: 'KESTRUNE_MODEL_KEY',
   403: 'KESTRUNE_MODEL_KEY',
   404: 'KESTRUNE_MODEL_URL and KESTRUNE_MODEL_NAME',
 }
 
-async function failureOf(response: Response): Promise<Failure> {
+async function failureOf(response: Response, hasPictures: boolean): Promise<Failure> {
   const { status } = response
-  const text = [400, 413, 415, 422].includes(status) ? await readBeginning(response) : ''
+  const text = [400, 404, 413, 415, 422, 500].includes(status) ? await readBeginning(response) : ''
+  if (hasPictures && NO_PICTURES.test(text)) return new Failure('CHART_AGENT_IMAGE_UNSUPPORTED')
   if (status === 413 || TOO_LONG.test(text)) return new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
   const setting = SETTING_OF_STATUS[status]
   return unavailable(`refuses with status ${status}${setting ? `. See ${setting}` : ''}`)

@@ -5,6 +5,7 @@ import { AgentClient, chartOf, question } from '#local-services/operations/agent
 import { modelEvent, openModelServer, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import { OPERATIONS_ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
 import { readModelSettings } from './ModelSettings.ts'
 
 const KEY = 'secret-7f3a'
@@ -220,4 +221,42 @@ test.each([
   },
 ])('a broken setting ends the start: $message', ({ settings, message }) => {
   expect(() => readModelSettings(settings)).toThrow(message)
+})
+
+const PNG = new Blob([Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a)])
+
+async function upload({ services, token }: AgentClient): Promise<string> {
+  const body = new FormData()
+  body.set('file', PNG)
+  return (await services.call<UploadedImage>(OPERATIONS_ROUTES.uploadImage, { token, body })).objectKey
+}
+
+test('a picture goes along, and counts as what others wrote', async () => {
+  const { model, services, agent } = await openWithModel({ KESTRUNE_MODEL_IMAGES: 'small' })
+  const attachments = [{ objectKey: await upload(agent) }]
+  const turn = await agent.answer(question({ question: 'What is this?', attachments }))
+  const [, { content }] = model.asked[0]!.body.messages as unknown as [object, { content: object[] }]
+  expect(content).toEqual([
+    { type: 'text', text: 'What is this?' },
+    { type: 'image_url', image_url: { url: 'data:image/png;base64,iVBORw0KGgo=' } },
+  ])
+  expect(turn.attachments).toEqual(attachments)
+  await agent.answer(question({ conversationId: turn.conversationId }))
+  expect(JSON.stringify(model.asked[1]!.body.messages)).toContain('It came with 1 picture')
+
+  const access = `/images/access?objectKey=${attachments[0]!.objectKey}`
+  const { url } = await agent.call<{ url: string }>(access)
+  expect((await services.ask(url)).status).toBe(200)
+  expect(await (await agent.other()).outcome(access)).toBe('404 NOT_FOUND')
+})
+
+test('a picture is refused when nobody can read it, or when it is not the user’s', async () => {
+  const { model, agent } = await openWithModel({ KESTRUNE_MODEL_IMAGES: 'small' })
+  const attachments = [{ objectKey: await upload(agent) }]
+  expect(await agent.result(question({ attachments, modelId: 'large' }))).toBe('400 CHART_AGENT_IMAGE_UNSUPPORTED')
+  expect(await (await agent.other()).result(question({ attachments }))).toBe('400 CHART_AGENT_IMAGE_INVALID')
+  expect(await agent.result(question({ attachments: [{ objectKey: '../signing.key' }] }))).toContain('INVALID_REQUEST')
+  model.follow(raw('{"error":{"message":"This model has no image input"}}', { status: 400 }))
+  const frames = await agent.ask(question({ attachments }))
+  expect(frames.at(-1)).toMatchObject({ type: 'failed', error: { code: 'CHART_AGENT_IMAGE_UNSUPPORTED' } })
 })

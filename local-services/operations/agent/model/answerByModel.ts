@@ -5,12 +5,13 @@ import { describeProblems } from '#local-services/operations/agent/tools/describ
 import { listText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
-import type { KeyLevel } from '#packages/core/agent/Turn.ts'
+import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { AnswerText } from './AnswerText.ts'
 import { ReadFigures } from './figures.ts'
 import { holdToFacts } from './holdToFacts.ts'
 import type { ModelReply, ModelServer, ToolCall } from './ModelServer.ts'
+import { encodePictures } from './pictures.ts'
 import { questionForModel, rulesForModel } from './rulesForModel.ts'
 import { composeMessages, type Talk } from './talk.ts'
 
@@ -62,8 +63,9 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
     const read = new ReadFigures()
     const talk: Talk = {
       rules: rulesForModel(reading),
-      earlier: reading.earlierTurns().map((turn) => ({ question: turn.question, answer: turn.answer.interpretation })),
+      earlier: reading.earlierTurns().map(toldBefore),
       question: questionForModel(reading),
+      pictures: await encodePictures(await reading.pictures(), reading.turns),
       rounds: [],
     }
     const tools = describeTools(answering.tools)
@@ -115,6 +117,11 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return answering.writeBlocks()
     }
   }
+}
+
+function toldBefore({ question, attachments = [], answer }: Turn): Talk['earlier'][number] {
+  const pictures = attachments.length > 0 ? ` (It came with ${attachments.length} picture(s), which are gone.)` : ''
+  return { question: question + pictures, answer: answer.interpretation }
 }
 
 function describeTools(tools: AgentTools): object[] {

@@ -1,8 +1,11 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { ModelMessage, ToolCall } from './ModelServer.ts'
+import type { EncodedPicture } from './pictures.ts'
 
 /** Every model that may be set takes in 32,768 tokens. A token is counted as three bytes, which no language exceeds. */
 const MAX_INPUT_BYTES = 32_768 * 3
+/** A picture takes up some 2,000 tokens, however large its file is. */
+const PICTURE_BYTES = 2000 * 3
 const MAX_RESULT_BYTES = 12_000
 const MIN_RESULT_BYTES = 500
 /** Tried one after the other, until a result fits: how many items of a list stay, and how many characters of a text. */
@@ -32,6 +35,8 @@ export interface Talk {
   /** Questions and answers of the conversation, the oldest first. */
   earlier: readonly { question: string; answer: string }[]
   question: string
+  /** Those that came with the question. */
+  pictures: readonly EncodedPicture[]
   rounds: Round[]
 }
 
@@ -44,21 +49,23 @@ export function composeMessages(talk: Talk, besides: number): ModelMessage[] {
   let resultBytes = MAX_RESULT_BYTES
   for (;;) {
     const messages = write({ ...talk, earlier }, resultBytes)
-    if (Buffer.byteLength(JSON.stringify(messages)) + besides <= MAX_INPUT_BYTES) return messages
+    const texts = JSON.stringify(messages, (key, part: unknown) => (key === 'pictures' ? undefined : part))
+    const bytes = Buffer.byteLength(texts) + talk.pictures.length * PICTURE_BYTES + besides
+    if (bytes <= MAX_INPUT_BYTES) return messages
     if (earlier.length > 0) earlier = earlier.slice(1)
     else if (talk.rounds.length > 0 && resultBytes > MIN_RESULT_BYTES) resultBytes /= 2
     else throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
   }
 }
 
-function write({ rules, earlier, question, rounds }: Talk, resultBytes: number): ModelMessage[] {
+function write({ rules, earlier, question, pictures, rounds }: Talk, resultBytes: number): ModelMessage[] {
   return [
     { role: 'system', content: rules },
     ...earlier.flatMap((turn): ModelMessage[] => [
       { role: 'user', content: turn.question },
       { role: 'assistant', content: turn.answer },
     ]),
-    { role: 'user', content: question },
+    { role: 'user', content: question, pictures },
     ...rounds.flatMap(({ text, calls, results }): ModelMessage[] => [
       { role: 'assistant', content: text, calls: [...calls] },
       ...calls.map(({ id }, index): ModelMessage => {

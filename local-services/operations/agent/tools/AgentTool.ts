@@ -39,6 +39,12 @@ export interface Finding<Data, List extends EvidenceList = EvidenceList> {
   clarifications?: TargetClarification[]
 }
 
+export interface Picture {
+  /** The media type. */
+  type: string
+  content: Buffer
+}
+
 /** What a tool may read, and for whom. */
 export interface Reading {
   request: TurnRequest
@@ -54,6 +60,8 @@ export interface Reading {
   hasOthersWords(): boolean
   /** The signed-in user's own documents. */
   docs: Documents
+  /** Returns the pictures that came with the question. */
+  pictures(): Promise<Picture[]>
   /** What users have published. */
   community: Community
   /** Runs strategies apart from everything else. */

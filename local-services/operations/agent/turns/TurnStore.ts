@@ -37,6 +37,8 @@ export interface StoredTurn {
   state: 'running' | 'answered' | 'failed'
   /** Whether the answer rests on anything that other people wrote. What it may do is judged by this. */
   hasOthersWords?: boolean
+  /** The names of the question's pictures, which leave with it. */
+  pictures?: string[]
   /** Why the turn has failed. */
   failure?: string
 }
@@ -76,8 +78,9 @@ export class TurnStore {
 
   answer(ticket: TurnTicket, turn: Turn, { hasOthersWords }: { hasOthersWords: boolean }): void {
     const { owner, id, conversationId, requestHash } = ticket
+    const pictures = turn.attachments?.map(({ objectKey }) => objectKey)
     this.operations.database.transaction(() => {
-      this.put(ticket, { conversationId, requestHash, state: 'answered', hasOthersWords })
+      this.put(ticket, { conversationId, requestHash, state: 'answered', hasOthersWords, pictures })
       this.docs(owner).put(ANSWER, id, turn)
       this.endRunning(ticket)
     })
@@ -111,7 +114,7 @@ export class TurnStore {
   eraseExpired(): void {
     for (const { owner, id, turnIds } of this.conversations.listExpired()) {
       this.operations.database.transaction(() => {
-        for (const turnId of turnIds) for (const kind of [TURN, ANSWER]) this.docs(owner).remove(kind, turnId)
+        for (const turnId of turnIds) this.erase(owner, turnId)
         this.conversations.erase(owner, id)
       })
     }
@@ -130,6 +133,12 @@ export class TurnStore {
   isKeyRefused(owner: string, key: string): boolean {
     const stop = this.docs(owner).get(STOP, key)
     return stop !== undefined && this.operations.now() < stop.at + STOP_KEPT_MS
+  }
+
+  private erase(owner: string, turnId: string): void {
+    const { images, database } = this.operations
+    for (const name of this.find(owner, turnId)?.pictures ?? []) images.remove(this.docs(owner), name, database)
+    for (const kind of [TURN, ANSWER]) this.docs(owner).remove(kind, turnId)
   }
 
   private put({ owner, id }: TurnTicket, turn: StoredTurn): void {

@@ -40,7 +40,7 @@ export function composeTurn(
   { answering, request, createdAt }: Answered,
   { isStopped }: { isStopped: boolean },
 ): Turn {
-  const { question, mode, context, entry } = request
+  const { question, mode, context, entry, attachments } = request
   const { text, facts, evidence, blocks, sections, steps, followUps, clarifications, reading } = answering
   const unknowns = isStopped ? [...answering.unknowns, STOPPED[reading.language]] : [...answering.unknowns]
   const onChart = evidence.researchResults?.find(({ target }) => target.source === 'current_chart')
@@ -54,6 +54,7 @@ export function composeTurn(
       context,
       contextHash: context ? hashAgentContext(context) : '',
       createdAt,
+      attachments,
       answer: { interpretation: text, facts, unknowns },
       evidence: onChart?.evidence ?? {},
       usage: answering.usage,
