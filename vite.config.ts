@@ -239,6 +239,7 @@ export default defineConfig({
             'backtest.thread': 'local-services/operations/agent/backtest/backtest.thread.ts',
             'fills.thread': 'local-services/operations/alerts/evaluation/fills.thread.ts',
             'scriptKind.thread': 'local-services/operations/community/scriptKind.thread.ts',
+            'screenshot.thread': 'local-services/operations/review/screenshots/screenshot.thread.ts',
             'jsonTexts.thread': 'local-services/operations/workspace/jsonTexts.thread.ts',
           },
           // All in one folder, so that any of them finds the worker beside itself.

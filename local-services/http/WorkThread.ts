@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { FairQueue } from './FairQueue.ts'
 
@@ -13,6 +14,8 @@ interface ThreadEntry {
   beside: string
   /** The time allowed for one run, including the time to load the thread. */
   deadlineMs: number
+  /** For a thread that takes much memory: it ends after so long without a run. */
+  idleMs?: number
 }
 
 type Outcome<Reply> = Reply | { error: string; wasTooSlow: boolean }
@@ -26,6 +29,7 @@ export class WorkThread<Request, Reply> {
   private isBusy = false
   private readonly ended = new AbortController()
   private worker: Worker | undefined
+  private readonly idle = new Timer()
 
   constructor(private readonly entry: ThreadEntry) {}
 
@@ -42,6 +46,7 @@ export class WorkThread<Request, Reply> {
 
   dispose(): void {
     this.ended.abort()
+    this.idle.clear()
     // This fails the run that is waiting for its reply.
     this.worker?.emit('error', new Error('The service has stopped.'))
     this.endWorker()
@@ -49,8 +54,10 @@ export class WorkThread<Request, Reply> {
 
   private async work(): Promise<void> {
     this.isBusy = true
+    this.idle.clear()
     for (let run = this.waiting.shift(); run; run = this.waiting.shift()) await run()
     this.isBusy = false
+    if (this.entry.idleMs !== undefined) this.idle.start(this.entry.idleMs, () => this.endWorker())
   }
 
   private async runNow(request: Request, handedOver: ArrayBuffer[]): Promise<Outcome<Reply>> {

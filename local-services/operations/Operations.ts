@@ -20,6 +20,7 @@ import { CommunitySkills } from './community/skills/CommunitySkills.ts'
 import { Drills } from './drills/Drills.ts'
 import { EventLog } from './events/EventLog.ts'
 import { NewsWire } from './events/NewsWire.ts'
+import { ScreenshotReader } from './review/screenshots/ScreenshotReader.ts'
 import { Database } from './storage/Database.ts'
 import { Documents } from './storage/Documents.ts'
 import { SigningKey } from './storage/SigningKey.ts'
@@ -43,6 +44,8 @@ const log = createLogger('Operations')
 export class Operations extends Owner {
   readonly deliver: Deliver
   readonly now: () => number
+  /** The markets' present time in milliseconds. */
+  readonly marketTime: () => number
   /** Returns the instruments that exist at the markets' present time. */
   readonly catalogue: () => Catalogue
   readonly database: Database
@@ -63,6 +66,7 @@ export class Operations extends Owner {
   readonly community: Community
   readonly skills: CommunitySkills
   readonly drills: Drills
+  readonly screenshots: ScreenshotReader
 
   constructor(options: OperationsOptions) {
     super()
@@ -72,6 +76,7 @@ export class Operations extends Owner {
     const key = new SigningKey(join(dataFolder, 'signing.key'))
     this.deliver = deliver
     this.now = now
+    this.marketTime = () => clock.now()
     this.catalogue = () => market.catalogueAt(clock.now())
     this.database = this.own(new Database(join(dataFolder, 'operations.db')))
     this.texts = this.own(new StoredTexts())
@@ -90,6 +95,7 @@ export class Operations extends Owner {
     this.community = this.own(new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now))
     this.skills = new CommunitySkills(this.documentsOf(COMMUNITY_OWNER), this.database)
     this.drills = new Drills({ market, clock, documentsOf: this.documentsOf, now })
+    this.screenshots = this.own(new ScreenshotReader(now))
     this.deleteExpired()
     this.own(every(HOUR_MS, () => this.deleteExpired()))
   }

@@ -32,6 +32,7 @@ import { addPages } from './pages/addPages.ts'
 import { contentPolicyFor } from './pages/contentPolicy.ts'
 import { sitePages } from './pages/sitePages.ts'
 import { isDiskFull } from './storage/Database.ts'
+import { addHoldingDayRoutes } from './review/holdingDayRoutes.ts'
 import { addReviewRoutes } from './review/reviewRoutes.ts'
 import { addScriptRoutes } from './workspace/scriptRoutes.ts'
 import { addSurveyRoutes } from './support/surveyRoutes.ts'
@@ -66,6 +67,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addConversationRoutes,
   addDrillRoutes,
   addReviewRoutes,
+  addHoldingDayRoutes,
   addNoticeRoutes,
   addTicketRoutes,
   addSurveyRoutes,

@@ -510,6 +510,27 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: '保有銘柄の台帳は別の端末で消去されたため、この古い記録は保存されませんでした',
     ko: '다른 기기에서 보유 종목 장부를 비웠으므로 이 이전 기록은 다시 저장되지 않았습니다',
   },
+  REVIEW_WORKFLOW_BAD_INPUT: {
+    'zh-CN': '没有读到持仓列表',
+    'zh-TW': '沒有讀到持股清單',
+    en: 'No list of positions was found',
+    ja: '保有銘柄の一覧が見つかりませんでした',
+    ko: '보유 종목 목록을 찾지 못했습니다',
+  },
+  REVIEW_WORKFLOW_CONFLICT: {
+    'zh-CN': '这条记录已在别处更改，请刷新后重试',
+    'zh-TW': '這筆紀錄已在別處變更，請重新整理後再試',
+    en: 'This record was changed elsewhere. Refresh and try again.',
+    ja: 'この記録は別の場所で変更されています。更新してから再試行してください。',
+    ko: '이 기록이 다른 곳에서 변경되었습니다. 새로고침한 뒤 다시 시도하세요.',
+  },
+  REVIEW_WORKFLOW_UNAVAILABLE: {
+    'zh-CN': '本机无法识别截图中的文字',
+    'zh-TW': '本機無法辨識截圖中的文字',
+    en: 'Text in screenshots can’t be read on this machine',
+    ja: 'この端末ではスクリーンショットの文字を認識できません',
+    ko: '이 기기에서는 스크린샷의 글자를 인식할 수 없습니다',
+  },
   drill_not_found: {
     'zh-CN': '未找到这道题目',
     'zh-TW': '找不到這道題目',

@@ -103,6 +103,11 @@ export class StoredLedger {
     docs.put<Cleared>(CLEARED, CLEARED, { clearedAt, ids: [...ids] })
   }
 
+  /** When the ledger was cleared last, in milliseconds. */
+  clearedAt(): number | undefined {
+    return this.cleared()?.clearedAt
+  }
+
   /** There is only one initial capital, so it is told apart from the one that was cleared by its time. */
   refuseCleared(id: string, ts = Infinity): void {
     const cleared = this.cleared()

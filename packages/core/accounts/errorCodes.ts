@@ -119,6 +119,12 @@ export const OPERATIONS_ERROR_STATUS = {
 
   /** The record belongs to a ledger that the user has cleared since. Writing it would bring it back. */
   REVIEW_LEDGER_CLEARED: 409,
+  /** A picture without a list of positions, or an answer that doesn't complete one. */
+  REVIEW_WORKFLOW_BAD_INPUT: 400,
+  /** The record has changed since the revision that the request was made from. */
+  REVIEW_WORKFLOW_CONFLICT: 409,
+  /** The text recognition can't start on this machine. */
+  REVIEW_WORKFLOW_UNAVAILABLE: 501,
 
   drill_not_found: 404,
   /** The question has ended: nothing can be traded in it any more. */

@@ -1,6 +1,7 @@
 import { isExchangeOpenOn } from './calendars/tradingDays.ts'
 import { normalizeMarketCode } from './codes/normalizeMarketCode.ts'
 import type { SessionProfileId } from './sessions/SessionProfile.ts'
+import { tradingScheduleOf } from './sessions/TradingSchedule.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from './zones/days.ts'
 import { BEIJING_TIME_ZONE, MARKET_TIME_ZONES, NEW_YORK_TIME_ZONE } from './zones/marketTimeZone.ts'
 import { compactTradeDate, tradeDateKeyOfTime } from './zones/tradeDates.ts'
@@ -33,6 +34,14 @@ export function latestSettledTradeDate(timeMs = Date.now(), market: SettledMarke
   const today = zonedDay(timeMs, timeZone)
   const isTodaySettled = timeMs >= instantOnDay(today, settledHour * 60, timeZone)
   return dateKeyOfDay(latestTradingDay(market, isTodaySettled ? today : today - 1))
+}
+
+/** The newest mainland trading day whose session has begun at that time, "YYYY-MM-DD". */
+export function latestBegunTradeDate(timeMs = Date.now()): string {
+  const schedule = tradingScheduleOf({ market: 'SH', type: 'stock' })
+  const today = schedule.tradingDayOf(timeMs)
+  const opening = schedule.windowsOf(today)[0]
+  return dateKeyOfDay(opening && opening.startMs <= timeMs ? today : schedule.previousTradingDay(today))
 }
 
 /**

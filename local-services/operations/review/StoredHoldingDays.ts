@@ -1,0 +1,232 @@
+import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import {
+  isComplete,
+  type HoldingDay,
+  type HoldingDayAbsentItem,
+  type HoldingDayDiff,
+  type HoldingDayRow,
+} from '#packages/core/review/records/HoldingDay.ts'
+import type { AbsentDecision, HoldingDayAnswer, HoldingDayPage } from '#packages/core/wire/holdingDays.ts'
+import { joinRows, type StoredRow } from './holdingRows.ts'
+import type { ShownPositions } from './screenshots/findPositions.ts'
+import { HOLDING_DAY } from './StoredLedger.ts'
+
+/** The draft of a day stands beside its confirmed record, which holds until the draft replaces it. */
+const DRAFT = 'draft:'
+
+const ANSWERED = ['symbol', 'quantity', 'cost'] as const
+
+/** A row as the user has completed it. */
+export interface EditedRow extends Pick<HoldingDayRow, 'symbol' | 'quantity' | 'cost'> {
+  /** By which the row is known. */
+  name: string
+  /** The name of the instrument that the symbol stands for. */
+  title?: string | undefined
+}
+
+interface StoredHoldingDay {
+  day: string
+  revision: number
+  rows: StoredRow[]
+  /** Whether the latest screenshot ended in the middle of a position. */
+  isCut: boolean
+  confirmedAt?: number
+  diff?: HoldingDayDiff
+}
+
+/** The days on which a user's positions were recorded from screenshots. */
+export class StoredHoldingDays {
+  constructor(
+    private readonly docs: Documents,
+    private readonly now: () => number,
+    /** What a user reads about a list that may go on. */
+    private readonly cutText: string,
+  ) {}
+
+  /** The draft of a day if there is one, else its confirmed record. */
+  current(day: string): HoldingDay | null {
+    const stored = this.draftOf(day) ?? this.confirmedOf(day)
+    return stored ? this.toShown(stored) : null
+  }
+
+  /** The confirmed record of a day if there is one, else its draft. */
+  read(day: string): HoldingDayAnswer {
+    const stored = this.confirmedOf(day) ?? this.draftOf(day)
+    if (!stored) throw new Failure('NOT_FOUND')
+    return { day: this.toShown(stored), diff: stored.diff }
+  }
+
+  lastConfirmedDay(upTo = '9999'): string | null {
+    return this.confirmedDays().findLast((day) => day <= upTo) ?? null
+  }
+
+  /** Newest first, from before a day on. */
+  list(before: string | null, limit: number): HoldingDayPage {
+    const days = this.confirmedDays()
+      .filter((day) => !before || day < before)
+      .toReversed()
+    const shown = days.slice(0, limit).map((day) => summarize(this.confirmedOf(day)!))
+    return { items: shown, next: days.length > limit ? shown.at(-1)!.day : '' }
+  }
+
+  /** Adds what a screenshot shows. */
+  addShot(day: string, { rows, isCut }: ShownPositions): HoldingDay {
+    const draft = this.draftOf(day)
+    const before = draft?.rows ?? this.confirmedOf(day)?.rows.map((row) => ({ ...row, isEarlier: true })) ?? []
+    return this.saveDraft(day, joinRows(before, rows), isCut)
+  }
+
+  /** Takes the user's answers. A row that isn't sent is left out of the record. */
+  saveRows(day: string, revision: number, rows: readonly EditedRow[]): HoldingDay {
+    const draft = this.requireDraft(day, revision)
+    const saved = rows.flatMap((row) => {
+      const known = draft.rows.find(({ name }) => name === row.name)
+      return known ? withAnswers(known, row) : []
+    })
+    return this.saveDraft(day, joinRows([], saved), draft.isCut)
+  }
+
+  confirm(day: string, revision: number, decisions: readonly AbsentDecision[]): Required<HoldingDayAnswer> {
+    const draft = this.requireDraft(day, revision)
+    const absent = this.absentOf(draft)
+    const isDecided = absent.every(({ symbol }) => decisions.some((decision) => decision.symbol === symbol))
+    if (!isComplete(draft) || !isDecided) throw new Failure('REVIEW_WORKFLOW_BAD_INPUT')
+    const isHeld = ({ symbol }: HoldingDayAbsentItem) => decisions.some((own) => own.symbol === symbol && own.isHeld)
+    const kept = absent
+      .filter(isHeld)
+      .map(({ symbol, name, quantity, cost }): StoredRow => ({ symbol, name, quantity, cost, isKept: true }))
+    const before = this.recordBefore(day)
+    const rows = [...draft.rows, ...kept].map((row) => withHistory(row, day, rowOf(before, row.symbol)))
+    const diff = compareDays(before?.rows ?? [], rows)
+    const confirmed = { ...draft, rows, diff, revision: this.nextRevision(draft), confirmedAt: this.now() }
+    this.docs.put<StoredHoldingDay>(HOLDING_DAY, day, confirmed)
+    this.docs.remove(HOLDING_DAY, DRAFT + day)
+    return { day: this.toShown(confirmed), diff }
+  }
+
+  private saveDraft(day: string, rows: StoredRow[], isCut: boolean): HoldingDay {
+    const revision = this.nextRevision(this.draftOf(day) ?? this.confirmedOf(day))
+    const draft: StoredHoldingDay = { day, revision, rows, isCut }
+    this.docs.put(HOLDING_DAY, DRAFT + day, draft)
+    return this.toShown(draft)
+  }
+
+  /** Never used twice, also not after the ledger was cleared. */
+  private nextRevision(stored: StoredHoldingDay | undefined): number {
+    return Math.max(this.now(), (stored?.revision ?? 0) + 1)
+  }
+
+  private toShown(stored: StoredHoldingDay): HoldingDay {
+    const { day, revision, rows, isCut, confirmedAt } = stored
+    const isDraft = confirmedAt === undefined
+    return {
+      day,
+      revision,
+      status: isDraft ? 'draft' : 'confirmed',
+      rows: rows.map(({ isEarlier: _isEarlier, isKept: _isKept, given: _given, ...row }) => row),
+      issues: isDraft && isCut ? [{ code: 'maybe_cut', text: this.cutText }] : [],
+      absent: isDraft ? this.absentOf(stored) : [],
+      ...(confirmedAt && { confirmedAt }),
+    }
+  }
+
+  /** Positions of the last record that this one lacks. The user says whether they were sold. */
+  private absentOf({ day, rows }: StoredHoldingDay): HoldingDayAbsentItem[] {
+    const last = this.lastConfirmedDay(day)
+    if (!last) return []
+    const shown = new Set(rows.map(({ symbol }) => symbol))
+    return this.confirmedOf(last)!.rows.flatMap(({ symbol, name = '', quantity = 0, cost = 0, isKept }) =>
+      symbol && !shown.has(symbol)
+        ? { symbol, name, quantity, cost, from: isKept ? ('snapshot' as const) : ('shot' as const), lastDay: last }
+        : [],
+    )
+  }
+
+  private requireDraft(day: string, revision: number): StoredHoldingDay {
+    const draft = this.draftOf(day)
+    if (draft?.revision !== revision) throw new Failure('REVIEW_WORKFLOW_CONFLICT')
+    return draft
+  }
+
+  private recordBefore(day: string): StoredHoldingDay | undefined {
+    const before = this.confirmedDays().findLast((own) => own < day)
+    return before ? this.confirmedOf(before) : undefined
+  }
+
+  private confirmedDays(): string[] {
+    const keys = this.docs.keys(HOLDING_DAY).filter((key) => !key.startsWith(DRAFT))
+    return keys.toSorted()
+  }
+
+  private confirmedOf(day: string): StoredHoldingDay | undefined {
+    return this.docs.get<StoredHoldingDay>(HOLDING_DAY, day)?.body
+  }
+
+  private draftOf(day: string): StoredHoldingDay | undefined {
+    return this.docs.get<StoredHoldingDay>(HOLDING_DAY, DRAFT + day)?.body
+  }
+}
+
+function rowOf(stored: StoredHoldingDay | undefined, symbol: string | undefined): StoredRow | undefined {
+  return stored?.rows.find((row) => row.symbol === symbol)
+}
+
+function withAnswers(known: StoredRow, { symbol, title, quantity, cost }: EditedRow): StoredRow {
+  const answers = { symbol, quantity, cost }
+  const given = ANSWERED.filter((field) => answers[field] !== undefined && answers[field] !== known[field])
+  if (given.includes('symbol') && !title) throw new Failure('REVIEW_WORKFLOW_BAD_INPUT')
+  const isOpen = (field: string) => !given.some((own) => own === field)
+  const missing = known.missing?.filter(isOpen) ?? []
+  const { candidates, symbolSource, ...rest } = known
+  return {
+    ...rest,
+    ...Object.fromEntries(given.map((field) => [field, answers[field]])),
+    ...(isOpen('symbol') ? { candidates, symbolSource } : { name: title }),
+    missing: missing.length > 0 ? missing : undefined,
+    conflict: known.conflict?.filter(({ field }) => isOpen(field)),
+    given: [...new Set([...(known.given ?? []), ...given])],
+  }
+}
+
+function withHistory(row: StoredRow, day: string, before: StoredRow | undefined): StoredRow {
+  const isChanged = before?.quantity !== row.quantity
+  const { missing: _missing, candidates: _candidates, ...settled } = row
+  return {
+    ...settled,
+    firstAt: before?.firstAt ?? day,
+    changedAt: isChanged ? day : (before?.changedAt ?? day),
+  }
+}
+
+function compareDays(before: readonly StoredRow[], now: readonly StoredRow[]): HoldingDayDiff {
+  const diff: HoldingDayDiff = { added: [], cleared: [], increased: [], reduced: [], costChanged: [] }
+  for (const { symbol = '', quantity = 0, cost } of now) {
+    const old = before.find((row) => row.symbol === symbol)
+    const { quantity: from = 0 } = old ?? {}
+    if (!old) diff.added.push({ symbol })
+    else if (quantity > from) diff.increased.push({ symbol, from, to: quantity })
+    else if (quantity < from) diff.reduced.push({ symbol, from, to: quantity })
+    else if (cost !== old.cost) diff.costChanged.push({ symbol })
+  }
+  for (const { symbol = '', name = '', quantity = 0, cost = 0 } of before) {
+    if (!now.some((row) => row.symbol === symbol)) diff.cleared.push({ symbol, name, quantity, cost })
+  }
+  return diff
+}
+
+function summarize({ day, rows, diff }: StoredHoldingDay): HoldingDayPage['items'][number] {
+  const values = rows.map(({ marketValue, quantity = 0, price }) => marketValue ?? quantity * (price ?? NaN))
+  const marketValue = values.reduce((sum, value) => sum + value, 0)
+  return {
+    day,
+    count: rows.length,
+    marketValue: Number.isNaN(marketValue) ? null : marketValue,
+    changes: {
+      added: diff?.added.length ?? 0,
+      cleared: diff?.cleared.length ?? 0,
+      increased: diff?.increased.length ?? 0,
+      reduced: diff?.reduced.length ?? 0,
+    },
+  }
+}

@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest'
+import { findPositions } from './findPositions.ts'
+import type { Word } from './TextReader.ts'
+
+const CHARACTER_PX = 10
+const TEXT_PX = 12
+const LINE_PX = 30
+
+/** Each word stands where it is written. */
+function wordsOf(screen: string): Word[][] {
+  const lines = screen.split('\n').filter((line) => line.trim())
+  return lines.map((line, row) =>
+    [...line.matchAll(/\S+/g)].map(({ 0: text, index }) => ({
+      text,
+      left: index * CHARACTER_PX,
+      right: (index + text.length) * CHARACTER_PX,
+      top: row * LINE_PX,
+      bottom: row * LINE_PX + TEXT_PX,
+      confidence: 90,
+    })),
+  )
+}
+
+const LISTED = [
+  ['600519.SH', '岚川酒业', 'Lanchuan Spirits'],
+  ['600520.SH', '岚舟酒业', 'Lanzhou Spirits'],
+  ['000651.SZ', '璟石电器', 'Jingshi Appliances'],
+  ['510300.SH', '沪深300ETF', 'CSI 300 ETF'],
+].map(([displaySymbol = '', zh = '', en = '']) => ({ displaySymbol, names: { zh, en } }))
+
+const HEAD = '市值            盈亏         持仓/可用    成本/现价\n'
+const ORDERS = '名称            成交价       成交量       成交额\n'
+
+const read = (screen: string) =>
+  findPositions(wordsOf(screen), LISTED)?.rows.map(({ symbol, quantity, cost, missing }) =>
+    [symbol ?? '?', quantity ?? '?', cost ?? '?', ...(missing ?? [])].join(' '),
+  ) ?? 'refused'
+
+test.each([
+  {
+    name: 'two lines a position',
+    screen: `${HEAD}
+岚川酒业        +9,824.10       1100      72.259
+89,309.00       +12.36%         1100      81.190`,
+    rows: ['600519.SH 1100 72.259'],
+  },
+  {
+    name: 'figures without readable headings',
+    screen: `
+璟石电器  000651     4200   4000    67.046    77.96    327,432.00   +45,838.80   +16.28%
+CSI 300 ETF          2700   2700    2.162     2.120    5,724.00     113.40       -1.94%`,
+    rows: ['000651.SZ 4200 67.046', '510300.SH 2700 2.162'],
+  },
+  {
+    name: 'a long name in two lines, and a missed decimal point',
+    screen: `
+Jingshi       +9,82410        1100      72.259
+Appliances    +12.36%         1100      81.190
+89,309.00`,
+    rows: ['000651.SZ 1100 72.259'],
+  },
+  {
+    name: 'each figure beside its heading',
+    screen: `
+璟石电器
+市值 327,432.00      持仓 4200
+成本 67.046          现价 77.96`,
+    rows: ['000651.SZ 4200 67.046'],
+  },
+  {
+    name: 'a misread quantity, which the other figures contradict',
+    screen: `${HEAD}
+岚川酒业        +9,824.10       7100      72.259
+89,309.00       +12.36%         7100      81.190`,
+    rows: ['600519.SH ? ? quantity cost'],
+  },
+  {
+    name: 'a misread cost',
+    screen: `${HEAD}
+岚川酒业        +9,824.10       1100      12.259
+89,309.00       +12.36%         1100      81.190`,
+    rows: ['600519.SH 1100 ? cost'],
+  },
+  {
+    name: 'a misread character that may belong to two names, and one that may not',
+    screen: `${HEAD}
+岚州酒业        +9,824.10       1100      72.259
+89,309.00       +12.36%         1100      81.190
+璟右电器        +9,824.10       1100      72.259
+89,309.00       +12.36%         1100      81.190`,
+    rows: ['? 1100 72.259 symbol', '000651.SZ 1100 72.259'],
+  },
+  {
+    name: 'a position that nobody lists',
+    screen: `${HEAD}
+某某公司        +9,824.10       1100      72.259
+89,309.00       +12.36%         1100      81.190`,
+    rows: ['? 1100 72.259 symbol'],
+  },
+  {
+    name: 'the last position cut in half',
+    screen: `${HEAD}
+岚川酒业        +9,824.10       1100      72.259
+89,309.00       +12.36%         1100      81.190
+璟石电器        +9,824.10       7700      12.259`,
+    rows: ['600519.SH 1100 72.259', '000651.SZ ? ? quantity cost'],
+  },
+  { name: 'a list of orders', screen: `${ORDERS}岚川酒业        10.00        100          1,000.00`, rows: 'refused' },
+  {
+    name: 'a watchlist',
+    screen: '岚川酒业        10.00        +1.25%\n璟石电器        20.00       -0.50%',
+    rows: 'refused',
+  },
+])('$name', ({ screen, rows }) => expect(read(screen)).toEqual(rows))
+
+test('a position whose name and code belong to different instruments is asked about', () => {
+  const screen = '岚川酒业  000651     4200   4200    67.046    77.96    327,432.00   +45,838.80   +16.28%'
+  expect(findPositions(wordsOf(screen), LISTED)).toMatchObject({
+    rows: [{ missing: ['symbol'], candidates: [{ symbol: '600519.SH' }, { symbol: '000651.SZ' }] }],
+  })
+})
