@@ -1,6 +1,8 @@
 // Which indicators the agent can put on a chart, and which ones are there.
 import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
-import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
+import { toWireTemplateId } from '#packages/core/agent/actions/ChartOp.ts'
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { CATALOG_INDICATORS, getIndicatorMeta, type IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -23,33 +25,8 @@ const AGENT_INDICATOR_ID = /^[\w:.-]{1,96}$/
 const SCRIPT_ID_PREFIX = 'script:'
 const OVERLAY_DECLARATION = /\boverlay\s*=\s*true\b/
 
-type Panel = 'main' | 'sub'
-
-export interface AvailableIndicator {
-  id: string
-  name: string
-  /** Other names of a built-in one. */
-  aliases?: string[]
-  panel: Panel
-}
-
-export interface ActiveIndicator {
-  id?: string
-  instanceId: string
-  params: IndicatorParams
-  panel: Panel
-  visible?: false
-  colors?: string[]
-  lineWidth?: number
-  /** Of each line: whether it is drawn. */
-  lines?: boolean[]
-}
-
-export interface AgentIndicatorInventory {
-  available: AvailableIndicator[]
-  active: ActiveIndicator[]
-  templates?: { id: string; name: string }[]
-}
+type AvailableIndicator = AgentIndicators['available'][number]
+type ActiveIndicator = AgentIndicators['active'][number]
 
 interface InventoryOptions {
   /** Tells the lines of each indicator too. */
@@ -60,7 +37,7 @@ interface InventoryOptions {
 export function buildAgentIndicatorInventory({
   chartStyle = false,
   indicatorTemplates = false,
-}: InventoryOptions = {}): AgentIndicatorInventory {
+}: InventoryOptions = {}): AgentIndicators {
   const { items } = useStrategyCatalog.getState()
   const available = [...CATALOG_INDICATORS.map(describeBuiltin), ...items.filter(isOwnIndicator).map(describeScript)]
   const active = [
@@ -78,7 +55,7 @@ export function buildAgentIndicatorInventory({
   return {
     available: available.filter(({ id, name }) => AGENT_INDICATOR_ID.test(id) && name !== '').slice(0, MAX_AVAILABLE),
     active: [...active.filter(isVisible), ...active.filter((entry) => !isVisible(entry))].slice(0, MAX_ACTIVE),
-    ...(templates.length > 0 && { templates: templates.map(({ id, name }) => ({ id, name })) }),
+    ...(templates.length > 0 && { templates: templates.map(({ id, name }) => ({ id: toWireTemplateId(id), name })) }),
   }
 }
 

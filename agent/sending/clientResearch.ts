@@ -4,7 +4,7 @@ import { hasFeature } from '#agent/service/agentPolicy.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import { RESEARCH_RESULT_KIND_BY_TOOL, type ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
-import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
+import type { TurnMode, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
 const log = createLogger('ClientResearch')
@@ -42,7 +42,7 @@ export function collectIndicatorsForSend(
   mode: TurnMode,
   context: AgentChartContext | null,
   policy: AgentCapabilities | undefined,
-): object | undefined {
+): TurnRequest['indicators'] {
   if (mode !== 'auto' || !context || !hasFeature(policy, 'indicatorActions')) return undefined
   return unlessFailing(() => chartAgentRegistry.indicators?.(policy))
 }

@@ -149,8 +149,10 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
     entry: JournalEntry<Local>,
     signal?: AbortSignal,
   ): Promise<ActionCommandResult> {
-    await this.save(owner, entry)
-    return this.upload(entry, owner, signal)
+    // The key stays the same when the receipt is sent again, and tells it from another device's.
+    const keyed = { ...entry, receipt: { ...entry.receipt, key: crypto.randomUUID() } }
+    await this.save(owner, keyed)
+    return this.upload(keyed, owner, signal)
   }
 
   /** Puts the entry in the intent's place, and sends nothing. */

@@ -6,6 +6,7 @@ import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { isDiskFull } from '#local-services/operations/storage/Database.ts'
 import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { BUILT_IN_MODEL_ID, FRAMES_KEPT_MS, LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -13,6 +14,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
+import { cancelActions, settleAction } from './actions/settleAction.ts'
 import { Answering, type Answerer } from './answerer/Answering.ts'
 import { AgentModels } from './model/AgentModels.ts'
 import type { ModelSettings } from './model/ModelSettings.ts'
@@ -186,6 +188,25 @@ export class Agent extends Owner {
     throw new Failure('CHART_AGENT_ACTION_CONFLICT')
   }
 
+  /** Ends a running turn, or the actions of a finished one that still wait. */
+  cancel(owner: string, id: string, errorCode?: string): Turn {
+    if (this.running.has(id)) return this.stop(owner, id)
+    const turn = this.read(owner, id)
+    const cancelled = cancelActions(turn, errorCode)
+    if (cancelled) this.store.putOutcome(owner, cancelled)
+    // Whoever cancels once more gets the same answer.
+    else if (!turnActions(turn).some(({ state }) => state === 'cancelled')) return this.stop(owner, id)
+    return cancelled ?? turn
+  }
+
+  /** Stores how an action has ended on the user's device. Nothing happens here because of it. */
+  settle(owner: string, id: string, receipt: unknown): Turn {
+    const turn = this.read(owner, id)
+    const settled = settleAction(turn, receipt, this.find(owner, id).receipts ?? {})
+    if (settled.turn !== turn) this.store.putOutcome(owner, settled.turn, settled.accepted)
+    return settled.turn
+  }
+
   /** Like `stop`, for a client that has not heard of its turn yet. A request that is still on its way is refused. */
   stopKey(owner: string, idempotencyKey: string): { started: boolean; turn?: Turn } {
     const id = turnIdOf(owner, idempotencyKey)
@@ -243,12 +264,14 @@ export class Agent extends Owner {
     const createdAt = new Date(now()).toISOString()
     const docs = documentsOf(live.ticket.owner)
     const reading = {
+      turnId: live.ticket.id,
       request,
       language,
       markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),
       earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
       docs,
       pictures: () => this.readPictures(docs, request),
+      sourceTurn: () => this.readSourceTurn(live.ticket, request),
       community: this.operations.community,
       backtests: this.backtests,
       retrievedAt: createdAt,
@@ -278,22 +301,26 @@ export class Agent extends Owner {
     }
   }
 
-  /** During a replay, an answer that was given at a later moment would tell what comes. */
   private readEarlierTurns({ owner, conversationId, id }: TurnTicket, cutoffMs = Infinity) {
     const { turnIds = [] } = this.store.conversations.find(owner, conversationId) ?? {}
     return turnIds.slice(-MAX_EARLIER_TURNS - 1).flatMap((other) => {
       const stored = other === id ? undefined : this.store.find(owner, other)
       if (stored?.state !== 'answered') return []
       const turn = this.store.readAnswer(owner, other)
-      const knownMs = turn.context?.replayCutoffMs ?? Date.parse(turn.createdAt)
-      return knownMs <= cutoffMs ? [{ turn, hasOthersWords: stored.hasOthersWords === true }] : []
+      return isKnownAt(turn, cutoffMs) ? [{ turn, hasOthersWords: stored.hasOthersWords === true }] : []
     })
+  }
+
+  private readSourceTurn({ owner }: TurnTicket, { sourceTurnId, context }: TurnRequest): Turn | undefined {
+    if (sourceTurnId === undefined || this.store.find(owner, sourceTurnId)?.state !== 'answered') return undefined
+    const turn = this.store.readAnswer(owner, sourceTurnId)
+    return isKnownAt(turn, context?.replayCutoffMs) ? turn : undefined
   }
 
   private complete(running: Running, { isStopped = false } = {}): Turn {
     const { live, answering } = running
     answering.beforeEnd?.()
-    const turn = composeTurn(live.ticket, running, { isStopped })
+    const turn = composeTurn(live.ticket, running, { isStopped, endedMs: this.operations.now() })
     this.store.answer(live.ticket, turn, answering)
     this.operations.database.afterCommit(() => this.end(running, { type: 'completed', turn }))
     return turn
@@ -322,6 +349,11 @@ export class Agent extends Owner {
     const untilMs = this.operations.now() - FRAMES_KEPT_MS
     for (const [id, { atMs }] of this.ended) if (atMs < untilMs) this.ended.delete(id)
   }
+}
+
+/** During a replay, an answer that was given at a later moment would tell what comes. */
+function isKnownAt({ context, createdAt }: Turn, cutoffMs = Infinity): boolean {
+  return (context?.replayCutoffMs ?? Date.parse(createdAt)) <= cutoffMs
 }
 
 /** The first question, without markers of the text and its line breaks. Joiners stay: an emoji may consist of several. */

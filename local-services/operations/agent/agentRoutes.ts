@@ -66,8 +66,11 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
     agent.stopKey(session.userId, readIdempotencyKey(body['idempotencyKey'])),
   )
 
-  api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/cancel`, ({ session, params }) =>
-    agent.stop(session.userId, params['id']!),
+  api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/cancel`, ({ session, params, body }) =>
+    agent.cancel(session.userId, params['id']!, body['reason'] === 'step_failed' ? 'step_failed' : undefined),
+  )
+  api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/actions/receipt`, ({ session, params, body }) =>
+    agent.settle(session.userId, params['id']!, body),
   )
 
   api.signedIn('GET', `${CHART_AGENT_ROOT}/conversations/:id`, (call) => {

@@ -17,6 +17,15 @@ import {
   type TurnRequest,
 } from '#packages/core/agent/TurnRequest.ts'
 import { areValidAttachments } from '#packages/core/agent/validateAgentTurn.ts'
+import {
+  isAgentChartDisplay,
+  isAgentIndicators,
+  isAgentLayout,
+  isAgentReplay,
+  isAgentTimeframes,
+  isUserDrawingsSnapshot,
+} from '#packages/core/agent/workspaceState.ts'
+import type { Guard } from '#packages/core/records/guards.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
 const LIMITS = DEFAULT_INPUT_LIMITS
@@ -27,7 +36,16 @@ const ADDED_BYTES = 1024
 export const MAX_IMAGES = 4
 
 /** The modes that the service answers. The others belong to features that it doesn't have. */
-export const ALLOWED_MODES: TurnMode[] = ['auto']
+export const ALLOWED_MODES: TurnMode[] = ['auto', 'mark_key_levels']
+
+const WORKSPACE_CHECKS = {
+  indicators: isAgentIndicators,
+  layout: isAgentLayout,
+  chartDisplay: isAgentChartDisplay,
+  customTimeframes: isAgentTimeframes,
+  replay: isAgentReplay,
+  userDrawings: isUserDrawingsSnapshot,
+} satisfies { [Field in keyof TurnRequest]?: Guard<NonNullable<TurnRequest[Field]>> }
 
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 const MAX_INSTRUMENT_ID_LENGTH = 191
@@ -49,9 +67,13 @@ export function readTurnRequest(body: Body): TurnRequest {
 }
 
 export function readIdempotencyKey(value: unknown): string {
-  const key = readText('idempotencyKey', value)
-  if (!UUID.test(key)) throw new InvalidField('idempotencyKey', 'must be a UUID')
-  return key
+  return readUuid('idempotencyKey', value)
+}
+
+function readUuid(field: string, value: unknown): string {
+  const text = readText(field, value)
+  if (!UUID.test(text)) throw new InvalidField(field, 'must be a UUID')
+  return text
 }
 
 function readFields(body: Body): TurnRequest {
@@ -75,6 +97,8 @@ function readFields(body: Body): TurnRequest {
     structure: optional(body['structure'], readStructure),
     checkupGroupId: optional(body['checkupGroupId'], (value) => readText('checkupGroupId', value)),
     modelId: optional(body['modelId'], (value) => readText('modelId', value)),
+    sourceTurnId: optional(body['sourceTurnId'], (value) => readUuid('sourceTurnId', value)),
+    ...readWorkspace(body),
     clientResearch: optional(body['clientResearch'], (value) => readClientResearch(value, context)),
   })
 }
@@ -138,6 +162,12 @@ function readStructure(value: unknown): StructureChoice {
 function readEntryData(value: unknown): EntryData {
   const data = readRecord('entry.data', value)
   return { ...data, kind: readChoice('entry.data.kind', data['kind'], ENTRY_KINDS) }
+}
+
+/** What a page tells of its workspace in another form than this service knows is left out: it only helps an answer. */
+function readWorkspace(body: Body): Pick<TurnRequest, keyof typeof WORKSPACE_CHECKS> {
+  const known = Object.entries(WORKSPACE_CHECKS).filter(([field, isKnown]) => isKnown(body[field]))
+  return Object.fromEntries(known.map(([field]) => [field, body[field]]))
 }
 
 function optional<Value>(value: unknown, read: (value: unknown) => Value): Value | undefined {

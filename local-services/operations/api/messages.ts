@@ -503,6 +503,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'この回答はすでに終了しています',
     ko: '답변이 이미 끝났습니다',
   },
+  CHART_AGENT_INVALID_RECEIPT: {
+    'zh-CN': '操作结果与回答不符',
+    'zh-TW': '操作結果與回答不符',
+    en: 'The result does not belong to an action of this answer',
+    ja: '操作の結果がこの回答と一致しません',
+    ko: '작업 결과가 이 답변과 일치하지 않습니다',
+  },
   REVIEW_LEDGER_CLEARED: {
     'zh-CN': '持仓账本已在另一台设备上清空，这条旧记录未再保存',
     'zh-TW': '持股帳本已在另一台裝置上清空，這筆舊紀錄未再儲存',

@@ -114,8 +114,10 @@ export const OPERATIONS_ERROR_STATUS = {
   CHART_AGENT_MODEL_INPUT_BUDGET: 413,
   /** A model was chosen that isn't offered. */
   model_unavailable: 409,
-  /** What was to be stopped has already ended. */
+  /** What was to be stopped has already ended, or an action was settled otherwise: "action_settled". */
   CHART_AGENT_ACTION_CONFLICT: 409,
+  /** It tells the outcome of an action that the turn doesn't have. */
+  CHART_AGENT_INVALID_RECEIPT: 400,
 
   /** The record belongs to a ledger that the user has cleared since. Writing it would bring it back. */
   REVIEW_LEDGER_CLEARED: 409,

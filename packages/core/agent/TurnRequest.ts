@@ -1,7 +1,14 @@
 import type { AgentChartContext } from './AgentChartContext.ts'
 import type { ClientResearchSnapshot } from './clientResearch.ts'
 import type { TURN_PRESETS } from './contract.ts'
-import type { AgentChartDisplay, AgentLayout, AgentReplay, AgentTimeframes } from './workspaceState.ts'
+import type {
+  AgentChartDisplay,
+  AgentIndicators,
+  AgentLayout,
+  AgentReplay,
+  AgentTimeframes,
+  UserDrawingsSnapshot,
+} from './workspaceState.ts'
 
 export const TURN_MODES = ['auto', 'pine_indicator', 'pine_strategy', 'pine_run', 'mark_key_levels'] as const
 export type TurnMode = (typeof TURN_MODES)[number]
@@ -96,7 +103,7 @@ export interface StructureChoice {
 
 /** What registered producers may add to a request. The issue that sends a field gives it its type. */
 export interface TurnRequestExtras {
-  userDrawings?: unknown
+  userDrawings?: UserDrawingsSnapshot
   watchlistGroups?: unknown
   layout?: AgentLayout
   chartDisplay?: AgentChartDisplay
@@ -139,7 +146,7 @@ export interface TurnRequest extends TurnRequestExtras {
   /** The turn whose key levels are to be drawn. */
   sourceTurnId?: string
   /** Those that the agent may use, and those on the chart. */
-  indicators?: object
+  indicators?: AgentIndicators
   /** What the page's own analyses show on the chart. */
   clientResearch?: ClientResearchSnapshot
   origin?: TurnOrigin

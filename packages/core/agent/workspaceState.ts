@@ -3,6 +3,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import {
   choiceOf,
   isFlag,
+  isSafeInteger,
   isText,
   itemsOf,
   optionalOf,
@@ -60,3 +61,62 @@ export const isAgentReplay = recordOf({
   playing: optionalOf(isFlag),
 })
 export type AgentReplay = Guarded<typeof isAgentReplay>
+
+const isPanel = choiceOf({ enum: ['main', 'sub'] })
+const isParams = valuesOf((value: unknown): value is number | number[] =>
+  Array.isArray(value) ? value.every(isFiniteNumber) : isFiniteNumber(value),
+)
+
+/** The indicators that the agent may put on a chart, and those that are there. */
+export const isAgentIndicators = recordOf({
+  available: itemsOf(
+    recordOf({
+      id: isText,
+      name: isText,
+      /** Other names of a built-in one. */
+      aliases: optionalOf(itemsOf(isText)),
+      panel: isPanel,
+    }),
+  ),
+  active: itemsOf(
+    recordOf({
+      id: optionalOf(isText),
+      instanceId: isText,
+      params: isParams,
+      panel: isPanel,
+      /** False for a hidden one. */
+      visible: optionalOf(isFlag),
+      colors: optionalOf(itemsOf(isText)),
+      lineWidth: optionalOf(isFiniteNumber),
+      /** Of each line: whether it is drawn. */
+      lines: optionalOf(itemsOf(isFlag)),
+    }),
+  ),
+  /** Their ids are `toWireTemplateId`s. */
+  templates: optionalOf(itemsOf(recordOf({ id: isText, name: isText }))),
+})
+export type AgentIndicators = Guarded<typeof isAgentIndicators>
+
+/** What the user has drawn on the question's chart. */
+export const isUserDrawingsSnapshot = recordOf({
+  chartId: isChartId,
+  instrumentId: isText,
+  /** How many there are, of which `drawings` may describe only some. */
+  total: wholeOf({ minimum: 0 }),
+  drawings: itemsOf(
+    recordOf({
+      id: textOf({ maxLength: 100 }),
+      /** Differs whenever the drawing has changed. */
+      rev: isText,
+      type: textOf({ maxLength: 40 }),
+      points: itemsOf(recordOf({ timeMs: isSafeInteger, price: isFiniteNumber })),
+      visible: optionalOf(isFlag),
+      locked: optionalOf(isFlag),
+      text: optionalOf(isText),
+      name: optionalOf(isText),
+      group: optionalOf(isText),
+      color: optionalOf(isText),
+    }),
+  ),
+})
+export type UserDrawingsSnapshot = Guarded<typeof isUserDrawingsSnapshot>

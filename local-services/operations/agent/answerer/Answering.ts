@@ -1,4 +1,5 @@
 import { Turns } from '#local-services/http/turns.ts'
+import { addProposal, type Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
 import type { TurnEvent } from '#local-services/operations/agent/turns/LiveTurn.ts'
 import {
   ToolRefusal,
@@ -14,6 +15,8 @@ import type {
   ToolName,
 } from '#local-services/operations/agent/tools/agentTools.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
+import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { MAX_DELTA_LENGTH, type ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
 import { blockSlotOf, isValidAnswerBlock, type AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import { parseAnswerSurface } from '#packages/core/agent/blocks/parseAnswerSurface.ts'
@@ -41,7 +44,11 @@ const log = createLogger('Agent')
 export type ToolOutcome = { ok: true; finding: Finding<unknown>; digest: unknown } | { ok: false; reason: string }
 
 /** What an answer begins with. */
-export interface AnsweringGround extends Omit<Reading, 'newEvidenceId' | 'turns' | 'hasOthersWords' | 'earlierTurns'> {
+export interface AnsweringGround extends Omit<
+  Reading,
+  'newEvidenceId' | 'newShapeId' | 'turns' | 'hasOthersWords' | 'earlierTurns' | 'earlierActions'
+> {
+  turnId: string
   earlierTurns(): { turn: Turn; hasOthersWords: boolean }[]
 }
 
@@ -66,12 +73,15 @@ export class Answering {
   readonly evidence: Pick<Turn, EvidenceList> = {}
   readonly blocks: AnswerBlock[] = []
   readonly steps: ToolStep[] = []
+  /** What the page is asked to do when the answer is there. */
+  readonly proposals: Proposal[] = []
   /** See `Reading.hasOthersWords`. */
   hasOthersWords: boolean
   readonly reading: Reading
   private pieceCount = 0
   private placedBlockCount = 0
   private evidenceCount = 0
+  private shapeCount = 0
 
   constructor(
     ground: AnsweringGround,
@@ -83,6 +93,7 @@ export class Answering {
     this.reading = {
       ...ground,
       newEvidenceId,
+      newShapeId: () => shapeIdOf(ground.turnId, ++this.shapeCount),
       turns: new Turns(live.signal),
       hasOthersWords: () => this.hasOthersWords,
       earlierTurns: () => {
@@ -90,6 +101,7 @@ export class Answering {
         this.hasOthersWords ||= earlier.some(({ hasOthersWords }) => hasOthersWords)
         return earlier.map(({ turn }) => turn)
       },
+      earlierActions: () => ground.earlierTurns().flatMap(({ turn }) => turnActions(turn)),
     }
   }
 
@@ -144,7 +156,7 @@ export class Answering {
     try {
       const finding = await this.run(tool, args)
       signal.throwIfAborted()
-      this.finish({ name, state: 'succeeded' })
+      this.finish({ name, state: finding.proposal ? 'pending_action' : 'succeeded' })
       const { data, evidence = [] } = finding
       return { ok: true, finding, digest: tool.digest?.(data) ?? (evidence.length > 0 ? evidence : data) }
     } catch (error) {
@@ -174,7 +186,8 @@ export class Answering {
     const checked = tool.args.safeParse(args)
     if (!checked.success) throw new ToolRefusal('invalid_arguments', describeProblems(checked.error))
     const finding = await tool.run(checked.data, this.reading)
-    const { evidence = [], blocks = [], clarifications = [] } = finding
+    const { evidence = [], blocks = [], clarifications = [], proposal } = finding
+    if (proposal) addProposal(this.proposals, proposal)
     const sound = gives === 'analysisEvidence' ? evidence.filter(isSoundEvidence) : evidence
     if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...sound]
     for (const draft of blocks) this.addBlock(draft)

@@ -3,10 +3,12 @@ import type { Turns } from '#local-services/http/turns.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Community } from '#local-services/operations/community/Community.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { TargetClarification, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { BacktestThread } from '#local-services/operations/agent/backtest/BacktestThread.ts'
 import type { BlockDraft } from '#local-services/operations/agent/blocks/draftBlock.ts'
+import type { Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
 import type { MarketMoment } from './MarketMoment.ts'
 
 /** The lists of a turn that hold what its answer rests on. */
@@ -33,6 +35,8 @@ export interface Finding<Data, List extends EvidenceList = EvidenceList> {
   evidence?: NonNullable<Turn[List]>[number][]
   /** Tables and charts of what was read. The answerer chooses their place in the text. */
   blocks?: BlockDraft[]
+  /** What the page is asked to do. Nothing has happened yet. */
+  proposal?: Proposal
   /** True when this result holds words of other people, though the tool's results usually don't. */
   hasOthersWords?: boolean
   /** Names in the question that fit no instrument, or several. The user is asked which one was meant. */
@@ -70,8 +74,14 @@ export interface Reading {
   turns: Turns
   /** When something was read, as evidence states it. */
   retrievedAt: string
+  /** The turn from which a button has asked. */
+  sourceTurn(): Turn | undefined
+  /** What earlier answers have done to the charts. Unlike their texts, it holds nobody's words. */
+  earlierActions(): AgentAction[]
   /** Each piece of evidence has an id of its own within its turn. */
   newEvidenceId(): string
+  /** So has each shape that the agent draws, and each note on an indicator. */
+  newShapeId(): string
 }
 
 /** Ends a tool whose arguments name something that does not exist or can't be read. The code is shown to the user. */

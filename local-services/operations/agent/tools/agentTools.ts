@@ -1,5 +1,20 @@
 import type { z } from 'zod'
 import { readReviewWorkspace } from '#local-services/operations/review/readReviewWorkspace.ts'
+import {
+  drawOnChart,
+  eraseChartDrawings,
+  noteOnIndicator,
+  setChartIndicator,
+  setChartView,
+  setResearchTool,
+} from './actions/chartTools.ts'
+import {
+  applyIndicatorTemplate,
+  controlReplay,
+  editMemberDrawings,
+  setWorkspace,
+  switchChartSymbol,
+} from './actions/workspaceTools.ts'
 import { readPatterns } from './analyses/readPatterns.ts'
 import { readResonance } from './analyses/readResonance.ts'
 import { readWyckoff } from './analyses/readWyckoff.ts'
@@ -31,7 +46,7 @@ import { readReport } from './readReport.ts'
 import { readTimeframes } from './readTimeframes.ts'
 import { runStrategy } from './runStrategy.ts'
 
-/** Everything that reads something for an answer. The page finds the texts of a step under the same names. */
+/** Everything that reads something for an answer, or proposes a change. The page finds the texts of a step under the same names. */
 export const AGENT_TOOLS = {
   find_instruments: findInstruments,
   calculate_summary: calculateSummary,
@@ -70,6 +85,17 @@ export const AGENT_TOOLS = {
   read_review_workspace: readReviewWorkspace,
   read_entry_context: readEntryContext,
   search_help: searchHelp,
+  draw_on_chart: drawOnChart,
+  erase_chart_drawings: eraseChartDrawings,
+  annotate_indicator: noteOnIndicator,
+  set_chart_indicator: setChartIndicator,
+  apply_indicator_template: applyIndicatorTemplate,
+  set_research_tool: setResearchTool,
+  set_chart_view: setChartView,
+  set_workspace: setWorkspace,
+  control_replay: controlReplay,
+  switch_chart_symbol: switchChartSymbol,
+  edit_member_drawings: editMemberDrawings,
 }
 
 export type AgentTools = typeof AGENT_TOOLS

@@ -4,6 +4,7 @@ import { SERVICE_OWNER } from '#local-services/operations/storage/Documents.ts'
 import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import type { AcceptedReceipts } from '#local-services/operations/agent/actions/settleAction.ts'
 import { Conversations, type ConversationOrigin } from './Conversations.ts'
 
 const TURN = 'agentTurn'
@@ -39,6 +40,8 @@ export interface StoredTurn {
   hasOthersWords?: boolean
   /** The names of the question's pictures, which leave with it. */
   pictures?: string[]
+  /** What the user's devices have reported of its actions. */
+  receipts?: AcceptedReceipts
   /** Why the turn has failed. */
   failure?: string
 }
@@ -118,6 +121,15 @@ export class TurnStore {
         this.conversations.erase(owner, id)
       })
     }
+  }
+
+  /** Stores what has become of an answer's actions. */
+  putOutcome(owner: string, turn: Turn, receipts?: AcceptedReceipts): void {
+    const stored = this.find(owner, turn.id)!
+    this.operations.database.transaction(() => {
+      this.docs(owner).put(ANSWER, turn.id, turn)
+      if (receipts) this.docs(owner).put<StoredTurn>(TURN, turn.id, { ...stored, receipts })
+    })
   }
 
   putFeedback(owner: string, turnId: string, feedback: TurnFeedback): void {

@@ -1,4 +1,5 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { composeAction } from '#local-services/operations/agent/actions/Proposal.ts'
 import type { EvidenceList } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
@@ -38,10 +39,13 @@ interface Answered {
 export function composeTurn(
   { id, conversationId }: TurnTicket,
   { answering, request, createdAt }: Answered,
-  { isStopped }: { isStopped: boolean },
+  { isStopped, endedMs }: { isStopped: boolean; endedMs: number },
 ): Turn {
   const { question, mode, context, entry, attachments } = request
   const { text, facts, evidence, blocks, sections, steps, followUps, clarifications, reading } = answering
+  const { proposals, hasOthersWords } = answering
+  // Who stops an answer doesn't want it to go on with the charts.
+  const action = isStopped ? undefined : composeAction(proposals, { turnId: id, request, hasOthersWords, endedMs })
   const unknowns = isStopped ? [...answering.unknowns, STOPPED[reading.language]] : [...answering.unknowns]
   const onChart = evidence.researchResults?.find(({ target }) => target.source === 'current_chart')
   const turn = fitFrame(
@@ -50,7 +54,7 @@ export function composeTurn(
       conversationId,
       question,
       mode,
-      status: isStopped ? 'cancelled' : 'completed',
+      status: isStopped ? 'cancelled' : action ? 'pending_action' : 'completed',
       context,
       contextHash: context ? hashAgentContext(context) : '',
       createdAt,
@@ -65,6 +69,8 @@ export function composeTurn(
       followUps: listOrNone(followUps),
       targetClarifications: listOrNone(clarifications),
       entry: entry?.data && { kind: entry.data.kind },
+      action,
+      sourceTurnId: request.sourceTurnId,
       stopped: isStopped || undefined,
     }),
   )

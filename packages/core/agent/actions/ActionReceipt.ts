@@ -29,6 +29,8 @@ export interface ActionReceipt {
   actionId: string
   contextHash: string
   state: ReceiptState
+  /** Tells this receipt, when it is sent again, from one that another device sends for the same action. */
+  key?: string
   /** What was made, changed or brought back. */
   objectIds?: string[]
   errorCode?: string
@@ -62,13 +64,14 @@ export const isActionReceipt = recordOf({
   actionId: isFilledText,
   contextHash: textOf({ maxLength: 64, pattern: '^(?:[a-f0-9]{64})?$' }),
   state: choiceOf({ enum: RECEIPT_STATES }),
+  key: optionalOf(textOf({ maxLength: 64 })),
   objectIds: optionalOf(itemsOf(isObjectId, { maxItems: MAX_OBJECTS })),
   errorCode: optionalOf(isCode),
   itemResults: optionalOf(itemsOf(isItemResult, { maxItems: MAX_ITEMS })),
   chartOpResults: optionalOf(itemsOf(isChartOpReceipt, { maxItems: MAX_CHART_OPS })),
 })
 
-type ReceiptDetails = Omit<ActionReceipt, 'actionId' | 'contextHash' | 'state'>
+type ReceiptDetails = Omit<ActionReceipt, 'actionId' | 'contextHash' | 'state' | 'key'>
 
 export function receiptOf(
   { id: actionId, contextHash }: AgentAction,
@@ -93,7 +96,7 @@ export function itemsReceiptOf(
 
 /** The action with the outcome that the receipt tells. */
 export function applyReceipt(action: AgentAction, receipt: ActionReceipt): AgentAction {
-  const { actionId: _actionId, contextHash: _contextHash, ...outcome } = receipt
+  const { actionId: _actionId, contextHash: _contextHash, key: _key, ...outcome } = receipt
   const { errorCode: _errorCode, ...before } = action
   return { ...before, ...outcome }
 }

@@ -7,13 +7,10 @@ import type { ChartOp, ChartOpKind, ChartOpOf } from './ChartOp.ts'
 export interface AskedWith {
   question: string
   origin?: TurnOrigin | undefined
-  /** The turn has read something that other people wrote: news, scripts, a picture, the data of another screen. */
+  /** The turn has read something that other people wrote: news, scripts, a picture, a question of another screen. */
   hasOthersWords: boolean
   replay?: AgentReplay | undefined
 }
-
-/** These questions come from another screen, which may have taken words of them from somebody else. */
-const MAY_HOLD_OTHERS_WORDS: readonly (TurnOrigin | undefined)[] = ['prefill', 'edited_prefill', 'pine_fix']
 
 type ClickRule<Kind extends ChartOpKind> = (op: ChartOpOf<Kind>, asked: AskedWith) => boolean
 
@@ -60,9 +57,7 @@ export function requiresConfirmation(action: Proposed, asked: AskedWith): boolea
 /** Whether the words of the user ask for the action, or it only marks what the answer speaks of. */
 function isAuthorized(action: Proposed, { question, origin }: AskedWith): boolean {
   const { authority } = action
-  if (authority?.basis === 'answer_annotation') {
-    return !MAY_HOLD_OTHERS_WORDS.includes(origin) && !annotationExceedsScope(action)
-  }
+  if (authority?.basis === 'answer_annotation') return !annotationExceedsScope(action)
   const quote = authority?.quote.trim()
   return !!quote && origin === 'typed' && question.includes(quote)
 }

@@ -1,0 +1,314 @@
+// What an answer can do to one chart. None of these tools changes anything: each checks what is asked for against what
+// the question tells of the chart, and the page carries it out.
+import { z } from 'zod'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import {
+  defineTool,
+  ToolRefusal,
+  type Finding,
+  type Reading,
+} from '#local-services/operations/agent/tools/AgentTool.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import { DRAWN_SHAPE_TYPES, type DrawnShapeType } from '#packages/core/agent/actions/agentLayer.ts'
+import {
+  CLEAR_SCOPES,
+  MAX_SHAPES,
+  SHAPE_TONES,
+  type AgentShape,
+  type ChartOp,
+} from '#packages/core/agent/actions/ChartOp.ts'
+import { isValidIndicatorNoteEvidence } from '#packages/core/analysis/agentNoteChecks.ts'
+import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
+import { ADVANCED_INDICATOR_TYPES } from '#packages/core/indicators/IndicatorConfig.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
+import { sourceIntervalOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
+import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { isBarInterval } from '#packages/core/wire/bars.ts'
+
+/** Every tool that changes something is told which words of the question ask for it. */
+export const quoteArg = z
+  .string()
+  .max(400)
+  .optional()
+  .describe(
+    "The words of the question that ask for this, copied exactly. Without them it needs the user's click, unless it only marks on the chart what your answer speaks of.",
+  )
+
+export const chartArgs = {
+  quote: quoteArg,
+  chartId: z
+    .string()
+    .optional()
+    .describe('One of the other charts, such as "chart-1". Without it: the chart of the question.'),
+}
+
+const timeArg = z.iso.datetime({ offset: true }).describe('The opening time of a bar.')
+
+interface OnChart {
+  quote?: string | undefined
+  chartId?: string | undefined
+}
+
+/** Puts the operation into the answer. The data is what a language model reads of it. */
+export function proposeOp(op: ChartOp, { quote, chartId }: OnChart, reading: Reading): Finding<object, never> {
+  const chartTarget = targetOf(chartId, reading)
+  return {
+    data: { proposed: op, happens: 'when the answer is finished' },
+    proposal: { type: 'chart_ops', op, quote, ...(chartTarget && { chartTarget }) },
+  }
+}
+
+/** Undefined for the question's own chart. */
+function targetOf(chartId: string | undefined, { request }: Reading): AgentAction['chartTarget'] {
+  const { context, layout } = request
+  if (!context) throw new ToolRefusal('chart_unavailable', 'The question came without a chart.')
+  if (chartId === undefined || chartId === context.chartId) return undefined
+  const pane = layout?.panes.find((other) => other.chartId === chartId)
+  if (!pane) throw new ToolRefusal('chart_unavailable', 'There is no such chart.')
+  const { instrumentId, interval } = pane
+  return { chartId, instrumentId, interval }
+}
+
+const pointArg = z.object({ time: timeArg.optional(), price: z.number() })
+const SHAPE_NAMES = Object.keys(DRAWN_SHAPE_TYPES) as [DrawnShapeType, ...DrawnShapeType[]]
+
+const drawArgs = z.object({
+  ...chartArgs,
+  shapes: z
+    .array(
+      z.object({
+        type: z.enum(SHAPE_NAMES),
+        points: z.array(pointArg).min(1).max(3).describe('A horizontal line needs no time.'),
+        tone: z.enum(SHAPE_TONES).default('neutral'),
+        text: z.string().max(40).optional(),
+        dashed: z.boolean().optional(),
+        fibLevels: z.array(z.number()).max(10).optional(),
+      }),
+    )
+    .min(1)
+    .max(MAX_SHAPES),
+})
+
+export const drawOnChart = defineTool({
+  purpose: 'Draws lines, zones and labels on the chart, on a layer of their own beside the drawings of the user.',
+  args: drawArgs,
+  gives: undefined,
+  hasOthersWords: false,
+  run({ shapes, ...where }: z.output<typeof drawArgs>, reading) {
+    const anchorMs = reading.request.context?.visibleToMs ?? 0
+    const drawn = shapes.map(({ type, points, tone, text, dashed, fibLevels }): AgentShape => {
+      const pointCount = DRAWN_SHAPE_TYPES[type]
+      if (points.length !== pointCount)
+        throw new ToolRefusal('invalid_arguments', `A ${type} has ${pointCount} points.`)
+      return withoutUndefined({
+        id: reading.newShapeId(),
+        type,
+        points: points.map(({ time, price }) => ({ timeMs: time ? Date.parse(time) : anchorMs, price })),
+        tone,
+        text,
+        lineStyle: dashed ? ('dashed' as const) : undefined,
+        fibLevels,
+      })
+    })
+    return proposeOp({ kind: 'draw', shapes: drawn }, where, reading)
+  },
+})
+
+const eraseArgs = z.object({
+  ...chartArgs,
+  ids: z.array(z.string()).max(MAX_SHAPES).optional().describe('The shapes to erase. Without them: the latest ones.'),
+})
+
+export const eraseChartDrawings = defineTool({
+  purpose: 'Erases shapes that you have drawn on the chart in this conversation, never those of the user.',
+  args: eraseArgs,
+  gives: undefined,
+  hasOthersWords: false,
+  run({ ids, ...where }: z.output<typeof eraseArgs>, reading) {
+    const drawn = shapesOnChart(reading)
+    const chosen = ids ? drawn.filter(({ id }) => ids.includes(id)) : drawn.slice(-MAX_SHAPES)
+    if (chosen.length === 0) throw new ToolRefusal('drawing_already_removed', 'None of your shapes is on the chart.')
+    return proposeOp({ kind: 'erase', shapes: chosen }, where, reading)
+  },
+})
+
+/** What earlier answers have drawn, and neither an undo nor a later answer has erased. */
+function shapesOnChart({ earlierActions }: Reading): AgentShape[] {
+  const shapes = new Map<string, AgentShape>()
+  for (const { state, chartOps = [], chartOpResults = [] } of earlierActions()) {
+    if (state !== 'applied') continue
+    for (const { index, status, objectIds } of chartOpResults) {
+      const op = chartOps[index]
+      if (status !== 'applied' || (op?.kind !== 'draw' && op?.kind !== 'erase')) continue
+      for (const shape of op.shapes.filter(({ id }) => objectIds.includes(id))) {
+        if (op.kind === 'draw') shapes.set(shape.id, shape)
+        else shapes.delete(shape.id)
+      }
+    }
+  }
+  return [...shapes.values()]
+}
+
+const paramsArg = z.record(z.string(), z.union([z.number(), z.array(z.number())]))
+const perLine = <Item extends z.ZodType>(item: Item) => z.array(item.nullable()).max(8).optional()
+
+const indicatorArgs = z.object({
+  ...chartArgs,
+  op: z.enum(['open', 'close', 'configure', 'clear']),
+  indicatorId: z
+    .string()
+    .max(96)
+    .optional()
+    .describe('As the list of indicators has it, such as "MACD". Not for "clear".'),
+  scope: z.enum(CLEAR_SCOPES).optional().describe('What "clear" removes.'),
+  params: paramsArg.optional(),
+  style: z
+    .object({
+      colors: perLine(z.string().regex(/^#[\da-f]{6}$/i)),
+      lineStyles: perLine(z.enum(['solid', 'dashed', 'dotted'])),
+      lineWidth: z.number().min(1).max(4).optional(),
+      lineWidths: perLine(z.number().min(1).max(4)),
+      lineVisibility: perLine(z.boolean()),
+    })
+    .optional()
+    .describe('One entry for each line. Null leaves a line as it is.'),
+  visible: z.boolean().optional().describe('For "configure".'),
+  visibleTimeframes: z.array(z.string()).max(20).optional(),
+  source: z.string().max(96).optional().describe('A price such as "hl2", or the id of another indicator on the chart.'),
+  panel: z.enum(['main', 'sub']).optional().describe('For "open".'),
+})
+
+export const setChartIndicator = defineTool({
+  purpose: 'Opens, closes or sets an indicator on the chart, or clears the indicators.',
+  args: indicatorArgs,
+  gives: undefined,
+  hasOthersWords: false,
+  run(args: z.output<typeof indicatorArgs>, reading) {
+    const { quote, chartId, op, scope, ...settings } = args
+    const where = { quote, chartId }
+    if (op === 'clear') return proposeOp({ kind: 'indicator_clear', scope: scope ?? 'indicators' }, where, reading)
+    const indicatorId = findIndicator(args.indicatorId ?? '', op, reading)
+    return proposeOp(
+      { kind: 'indicator', indicator: withoutUndefined({ ...settings, op, indicatorId }) },
+      where,
+      reading,
+    )
+  },
+})
+
+/** Returns the id as the page knows it. Only what is on the chart can be closed or set. */
+function findIndicator(id: string, op: 'open' | 'close' | 'configure', { request }: Reading): string {
+  const { available = [], active = [] } = request.indicators ?? {}
+  const isNamed = (entry: { id?: string | undefined }) => entry.id?.toLowerCase() === id.toLowerCase()
+  // A page that tells of no indicators has the built-in ones all the same.
+  const known = available.find(isNamed)?.id ?? (available.length === 0 && INDICATOR_META_MAP.has(id) ? id : undefined)
+  const found = op === 'open' ? known : (active.find(isNamed)?.id ?? undefined)
+  if (found) return found
+  throw new ToolRefusal('unknown_indicator', op === 'open' ? 'No such indicator.' : 'It is not on the chart.')
+}
+
+const researchArgs = z.object({
+  ...chartArgs,
+  op: z.enum(['open', 'close', 'configure']),
+  tool: z.enum(ADVANCED_INDICATOR_TYPES),
+  params: z.record(z.string(), z.unknown()).optional().describe('For "configure".'),
+})
+
+export const setResearchTool = defineTool({
+  purpose: "Opens, closes or sets one of the chart's own analyses, such as ChanLun or the volume profile.",
+  args: researchArgs,
+  gives: undefined,
+  hasOthersWords: false,
+  run({ op, tool, params, ...where }: z.output<typeof researchArgs>, reading) {
+    return proposeOp({ kind: 'research_tool', op, tool, ...(params && { params }) }, where, reading)
+  },
+})
+
+const noteArgs = z.object({
+  ...chartArgs,
+  indicatorId: z.string().max(96).describe('The indicator whose panel the notes are for, or "VOLUME".'),
+  notes: z
+    .array(
+      z.object({
+        kind: z.enum(['point', 'hline', 'zone', 'span']),
+        tone: z.enum(['bullish', 'bearish', 'neutral']).optional(),
+        text: z.string().max(24).optional(),
+        time: timeArg.optional(),
+        toTime: timeArg.optional(),
+        value: z.number().optional(),
+        toValue: z.number().optional(),
+        line: z.string().optional().describe('The output line on which a point sits.'),
+      }),
+    )
+    .min(1)
+    .max(8),
+})
+
+export const noteOnIndicator = defineTool({
+  purpose: "Writes short notes on the values in an indicator's panel, or on the volume bars.",
+  args: noteArgs,
+  gives: undefined,
+  hasOthersWords: false,
+  run({ indicatorId, notes, ...where }: z.output<typeof noteArgs>, reading) {
+    const target = indicatorId === 'VOLUME' ? { pane: 'volume' as const } : { pane: 'indicator' as const, indicatorId }
+    const written = notes.map(({ time, toTime, ...note }): AgentIndicatorNote =>
+      withoutUndefined({
+        ...note,
+        id: reading.newShapeId(),
+        timeMs: time === undefined ? undefined : Date.parse(time),
+        toMs: toTime === undefined ? undefined : Date.parse(toTime),
+      }),
+    )
+    if (!isValidIndicatorNoteEvidence({ kind: 'indicator_note', target, notes: written })) {
+      throw new ToolRefusal('invalid_arguments', 'A note lacks a field of its kind, or has one too many.')
+    }
+    return proposeOp({ kind: 'indicator_note', target, notes: written }, where, reading)
+  },
+})
+
+const viewArgs = z.object({
+  ...chartArgs,
+  op: z.enum(['set_timeframe', 'zoom_range', 'scroll_to']),
+  timeframe: z
+    .string()
+    .max(24)
+    .optional()
+    .describe('Such as "5m", "1h", "1d" or "intraday", or "custom_90m" for any other.'),
+  from: timeArg.optional(),
+  to: timeArg.optional(),
+})
+
+export const setChartView = defineTool({
+  purpose: 'Changes the timeframe of the chart, or the time that it shows.',
+  args: viewArgs,
+  gives: undefined,
+  hasOthersWords: false,
+  run({ op, timeframe, from, to, ...where }: z.output<typeof viewArgs>, reading) {
+    const [fromMs, toMs] = [Date.parse(from ?? ''), Date.parse(to ?? '')]
+    if (op === 'set_timeframe') return proposeOp(timeframeOp(timeframe ?? '', where, reading), where, reading)
+    if (Number.isNaN(fromMs)) throw new ToolRefusal('invalid_arguments', '"from" is missing.')
+    if (op === 'scroll_to') return proposeOp({ kind: 'view', op, barMs: fromMs }, where, reading)
+    if (!(toMs > fromMs)) throw new ToolRefusal('invalid_arguments', '"to" must be after "from".')
+    return proposeOp({ kind: 'view', op, fromMs, toMs }, where, reading)
+  },
+})
+
+function timeframeOp(timeframe: string, { chartId }: OnChart, reading: Reading): ChartOp {
+  const { context, customTimeframes = [] } = reading.request
+  const shown = targetOf(chartId, reading)?.interval ?? context?.interval
+  if (timeframe === shown) throw new ToolRefusal('view_no_change', 'The chart has this timeframe already.')
+  if (BUILTIN_TIMEFRAME_IDS.includes(timeframe)) return { kind: 'view', op: 'set_timeframe', interval: timeframe }
+  if (!splitCustomTimeframe(timeframe) || !isBarInterval(sourceIntervalOf(timeframe))) {
+    throw new ToolRefusal('unsupported_timeframe', 'There is no such timeframe.')
+  }
+  const label = customTimeframes.find(({ id }) => id === timeframe)?.label ?? timeframe.replace('custom_', '')
+  return { kind: 'view', op: 'set_timeframe', interval: 'custom', customTimeframe: { id: timeframe, label } }
+}
+
+export function findListed(instrumentId: string, { markets }: Reading): Instrument {
+  const instrument = markets.catalogue.find(instrumentId)
+  if (!instrument) throw new ToolRefusal('unknown_instrument', 'Find the instrument first.')
+  return instrument
+}
