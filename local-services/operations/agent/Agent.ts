@@ -46,6 +46,7 @@ export interface AgentOptions {
 /** What an answer is made with. */
 interface Means {
   tools: AgentTools
+  markKeyLevels: Answerer
   answererOf(modelId: string): Answerer
 }
 
@@ -113,12 +114,17 @@ export class Agent extends Owner {
     return (this.means ??= (async () => {
       const { AGENT_TOOLS: tools } = await import('./tools/agentTools.ts')
       const { answerByRules } = await import('./answerer/answerByRules.ts')
+      const { markKeyLevels } = await import('./answerer/markKeyLevels.ts')
       const { answerer, model } = this.options
-      if (answerer || !model) return { tools, answererOf: () => answerer ?? answerByRules }
+      if (answerer || !model) return { tools, markKeyLevels, answererOf: () => answerer ?? answerByRules }
       const { answerByModel } = await import('./model/answerByModel.ts')
       const { ModelServer } = await import('./model/ModelServer.ts')
       const server = new ModelServer(model)
-      return { tools, answererOf: (id) => (id === BUILT_IN_MODEL_ID ? answerByRules : answerByModel(server, id)) }
+      return {
+        tools,
+        markKeyLevels,
+        answererOf: (id) => (id === BUILT_IN_MODEL_ID ? answerByRules : answerByModel(server, id)),
+      }
     })())
   }
 
@@ -279,7 +285,8 @@ export class Agent extends Owner {
     const running = { live, answering: new Answering(reading, means.tools, live), request, createdAt }
     this.running.set(live.ticket.id, running)
     live.emit({ type: 'accepted' })
-    void this.answer(running, means.answererOf(modelId))
+    const isMarking = request.mode === 'mark_key_levels'
+    void this.answer(running, isMarking ? means.markKeyLevels : means.answererOf(modelId))
   }
 
   private async answer(running: Running, answerer: Answerer): Promise<void> {

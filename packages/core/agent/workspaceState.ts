@@ -1,4 +1,5 @@
 // What a question tells of the workspace, so that the service can propose changes to what is there.
+import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import {
   choiceOf,
@@ -37,6 +38,19 @@ export const isAgentLayout = recordOf({
 })
 export type AgentLayout = Guarded<typeof isAgentLayout>
 
+/** The settings that the agent can switch on and off. */
+export const DISPLAY_SWITCHES = [
+  'showGrid',
+  'showCrosshair',
+  'showCrosshairInfoPanel',
+  'showLabels',
+  'showChartWatermark',
+  'showGapMarks',
+  'showHighLowMarks',
+  'volumeMaEnabled',
+  'invertScale',
+] as const satisfies (keyof ChartSettings)[]
+
 /** How the charts are drawn, and which panels the agent can open. */
 export const isAgentChartDisplay = recordOf({
   chartType: isText,
@@ -58,7 +72,6 @@ export const isAgentReplay = recordOf({
   /** The end of what it has shown. Absent while its first bar isn't chosen yet. */
   cursorMs: optionalOf(isTime),
   speed: isFiniteNumber,
-  playing: optionalOf(isFlag),
 })
 export type AgentReplay = Guarded<typeof isAgentReplay>
 

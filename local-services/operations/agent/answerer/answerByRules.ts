@@ -2,6 +2,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
+import { carryOutCommands } from './chartCommands.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
@@ -61,6 +62,7 @@ export const answerByRules: Answerer = async (answering) => {
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
   const entry = request.entry?.data && tellEntry(request.entry.data, language)
   if (entry) answering.write(`${entry}\n\n`)
+  if (!entry && (await carryOutCommands(answering))) return
   const parts = partsOf(request.question)
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   for (const [index, part] of parts.entries()) {

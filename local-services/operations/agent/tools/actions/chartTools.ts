@@ -91,6 +91,8 @@ const drawArgs = z.object({
     .max(MAX_SHAPES),
 })
 
+export type ShapeArguments = z.input<typeof drawArgs>['shapes'][number]
+
 export const drawOnChart = defineTool({
   purpose: 'Draws lines, zones and labels on the chart, on a layer of their own beside the drawings of the user.',
   args: drawArgs,

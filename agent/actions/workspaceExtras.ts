@@ -1,0 +1,50 @@
+// What a question tells of the workspace, so that its answer can propose changes to what is there.
+import { agentReplayCutoff } from '#agent/asking/charts/agentChartState.ts'
+import { registerRequestExtra, type RequestExtraInput } from '#agent/registry/chartAgentRegistry.ts'
+import { hasFeature } from '#agent/service/agentPolicy.ts'
+import { DISPLAY_SWITCHES, type AgentChartDisplay, type AgentReplay } from '#packages/core/agent/workspaceState.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+
+registerRequestExtra('t78.chartDisplay', (input) =>
+  hasFeature(input.policy, 'chartDisplay') && canChangeCharts(input) ? { chartDisplay: describeDisplay() } : {},
+)
+
+registerRequestExtra('t78.customTimeframes', (input) => {
+  const { customTimeframes } = useAppStore.getState()
+  if (!canChangeCharts(input) || customTimeframes.length === 0) return {}
+  return { customTimeframes: customTimeframes.map(({ id, label }) => ({ id, label })) }
+})
+
+registerRequestExtra('t78.replay', (input) => {
+  const replay = canChangeCharts(input) ? describeReplay() : undefined
+  return replay ? { replay } : {}
+})
+
+function canChangeCharts({ request: { context, mode } }: RequestExtraInput): boolean {
+  return context !== null && (mode === 'auto' || mode === 'mark_key_levels')
+}
+
+function describeDisplay(): AgentChartDisplay {
+  const { chartSettings } = useAppStore.getState()
+  return {
+    chartType: chartSettings.chartType,
+    scale: chartSettings.scaleType,
+    volumePane: chartSettings.showVolume,
+    magnet: useDrawingsStore.getState().magnetMode,
+    switches: Object.fromEntries(DISPLAY_SWITCHES.map((name) => [name, chartSettings[name]])),
+    panels: [],
+  }
+}
+
+function describeReplay(): AgentReplay | undefined {
+  const workspace = useAppStore.getState()
+  if (!workspace.replayMode) return undefined
+  return withoutUndefined({
+    chartId: chartIdOf(Math.max(0, workspace.replayChartIndex ?? 0)),
+    cursorMs: agentReplayCutoff(workspace) ?? undefined,
+    speed: workspace.replaySpeed,
+  })
+}

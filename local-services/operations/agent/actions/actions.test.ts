@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest'
+import { chartOf, openAgent, question, type AgentClient } from '#local-services/operations/agent/agent.testing.ts'
+import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+
+const INDICATORS = {
+  available: [
+    { id: 'MACD', name: 'MACD', panel: 'sub' as const },
+    { id: 'MA', name: 'MA', aliases: ['均线'], panel: 'main' as const },
+  ],
+  active: [],
+}
+
+function asking(agent: AgentClient, text: string, fields: Partial<TurnRequest> = {}): TurnRequest {
+  const context = chartOf(agent.services, '600519.SH')
+  return question({ question: text, origin: 'typed', context, indicators: INDICATORS, ...fields })
+}
+
+/** What is proposed, and whether it waits for a click. */
+function look({ status, action, answer }: Turn) {
+  if (!action) return { status, text: answer.interpretation !== '' }
+  const { requiresConfirmation: waits, chartOps, symbolSwitch, userDrawingEdit } = action
+  const ops = chartOps?.map((op) => {
+    const { kind, ...rest } = op as { kind: string; indicator?: object }
+    return [kind, ...Object.values(rest.indicator ?? rest)].filter((value) => typeof value === 'string').join(' ')
+  })
+  return {
+    waits,
+    did: ops ?? [symbolSwitch?.displaySymbol ?? userDrawingEdit?.ops?.map(({ op, type }) => `${op} ${type}`)].flat(),
+  }
+}
+
+test.each<[string, string[]]>([
+  ['Open MACD', ['indicator MACD open']],
+  ['Add MACD and go to hourly bars', ['indicator MACD open', 'view set_timeframe 1h']],
+  ['Switch to 1h', ['view set_timeframe 1h']],
+  ['打开MACD，切换到1小时', ['indicator MACD open', 'view set_timeframe 1h']],
+  ['切換到週線', ['view set_timeframe 1w']],
+  ['MACDを追加して', ['indicator MACD open']],
+  ['주봉으로 바꿔 줘', ['view set_timeframe 1w']],
+  ['Show two charts', ['layout 1x2']],
+  ['显示两张图', ['layout 1x2']],
+  ['Open AAPL', ['AAPL']],
+  ['打开AAPL', ['AAPL']],
+])('"%s" is done at once', async (text, did) => {
+  const agent = await openAgent()
+  expect(look(await agent.answer(asking(agent, text)))).toEqual({ waits: false, did })
+})
+
+test.each(['How is the weekly chart?', "Don't open MACD", 'What does MACD say?', 'Should I add to AAPL?'])(
+  '"%s" changes nothing',
+  async (text) => {
+    const agent = await openAgent()
+    expect(look(await agent.answer(asking(agent, text)))).toEqual({ status: 'completed', text: true })
+  },
+)
+
+test("the user's drawings are changed after a click alone, and the agent's levels at once", async () => {
+  const agent = await openAgent()
+  const { instrumentId } = chartOf(agent.services, '600519.SH')
+  const drawing = { id: 'd1', rev: 'r1', type: 'trendLine', points: [] }
+  const userDrawings = { chartId: 'chart-0', instrumentId, total: 1, drawings: [drawing] }
+  const deleted = await agent.answer(asking(agent, 'Delete my trend lines', { userDrawings }))
+  expect(look(deleted)).toEqual({ waits: true, did: ['remove trendLine'] })
+
+  const { action, answerSections } = await agent.answer(asking(agent, 'Mark the key levels'))
+  const [draw] = action!.chartOps!
+  expect({ waits: action!.requiresConfirmation, drawn: draw!.kind === 'draw' && draw.shapes.length }).toEqual({
+    waits: false,
+    drawn: answerSections!.keyLevels.length,
+  })
+})
+
+const MACD = { op: 'open', indicatorId: 'MACD' }
+const opensMacd = (quote?: string): Answerer => {
+  return async (answering) => void (await answering.call('set_chart_indicator', { ...MACD, quote }))
+}
+
+test.each<[string, Answerer, Partial<TurnRequest>, boolean]>([
+  ["the user's words", opensMacd('add MACD'), {}, false],
+  ['words that the user has not written', opensMacd('delete all'), {}, true],
+  ['no words, as a mark of the answer', opensMacd(), {}, false],
+  ['a question that another screen has filled in', opensMacd('add MACD'), { origin: 'prefill' }, true],
+  ['a suggested question', opensMacd('add MACD'), { origin: 'follow_up' }, true],
+  [
+    'a headline that was read before',
+    async (answering) => {
+      await answering.use('read_market_news', {})
+      await opensMacd('add MACD')(answering)
+    },
+    {},
+    true,
+  ],
+  [
+    'a headline that was read after',
+    async (answering) => {
+      await opensMacd('add MACD')(answering)
+      await answering.use('read_market_news', {})
+    },
+    {},
+    true,
+  ],
+  [
+    'a change that the user would be asked about',
+    async (answering) => void (await answering.call('set_chart_indicator', { op: 'clear', quote: 'add MACD' })),
+    {},
+    true,
+  ],
+])('an action on the ground of %s', async (_name, answerer, fields, waits) => {
+  const agent = await openAgent(answerer)
+  const { action, createdAt } = await agent.answer(asking(agent, 'Please add MACD', fields))
+  const leftMinutes = (Date.parse(action!.expiresAt ?? createdAt) - Date.parse(createdAt)) / MINUTE_MS
+  expect({ waits: action!.requiresConfirmation, leftMinutes: Math.round(leftMinutes) }).toEqual({
+    waits,
+    leftMinutes: waits ? 15 : 0,
+  })
+})
+
+test('a receipt settles an action once, and another device learns that it came too late', async () => {
+  const agent = await openAgent()
+  const { id, action, contextHash } = await agent.answer(asking(agent, 'Open MACD'))
+  const path = `/turns/${id}/actions/receipt`
+  const receipt = { actionId: action!.id, contextHash, state: 'applied', key: 'a', objectIds: ['MACD#1'] }
+  const settled = await agent.call<Turn>(path, receipt)
+  expect(settled).toMatchObject({ status: 'completed', action: { state: 'applied', objectIds: ['MACD#1'] } })
+  expect(settled.toolSteps!.map(({ state }) => state)).toEqual(['applied'])
+  const other = await agent.other()
+  expect({
+    again: await agent.call(path, receipt),
+    otherDevice: await agent.outcome(path, { ...receipt, key: 'b' }),
+    foreignHash: await agent.outcome(path, { ...receipt, contextHash: 'f'.repeat(64) }),
+    otherAction: await agent.outcome(path, { ...receipt, actionId: `${id}:2` }),
+    otherUser: await other.outcome(path, receipt),
+    undone: (await agent.call<Turn>(path, { ...receipt, state: 'undone', key: 'c' })).action!.state,
+  }).toEqual({
+    again: settled,
+    otherDevice: '409 CHART_AGENT_ACTION_CONFLICT',
+    foreignHash: '400 CHART_AGENT_INVALID_RECEIPT',
+    otherAction: '400 CHART_AGENT_INVALID_RECEIPT',
+    otherUser: '404 CHART_AGENT_TURN_NOT_FOUND',
+    undone: 'undone',
+  })
+})
+
+test('cancelling a finished turn ends the action that waits', async () => {
+  const agent = await openAgent()
+  const { id } = await agent.answer(asking(agent, 'Open MACD'))
+  const cancelled = await agent.call<Turn>(`/turns/${id}/cancel`, {})
+  expect(cancelled).toMatchObject({ status: 'cancelled', action: { state: 'cancelled' } })
+  expect(await agent.call(`/turns/${id}/cancel`, {})).toEqual(cancelled)
+})
+
+test('the button of an answer draws its key levels', async () => {
+  const agent = await openAgent()
+  const source = await agent.answer(asking(agent, 'Where are the key levels?'))
+  const { conversationId, answerSections } = source
+  const request = {
+    mode: 'mark_key_levels' as const,
+    sourceTurnId: source.id,
+    conversationId,
+    origin: 'direct' as const,
+  }
+  const { action, sourceTurnId } = await agent.answer(asking(agent, 'Mark on the chart', request))
+  const [op] = action!.chartOps!
+  const drawn = op!.kind === 'draw' ? op!.shapes.map(({ text, points }) => [text, points[0]!.price]) : []
+  expect({ sourceTurnId, drawn }).toEqual({
+    sourceTurnId: source.id,
+    drawn: answerSections!.keyLevels.map(({ label, price }) => [label, price]),
+  })
+})

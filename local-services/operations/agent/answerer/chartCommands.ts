@@ -1,0 +1,328 @@
+// What the answerer without a model can do to the charts. It understands plain requests, and each needs a verb: "How is
+// the weekly chart?" changes nothing.
+import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
+import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.ts'
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
+import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
+import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
+import type { Answering } from './Answering.ts'
+import { namesInQuestion } from './namesInQuestion.ts'
+import { findTopic } from './topics.ts'
+import { anyWordOf, holdsAny } from './words.ts'
+
+const ADD = anyWordOf({
+  'zh-CN': '打开|加上|添加|加入|加个|加一个|加|开启|显示|叠加',
+  'zh-TW': '開啟|加上|新增|加入|加個|加一個|加|打開|顯示|疊加',
+  en: 'add|open|put|turn on|switch on|overlay|display|enable',
+  ja: '追加|開いて|表示して|オンにして|加えて|出して',
+  ko: '추가|열어|켜|표시해|넣어',
+})
+const REMOVE = anyWordOf({
+  'zh-CN': '去掉|关闭|关掉|删除|删掉|移除|清除|擦掉|取消',
+  'zh-TW': '去掉|關閉|關掉|刪除|刪掉|移除|清除|擦掉|取消',
+  en: 'remove|close|delete|hide|turn off|switch off|erase|clear|take away',
+  ja: '削除|消して|外して|閉じて|オフにして|消去',
+  ko: '삭제|제거|지워|꺼|닫아|없애',
+})
+const GO = anyWordOf({
+  'zh-CN': '切换到|切换成|切到|切换|换成|换到|改成|改为|调到|看|用|打开',
+  'zh-TW': '切換到|切換成|切到|切換|換成|換到|改成|改為|調到|看|用|開啟|打開',
+  en: 'go to|switch to|change to|change it to|set to|move to|go back to|use|show|show me|open|take me to',
+  ja: '切り替え|変えて|変更|にして|表示して|開いて|見せて',
+  ko: '바꿔|전환|변경|보여|열어|로 가',
+})
+const MARK = anyWordOf({
+  'zh-CN': '标出|标记|标注|画出|画上|标一下|画一下',
+  'zh-TW': '標出|標記|標註|畫出|畫上|標一下|畫一下',
+  en: 'mark|draw|plot|annotate',
+  ja: '描いて|引いて|マークして|示して|印を',
+  ko: '표시해|그려|그어',
+})
+/** "Don't open MACD" and "Should I add MACD?" ask for no change. */
+const ASKS_NOTHING = anyWordOf({
+  'zh-CN': '不要|别|不用|为什么|是否|该不该|怎么|如何|吗',
+  'zh-TW': '不要|別|不用|為什麼|是否|該不該|怎麼|如何|嗎',
+  en: "don't|do not|not|never|without|why|should|how|what|when|does|is|are",
+  ja: 'しないで|ないで|なぜ|べき|どう|ですか',
+  ko: '하지 마|말고|왜|어떻게|나요|까요',
+})
+const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
+const AGENTS = anyWordOf({
+  'zh-CN': '你的|你画的|你标的',
+  'zh-TW': '你的|你畫的|你標的',
+  en: 'your|yours|the marks|these marks',
+  ja: 'あなたの|エージェントの|マーク',
+  ko: '네가|에이전트|표시한',
+})
+
+const LEVELS = anyWordOf({
+  'zh-CN': '关键价位|关键位|支撑|阻力|压力位',
+  'zh-TW': '關鍵價位|關鍵位|支撐|壓力|阻力',
+  en: 'level|levels|key level|key levels|support|resistance',
+  ja: '節目|支持線|抵抗線|サポート|レジスタンス',
+  ko: '주요 가격대|가격대|지지선|저항선|지지|저항',
+})
+
+/** By the ids of the workspace. A longer word wins over one that it contains. */
+const TIMEFRAMES: Record<string, Texts> = {
+  intraday: { 'zh-CN': '分时', 'zh-TW': '分時', en: 'intraday', ja: '日中足', ko: '당일' },
+  '1m': {
+    'zh-CN': '1分钟|1分|一分钟',
+    'zh-TW': '1分鐘|1分|一分鐘',
+    en: '1m|1 min|1 minute|1-minute',
+    ja: '1分足|1分',
+    ko: '1분봉|1분',
+  },
+  '5m': {
+    'zh-CN': '5分钟|5分|五分钟',
+    'zh-TW': '5分鐘|5分|五分鐘',
+    en: '5m|5 min|5 minute|5 minutes|5-minute',
+    ja: '5分足|5分',
+    ko: '5분봉|5분',
+  },
+  '15m': {
+    'zh-CN': '15分钟|15分|十五分钟',
+    'zh-TW': '15分鐘|15分|十五分鐘',
+    en: '15m|15 min|15 minute|15 minutes|15-minute',
+    ja: '15分足|15分',
+    ko: '15분봉|15분',
+  },
+  '30m': {
+    'zh-CN': '30分钟|30分|三十分钟',
+    'zh-TW': '30分鐘|30分|三十分鐘',
+    en: '30m|30 min|30 minute|30 minutes|30-minute',
+    ja: '30分足|30分',
+    ko: '30분봉|30분',
+  },
+  '1h': {
+    'zh-CN': '1小时|一小时|小时线|小时图|60分钟',
+    'zh-TW': '1小時|一小時|小時線|小時圖|60分鐘',
+    en: '1h|1 h|1 hour|1-hour|hourly|one hour',
+    ja: '1時間足|1時間|時間足',
+    ko: '1시간봉|1시간|시간봉',
+  },
+  '2h': {
+    'zh-CN': '2小时|两小时',
+    'zh-TW': '2小時|兩小時',
+    en: '2h|2 h|2 hours|2 hour|2-hour',
+    ja: '2時間足|2時間',
+    ko: '2시간봉|2시간',
+  },
+  '4h': {
+    'zh-CN': '4小时|四小时',
+    'zh-TW': '4小時|四小時',
+    en: '4h|4 h|4 hours|4 hour|4-hour|four hour',
+    ja: '4時間足|4時間',
+    ko: '4시간봉|4시간',
+  },
+  '1d': { 'zh-CN': '日线|日K|日图', 'zh-TW': '日線|日K|日圖', en: '1d|daily|day chart', ja: '日足', ko: '일봉' },
+  '1w': { 'zh-CN': '周线|周K|周图', 'zh-TW': '週線|周線|週K|週圖', en: '1w|weekly|week chart', ja: '週足', ko: '주봉' },
+  '1mo': { 'zh-CN': '月线|月K|月图', 'zh-TW': '月線|月K|月圖', en: '1mo|monthly|month chart', ja: '月足', ko: '월봉' },
+  '1q': { 'zh-CN': '季线', 'zh-TW': '季線', en: 'quarterly', ja: '四半期足', ko: '분기봉' },
+  '1y': { 'zh-CN': '年线图|年K', 'zh-TW': '年線圖|年K', en: 'yearly|annual chart', ja: '年足', ko: '연봉' },
+}
+
+type Grid = (typeof CHART_GRIDS)[number]
+const GRIDS: Partial<Record<Grid, Texts>> = {
+  '1x1': {
+    'zh-CN': '一张图|单图|1张图|一个图表',
+    'zh-TW': '一張圖|單圖|1張圖|一個圖表',
+    en: 'one chart|single chart|1 chart|a single chart',
+    ja: 'チャートを1つ|1つのチャート|1画面',
+    ko: '차트 하나|차트 1개',
+  },
+  '1x2': {
+    'zh-CN': '两张图|两个图表|2张图|双图|两个图',
+    'zh-TW': '兩張圖|兩個圖表|2張圖|雙圖|兩個圖',
+    en: 'two charts|2 charts',
+    ja: 'チャートを2つ|2つのチャート|2画面',
+    ko: '차트 두 개|차트 2개',
+  },
+  '1x3': {
+    'zh-CN': '三张图|三个图表|3张图',
+    'zh-TW': '三張圖|三個圖表|3張圖',
+    en: 'three charts|3 charts',
+    ja: 'チャートを3つ|3つのチャート',
+    ko: '차트 세 개|차트 3개',
+  },
+  '2x2': {
+    'zh-CN': '四张图|四个图表|4张图',
+    'zh-TW': '四張圖|四個圖表|4張圖',
+    en: 'four charts|4 charts',
+    ja: 'チャートを4つ|4つのチャート',
+    ko: '차트 네 개|차트 4개',
+  },
+  '2x3': {
+    'zh-CN': '六张图|六个图表|6张图',
+    'zh-TW': '六張圖|六個圖表|6張圖',
+    en: 'six charts|6 charts',
+    ja: 'チャートを6つ|6つのチャート',
+    ko: '차트 여섯 개|차트 6개',
+  },
+  '3x3': {
+    'zh-CN': '九张图|九个图表|9张图',
+    'zh-TW': '九張圖|九個圖表|9張圖',
+    en: 'nine charts|9 charts',
+    ja: 'チャートを9つ|9つのチャート',
+    ko: '차트 아홉 개|차트 9개',
+  },
+}
+
+/** What the user can have drawn. Without a type, all drawings are meant. */
+const DRAWINGS: Record<string, Texts> = {
+  trendLine: {
+    'zh-CN': '趋势线',
+    'zh-TW': '趨勢線',
+    en: 'trend line|trend lines|trendline|trendlines',
+    ja: 'トレンドライン',
+    ko: '추세선',
+  },
+  horizontalLine: {
+    'zh-CN': '水平线',
+    'zh-TW': '水平線',
+    en: 'horizontal line|horizontal lines',
+    ja: '水平線',
+    ko: '수평선',
+  },
+  fibRetracement: {
+    'zh-CN': '斐波那契',
+    'zh-TW': '費波那契',
+    en: 'fibonacci|fibonacci retracement|retracements',
+    ja: 'フィボナッチ',
+    ko: '피보나치',
+  },
+  rectangle: {
+    'zh-CN': '矩形',
+    'zh-TW': '矩形',
+    en: 'rectangle|rectangles|box|boxes',
+    ja: '長方形|四角',
+    ko: '사각형',
+  },
+  '': {
+    'zh-CN': '绘图|画线|画的线|线',
+    'zh-TW': '繪圖|畫線|畫的線|線',
+    en: 'drawing|drawings|line|lines',
+    ja: '描画|線',
+    ko: '드로잉|선',
+  },
+}
+
+const ANALYSES: Record<AdvancedIndicatorType, string> = {
+  CHANLUN: '缠论|纏論|chanlun',
+  SMC: '聪明钱|聰明錢|smart money|smc|스마트 머니|スマートマネー',
+  DOW_THEORY: '道氏|dow theory|ダウ理論|다우 이론',
+  PATTERNS: '形态识别|型態辨識|patterns|パターン|패턴',
+  RESONANCE: '共振|resonance|signal agreement|シグナル一致|신호 일치',
+  DIVERGENCE_PANEL: '背离|背離|divergence|divergences|ダイバージェンス|다이버전스',
+  VOLUME_PROFILE: '成交量分布|分價量圖|volume profile|価格帯別出来高|매물대',
+  WYCKOFF: '威科夫|wyckoff|ワイコフ|와이코프',
+  MAIN_FORCE: '主力行为|主力行為|main force|大口|주력',
+}
+
+/**
+ * Carries out what the question asks for, if it asks for a change. Several changes of one chart go into one action, as in
+ * "Add MACD and go to hourly bars". Returns false when the question is to be answered instead.
+ */
+export async function carryOutCommands(answering: Answering): Promise<boolean> {
+  const { request, markets } = answering.reading
+  const { question, context } = request
+  if (!context || holdsAny(question, ASKS_NOTHING)) return false
+  const quote = question.trim()
+  if (holdsAny(question, REMOVE) && (await removeDrawings(answering, quote))) return true
+
+  let isDone = false
+  const act = async (run: Promise<unknown>) => {
+    await run
+    isDone = true
+  }
+  if (holdsAny(question, MARK) && holdsAny(question, LEVELS)) await act(markLevels(answering, quote))
+  const op = holdsAny(question, REMOVE) ? 'close' : holdsAny(question, ADD) ? 'open' : undefined
+  const indicator = op && findIndicator(question, request.indicators)
+  const analysis = op && !indicator ? findKey(question, ANALYSIS_WORDS) : undefined
+  if (indicator) await act(answering.use('set_chart_indicator', { quote, op, indicatorId: indicator }))
+  if (analysis) await act(answering.use('set_research_tool', { quote, op, tool: analysis }))
+  if (isDone || holdsAny(question, GO) || holdsAny(question, ADD)) {
+    const timeframe = findKey(question, TIMEFRAME_WORDS)
+    const grid = findKey(question, GRID_WORDS)
+    if (timeframe) await act(answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe }))
+    if (grid) await act(answering.use('set_workspace', { quote, change: { what: 'grid', grid } }))
+  }
+  if (isDone || !holdsAny(question, GO)) return isDone
+
+  const { names, rest } = namesInQuestion(question.replaceAll(GO, ' '), markets.catalogue)
+  // "Show the volume of AAPL" asks about it.
+  if (names.length !== 1 || rest !== '' || findTopic(question)) return false
+  const found = await answering.use('find_instruments', { names })
+  if (!found?.[0]) return false
+  await answering.use('switch_chart_symbol', { quote, instrumentId: found[0].instrumentId })
+  return true
+}
+
+async function removeDrawings(answering: Answering, quote: string): Promise<boolean> {
+  const { question } = answering.reading.request
+  const type = findKey(question, DRAWING_WORDS)
+  if (type === undefined) return false
+  // "Delete the lines" may mean either. Those of the user are only touched when they are named as theirs.
+  if (holdsAny(question, AGENTS) || (type === '' && !holdsAny(question, OWN))) {
+    await answering.use('erase_chart_drawings', { quote })
+  } else {
+    await answering.use('edit_member_drawings', { quote, op: 'remove', ...(type ? { type } : { all: true }) })
+  }
+  return true
+}
+
+/** The levels are told as well, since a line without its reason says little. */
+async function markLevels(answering: Answering, quote: string): Promise<void> {
+  const topic = findTopic(answering.reading.request.question)
+  if (topic && 'answer' in topic) await topic.answer(answering, undefined)
+  const levels = answering.sections?.keyLevels ?? []
+  if (levels.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(levels) })
+}
+
+/** The indicator with the longest name that stands in the question. */
+function findIndicator(question: string, indicators: AgentIndicators | undefined): string | undefined {
+  const text = question.toLowerCase()
+  const named = (indicators?.available ?? []).flatMap(({ id, name, aliases = [] }) =>
+    [id, name, ...aliases].map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
+  )
+  const found = named.filter(({ spelling }) => spelling !== '' && holdsWord(text, spelling))
+  return found.toSorted((a, b) => b.spelling.length - a.spelling.length)[0]?.id
+}
+
+const SPELT = /[a-z\d]/
+
+/** "MA" is no part of "MACD", while Chinese has no spaces. */
+function holdsWord(text: string, word: string): boolean {
+  for (let start = text.indexOf(word); start >= 0; start = text.indexOf(word, start + 1)) {
+    const [before, after] = [text[start - 1] ?? '', text[start + word.length] ?? '']
+    const isApart = !(SPELT.test(before) && SPELT.test(word[0]!)) && !(SPELT.test(after) && SPELT.test(word.at(-1)!))
+    if (isApart) return true
+  }
+  return false
+}
+
+type Words<Key> = readonly { key: Key; word: string }[]
+
+/** Finds the row whose longest word stands in the question. */
+function findKey<Key>(question: string, words: Words<Key>): Key | undefined {
+  const text = question.toLowerCase()
+  return words.find(({ word }) => holdsWord(text, word))?.key
+}
+
+function toWords<Key extends string>(rows: Partial<Record<Key, Texts | string>>): Words<Key> {
+  const words = Object.entries<Texts | string | undefined>(rows).flatMap(([key, row]) => {
+    const lists = typeof row === 'object' ? LANGUAGES.map((language) => row[language]) : [row ?? '']
+    return lists.flatMap((list) =>
+      list
+        .toLowerCase()
+        .split('|')
+        .map((word) => ({ key: key as Key, word })),
+    )
+  })
+  return words.toSorted((a, b) => b.word.length - a.word.length)
+}
+
+const TIMEFRAME_WORDS = toWords(TIMEFRAMES)
+const GRID_WORDS = toWords(GRIDS)
+const DRAWING_WORDS = toWords(DRAWINGS)
+const ANALYSIS_WORDS = toWords(ANALYSES)

@@ -1,0 +1,19 @@
+import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { Answerer } from './Answering.ts'
+
+const NO_LEVELS: Texts = {
+  'zh-CN': '这个回答没有关键价位。',
+  'zh-TW': '這個回答沒有關鍵價位。',
+  en: 'That answer names no key levels.',
+  ja: 'その回答には節目となる価格がありません。',
+  ko: '그 답변에는 주요 가격대가 없습니다.',
+}
+
+/** Draws the levels of the answer whose button was pressed. */
+export const markKeyLevels: Answerer = async (answering) => {
+  const { language, sourceTurn } = answering.reading
+  const levels = sourceTurn()?.answerSections?.keyLevels ?? []
+  if (levels.length === 0) return answering.write(NO_LEVELS[language])
+  await answering.use('draw_on_chart', { shapes: shapesOfLevels(levels) })
+}
