@@ -13,9 +13,18 @@ const INDICATORS = {
   active: [],
 }
 
+const DISPLAY = { chartType: 'candle', scale: 'linear', volumePane: false, magnet: 'off', switches: {}, panels: [] }
+
 function asking(agent: AgentClient, text: string, fields: Partial<TurnRequest> = {}): TurnRequest {
   const context = chartOf(agent.services, '600519.SH')
-  return question({ question: text, origin: 'typed', context, indicators: INDICATORS, ...fields })
+  return question({
+    question: text,
+    origin: 'typed',
+    context,
+    indicators: INDICATORS,
+    chartDisplay: DISPLAY,
+    ...fields,
+  })
 }
 
 /** What is proposed, and whether it waits for a click. */

@@ -187,7 +187,11 @@ export class Answering {
     if (!checked.success) throw new ToolRefusal('invalid_arguments', describeProblems(checked.error))
     const finding = await tool.run(checked.data, this.reading)
     const { evidence = [], blocks = [], clarifications = [], proposal } = finding
-    if (proposal) addProposal(this.proposals, proposal)
+    if (proposal) {
+      // A page that can change its charts tells how they are drawn.
+      if (!this.reading.request.chartDisplay) throw new ToolRefusal('chart_unavailable', 'This page changes no charts.')
+      addProposal(this.proposals, proposal)
+    }
     const sound = gives === 'analysisEvidence' ? evidence.filter(isSoundEvidence) : evidence
     if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...sound]
     for (const draft of blocks) this.addBlock(draft)

@@ -225,8 +225,8 @@ const ANALYSES: Record<AdvancedIndicatorType, string> = {
  */
 export async function carryOutCommands(answering: Answering): Promise<boolean> {
   const { request, markets } = answering.reading
-  const { question, context } = request
-  if (!context || holdsAny(question, ASKS_NOTHING)) return false
+  const { question, context, chartDisplay } = request
+  if (!context || !chartDisplay || holdsAny(question, ASKS_NOTHING)) return false
   const quote = question.trim()
   if (holdsAny(question, REMOVE) && (await removeDrawings(answering, quote))) return true
 
