@@ -26,9 +26,19 @@ test.each<[string, unknown, boolean]>([
 test.each<[string, Record<string, unknown>, AgentNoteTarget, boolean]>([
   ['a point', { kind: 'point', timeMs: 5, line: 'RSI', value: 71, text: 'Hot' }, RSI, true],
   ['a point without text', { kind: 'point', timeMs: 5, line: 'RSI', value: 71 }, RSI, false],
-  ['a point on a line of another indicator', { kind: 'point', timeMs: 5, line: 'DIF', value: 1, text: 'a' }, RSI, false],
+  [
+    'a point on a line of another indicator',
+    { kind: 'point', timeMs: 5, line: 'DIF', value: 1, text: 'a' },
+    RSI,
+    false,
+  ],
   ['a point on the volume', { kind: 'point', timeMs: 5, line: 'volume', value: 1, text: 'Busy' }, VOLUME, true],
-  ['a point whose text names the buyer', { kind: 'point', timeMs: 5, line: 'volume', value: 1, text: '主力买入' }, VOLUME, false],
+  [
+    'a point whose text names the buyer',
+    { kind: 'point', timeMs: 5, line: 'volume', value: 1, text: '主力买入' },
+    VOLUME,
+    false,
+  ],
   ['a level', { kind: 'hline', value: 70, tone: 'bearish' }, RSI, true],
   ['a level with a time', { kind: 'hline', value: 70, timeMs: 5 }, RSI, false],
   ['an empty zone', { kind: 'zone', value: 70, toValue: 70 }, RSI, false],

@@ -83,7 +83,9 @@ export function isValidIndicatorNoteEvidence(item: unknown): item is IndicatorNo
   if (!isValidAgentNotePane(target) || !Array.isArray(notes)) return false
   if (notes.length === 0 || notes.length > MAX_AGENT_NOTES) return false
   if (!notes.every((note) => isValidAgentIndicatorNote(note, target))) return false
-  const hasRoom = Object.entries(KINDS).every(([name, { most }]) => notes.filter((each) => each.kind === name).length <= most)
+  const hasRoom = Object.entries(KINDS).every(
+    ([name, { most }]) => notes.filter((each) => each.kind === name).length <= most,
+  )
   return hasRoom && new Set(notes.map(({ id }) => id)).size === notes.length
 }
 
@@ -94,7 +96,10 @@ export function noteLinesOf({ pane, indicatorId = '' }: AgentNoteTarget): readon
 
 function isNoteText(text: unknown, maxLength: number, { pane }: AgentNoteTarget): boolean {
   return (
-    isText(text) && text.trim() !== '' && isWithinLength(text, maxLength) && !(pane === 'volume' && NAMES_A_TRADER.test(text))
+    isText(text) &&
+    text.trim() !== '' &&
+    isWithinLength(text, maxLength) &&
+    !(pane === 'volume' && NAMES_A_TRADER.test(text))
   )
 }
 

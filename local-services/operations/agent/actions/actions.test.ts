@@ -84,7 +84,9 @@ test("the user's drawings are changed after a click alone, and the agent's level
 
 const MACD = { op: 'open', indicatorId: 'MACD' }
 const opensMacd = (quote?: string): Answerer => {
-  return async (answering) => void (await answering.call('set_chart_indicator', { ...MACD, quote }))
+  return async (answering) => {
+    await answering.call('set_chart_indicator', { ...MACD, quote })
+  }
 }
 
 test.each<[string, Answerer, Partial<TurnRequest>, boolean]>([
@@ -113,7 +115,9 @@ test.each<[string, Answerer, Partial<TurnRequest>, boolean]>([
   ],
   [
     'a change that the user would be asked about',
-    async (answering) => void (await answering.call('set_chart_indicator', { op: 'clear', quote: 'add MACD' })),
+    async (answering) => {
+      await answering.call('set_chart_indicator', { op: 'clear', quote: 'add MACD' })
+    },
     {},
     true,
   ],

@@ -12,8 +12,8 @@ const NO_LEVELS: Texts = {
 
 /** Draws the levels of the answer whose button was pressed. */
 export const markKeyLevels: Answerer = async (answering) => {
-  const { language, sourceTurn } = answering.reading
-  const levels = sourceTurn()?.answerSections?.keyLevels ?? []
-  if (levels.length === 0) return answering.write(NO_LEVELS[language])
+  const { reading } = answering
+  const levels = reading.sourceTurn()?.answerSections?.keyLevels ?? []
+  if (levels.length === 0) return answering.write(NO_LEVELS[reading.language])
   await answering.use('draw_on_chart', { shapes: shapesOfLevels(levels) })
 }

@@ -137,9 +137,9 @@ export const eraseChartDrawings = defineTool({
 })
 
 /** What earlier answers have drawn, and neither an undo nor a later answer has erased. */
-function shapesOnChart({ earlierActions }: Reading): AgentShape[] {
+function shapesOnChart(reading: Reading): AgentShape[] {
   const shapes = new Map<string, AgentShape>()
-  for (const { state, chartOps = [], chartOpResults = [] } of earlierActions()) {
+  for (const { state, chartOps = [], chartOpResults = [] } of reading.earlierActions()) {
     if (state !== 'applied') continue
     for (const { index, status, objectIds } of chartOpResults) {
       const op = chartOps[index]
