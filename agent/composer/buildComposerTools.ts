@@ -1,4 +1,4 @@
-import { ChartCandlestick, ListChecks, SquareDashedMousePointer } from 'lucide-react'
+import { ChartCandlestick, ImagePlus, ListChecks, SquareDashedMousePointer } from 'lucide-react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
 import { t } from '#app/i18n/i18n.ts'
 
@@ -18,6 +18,8 @@ interface Offered {
 }
 
 interface ComposerToolOptions {
+  /** Opens the chooser for pictures. Absent where no model reads them. */
+  images?: Offered | undefined
   selection: Offered & { selecting: boolean }
   /** Reads the chart's structure with one click. Absent where the service can't. */
   oneClick?: (Offered & { summary?: string | undefined; canPickTimeframes: boolean }) | undefined
@@ -26,11 +28,12 @@ interface ComposerToolOptions {
 }
 
 /** What the composer offers besides writing. `builtinSkills` are whole questions, and stand with the user's own. */
-export function buildComposerTools({ selection, oneClick, checkup }: ComposerToolOptions): {
+export function buildComposerTools({ images, selection, oneClick, checkup }: ComposerToolOptions): {
   menuTools: ComposerTool[]
   builtinSkills: ComposerTool[]
 } {
   const menuTools: ComposerTool[] = [
+    ...(images ? [{ key: 'pick-image', icon: ImagePlus, label: t('agentCards.images.pick'), ...images }] : []),
     {
       key: 'select',
       icon: SquareDashedMousePointer,

@@ -1,5 +1,5 @@
 import { ArrowUp, Square, X } from 'lucide-react'
-import { useMemo, useRef, useState, type KeyboardEvent, type Ref } from 'react'
+import { useMemo, useRef, useState, type ClipboardEvent, type KeyboardEvent, type Ref } from 'react'
 import { useStore } from 'zustand'
 import type { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { entryDataLabel } from '#agent/asking/data/entryTexts.ts'
@@ -9,9 +9,12 @@ import { ComposerToolMenu } from '#agent/composer/ComposerToolMenu.tsx'
 import { MentionMarks } from '#agent/composer/mentions/MentionMarks.tsx'
 import { MentionMenu } from '#agent/composer/mentions/MentionMenu.tsx'
 import { useComposerMentions } from '#agent/composer/mentions/useComposerMentions.ts'
+import { ImageAttachmentStrip } from '#agent/images/ImageAttachmentStrip.tsx'
+import { useImageAttachments } from '#agent/images/useImageAttachments.ts'
 import { putSkill, reusableQuestionsOf } from '#agent/skills/putSkill.ts'
-import { useAgentPreferences } from '#agent/models/agentPreferences.ts'
+import { selectedModelOf, useAgentPreferences } from '#agent/models/agentPreferences.ts'
 import { ModelPicker, ThinkingToggle } from '#agent/models/ModelPicker.tsx'
+import { whyImagesAreRefused } from '#agent/sending/refuseTurnSend.ts'
 import { hasFeature, refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -52,7 +55,10 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
   })
   const canSend = !isBlocked && !isLocked && question.trim() !== ''
   const isBusy = isBlocked || isPending || isLocked
+  const images = useImageAttachments(controller.images)
+  const [imageChooser, setImageChooser] = useState<HTMLInputElement | null>(null)
   const tools = buildComposerTools({
+    images: policy?.imageInput?.enabled ? { disabled: isBusy, run: () => imageChooser?.click() } : undefined,
     selection: { selecting: bars.selecting, disabled: isBusy, run: bars.selecting ? bars.cancel : bars.begin },
     oneClick: hasFeature(policy, 'structureAnalysis')
       ? {
@@ -70,11 +76,39 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
     event.preventDefault()
     if (canSend && !isPending) controller.submitTurn()
   }
+  const onPaste = (event: ClipboardEvent) => {
+    const files = [...event.clipboardData.files]
+    // A table copied from a spreadsheet brings its picture along.
+    if (files.length === 0 || event.clipboardData.types.includes('text/plain')) return
+    event.preventDefault()
+    images.add(files)
+  }
   return (
     <div className="agent-composer">
       <StatusLines controller={controller} bars={bars} />
       <div ref={boxRef} className="agent-composer__box">
         <ContextChips controller={controller} bars={bars} />
+        <ImageAttachmentStrip
+          compact
+          attachments={additions.attachments}
+          names={images.names}
+          pending={images.pending}
+          disabled={isBlocked}
+          onRemove={(objectKey) => controller.images.remove(objectKey)}
+          onRemovePending={images.removePending}
+        />
+        <input
+          ref={setImageChooser}
+          type="file"
+          hidden
+          multiple
+          accept={policy?.imageInput?.mimeTypes.join()}
+          onChange={({ target }) => {
+            images.add([...(target.files ?? [])])
+            // The same file can be chosen again after it was removed.
+            target.value = ''
+          }}
+        />
         <div className="agent-composer__field">
           <MentionMarks text={question} mentions={additions.mentions} input={input} />
           <Textarea
@@ -89,6 +123,7 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
             value={question}
             onChange={(event) => controller.setQuestion(event.target.value)}
             onKeyDown={onKeyDown}
+            onPaste={onPaste}
           />
         </div>
         {mentions.menu && <MentionMenu anchorRef={boxRef} menu={mentions.menu} />}
@@ -166,6 +201,8 @@ function StatusLines({ controller, bars }: Pick<ComposerProps, 'controller' | 'b
   const policy = useAgentPolicy()
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
   const modelNotice = useAgentPreferences((state) => state.notice)
+  const choice = useAgentPreferences((state) => state.choice)
+  const imagesError = useStore(controller.images.store, (state) => state.error)
   const lines = composerStatusLines({
     controller,
     panel,
@@ -174,6 +211,14 @@ function StatusLines({ controller, bars }: Pick<ComposerProps, 'controller' | 'b
     selection: bars,
     refreshPolicy: () => void refreshPolicy(),
     modelNotice,
+    images: {
+      error: imagesError,
+      refusal: whyImagesAreRefused({
+        additions: panel.additions,
+        policy: policy.policy,
+        model: selectedModelOf(policy.policy, choice),
+      }),
+    },
   })
   return lines.map(({ key, ...line }) => <Status key={key} {...line} />)
 }

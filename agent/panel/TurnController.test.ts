@@ -398,6 +398,7 @@ function linesOf(controller: TurnController) {
     selection: { selecting: false, error: '' },
     refreshPolicy: () => {},
     modelNotice: '',
+    images: { error: '', refusal: undefined },
   })
 }
 

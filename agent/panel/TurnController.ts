@@ -5,6 +5,7 @@ import { rememberEntryConversation } from '#agent/asking/taking/entryConversatio
 import { ConversationHistory } from '#agent/history/ConversationHistory.ts'
 import { loadStructureChoice } from '#agent/asking/structure/structureChoice.ts'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
+import { ImageUploads } from '#agent/images/ImageUploads.ts'
 import { mentionsAfterChange } from '#agent/composer/mentions/mentionRanges.ts'
 import {
   fallBackToDefault,
@@ -90,6 +91,7 @@ export class TurnController extends Owner {
     settle: (turn) => this.conversations.settle(turn),
   })
 
+  readonly images = this.own(new ImageUploads(this.store))
   private readonly composers = this.own(new ComposerStates(this.store))
   private readonly answer = new AnswerStream((answerText) => this.store.setState({ answerText }))
   private readonly stop = this.own(
@@ -260,6 +262,7 @@ export class TurnController extends Owner {
     return {
       question,
       additions,
+      hasUploads: this.images.isBlocking,
       charts: this.charts,
       policy,
       policyReady: policyState === 'ready',

@@ -29,6 +29,8 @@ interface StatusInput {
   refreshPolicy: () => void
   /** What has become of the last choice of a model. */
   modelNotice: string
+  /** What went wrong with a picture, and why those of the question can't be sent. */
+  images: { error: string; refusal: string | undefined }
 }
 
 type Line = Omit<StatusLine, 'key'>
@@ -73,6 +75,8 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
     },
   selecting: ({ selection }) => selection.selecting && { tone: 'info', text: t('chartAgent.composer.selecting') },
   selection_error: ({ selection }) => selection.error !== '' && { tone: 'warning', text: selection.error },
+  images_error: ({ images: { error } }) => error !== '' && { tone: 'warning', text: error },
+  images_unsupported: ({ images: { refusal } }) => refusal !== undefined && { tone: 'warning', text: refusal },
   review_context: ({ panel: { error, isContextToReview } }) =>
     isContextToReview && error === null && { tone: 'info', text: t('chartAgent.composer.reviewContext') },
   stopped_before_start: ({ controller, panel: { isStoppedBeforeStart, isPending } }) =>

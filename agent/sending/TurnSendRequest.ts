@@ -1,5 +1,5 @@
 import type { AskEntry } from '#agent/asking/entry/AskAiOptions.ts'
-import type { AgentCapabilities, InputLimits } from '#packages/core/agent/AgentCapabilities.ts'
+import type { AgentCapabilities, AgentModel, InputLimits } from '#packages/core/agent/AgentCapabilities.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type {
   Attachment,
@@ -48,10 +48,6 @@ export interface ComposerAdditions {
   refineDraftId?: string
   /** The parts of a request that the user has switched off, such as "entry" or "research". */
   off: ReadonlySet<string>
-  /** Pictures are still uploading. */
-  hasUploads: boolean
-  /** The chosen model can't read pictures. */
-  hasUnreadableImages: boolean
 }
 
 export const NO_ADDITIONS: ComposerAdditions = {
@@ -59,14 +55,14 @@ export const NO_ADDITIONS: ComposerAdditions = {
   attachments: [],
   mentions: [],
   off: new Set(),
-  hasUploads: false,
-  hasUnreadableImages: false,
 }
 
 /** Everything that decides whether and how a question is sent, as it is at that moment. */
 export interface TurnSendState {
   question: string
   additions: ComposerAdditions
+  /** Pictures of the question are still uploading, or could not be. */
+  hasUploads: boolean
   charts: AskedCharts
 
   policy: AgentCapabilities | undefined
@@ -83,7 +79,7 @@ export interface TurnSendState {
   isMutationBusy?: boolean
   /** The service has just refused the results of the page's own analyses. */
   skipClientResearch: boolean
-  model?: { id: string; displayName: string }
+  model?: AgentModel
   thinking: 'on' | 'off'
   /** The timeframes that the user has chosen for structure analyses of an instrument. */
   structureChoiceFor?: (instrumentId: string | undefined) => StructureChoice | undefined

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { chartAgentRegistry, registerRequestExtra } from '#agent/registry/chartAgentRegistry.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
-import { sampleContext, sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import { sampleContext, samplePicture, sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -12,6 +12,9 @@ import { NO_ADDITIONS, type TurnSendRequest, type TurnSendState } from './TurnSe
 
 const features = { entries: true, structureAnalysis: true, structureTimeframes: true, replayCutoff: true }
 const policy: AgentCapabilities = { enabled: true, allowedModes: ['auto', 'pine_run', 'pine_indicator'], features }
+
+const imageInput = { enabled: true, maxImages: 4, maxImageBytes: 1000, mimeTypes: ['image/png'] }
+const blindModel = { id: 'small', displayName: 'Small', tier: 'own', vision: false }
 
 beforeEach(async () => {
   await speak('en')
@@ -23,6 +26,7 @@ function stateOf(changes: Partial<TurnSendState> = {}): TurnSendState {
   return {
     question: 'How does it stand?',
     additions: NO_ADDITIONS,
+    hasUploads: false,
     charts: chartsOfTest(),
     policy,
     policyReady: true,
@@ -69,8 +73,14 @@ test.each<[string, TurnSendRequest, Partial<TurnSendState>, string | undefined]>
     { charts: chartsOfTest({ captureContext: () => null, isIdentityPending: () => true }) },
     'still loading',
   ],
-  ['uploads that still run', {}, adding({ hasUploads: true }), 'still uploading'],
-  ['pictures that nobody can read', {}, adding({ attachments: [{ objectKey: 'a' }] }), 'cannot be sent'],
+  ['uploads that still run', {}, { hasUploads: true }, 'still uploading'],
+  ['pictures that nobody can read', {}, adding({ attachments: [samplePicture(1)] }), 'cannot be sent'],
+  [
+    'pictures for a model without eyes',
+    {},
+    { ...adding({ attachments: [samplePicture(1)] }), policy: { ...policy, imageInput }, model: blindModel },
+    'Small cannot read images',
+  ],
   [
     'a training drill',
     { recovery },

@@ -37,16 +37,27 @@ const EARLY_CHECKS: ((asked: Asked) => Reason)[] = [
     send.kind !== 'recovery' && state.outdated && (isButton(send) ? 'chartAgent.clientUpgrade.title' : SILENT),
   ({ send, state }) =>
     send.kind !== 'recovery' && state.policy?.consent?.required && ({ kind: 'refused', consent: true } as const),
-  ({ send, state }) => send.kind === 'composed' && state.additions.hasUploads && 'chartAgent.errors.imagesUploading',
-  ({ send, state: { additions, policy } }) => {
-    if (send.kind !== 'composed' || additions.attachments.length === 0) return undefined
-    const { enabled = false, reason } = policy?.imageInput ?? {}
-    if (enabled && !additions.hasUnreadableImages) return undefined
-    return reason ? { kind: 'refused', error: reason } : 'chartAgent.errors.imagesUnsupported'
+  ({ send, state }) => send.kind === 'composed' && state.hasUploads && 'chartAgent.errors.imagesUploading',
+  ({ send, state }) => {
+    const error = send.kind === 'composed' ? whyImagesAreRefused(state) : undefined
+    return error === undefined ? undefined : { kind: 'refused', error }
   },
   ({ send, state }) => send.kind === 'one_click' && !hasFeature(state.policy, 'structureAnalysis') && SILENT,
   refuseDuringReplay,
 ]
+
+/** The user reads it as soon as it holds, so that a choice of another model can follow before the question is sent. */
+export function whyImagesAreRefused({
+  additions: { attachments },
+  policy,
+  model,
+}: Pick<TurnSendState, 'additions' | 'policy' | 'model'>): string | undefined {
+  if (attachments.length === 0) return undefined
+  const { enabled = false, reason, maxImages = 0 } = policy?.imageInput ?? {}
+  if (!enabled) return reason || t('chartAgent.errors.imagesUnsupported')
+  if (model && !model.vision) return t('chartAgent.model.imageUnsupported', { name: model.displayName })
+  return attachments.length > maxImages ? t('chartAgent.imagesLogic.tooMany', { max: maxImages }) : undefined
+}
 
 export function refuseEarly(asked: Asked): TurnRefusal | undefined {
   return firstRefusal(EARLY_CHECKS, asked)

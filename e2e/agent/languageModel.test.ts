@@ -54,3 +54,17 @@ test('a model answers from what it has read, and the built-in rules take over wh
   await answersIn(panel).nth(1).waitFor()
   expect(await page.content()).not.toContain(KEY)
 })
+
+test('a screenshot goes with the question, and stays beside it', async () => {
+  const { model, page, panel } = await openWithModel({ KESTRUNE_MODEL_IMAGES: 'Oracle' })
+  await panel.getByRole('button', { name: 'More tools' }).click()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('menuitem', { name: 'Add images' }).click()
+  const picture = { name: 'screen.png', mimeType: 'image/png', buffer: await page.screenshot() }
+  await (await chooser).setFiles([picture, { name: 'notes.txt', mimeType: 'text/plain', buffer: Buffer.from('x') }])
+  await panel.getByText('Choose a JPEG').waitFor()
+  await panel.getByRole('link', { name: 'Open image 1' }).waitFor()
+  const answer = await ask(panel, 'What does this show?')
+  await answer.getByRole('img', { name: 'Image 1' }).waitFor()
+  expect(JSON.stringify(model.asked[0]!.body.messages)).toContain(picture.buffer.toString('base64').slice(0, 1000))
+})

@@ -3,6 +3,7 @@ import { memo, useCallback, useMemo, useState, type ReactNode } from 'react'
 import { FollowUpChips } from '#agent/answers/evidence/FollowUpChips.tsx'
 import { showEvidence, webReferenceId } from '#agent/answers/evidence/evidenceAnchors.ts'
 import { countWebReferences } from '#agent/answers/evidence/research/ResearchEvidenceCards.tsx'
+import { ImageAttachmentStrip } from '#agent/images/ImageAttachmentStrip.tsx'
 import { turnNotes } from '#agent/answers/evidence/turnNotes.ts'
 import {
   answerAsOf,
@@ -96,11 +97,12 @@ export function TurnErrorBoundary({ turnId, children }: { turnId: string; childr
 }
 
 function TurnHeader({ turn }: { turn: Turn }) {
-  const { context, question, researchResults } = turn
+  const { context, question, attachments, researchResults } = turn
   const target = researchResults?.find(({ target: { source } }) => source === 'current_chart')?.target
   return (
     <>
       <p className="turn__question">{question}</p>
+      <ImageAttachmentStrip attachments={attachments} />
       <ToolProgressTimeline turn={turn} binding={context && target ? contextLabel(context, target) : undefined} />
       <DataAsOfLine turn={turn} />
     </>

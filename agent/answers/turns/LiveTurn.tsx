@@ -1,4 +1,5 @@
 import { useMemo, type Ref } from 'react'
+import { ImageAttachmentStrip } from '#agent/images/ImageAttachmentStrip.tsx'
 import type { LiveTurnRecord, RecoveryPhase } from '#agent/panel/PanelState.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -50,6 +51,7 @@ export function LiveTurn(props: LiveTurnProps) {
       )}
       <article className="turn" data-live-turn aria-label={live?.question ?? request?.question}>
         <p className="turn__question">{live?.question ?? request?.question}</p>
+        <ImageAttachmentStrip attachments={request?.attachments} />
         <ToolProgressTimeline
           events={live?.events ?? []}
           busy={pending}

@@ -1,0 +1,3 @@
+export default {
+  pick: 'Add images',
+}

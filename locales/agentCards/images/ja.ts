@@ -1,0 +1,3 @@
+export default {
+  pick: '画像を追加',
+}

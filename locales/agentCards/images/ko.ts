@@ -1,0 +1,3 @@
+export default {
+  pick: '이미지 추가',
+}

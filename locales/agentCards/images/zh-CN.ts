@@ -1,0 +1,3 @@
+export default {
+  pick: '添加图片',
+}

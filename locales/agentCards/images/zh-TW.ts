@@ -1,0 +1,3 @@
+export default {
+  pick: '加入圖片',
+}
