@@ -1,3 +1,4 @@
+import '#agent/actions/registerActionKinds.ts'
 import { askedCharts } from '#agent/asking/charts/askedCharts.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { TurnController } from './TurnController.ts'

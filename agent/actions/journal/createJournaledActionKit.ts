@@ -43,7 +43,7 @@ export interface JournaledKindSpec<Payload, Local, Intent> {
   undoable(payload: Payload): boolean
   /** `begin` notes down what is about to happen. It comes right before the first change. */
   run(
-    run: KitRun<Payload> & { turn: ActionTurn; begin(intent: Intent, local?: Local): Promise<void> },
+    run: KitRun<Payload> & { turn: ActionTurn; begin: (intent: Intent, local?: Local) => Promise<void> },
   ): Promise<KitOutcome<Local>>
   /** Changes nothing and throws when the user has changed the thing since. */
   undo?(run: KitRun<Payload> & { local: Local }): Promise<{ objectIds?: string[] }>

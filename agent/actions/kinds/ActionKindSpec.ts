@@ -76,7 +76,7 @@ export interface ActionCardProps {
   /** How the upload of the outcome stands, while it has not arrived. */
   sync: ReceiptSync | undefined
   error: CardError | undefined
-  onCommand(command: ActionCommand): void
+  onCommand: (command: ActionCommand) => void
 }
 
 export type ReceiptSync = 'syncing' | 'failed'

@@ -85,5 +85,6 @@ export default {
     chart_unavailable: 'No such chart',
     drawing_missing: 'No such drawing',
     drawing_already_removed: 'Nothing to erase',
+    symbol_unresolved: 'Not found',
   },
 }

@@ -84,5 +84,6 @@ export default {
     chart_unavailable: '該当チャートなし',
     drawing_missing: '該当する描画なし',
     drawing_already_removed: '消すものはありません',
+    symbol_unresolved: '見つかりません',
   },
 }

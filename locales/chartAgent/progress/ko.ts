@@ -84,5 +84,6 @@ export default {
     chart_unavailable: '해당 차트 없음',
     drawing_missing: '해당 드로잉 없음',
     drawing_already_removed: '지울 항목 없음',
+    symbol_unresolved: '찾을 수 없음',
   },
 }

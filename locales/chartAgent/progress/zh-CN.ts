@@ -84,5 +84,6 @@ export default {
     chart_unavailable: '没有这张图表',
     drawing_missing: '没有这样的绘图',
     drawing_already_removed: '没有可擦除的标记',
+    symbol_unresolved: '未找到',
   },
 }

@@ -84,5 +84,6 @@ export default {
     chart_unavailable: '沒有這張圖表',
     drawing_missing: '沒有這樣的繪圖',
     drawing_already_removed: '沒有可擦除的標記',
+    symbol_unresolved: '未找到',
   },
 }

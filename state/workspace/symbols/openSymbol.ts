@@ -110,6 +110,11 @@ export async function openSymbolWithResolution(
   }
 }
 
+/** Whether an instrument is still being looked up. Opening or checking another one would end that. */
+export function isSymbolOpening(): boolean {
+  return currentOpen !== undefined
+}
+
 export function abortSymbolOpen(): void {
   currentOpen?.abort()
   endOpen()

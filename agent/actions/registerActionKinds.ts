@@ -1,0 +1,36 @@
+// Every kind of action that this page can carry out. A kind joins by a call here and its own folder.
+import { ChartCandlestick } from 'lucide-react'
+import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
+import { registerActionKind } from './kinds/actionKinds.ts'
+import {
+  cancelSymbolSwitch,
+  executeSymbolSwitch,
+  inspectSymbolSwitch,
+  markSymbolSwitchFresh,
+  resumeSymbolSwitch,
+  undoSymbolSwitch,
+} from './symbol-switch/symbolSwitch.ts'
+import { SymbolSwitchCard } from './symbol-switch/SymbolSwitchCard.tsx'
+
+registerActionKind('switch_symbol', {
+  status: 'switch_symbol',
+  statusLabelKey: 'chartAgent.actionStatus.kind.symbolSwitch',
+  icon: ChartCandlestick,
+  tools: ['switch_chart_symbol'],
+  reasonText: (reason) => toolStepStateLabel('switch_chart_symbol', 'failed', reason),
+  needsContext: true,
+  autoExecutable: () => true,
+  waitsForClick: ({ requiresConfirmation }) => requiresConfirmation,
+  cardPresent: ({ action }) => action?.symbolSwitch !== undefined,
+  inspect: inspectSymbolSwitch,
+  reversible: () => true,
+  executor: {
+    registerFresh: markSymbolSwitchFresh,
+    execute: (turn, { signal }) => executeSymbolSwitch(turn, signal),
+    undo: (turn, { signal }) => undoSymbolSwitch(turn, signal),
+    resume: (turn, { signal }) => resumeSymbolSwitch(turn, signal),
+    cancel: (turn, { signal }) => cancelSymbolSwitch(turn, signal),
+    failureKey: 'chartAgent.journal.failed',
+  },
+  Card: SymbolSwitchCard,
+})

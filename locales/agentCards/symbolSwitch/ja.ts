@@ -1,0 +1,3 @@
+export default {
+  apply: '{name}を開く',
+}

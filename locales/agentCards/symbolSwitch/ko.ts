@@ -1,0 +1,3 @@
+export default {
+  apply: '{name} 열기',
+}

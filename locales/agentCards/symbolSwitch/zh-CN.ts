@@ -1,0 +1,3 @@
+export default {
+  apply: '打开{name}',
+}

@@ -1,0 +1,3 @@
+export default {
+  apply: '開啟{name}',
+}

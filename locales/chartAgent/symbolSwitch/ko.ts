@@ -1,0 +1,17 @@
+export default {
+  aria: '종목 전환',
+  proposal: '{name}({symbol})',
+  onChart: '차트 {number}',
+  undo: '이전 종목으로 되돌리기',
+  actionIncomplete: '여기에서 이 종목을 열 수 없습니다. 다시 질문하세요.',
+  unconfirmedCheck: '종목을 열었는지 확인되지 않았습니다. 먼저 확인하세요.',
+  unconfirmed: '종목을 열었는지 확인할 수 없습니다',
+  chartChanged: '차트가 바뀌었습니다. 종목을 직접 열거나 다시 질문하세요.',
+  undoChartChanged: '차트가 이미 다른 종목으로 바뀌어 그대로 두었습니다',
+  undoUnresolved: '이전 종목을 찾을 수 없습니다',
+  undoFailed: '이전 종목으로 되돌리지 못했습니다',
+  notApplied: '되돌릴 내용이 없습니다',
+  nothingToSave: '마무리할 내용이 없습니다',
+  stopped: '차트를 바꾸기 전에 중지했습니다',
+  storageUnavailable: '브라우저에 기록을 남길 수 없어 차트를 바꾸지 않았습니다. 저장 공간을 확보한 뒤 다시 시도하세요.',
+}

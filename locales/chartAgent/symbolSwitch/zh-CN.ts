@@ -1,0 +1,17 @@
+export default {
+  aria: '切换标的',
+  proposal: '{name}（{symbol}）',
+  onChart: '图表 {number}',
+  undo: '恢复原来的标的',
+  actionIncomplete: '无法从这里打开该标的。请重新提问。',
+  unconfirmedCheck: '尚未确定标的是否已打开。请先核对。',
+  unconfirmed: '无法确定标的是否已打开',
+  chartChanged: '图表已经改变。请自行打开标的，或重新提问。',
+  undoChartChanged: '图表已换成其他标的，因此保持不变',
+  undoUnresolved: '找不到原来的标的',
+  undoFailed: '无法恢复原来的标的',
+  notApplied: '没有可以撤销的内容',
+  nothingToSave: '没有需要完成的内容',
+  stopped: '已停止，图表未改动',
+  storageUnavailable: '浏览器无法留下记录，因此没有改动图表。请清理存储空间后重试。',
+}

@@ -1,0 +1,17 @@
+export default {
+  aria: '切換標的',
+  proposal: '{name}（{symbol}）',
+  onChart: '圖表 {number}',
+  undo: '恢復原來的標的',
+  actionIncomplete: '無法從這裡開啟該標的。請重新提問。',
+  unconfirmedCheck: '尚未確定標的是否已開啟。請先核對。',
+  unconfirmed: '無法確定標的是否已開啟',
+  chartChanged: '圖表已經改變。請自行開啟標的，或重新提問。',
+  undoChartChanged: '圖表已換成其他標的，因此保持不變',
+  undoUnresolved: '找不到原來的標的',
+  undoFailed: '無法恢復原來的標的',
+  notApplied: '沒有可以復原的內容',
+  nothingToSave: '沒有需要完成的內容',
+  stopped: '已停止，圖表未更動',
+  storageUnavailable: '瀏覽器無法留下記錄，因此沒有更動圖表。請清理儲存空間後重試。',
+}
