@@ -11,6 +11,7 @@ import type { AgentCapabilities, AgentPreferences } from '#packages/core/agent/A
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { VoiceHints, VoiceTranscription } from '#packages/core/agent/voice.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
 import { normalizeAgentTurn } from './normalizeAgentTurn.ts'
 import { streamAgentTurn, type StreamOptions } from './streamAgentTurn.ts'
@@ -20,13 +21,6 @@ const VOICE_TIMEOUT_MS = 60_000
 /** Absent fields stay as they are at the service. */
 type ConversationChange = Partial<Pick<AgentConversation, 'title' | 'projectId'>>
 type ProjectChange = { project: AgentProject; affectedConversationCount: number }
-
-export interface VoiceTranscription {
-  text: string
-  transcript: string
-  polished: string
-  instruments: { name: string; code: string; instrumentId: string }[]
-}
 
 export const chartAgentApi = {
   capability: (signal?: AbortSignal) => read<AgentCapabilities>('/capabilities', signal),
@@ -95,7 +89,7 @@ export const chartAgentApi = {
   runScreen: (spec: object, signal?: AbortSignal) => write<unknown>('POST', '/screen:run', { body: spec, signal }),
   screenCatalog: (signal?: AbortSignal, market?: string) =>
     read<unknown>(`/screen/catalog${market ? `?market=${market}` : ''}`, signal),
-  transcribeVoice: (audio: Blob, hints: object, signal?: AbortSignal, { polish = true } = {}) => {
+  transcribeVoice: (audio: Blob, hints: VoiceHints, signal?: AbortSignal, { polish = true } = {}) => {
     const body = new FormData()
     body.set('audio', audio, 'voice.wav')
     body.set('hints', JSON.stringify(hints))

@@ -118,8 +118,7 @@ export class Agent extends Owner {
       const { answerer, model } = this.options
       if (answerer || !model) return { tools, markKeyLevels, answererOf: () => answerer ?? answerByRules }
       const { answerByModel } = await import('./model/answerByModel.ts')
-      const { ModelServer } = await import('./model/ModelServer.ts')
-      const server = new ModelServer(model)
+      const server = await this.models.openServer()
       return {
         tools,
         markKeyLevels,

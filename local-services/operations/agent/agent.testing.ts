@@ -9,6 +9,8 @@ import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
 import type { Answerer } from './answerer/Answering.ts'
+import { readModelSettings } from './model/ModelSettings.ts'
+import { openModelServer } from './modelServer.testing.ts'
 
 /** One signed-in user's way to the agent's routes. */
 export class AgentClient<Services extends TestClient = TestServices> {
@@ -75,6 +77,19 @@ export async function openAgent(answerer?: Answerer): Promise<AgentClient> {
     await services.restart()
   }
   return new AgentClient(services, await services.register())
+}
+
+/** The agent with the models "small" and "large", both played by one `TestModelServer`. */
+export async function openAgentWithModel(settings: Record<string, string> = {}) {
+  const model = await openModelServer()
+  const services = await startTestServices({
+    model: readModelSettings({
+      KESTRUNE_MODEL_URL: model.url.href,
+      KESTRUNE_MODEL_NAME: 'small, large',
+      ...settings,
+    }),
+  })
+  return { model, services, agent: new AgentClient(services, await services.register()) }
 }
 
 export function question(fields: Partial<TurnRequest> = {}): TurnRequest {

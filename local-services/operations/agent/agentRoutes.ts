@@ -14,6 +14,7 @@ import type { TurnFrames } from './turns/LiveTurn.ts'
 import type { StoredConversation } from './turns/Conversations.ts'
 import type { TurnStore } from './turns/TurnStore.ts'
 import { TurnStream } from './turns/TurnStream.ts'
+import { addVoiceRoute } from './voice/voiceRoute.ts'
 
 export function addAgentRoutes(api: Api, operations: Operations): void {
   const { agent, database, images, sessions } = operations
@@ -33,6 +34,8 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
     if (!url) throw new Failure('NOT_FOUND')
     return { url }
   })
+
+  addVoiceRoute(api, operations)
 
   api.signedIn('POST', OPERATIONS_ROUTES.consents, ({ docs, body }) => agent.consent.accept(docs, body))
 

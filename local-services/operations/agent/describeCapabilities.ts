@@ -2,7 +2,7 @@ import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { AgentCapabilities, AgentChartScope } from '#packages/core/agent/AgentCapabilities.ts'
-import { BUILT_IN_MODEL_ID, DEFAULT_INPUT_LIMITS } from '#packages/core/agent/contract.ts'
+import { BUILT_IN_MODEL_ID, DEFAULT_INPUT_LIMITS, MAX_VOICE_SECONDS } from '#packages/core/agent/contract.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import type { Agent } from './Agent.ts'
 import { ALLOWED_MODES } from './readTurnRequest.ts'
@@ -48,6 +48,7 @@ export function describeCapabilities(agent: Agent, { catalogue, docs, language }
     consent: { ...consent, required: consent.required && models.selectedModelId !== BUILT_IN_MODEL_ID },
     recommendedClientVersion: KESTRUNE_VERSION,
     minClientVersion: OLDEST_CLIENT_VERSION,
+    ...(agent.models.hearsSpeech && { voice: { maxSeconds: MAX_VOICE_SECONDS } }),
     imageInput: agent.models.describeImageInput(language),
   }
 }

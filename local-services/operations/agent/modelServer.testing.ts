@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { text as readText } from 'node:stream/consumers'
+import { buffer as readBytes, text as readText } from 'node:stream/consumers'
 import { onTestFinished } from 'vitest'
 
 /** What the model does next: it writes, calls tools, or both. A text in pieces comes in as many events. */
@@ -30,8 +30,12 @@ interface AskedOfModel {
  * gets the next reply; after the last one, that one again.
  */
 export class TestModelServer {
-  /** Every request so far. */
+  /** Every question so far. */
   readonly asked: AskedOfModel[] = []
+  /** The fields of every recording so far. */
+  readonly heard: Record<string, string | Buffer>[] = []
+  /** What it understands of any recording. */
+  speech = 'Hello.'
   private script: readonly (ScriptedReply | RawReply)[] = [{ text: 'Fine.' }]
   private readonly server = createServer((request, response) => void this.answer(request, response))
 
@@ -54,8 +58,19 @@ export class TestModelServer {
     this.server.close()
   }
 
+  private async hear(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const type = { 'Content-Type': request.headers['content-type'] ?? '' }
+    const form = await new Response(await readBytes(request), { headers: type }).formData()
+    const fields = [...form].map(async ([name, value]) => {
+      return [name, typeof value === 'string' ? value : Buffer.from(await value.arrayBuffer())] as const
+    })
+    this.heard.push(Object.fromEntries(await Promise.all(fields)))
+    response.setHeader('Content-Type', 'application/json').end(JSON.stringify({ text: this.speech }))
+  }
+
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { url: path = '', headers } = request
+    if (path.endsWith('/audio/transcriptions')) return this.hear(request, response)
     this.asked.push({ path, authorization: headers.authorization, body: JSON.parse(await readText(request)) })
     const reply = this.script[0]!
     if (this.script.length > 1) this.script = this.script.slice(1)

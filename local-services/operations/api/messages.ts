@@ -363,6 +363,20 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: '添付画像を読み取れませんでした。削除するか、もう一度添付してください。',
     ko: '첨부 이미지를 읽지 못했습니다. 삭제하거나 다시 첨부하세요.',
   },
+  CHART_AGENT_VOICE_INVALID: {
+    'zh-CN': '无法识别这段录音',
+    'zh-TW': '無法辨識這段錄音',
+    en: 'The recording could not be understood',
+    ja: '録音を認識できませんでした',
+    ko: '녹음을 인식하지 못했습니다',
+  },
+  CHART_AGENT_VOICE_EMPTY: {
+    'zh-CN': '没有听到说话声',
+    'zh-TW': '沒有聽到說話聲',
+    en: 'No speech was heard',
+    ja: '音声が聞き取れませんでした',
+    ko: '음성이 들리지 않았습니다',
+  },
   CHART_AGENT_CLIENT_RESEARCH_INVALID: {
     'zh-CN': '随问题附上的图表分析未被接受',
     'zh-TW': '隨問題附上的圖表分析未被接受',

@@ -82,6 +82,8 @@ export const OPERATIONS_ERROR_STATUS = {
   CHART_AGENT_REQUEST_TOO_LARGE: 413,
   CHART_AGENT_IMAGE_UNSUPPORTED: 400,
   CHART_AGENT_IMAGE_INVALID: 400,
+  CHART_AGENT_VOICE_INVALID: 400,
+  CHART_AGENT_VOICE_EMPTY: 400,
   /** The results of the page's analyses have another form, or are about another chart. */
   CHART_AGENT_CLIENT_RESEARCH_INVALID: 400,
   /** The question would leave this machine, and the user has not accepted that yet. */

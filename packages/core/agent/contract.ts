@@ -13,6 +13,9 @@ export const ANSWER_CATALOG_ID = 'kestrune.answer'
 /** What the page goes by until the service has told its own limits. */
 export const DEFAULT_INPUT_LIMITS = { maxRequestBytes: 120_000, maxQuestionChars: 4000 } as const
 
+/** Of a spoken question. */
+export const MAX_VOICE_SECONDS = 60
+
 /** Evidence ids begin with this. An answer's text turns no other id into a reference. */
 export const EVIDENCE_ID_PREFIX = 'ref-'
 

@@ -6,6 +6,7 @@ import type { AgentCapabilities, AgentModel, AgentPreferences } from '#packages/
 import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
 import { MAX_IMAGE_BYTES, UPLOAD_IMAGE_TYPES } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_IMAGES } from '#local-services/operations/agent/readTurnRequest.ts'
+import type { ModelServer } from './ModelServer.ts'
 import type { ModelSettings } from './ModelSettings.ts'
 
 const [KIND, KEY] = ['agentPreferences', 'all']
@@ -21,6 +22,7 @@ const NO_IMAGE_MODEL: Texts = {
 /** Who can answer here, and whom each user has chosen: the models of the settings, and always the built-in rules. */
 export class AgentModels {
   private readonly names: readonly string[]
+  private server: Promise<ModelServer> | undefined
 
   constructor(private readonly settings: ModelSettings | undefined) {
     this.names = settings?.names ?? []
@@ -55,6 +57,18 @@ export class AgentModels {
   choose(docs: Documents, wanted: string | undefined): string {
     if (wanted !== undefined && !this.has(wanted)) throw new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
     return wanted ?? this.chosenBy(docs)
+  }
+
+  /** Whether a model writes speech down. */
+  get hearsSpeech(): boolean {
+    return this.settings?.voiceName !== undefined
+  }
+
+  /** Its code loads when somebody first asks. */
+  openServer(): Promise<ModelServer> {
+    if (!this.settings) throw new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
+    const { settings } = this
+    return (this.server ??= import('./ModelServer.ts').then(({ ModelServer: Server }) => new Server(settings)))
   }
 
   readsImages(modelId: string): boolean {

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import type { ModelSettings } from './ModelSettings.ts'
 import { pictureToProtocol, writeWithPictures, type EncodedPicture } from './pictures.ts'
@@ -10,6 +11,10 @@ import { pictureToProtocol, writeWithPictures, type EncodedPicture } from './pic
 /** A model on a small machine reads slowly before it writes its first word. */
 const LONGEST_SILENCE_MS = 3 * MINUTE_MS
 const LONGEST_RETRY_MS = 20 * SECOND_MS
+/** Within the time that the page waits. */
+const LONGEST_TRANSCRIPTION_MS = 40 * SECOND_MS
+/** A minute of speech has some hundred words. */
+const MAX_TRANSCRIPTION_BYTES = 2 ** 16
 /** No honest piece of an answer is longer, and neither is a whole answer that comes in one. */
 const MAX_UNREAD_CHARACTERS = 2 ** 20
 
@@ -40,6 +45,12 @@ export interface ModelReply {
   tokens?: { read: number; written: number }
 }
 
+interface Content {
+  body: string | Blob | FormData
+  isJson?: boolean
+  hasPictures?: boolean
+}
+
 interface Listening {
   signal: AbortSignal
   /** Receives each piece of the text. It ends the reply, which is then complete, by returning false. */
@@ -61,6 +72,8 @@ const replyPiece = z.object({
   usage: z.object({ prompt_tokens: z.number(), completion_tokens: z.number() }).nullish().catch(undefined),
 })
 
+const transcription = z.object({ text: z.string() })
+
 const log = createLogger('Agent')
 
 /**
@@ -74,7 +87,7 @@ export class ModelServer {
   async ask(question: ModelQuestion, listening: Listening): Promise<ModelReply> {
     const silence = new Silence(listening.signal)
     try {
-      const response = await this.send(question, silence.signal)
+      const response = await this.sendQuestion(question, silence.signal)
       return await readReply(response, listening, silence)
     } catch (error) {
       listening.signal.throwIfAborted()
@@ -84,38 +97,69 @@ export class ModelServer {
     }
   }
 
-  private async send(question: ModelQuestion, signal: AbortSignal): Promise<Response> {
-    const response = await this.post(question, signal)
-    if (response.ok) return response
-    const hasPictures = picturesOf(question).length > 0
-    if (response.status !== 429) throw await failureOf(response, hasPictures)
-    await response.body?.cancel()
-    await wait(retryDelayMs(response), undefined, { signal })
-    const second = await this.post(question, signal)
-    if (second.ok) return second
-    throw await failureOf(second, hasPictures)
+  /** Returns what is said in a WAV file. The prompt has names that may be among it. */
+  async transcribe(
+    audio: Buffer<ArrayBuffer>,
+    { prompt, signal }: { prompt: string; signal: AbortSignal },
+  ): Promise<string> {
+    const form = new FormData()
+    form.set('file', new Blob([audio], { type: 'audio/wav' }), 'voice.wav')
+    form.set('model', this.settings.voiceName!)
+    form.set('response_format', 'json')
+    if (prompt) form.set('prompt', prompt)
+    try {
+      const patience = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_TRANSCRIPTION_MS)])
+      const response = await this.send('audio/transcriptions', { body: form }, patience)
+      const reply = transcription.safeParse(parseJson(await readShort(response)))
+      if (!reply.success) throw unavailable('writes no speech down. See KESTRUNE_MODEL_VOICE')
+      return reply.data.text.trim()
+    } catch (error) {
+      signal.throwIfAborted()
+      throw error instanceof Failure ? error : unavailable('can’t be reached, or breaks off. See KESTRUNE_MODEL_URL')
+    }
   }
 
-  private post(question: ModelQuestion, signal: AbortSignal): Promise<Response> {
+  private sendQuestion(question: ModelQuestion, signal: AbortSignal): Promise<Response> {
     const { model, messages, tools, isThinking } = question
-    const { url, key, canThink } = this.settings
-    return fetch(new URL(`${url.pathname.replace(/\/+$/, '')}/chat/completions`, url), {
+    const { canThink } = this.settings
+    const pictures = picturesOf(question)
+    const body = writeWithPictures(
+      {
+        model,
+        messages: messages.map(toProtocol),
+        ...(tools?.length && { tools }),
+        ...(canThink && { reasoning_effort: isThinking ? 'high' : 'low' }),
+        stream: true,
+        stream_options: { include_usage: true },
+      },
+      pictures,
+    )
+    return this.send('chat/completions', { body, isJson: true, hasPictures: pictures.length > 0 }, signal)
+  }
+
+  private async send(path: string, content: Content, signal: AbortSignal): Promise<Response> {
+    const response = await this.post(path, content, signal)
+    if (response.ok) return response
+    if (response.status !== 429) throw await failureOf(response, content)
+    await response.body?.cancel()
+    await wait(retryDelayMs(response), undefined, { signal })
+    const second = await this.post(path, content, signal)
+    if (second.ok) return second
+    throw await failureOf(second, content)
+  }
+
+  private post(path: string, { body, isJson }: Content, signal: AbortSignal): Promise<Response> {
+    const { url, key } = this.settings
+    return fetch(new URL(`${url.pathname.replace(/\/+$/, '')}/${path}`, url), {
       method: 'POST',
       // The question was meant for this server, and for no other to which it may point.
       redirect: 'error',
       signal,
-      headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
-      body: writeWithPictures(
-        {
-          model,
-          messages: messages.map(toProtocol),
-          ...(tools?.length && { tools }),
-          ...(canThink && { reasoning_effort: isThinking ? 'high' : 'low' }),
-          stream: true,
-          stream_options: { include_usage: true },
-        },
-        picturesOf(question),
-      ),
+      headers: {
+        ...(isJson && { 'Content-Type': 'application/json' }),
+        ...(key && { Authorization: `Bearer ${key}` }),
+      },
+      body,
     })
   }
 }
@@ -241,7 +285,7 @@ const SETTING_OF_STATUS: Record<number, string> = {
   404: 'KESTRUNE_MODEL_URL and KESTRUNE_MODEL_NAME',
 }
 
-async function failureOf(response: Response, hasPictures: boolean): Promise<Failure> {
+async function failureOf(response: Response, { hasPictures }: Content): Promise<Failure> {
   const { status } = response
   const text = [400, 404, 413, 415, 422, 500].includes(status) ? await readBeginning(response) : ''
   if (hasPictures && NO_PICTURES.test(text)) return new Failure('CHART_AGENT_IMAGE_UNSUPPORTED')
@@ -253,6 +297,17 @@ async function failureOf(response: Response, hasPictures: boolean): Promise<Fail
 async function readBeginning(response: Response): Promise<string> {
   for await (const bytes of response.body ?? []) return new TextDecoder().decode(bytes.subarray(0, 4096))
   return ''
+}
+
+async function readShort(response: Response): Promise<string> {
+  const pieces: Uint8Array[] = []
+  let length = 0
+  for await (const bytes of response.body ?? []) {
+    pieces.push(bytes)
+    length += bytes.length
+    if (length > MAX_TRANSCRIPTION_BYTES) return ''
+  }
+  return Buffer.concat(pieces).toString()
 }
 
 function unavailable(what: string): Failure {

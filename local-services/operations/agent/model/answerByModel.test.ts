@@ -1,28 +1,21 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
-import { modelEvent, openModelServer, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
-import { startTestServices } from '#local-services/services.testing.ts'
+import {
+  openAgentWithModel,
+  chartOf,
+  question,
+  type AgentClient,
+} from '#local-services/operations/agent/agent.testing.ts'
+import { modelEvent, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import { OPERATIONS_ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
 import { readModelSettings } from './ModelSettings.ts'
 
 const KEY = 'secret-7f3a'
 
-async function openWithModel(settings: Record<string, string> = {}) {
-  const model = await openModelServer()
-  const services = await startTestServices({
-    model: readModelSettings({
-      KESTRUNE_MODEL_URL: model.url.href,
-      KESTRUNE_MODEL_NAME: 'small, large',
-      KESTRUNE_MODEL_KEY: KEY,
-      ...settings,
-    }),
-  })
-  const agent = new AgentClient(services, await services.register())
-  return { model, services, agent }
-}
+const openWithModel = (settings: Record<string, string> = {}) =>
+  openAgentWithModel({ KESTRUNE_MODEL_KEY: KEY, ...settings })
 
 const raw =
   (

@@ -3,7 +3,7 @@ import type { ModelMessage, ToolCall } from './ModelServer.ts'
 import type { EncodedPicture } from './pictures.ts'
 
 /** Every model that may be set takes in 32,768 tokens. A token is counted as three bytes, which no language exceeds. */
-const MAX_INPUT_BYTES = 32_768 * 3
+export const MAX_INPUT_BYTES = 32_768 * 3
 /** A picture takes up some 2,000 tokens, however large its file is. */
 const PICTURE_BYTES = 2000 * 3
 const MAX_RESULT_BYTES = 12_000
