@@ -1,19 +1,10 @@
+import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { IndicatorMeta, IndicatorParamMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
 const MAX_PERIODS = 10
-
-/** Ends an action of the agent that can't be done as it was proposed. The message is shown to the user. */
-export class AgentActionError extends Error {
-  constructor(
-    readonly code: 'invalid_params',
-    message: string,
-  ) {
-    super(message)
-  }
-}
 
 type ParamsMeta = Pick<IndicatorMeta, 'name' | 'paramsMeta' | 'defaultParams'>
 
@@ -28,12 +19,12 @@ export function applyAgentIndicatorParams(
     const meta = paramsMeta.find((param) => param.key === key)
     const initial = Object.hasOwn(defaultParams, key) ? defaultParams[key] : undefined
     if (!meta && initial === undefined) {
-      throw new AgentActionError('invalid_params', t('chartAgent.indicatorLogic.noParam', { name, key }))
+      throw new ChartOpError('invalid_params', t('chartAgent.indicatorLogic.noParam', { name, key }))
     }
     const isList = meta ? meta.type === 'multi-period' : Array.isArray(initial)
     if (!(isList ? isPeriodList(value, meta) : isAcceptable(value, meta))) {
       const param = meta?.label ?? key
-      throw new AgentActionError('invalid_params', t('chartAgent.indicatorLogic.paramOutOfRange', { name, param }))
+      throw new ChartOpError('invalid_params', t('chartAgent.indicatorLogic.paramOutOfRange', { name, param }))
     }
     changed.set(key, Array.isArray(value) ? [...(value as number[])] : (value as number))
   }

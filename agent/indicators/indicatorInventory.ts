@@ -2,7 +2,6 @@
 import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import { toWireTemplateId } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
-import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { CATALOG_INDICATORS, getIndicatorMeta, type IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -12,8 +11,8 @@ import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isAdvancedIndicatorType } from '#state/workspace/charts/indicatorLists.ts'
+import { chartIndicatorInstances, type IndicatorInstance } from './indicatorInstances.ts'
 
 const MAX_NAME_LENGTH = 60
 const MAX_SCRIPTS = 50
@@ -41,10 +40,9 @@ export function buildAgentIndicatorInventory({
   const { items } = useStrategyCatalog.getState()
   const available = [...CATALOG_INDICATORS.map(describeBuiltin), ...items.filter(isOwnIndicator).map(describeScript)]
   const active = [
-    ...useAppStore
-      .getState()
-      .indicators.filter(({ type }) => !isAdvancedIndicatorType(type))
-      .map((indicator) => describeInstance(indicator, chartStyle)),
+    ...chartIndicatorInstances()
+      .filter(({ config }) => !isAdvancedIndicatorType(config.type))
+      .map((instance) => describeInstance(instance, chartStyle)),
     ...activeScriptsOf(items, useScriptStore.getState()).map(({ item, isVisible }): ActiveIndicator => {
       const { id, panel } = describeScript(item)
       return { id, instanceId: id, params: {}, panel, ...(!isVisible && { visible: false }) }
@@ -82,14 +80,12 @@ function describeScript({ id, title, code }: StrategyCatalogItem): AvailableIndi
   }
 }
 
-function describeInstance(
-  { type, params, style, visible, panelId }: IndicatorConfig,
-  hasLines: boolean,
-): ActiveIndicator {
+function describeInstance({ config, instanceId }: IndicatorInstance, hasLines: boolean): ActiveIndicator {
+  const { type, params, style, visible, panelId } = config
   const meta = getIndicatorMeta(type)
   return withoutUndefined<ActiveIndicator>({
     id: type,
-    instanceId: type,
+    instanceId,
     params: { ...meta?.defaultParams, ...params },
     panel: panelId ?? (meta?.category === 'overlay' ? 'main' : 'sub'),
     visible: visible === false ? false : undefined,

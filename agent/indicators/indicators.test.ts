@@ -5,7 +5,7 @@ import { CATALOG_INDICATORS, getIndicatorMeta } from '#packages/core/indicators/
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { AgentActionError, applyAgentIndicatorParams } from './applyAgentIndicatorParams.ts'
+import { applyAgentIndicatorParams } from './applyAgentIndicatorParams.ts'
 import { buildAgentIndicatorInventory } from './indicatorInventory.ts'
 
 test('the inventory has the whole catalogue and the scripts, and hidden ones come last', async () => {
@@ -41,5 +41,5 @@ test.each([
   { overrides: JSON.parse('{"__proto__": 5}') as object },
   { overrides: { constructor: 5 } },
 ])('$overrides are refused', ({ overrides }) => {
-  expect(() => applyAgentIndicatorParams(MA, MA.defaultParams, { ...overrides })).toThrow(AgentActionError)
+  expect(() => applyAgentIndicatorParams(MA, MA.defaultParams, { ...overrides })).toThrow(ChartOpError)
 })

@@ -15,6 +15,7 @@ import { currentChartTheme } from './controller/followWorkspace.ts'
 import type { DrawingEditor } from './drawings/DrawingEditor.ts'
 import { LegendRefresh } from './legend/ChartLegendStore.ts'
 import { chartSyncManager } from './linking/ChartSyncManager.ts'
+import { addMountedChart } from './linking/mountedCharts.ts'
 
 interface HostedChartOptions {
   container: HTMLElement
@@ -89,6 +90,7 @@ export class HostedChart extends Owner {
     this.history = this.own(new HistoryPaging(this))
     chartSyncManager.register(this.chartId, this.controller)
     this.own(() => chartSyncManager.unregister(this.chartId))
+    this.own(addMountedChart(this))
     this.noticeChanges()
     log.info(`${this.chartId} ChartController 已创建`)
     this.own(() => log.info(`${this.chartId} ChartController 已销毁`))

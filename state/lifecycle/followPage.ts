@@ -33,6 +33,7 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   'watchlistPinnedSymbols',
   'watchlistMarketSectionOrder',
   'onboarding-storage',
+  'chart-agent-notes',
   REVIEW_STORAGE_KEY,
 ])
 

@@ -1,7 +1,6 @@
 // Every question is bound to the chart that the user sees while asking. This file describes that chart, and tells later
 // whether it is still the same.
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
-import { seriesOf } from '#market-data/bars/Series.ts'
 import { resolveInstrumentId, type InstrumentResolver } from '#market-data/instruments/resolveInstrument.ts'
 import { isAgentChartContext, type AgentChartContext, type BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -12,6 +11,7 @@ import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { agentAdjustmentOf } from '#state/agent/chartSeries.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf, isChartSessionReady, type ChartSession } from '#state/workspace/sessions/ChartSession.ts'
@@ -42,12 +42,11 @@ export function captureAgentChartContext(workspace: AppState): Capture {
   const instrumentId =
     lowerText(symbol?.instrumentId) || identityOfSeries(session, canonicalSymbolKey(symbol), interval)
   const visible = visibleRangeOf(chartId)
-  const adjust = symbol ? seriesOf(symbol, interval).dimensions.adjust : 'none'
   const context: AgentChartContext = withoutUndefined({
     chartId,
     instrumentId,
     interval,
-    adjustment: adjust === 'none' ? 'raw' : adjust,
+    adjustment: symbol ? agentAdjustmentOf(symbol, interval) : 'raw',
     visibleFromMs: visible?.fromMs ?? 1,
     visibleToMs: visible?.toMs ?? 2,
     replayCutoffMs: agentReplayCutoff(workspace) ?? undefined,

@@ -11,8 +11,14 @@ const LIGHT_COLOR_LUMINANCE = 0.35
 /** Earlier versions stored this in every drawing whose colour the user had not chosen. */
 const LEGACY_DEFAULT_COLOR = '#2962ff'
 
-/** The tools' own deep colours, which are stored as they are, and the lighter ones that a dark theme paints for them. */
+/** The colours of the agent's drawings: lines below the price, lines above it, and all else. */
+export const AGENT_COLORS = { cyan: '#0b6580', fuchsia: '#8f3a9c', gold: '#855800' }
+
+/** The tools' and the agent's own deep colours, which are stored as they are, and what a dark theme paints for them. */
 const ON_DARK_GROUND = new Map([
+  [AGENT_COLORS.cyan, '#53aec6'],
+  [AGENT_COLORS.fuchsia, '#c57fce'],
+  [AGENT_COLORS.gold, '#d6a245'],
   ['#9c27b0', '#c069d6'],
   ['#673ab7', '#a083dd'],
   ['#3f51b5', '#7f8cdb'],

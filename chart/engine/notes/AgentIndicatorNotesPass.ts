@@ -15,12 +15,10 @@ import type { AgentIndicatorNote, AgentNotePane } from '#packages/core/analysis/
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
-import { locateNotePane, type AgentNoteGeometry } from './locateNotePane.ts'
+import { agreesWithPanel, locateNotePane, type AgentNoteGeometry } from './locateNotePane.ts'
 
 /** The most notes that are drawn, in all panels together. */
 const NOTE_BUDGET = 48
-/** A point is drawn when its value is this close to the panel's own, as a share of the value or of the amplitude. */
-const AGREEMENT = 0.05
 const ALPHA = { span: 0.1, zone: 0.1, level: 0.85, halo: 0.85, label: 0.92 }
 /** The size and inset of a band's text, in CSS px. */
 const BAND_TEXT = { size: 10, inset: 4 }
@@ -195,7 +193,7 @@ export class AgentIndicatorNotesPass extends MarksLayer {
     if (kind !== 'point' || !line || value === undefined || index === undefined || !this.isInView(index))
       return undefined
     const own = geometry.ownAt(line, index) ?? value
-    const agrees = Math.abs(own - value) <= AGREEMENT * Math.max(Math.abs(own), geometry.amplitude)
+    const agrees = agreesWithPanel(value, own, geometry.amplitude)
     const [x, y] = [this.context.viewport.indexToX(index), yInside(geometry, own)]
     if (!agrees || y === undefined || !this.labels.holdsX(x)) return undefined
     return { note, x, y, facts: { timeText: barTimeText(this.context, note.timeMs!), valueText: geometry.format(own) } }

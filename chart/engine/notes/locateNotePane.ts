@@ -6,10 +6,14 @@ import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { SubPanel } from '#chart/engine/frames/layout/SubPanel.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { formatIndicatorValue } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
-import { openIndicatorPanel, type IndicatorPanel, type IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
+import { openIndicatorPanel, type IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
 import type { AgentNotePane } from '#packages/core/analysis/agentNotes.ts'
 import { INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
+import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+
+/** A point is drawn when its value is this close to the panel's own, as a share of the value or of the amplitude. */
+const AGREEMENT = 0.05
 
 /** The panel that notes are drawn in, be it the volume's or an indicator's. */
 export interface AgentNoteGeometry {
@@ -47,10 +51,10 @@ export function locateNotePane(
     label: subPanel.title || type,
     toY: panel.toY,
     ownAt(line, index) {
-      const value = seriesOf(type, panel, line)?.[index]
+      const value = noteSeriesOf(type, panel.values, line)?.[index]
       return isFiniteNumber(value) ? value : undefined
     },
-    amplitude: isMacd ? amplitudeOf(context, panel) : 0,
+    amplitude: noteAmplitudeOf(type, panel.values, context.viewport.getVisibleRange()),
     format: (value) => (isMacd ? formatIndicatorValue(type, value, context) : formatPrice({ priceDecimals: 2 }, value)),
   }
 }
@@ -80,16 +84,26 @@ function chooseSubPanel(candidates: readonly SubPanel[], { target, instanceKey }
 }
 
 /** Finds a note's series. A note may name it by its key or by its label in the legend. */
-function seriesOf(type: string, { values }: IndicatorPanel, line: string) {
+export function noteSeriesOf(type: string, values: IndicatorResult['values'], line: string) {
   if (Object.hasOwn(values, line)) return values[line]
   return Object.values(values)[INDICATOR_OUTPUT_LINE_NAMES.get(type)?.indexOf(line) ?? -1]
 }
 
-function amplitudeOf({ viewport }: PassContext, { values }: IndicatorPanel): number {
-  const { start, end } = viewport.getVisibleRange()
+/** Lines that swing around zero come close to it, where a share of the value itself would allow no difference at all. */
+export function noteAmplitudeOf(
+  type: string,
+  values: IndicatorResult['values'],
+  { start, end }: { start: number; end: number },
+): number {
   let amplitude = 0
+  if (type !== 'MACD') return amplitude
   for (const series of Object.values(values)) {
     for (let i = start; i <= end; i++) if (Math.abs(series[i]!) > amplitude) amplitude = Math.abs(series[i]!)
   }
   return amplitude
+}
+
+/** A note that disagrees with its panel was written about other bars. */
+export function agreesWithPanel(value: number, own: number, amplitude: number): boolean {
+  return Math.abs(own - value) <= AGREEMENT * Math.max(Math.abs(own), amplitude)
 }

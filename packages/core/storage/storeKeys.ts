@@ -136,6 +136,7 @@ export const LOCAL_ONLY_STORE_KEYS = [
   'explicitBacktestConfigFields',
   'deletedScriptCloudIds',
   'showScriptSignalShapes',
+  'chart-agent-notes',
   'alerts',
   'operations_access_token',
   'operations_refresh_token',

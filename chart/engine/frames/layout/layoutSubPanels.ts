@@ -2,6 +2,7 @@ import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import type { SubIndicatorEntry } from '#chart/engine/context/records.ts'
 import { placeHeaderTargets } from '#chart/engine/panels/header/layoutSubPanelHeaderButtons.ts'
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getSortedSubIndicators } from './getSortedSubIndicators.ts'
 import {
   COLLAPSED_PANEL_HEIGHT,
@@ -87,11 +88,15 @@ function fitPanelHeights(wished: number[], available: number): number[] {
 function toPanel({ type, title, config }: SubIndicatorEntry, place: Pick<SubPanel, 'top' | 'height' | 'collapsed'>) {
   const titleHeight = Math.min(SUB_PANEL_TITLE_HEIGHT, place.height)
   const panel = { type, title, ...place, plotTop: place.top + titleHeight, plotHeight: place.height - titleHeight }
-  if (!config) return panel
-  const params = Object.keys(config.params)
+  return config ? { ...panel, instanceKey: panelInstanceKey(config), instanceParams: config.params } : panel
+}
+
+/** Tells the panels of one type apart, as long as their parameters differ. */
+export function panelInstanceKey({ type, params }: Pick<IndicatorConfig, 'type' | 'params'>): string {
+  const texts = Object.keys(params)
     .toSorted()
-    .map((name) => `${name}=${String(config.params[name])}`)
-  return { ...panel, instanceKey: `${type}(${params.join(';')})`, instanceParams: config.params }
+    .map((name) => `${name}=${String(params[name])}`)
+  return `${type}(${texts.join(';')})`
 }
 
 function placeDividers(panels: SubPanel[], mainBottom: number, { width, padding }: ViewportConfig): SubPanelDivider[] {
