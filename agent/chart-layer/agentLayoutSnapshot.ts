@@ -1,8 +1,9 @@
 import { isAgentChartContext, type AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import type { AgentLayout } from '#packages/core/agent/workspaceState.ts'
 import { isWhole } from '#packages/core/wire/contract.ts'
 import { cutText, trimmedText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { chartSeriesOf, type ChartSeries } from '#state/agent/chartSeries.ts'
+import { chartSeriesOf } from '#state/agent/chartSeries.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -10,20 +11,12 @@ import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
 const MAX_SIDE = 3
 const MAX_NAME_LENGTH = 40
 
-export interface AgentLayoutPane extends ChartSeries {
-  chartId: string
-  name?: string
-}
+type Pane = AgentLayout['panes'][number]
 
-/** What the charts of the grid show, as it travels with a question. */
-export interface AgentLayout {
-  rows: number
-  cols: number
-  activeChartId: string
-  panes: AgentLayoutPane[]
-}
-
-/** Returns undefined when the question's own chart is not among them as the context has it. */
+/**
+ * What the charts of the grid show, as it travels with a question. Undefined when the question's own chart is not among
+ * them as the context has it.
+ */
 export function agentLayoutSnapshot(
   workspace: AppState,
   context: AgentChartContext | null | undefined,
@@ -36,7 +29,7 @@ export function agentLayoutSnapshot(
   return { rows, cols, activeChartId: context.chartId, panes }
 }
 
-function paneOf(workspace: AppState, chartIndex: number): AgentLayoutPane | undefined {
+function paneOf(workspace: AppState, chartIndex: number): Pane | undefined {
   const chartId = chartIdOf(chartIndex)
   const series = chartSeriesOf(workspace, chartIndex)
   if (!series || !isAgentChartContext({ ...series, chartId, visibleFromMs: 1, visibleToMs: 2 })) return undefined

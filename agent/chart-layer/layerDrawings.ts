@@ -102,7 +102,13 @@ export function restoreAiLayerShapes(
     const layer = layerOf(turnId, chartIndex)
     const shownIds = idsOf(inspectLayer(layer, idsOf(group))?.drawings ?? [])
     const gone = group.filter(({ id }) => !shownIds.includes(id))
-    return [...shownIds, ...putOnLayer(layer, gone.map((shape) => toAgentDrawing(turnId, shape, analysisTimestamp)))]
+    return [
+      ...shownIds,
+      ...putOnLayer(
+        layer,
+        gone.map((shape) => toAgentDrawing(turnId, shape, analysisTimestamp)),
+      ),
+    ]
   })
   return idsOf(shapes).filter((id) => !restored.includes(id))
 }
@@ -184,8 +190,11 @@ function isLevelAt({ type, points }: AgentShape, price: number): boolean {
 
 /** Shapes that no answer has drawn are left out. */
 function byTurn(shapes: readonly AgentShape[]): Map<string, AgentShape[]> {
-  const groups = Map.groupBy(shapes, ({ id }) => turnIdOfShape(id) ?? '')
-  groups.delete('')
+  const groups = new Map<string, AgentShape[]>()
+  for (const shape of shapes) {
+    const turnId = turnIdOfShape(shape.id)
+    if (turnId) groups.set(turnId, [...(groups.get(turnId) ?? []), shape])
+  }
   return groups
 }
 

@@ -76,7 +76,8 @@ function findPanel(chart: HostedChart, { indicatorId = '', instanceId, params }:
   )
   const [config] = panels.map((panel) => panel.config)
   if (!config) throw new ChartOpError('unknown_indicator', t('chartAgent.chartOps.err.notePane', { name }))
-  if (panels.length > 1) throw new ChartOpError('unknown_indicator', t('chartAgent.chartOps.err.notePaneTwice', { name }))
+  if (panels.length > 1)
+    throw new ChartOpError('unknown_indicator', t('chartAgent.chartOps.err.notePaneTwice', { name }))
   const { source = '', visible } = config
   if (visible === false || !['', 'close'].includes(source) || !indicatorsOnChart(chart).includes(config)) {
     throw new ChartOpError('unknown_indicator', t('chartAgent.chartOps.err.notePane', { name }))

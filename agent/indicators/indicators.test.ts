@@ -1,3 +1,4 @@
+import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'

@@ -22,6 +22,12 @@ const CHART_LAYERS: readonly ChartLayer[] = [
     useIsNeeded: useAreScriptsStarted,
   },
   {
+    id: 'agent-marks',
+    inCompact: true,
+    when: ({ status }) => status.drawings !== null,
+    Layer: lazyLayer(() => import('#agent/chart-layer/AiLayerChip.tsx'), 'AiLayerChip', 'chartUi.aiLayer.aria'),
+  },
+  {
     id: 'indicator-settings',
     Layer: lazyLayer(
       () => import('#features/indicators/settings/IndicatorSettingsDialogHost.tsx'),

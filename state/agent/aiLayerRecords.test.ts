@@ -98,7 +98,9 @@ test('of nine notes eight are kept, and what refers to the ninth is forgotten', 
 })
 
 test('the oldest records of a crowded instrument go first, but never the new one', () => {
-  const records = Array.from({ length: 30 }, (_, index) => record({ id: `${TURN_ID}:${index}`, createdAt: NOW + index }))
+  const records = Array.from({ length: 30 }, (_, index) =>
+    record({ id: `${TURN_ID}:${index}`, createdAt: NOW + index }),
+  )
   const other = record({ id: 'other', instrumentId: 'cn.stock.sse.600000', createdAt: 0 })
   const kept = pruneAiLayerRecords([...records, other], `${TURN_ID}:0`).map(({ id }) => id)
   expect(kept).toEqual([`${TURN_ID}:0`, ...records.slice(7).map(({ id }) => id), 'other'])

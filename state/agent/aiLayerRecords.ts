@@ -1,5 +1,6 @@
 // The agent's notes on indicator panels, as they are kept. The agent writes them and the chart host draws them; drawings
 // of the agent lie with the instrument's other drawings instead.
+import { useSyncExternalStore } from 'react'
 import { layerIdOf, turnIdOfShape } from '#packages/core/agent/actions/agentLayer.ts'
 import { ADJUSTMENTS } from '#packages/core/agent/AgentChartContext.ts'
 import {
@@ -8,6 +9,7 @@ import {
   MAX_AGENT_NOTES,
 } from '#packages/core/analysis/agentNoteChecks.ts'
 import type { AgentIndicatorNote, AgentNotePane, AgentNoteTarget } from '#packages/core/analysis/agentNotes.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -41,11 +43,13 @@ export type NewLayerNotes = Omit<AiLayerRecord, 'v' | 'id' | 'layerId' | 'hidden
 
 export const AI_LAYER_KEY = 'chart-agent-notes'
 
-const MAX_AGE_MS = 180 * DAY_MS
+const MAX_AGE_MS = 366 * DAY_MS
 /** The clocks of two devices may differ by this much. */
 const MAX_AHEAD_MS = DAY_MS
 const MAX_RECORDS = { perInstrument: 24, inAll: 240 }
 const MAX_LENGTH = { instrumentId: 191, interval: 16, instanceKey: 100 }
+
+const NO_RECORDS: readonly AiLayerRecord[] = []
 
 const createList = () => new SharedList<AiLayerRecord>(AI_LAYER_KEY, readRecords)
 let list = createList()
@@ -53,11 +57,15 @@ onStartFresh(() => (list = createList()))
 
 /** The records as this tab knows them. They are complete while somebody subscribes. */
 export function aiLayerRecords(): readonly AiLayerRecord[] {
-  return isSignedIn() ? list.items : []
+  return isSignedIn() ? list.items : NO_RECORDS
 }
 
-export function subscribeAiLayerRecords(listener: () => void) {
+export function subscribeAiLayerRecords(listener: () => void): Release {
   return list.subscribe(listener)
+}
+
+export function useAiLayerRecords(): readonly AiLayerRecord[] {
+  return useSyncExternalStore(subscribeAiLayerRecords, aiLayerRecords)
 }
 
 /** Returns the record as far as it is sound, or undefined. */
@@ -130,7 +138,14 @@ export async function addAiLayerNotes(given: NewLayerNotes): Promise<{ added: st
     added = notes.map(({ id }) => id)
     if (notes.length === 0) return records
     const id = `${given.turnId}:${opIndex}`
-    const record = withoutUndefined({ v: 1 as const, id, layerId: layerIdOf(given.turnId), hiddenIds: [], ...fields, notes })
+    const record = withoutUndefined({
+      v: 1 as const,
+      id,
+      layerId: layerIdOf(given.turnId),
+      hiddenIds: [],
+      ...fields,
+      notes,
+    })
     return pruneAiLayerRecords([...records.filter((other) => other.id !== id), record], id)
   })
   return { added }

@@ -9,7 +9,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { AiChartLayerCommand } from './chartCommands.ts'
 
-const AI_SOURCE = 'ai-analysis'
+export const AI_SOURCE = 'ai-analysis'
 const MAX_ADDRESSED_IDS = 64
 const MAX_UPSERTED_DRAWINGS = 16
 /** The agent rounds the prices that it quotes. A level counts as the one that is meant within this share of the price. */

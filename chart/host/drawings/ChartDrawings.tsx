@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
+import { useAgentIndicatorNotes } from '#chart/host/commands/useAgentIndicatorNotes.ts'
 import { useAiChartLayerEvents } from '#chart/host/commands/useAiChartLayerEvents.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { DrawingNotices } from '#chart/host/notices/DrawingNotices.tsx'
@@ -14,6 +15,7 @@ import { useDrawingLifecycle } from './useDrawingLifecycle.ts'
 export function ChartDrawings({ isActive }: { isActive: boolean }) {
   const chart = useHostedChart()
   useAiChartLayerEvents(chart)
+  useAgentIndicatorNotes(chart)
   useDrawingLifecycle(chart)
   const editor = useStore(chart.status, (status) => status.drawings)
   return editor && <Editors editor={editor} isActive={isActive} />

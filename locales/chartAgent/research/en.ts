@@ -48,4 +48,8 @@ export default {
   webTitle: 'Web search for "{query}"',
   webSummaryOnly: '{source}; only the summaries were read',
   webSourceTitle: 'Source {id}',
+  toolOpen: 'Show {name}',
+  toolClose: 'Hide {name}',
+  readAndContinue: 'Read the result',
+  readComputing: 'Computing…',
 }

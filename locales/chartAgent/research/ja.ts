@@ -47,4 +47,8 @@ export default {
   webTitle: '「{query}」のウェブ検索',
   webSummaryOnly: '{source}、要約のみを読み取り',
   webSourceTitle: '出典{id}',
+  toolOpen: '{name}を表示',
+  toolClose: '{name}を閉じる',
+  readAndContinue: '結果を読む',
+  readComputing: '計算中…',
 }

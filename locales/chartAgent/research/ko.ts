@@ -47,4 +47,8 @@ export default {
   webTitle: "'{query}' 웹 검색",
   webSummaryOnly: '{source}, 요약만 읽음',
   webSourceTitle: '출처 {id}',
+  toolOpen: '{name} 표시',
+  toolClose: '{name} 닫기',
+  readAndContinue: '결과 읽기',
+  readComputing: '계산 중…',
 }

@@ -47,4 +47,8 @@ export default {
   webTitle: '网页检索「{query}」',
   webSummaryOnly: '{source}，仅读取摘要',
   webSourceTitle: '来源 {id}',
+  toolOpen: '显示{name}',
+  toolClose: '关闭{name}',
+  readAndContinue: '解读结果',
+  readComputing: '计算中…',
 }

@@ -47,4 +47,8 @@ export default {
   webTitle: '網頁搜尋「{query}」',
   webSummaryOnly: '{source}，僅讀取摘要',
   webSourceTitle: '來源 {id}',
+  toolOpen: '顯示{name}',
+  toolClose: '關閉{name}',
+  readAndContinue: '解讀結果',
+  readComputing: '計算中…',
 }

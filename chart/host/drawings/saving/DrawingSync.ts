@@ -89,7 +89,11 @@ export class DrawingSync extends Owner {
   showInstrument(symbol: Instrument | null): void {
     const { code, market } = symbol ?? {}
     const key = storedDrawingsKey(code, market)
-    if (key === this.key && drawingSymbolKey(code, market) === this.manager.getInstrumentKey()) return
+    if (key === this.key && drawingSymbolKey(code, market) === this.manager.getInstrumentKey()) {
+      // An instrument may be identified only after its drawings have been asked for.
+      this.symbol = symbol ?? {}
+      return this.queueFlush()
+    }
     this.finishAndFlush()
     this.symbol = symbol ?? {}
     this.key = key

@@ -1,5 +1,5 @@
 import { DRAWN_SHAPE_TYPES, turnIdOfShape } from './agentLayer.ts'
-import type { AgentIndicatorNote, AgentNoteTarget } from '#packages/core/analysis/agentNotes.ts'
+import { isValidIndicatorNoteEvidence, type IndicatorNoteEvidence } from '#packages/core/analysis/agentNoteChecks.ts'
 import { isReplaySpeed } from '#packages/core/chart/replaySpeed.ts'
 import { ADVANCED_INDICATOR_TYPES, type AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
@@ -10,7 +10,6 @@ import { isOneOf } from '#packages/core/records/readFields.ts'
 
 export const MAX_CHART_OPS = 8
 export const MAX_SHAPES = 16
-export const MAX_NOTES = 8
 export const MAX_REPLAY_STEPS = 100
 
 export const CLEAR_SCOPES = ['indicators', 'scripts', 'all'] as const
@@ -25,7 +24,7 @@ export type ChartOp =
   | { kind: 'draw'; shapes: AgentShape[] }
   /** Each shape names a drawing of the agent, and holds what is needed to draw it again. */
   | { kind: 'erase'; shapes: AgentShape[] }
-  | { kind: 'indicator_note'; target: AgentNoteTarget; notes: AgentIndicatorNote[] }
+  | IndicatorNoteEvidence
   | ViewOp
   | { kind: 'layout'; layout: (typeof CHART_GRIDS)[number] }
   | DisplayOp
@@ -136,9 +135,7 @@ const CHECKS: Record<ChartOpKind, (op: Fields) => boolean> = {
     (isOneOf(op, ['open', 'close']) || (op === 'configure' && isPlainRecord(params))),
   draw: ({ shapes }) => isListOf(shapes, MAX_SHAPES, isAgentShape),
   erase: ({ shapes }) => isListOf(shapes, MAX_SHAPES, isAgentShape),
-  indicator_note: ({ target, notes }) =>
-    isPlainRecord(target) &&
-    isListOf(notes, MAX_NOTES, (note) => isPlainRecord(note) && turnIdOfShape(note['id']) !== undefined),
+  indicator_note: isValidIndicatorNoteEvidence,
   view: isViewOp,
   layout: ({ layout }) => isOneOf(layout, CHART_GRIDS),
   display: isValidDisplayOp,

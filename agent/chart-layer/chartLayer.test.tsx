@@ -1,0 +1,183 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
+import { unmountCharts } from '#chart/host/mountChart.testing.tsx'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
+import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
+import { sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
+import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { aiLayerRecords } from '#state/agent/aiLayerRecords.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { provideChartLayers } from '#chart/host/layers/ChartLayer.ts'
+import { BARS, INSTRUMENT_ID, levelShape, openAgentChart } from './agentChart.testing.tsx'
+import { AiLayerChip } from './AiLayerChip.tsx'
+import {
+  aiLayerPresence,
+  drawAiLayerShapes,
+  eraseAiLayerShapes,
+  removeAiLayerDrawings,
+  restoreAiLayerShapes,
+} from './layerDrawings.ts'
+import { applyIndicatorNotes } from './placeIndicatorNotes.ts'
+
+const OTHER_TURN = TURN_ID.replaceAll('1', '3')
+
+beforeEach(() => openWorkspace())
+afterEach(unmountCharts)
+
+function draw(shapes: AgentShape[], turnId = TURN_ID) {
+  return drawAiLayerShapes({ turnId, chartIndex: 0, instrumentId: INSTRUMENT_ID, shapes, analysisTimestamp: 1 })
+}
+const erase = (shapes: AgentShape[]) => eraseAiLayerShapes(0, INSTRUMENT_ID, shapes)
+const idsOnChart = () =>
+  drawingsOfChart(0)!
+    .getDrawings()
+    .map(({ id }) => id)
+const codeOf = (run: () => unknown) => {
+  try {
+    run()
+  } catch (error) {
+    return (error as { code: string }).code
+  }
+  return 'done'
+}
+
+test('a turn draws its shapes once, and only those that it may', async () => {
+  await openAgentChart()
+  const shapes = [
+    levelShape(1),
+    levelShape(1, 200),
+    levelShape(2, 105, { points: [{ timeMs: 5, price: 105 }] }),
+    levelShape(3, 106, { id: shapeIdOf(OTHER_TURN, 3) }),
+    levelShape(4, 107, { type: 'elliottImpulse' }),
+  ]
+  expect(draw(shapes)).toEqual({ drawnIds: [levelShape(1).id], skippedShapes: 4 })
+  expect(drawingsOfChart(0)!.exportDrawings()).toMatchObject([
+    { text: 'Level 1', locked: true, style: { lineStyle: 'dashed' }, metadata: { aiLineType: 'support' } },
+  ])
+  expect({
+    sameId: codeOf(() => draw([levelShape(1, 300)])),
+    samePrice: codeOf(() => draw([levelShape(5, 101)])),
+    outside: codeOf(() => draw([levelShape(6, 300, { points: [{ timeMs: 5, price: 300 }] })])),
+    unknown: codeOf(() => draw([levelShape(7, 300, { type: 'brush' })])),
+    foreignInstrument: codeOf(() =>
+      drawAiLayerShapes({
+        turnId: TURN_ID,
+        chartIndex: 0,
+        instrumentId: 'x',
+        shapes: [levelShape(8)],
+        analysisTimestamp: 1,
+      }),
+    ),
+  }).toEqual({
+    sameId: 'drawing_duplicate',
+    samePrice: 'drawing_duplicate',
+    outside: 'anchor_out_of_range',
+    unknown: 'drawing_rejected',
+    foreignInstrument: 'chart_unavailable',
+  })
+})
+
+test('what the user has moved is not erased, and what came back by hand is not drawn twice', async () => {
+  await openAgentChart()
+  const shapes = Array.from({ length: 20 }, (_, number) => levelShape(number))
+  expect(draw(shapes).drawnIds).toHaveLength(20)
+  const manager = drawingsOfChart(0)!
+  const [moved, hidden] = [shapes[0]!, shapes[1]!]
+  manager.updatePointPriceById(moved.id, 0, 500)
+  manager.setVisibleById(hidden.id, false)
+
+  expect(erase(shapes)).toMatchObject({ skippedShapes: 1, modified: 1 })
+  expect(idsOnChart()).toEqual([moved.id])
+  expect(codeOf(() => erase([moved]))).toBe('drawing_modified')
+  expect(codeOf(() => erase([hidden]))).toBe('drawing_already_removed')
+
+  manager.undo()
+  manager.updatePointPriceById(shapes[19]!.id, 0, 600)
+  expect(restoreAiLayerShapes(0, shapes.slice(1), 1)).toEqual([])
+  expect({ count: idsOnChart().length, price: manager.getDrawingById(shapes[19]!.id)!.points[0]!.price }).toEqual({
+    count: 20,
+    price: 600,
+  })
+  expect(removeAiLayerDrawings(TURN_ID, 0, [moved.id])).toEqual([])
+})
+
+test('an erasure that fails halfway puts the shapes of every turn back', async () => {
+  await openAgentChart()
+  const [first, second] = [levelShape(1), levelShape(2, 102, { id: shapeIdOf(OTHER_TURN, 2) })]
+  const third = levelShape(3, 103, { id: shapeIdOf(OTHER_TURN, 3) })
+  draw([first])
+  draw([second, third], OTHER_TURN)
+  const manager = drawingsOfChart(0)!
+  const deleteById = manager.deleteById
+  Object.assign(manager, { deleteById: (id: string) => id !== third.id && deleteById(id) })
+  expect(codeOf(() => erase([first, second, third]))).toBe('CHART_ROLLBACK_INCOMPLETE')
+  expect(new Set(idsOnChart())).toEqual(new Set([first.id, second.id, third.id]))
+})
+
+const note = (number: number, changes: Partial<AgentIndicatorNote> = {}): AgentIndicatorNote => ({
+  id: shapeIdOf(TURN_ID, number),
+  kind: 'hline',
+  value: 70,
+  ...changes,
+})
+const place = (notes: AgentIndicatorNote[], indicatorId?: string, opIndex = 0) =>
+  applyIndicatorNotes(
+    sampleTurn(undefined, { createdAt: new Date().toISOString() }),
+    { kind: 'indicator_note', target: indicatorId ? { pane: 'indicator', indicatorId } : { pane: 'volume' }, notes },
+    opIndex,
+    0,
+  )
+const pointOn = (chart: HostedChart, number: number, value: number) =>
+  note(number, { kind: 'point', timeMs: BARS.at(-5)!.time, line: 'volume', value, text: `P${chart.chartIndex}` })
+
+test('notes on a hidden volume pane switch it on, unless they are there already', async () => {
+  const chart = await openAgentChart()
+  workspace().updateChartSettings({ showVolume: false })
+  const { volume } = BARS.at(-5)!
+  const notes = [pointOn(chart, 1, volume), pointOn(chart, 2, volume * 2)]
+  await expect(place(notes)).resolves.toMatchObject({ ids: [notes[0]!.id], skipped: 1, undo: { volumeShown: true } })
+  expect(workspace().chartSettings.showVolume).toBe(true)
+  await expect.poll(() => chart.controller.getContext().agentIndicatorNotes).toMatchObject([{ notes: [notes[0]] }])
+
+  workspace().updateChartSettings({ showVolume: false })
+  await expect(place(notes, undefined, 1)).rejects.toMatchObject({ code: 'drawing_duplicate' })
+  expect(workspace().chartSettings.showVolume).toBe(false)
+})
+
+test('notes find the one panel that they are about', async () => {
+  await openAgentChart()
+  await expect(place([note(1)], 'RSI')).rejects.toMatchObject({ code: 'unknown_indicator' })
+  workspace().addIndicator(createIndicatorInstance('RSI'))
+  await expect(place([note(1)], 'RSI')).resolves.toMatchObject({ skipped: 0 })
+  await expect(
+    place([note(2, { kind: 'point', line: 'RSI', value: 1000, text: 'a', timeMs: BARS.at(-5)!.time })], 'RSI', 1),
+  ).rejects.toMatchObject({ code: 'anchor_out_of_range' })
+  workspace().addIndicator(createIndicatorInstance('RSI', { params: { period: 30 } }))
+  await expect(place([note(3)], 'RSI', 2)).rejects.toMatchObject({ code: 'unknown_indicator' })
+})
+
+test('the chip counts, hides and clears what the agent has put on the chart', async () => {
+  provideChartLayers([{ id: 'chip', Layer: AiLayerChip, when: ({ status }) => status.drawings !== null }])
+  await openAgentChart()
+  draw([levelShape(1), levelShape(2)])
+  await place([note(3)])
+  const chip = page.getByRole('group', { name: 'Marks of the agent' })
+  await expect.element(chip).toHaveTextContent('Agent marks 3')
+
+  await chip.getByRole('button', { name: 'Hide' }).click()
+  await expect.element(chip).toHaveTextContent('Agent marks 3, hidden')
+  expect(aiLayerPresence(TURN_ID, 0, [levelShape(1).id, levelShape(2).id])).toMatchObject({ present: 2, hidden: 2 })
+
+  await chip.getByRole('button', { name: 'Clear' }).click()
+  expect(idsOnChart()).toHaveLength(2)
+  await chip.getByRole('button', { name: 'Click again' }).click()
+  await expect.element(chip).not.toBeInTheDocument()
+  expect({ drawings: idsOnChart(), notes: aiLayerRecords() }).toEqual({ drawings: [], notes: [] })
+  drawingsOfChart(0)!.undo()
+  eventBus.emit('drawing:list-changed', { chartIndex: 0 })
+  await expect.element(chip).toHaveTextContent('Agent marks 2')
+})
