@@ -1,5 +1,6 @@
 import { Eye, EyeOff, Trash } from 'lucide-react'
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -105,9 +106,8 @@ function useNotes(chart: HostedChart): { notes: string[]; shown: number; hidden:
   const records = useAiLayerRecords()
   const indicators = useAppStore((state) => state.indicators)
   const showVolume = useAppStore((state) => state.chartSettings.showVolume)
-  const seriesKey = useAppStore((state) => JSON.stringify(chartSeriesOf(state, chart.chartIndex)))
+  const series = useAppStore(useShallow((state) => chartSeriesOf(state, chart.chartIndex)))
   return useMemo(() => {
-    const series = chartSeriesOf(useAppStore.getState(), chart.chartIndex)
     const ofInstrument = records.filter(({ instrumentId }) => instrumentId === series?.instrumentId)
     const hasPanel = ({ target, interval, adjustment }: AiLayerRecord) =>
       interval === series?.interval &&
@@ -121,6 +121,5 @@ function useNotes(chart: HostedChart): { notes: string[]; shown: number; hidden:
       shown: shown.reduce((sum, { notes }) => sum + notes.length, 0),
       hidden: shown.reduce((sum, { hiddenIds }) => sum + hiddenIds.length, 0),
     }
-    // `seriesKey` stands for the series, which is a new record each time.
-  }, [records, indicators, showVolume, seriesKey, chart])
+  }, [records, indicators, showVolume, series])
 }

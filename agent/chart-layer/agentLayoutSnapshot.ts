@@ -21,7 +21,7 @@ export function agentLayoutSnapshot(
   workspace: AppState,
   context: AgentChartContext | null | undefined,
 ): AgentLayout | undefined {
-  const { rows = 1, cols = 1 } = workspace.chartLayout ?? {}
+  const { rows, cols } = workspace.chartLayout
   if (!context || ![rows, cols].every((side) => isWhole(side, 1) && side <= MAX_SIDE)) return undefined
   const panes = Array.from({ length: rows * cols }, (_, index) => paneOf(workspace, index)).filter((pane) => !!pane)
   const own = panes.find(({ chartId }) => chartId === context.chartId)
