@@ -6,6 +6,7 @@ import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { installDomMutationGuard } from '#app/platform/installDomMutationGuard.ts'
 import { watchInstallPrompt } from '#app/platform/pwaInstall.ts'
 import { installRoundRectGuard } from '#chart/engine/frames/installRoundRectGuard.ts'
+import { subscribeWechatDesktopHandoff } from '#features/account/wechat/wechatRoundTrip.ts'
 import { startAnalysisScreens } from '#features/analyses/analysisScreens.ts'
 import { startIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
@@ -84,6 +85,7 @@ const STARTS: (() => unknown)[] = [
   startInstrumentNames,
   startFinancialReaders,
   () => new CrossWindowChartSync(chartSyncManager),
+  subscribeWechatDesktopHandoff,
   startFeatureUsageFlusher,
   startUpdatesLater,
 ]

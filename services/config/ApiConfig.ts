@@ -7,6 +7,7 @@ import { currentAccessToken, isSignedIn } from '#services/auth/credentials.ts'
 import { withOperationsAuthorization } from '#services/http/operationsHeaders.ts'
 import { setServerFeatureFlags } from './featureFlags.ts'
 import { resolveOperationsUrl } from './resolveOperationsUrl.ts'
+import { setSignInMethods } from './signInMethods.ts'
 
 const DEFAULT_CAPABILITIES = JSON.stringify(
   { history: { aShareMinutes: true, etfMinutes: true, indexMinutes: true, futuresMinutes: true } },
@@ -81,6 +82,7 @@ export class ApiConfig {
     this.loaded = true
     this.lastAuthToken = token
 
+    setSignInMethods(remote['sign_in'])
     const given = isRecord(remote['feature_flags']) ? Object.entries(remote['feature_flags']) : []
     const flags = given.filter((entry): entry is [string, boolean] => typeof entry[1] === 'boolean')
     if (flags.length > 0) setServerFeatureFlags(Object.fromEntries(flags))

@@ -1,9 +1,14 @@
-import { Gift, Keyboard, ListChecks, MessageSquareText, Sparkles } from 'lucide-react'
+import { Gift, Keyboard, ListChecks, MessageCircle, MessageSquareText, Sparkles } from 'lucide-react'
 import { useAffiliateAccess } from '#features/account/affiliate.ts'
 import { useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
+import { openWechatFollow } from '#features/account/wechat/wechatDialogs.ts'
+import { isFlagSet } from '#features/account/wechat/wechatSteps.ts'
 import { openFirstSteps } from '#features/first-steps/firstSteps.ts'
 import { openSupport } from '#features/support/supportStore.ts'
 import { useWhatsNewStore } from '#features/whats-new/whatsNewStore.ts'
+import { WECHAT_FRESH_ACCOUNT_KEY, WECHAT_OAUTH_PENDING_KEY } from '#services/auth/api/wechatCalls.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useSignInMethods } from '#services/config/signInMethods.ts'
 import { useFeatureFlag } from '#services/config/featureFlags.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { HelpRow } from './rows.ts'
@@ -48,7 +53,22 @@ export const HELP_MENU: readonly HelpRow[] = [
     descriptionKey: 'shellUi.invite.tooltip',
     run: () => useIsInviteOpen.setState(true),
   },
+  {
+    id: 'wechat-official',
+    useIsOffered: useIsWechatOffered,
+    icon: MessageCircle,
+    labelKey: 'shellUi.wechatOfficial.trigger',
+    descriptionKey: 'shellUi.wechatOfficial.tooltip',
+    run: openWechatFollow,
+  },
 ]
+
+/** Following belongs to an account, which a question about the sign-in itself leaves in peace. */
+function useIsWechatOffered(): boolean {
+  const isLoggedIn = useAuthStore((state) => state.isLoggedIn)
+  const isOffered = useSignInMethods((state) => state.wechat)
+  return isLoggedIn && isOffered && !isFlagSet(WECHAT_OAUTH_PENDING_KEY) && !isFlagSet(WECHAT_FRESH_ACCOUNT_KEY)
+}
 
 function useIsInviteOffered(): boolean {
   const isPromoted = useFeatureFlag('invite-promo')

@@ -5,6 +5,7 @@ import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
+import { useWechatDialogsNeeded } from '#features/account/wechat/wechatDialogs.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useConnectionLimit } from './connectionLimit.ts'
@@ -15,18 +16,30 @@ const AccountModal = lazyWithRetry(() => import('#features/account/AccountModal.
   displayKey: 'miscUi.appShell.accountCenter',
 })
 
+const WechatDialogs = lazyWithRetry(() => import('#features/account/wechat/WechatDialogs.tsx'), 'WechatDialogs', {
+  displayKey: 'miscUi.appShell.accountCenter',
+})
+
 /** The dialogs that belong to the page, whichever surface it shows. The large ones load when first opened. */
 export function RootDialogs() {
   const { t } = useI18n()
   const isAccountOpen = useAppStore((state) => state.accountModalVisible)
   const isLoggedIn = useAuthStore((state) => state.isLoggedIn)
   const limitNotice = useConnectionLimit((state) => state.notice)
+  const hasWechatDialogs = useWechatDialogsNeeded()
   return (
     <>
       {isAccountOpen && (
         <ErrorBoundary fallback={null} onError={closeFailedAccountModal}>
           <Suspense fallback={<LoadingFallback variant="modal" label={t('miscUi.appShell.accountCenter')} />}>
             <AccountModal />
+          </Suspense>
+        </ErrorBoundary>
+      )}
+      {hasWechatDialogs && (
+        <ErrorBoundary fallback={null}>
+          <Suspense fallback={null}>
+            <WechatDialogs />
           </Suspense>
         </ErrorBoundary>
       )}

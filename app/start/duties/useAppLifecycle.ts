@@ -16,6 +16,7 @@ import { ApiConfig } from '#services/config/ApiConfig.ts'
 import { isNativeShell, isWeb } from '#services/config/shell.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useWechatSteps } from './useWechatSteps.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -45,6 +46,7 @@ export function useAppLifecycle(): void {
 function useSessionSteps(): void {
   const isSettled = useAuthStore((state) => state.isHydrated && !state.isRestoring)
   const userId = useAuthStore((state) => state.user?.id)
+  useWechatSteps({ isSettled, userId })
   useEffect(() => {
     if (!isSettled) return
     // The configuration may differ by user.

@@ -9,12 +9,18 @@ import { DistributorCentre } from '#features/account/distributor/DistributorCent
 import { confirmLogout } from '#features/account/exit/guardedExit.ts'
 import { LoginWallAuthForm } from '#features/account/sign-in/LoginWallAuthForm.tsx'
 import { NICKNAME_MAX_LENGTH } from '#packages/core/accounts/accountFields.ts'
+import { isWechatPlaceholderUser, openWechatClaim } from '#features/account/wechat/wechatClaim.ts'
+import { WECHAT_PATHS } from '#packages/core/wire/identities.ts'
 import { LEGAL_PATHS } from '#packages/core/wire/operationsRoutes.ts'
 import { updateNickname } from '#services/auth/actions/accountActions.ts'
 import type { AuthUser } from '#services/auth/api/authReplies.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { env } from '#services/config/env.ts'
-import { openLinkWithFallback } from '#services/links/openLinks.ts'
+import { resolveOperationsUrl } from '#services/config/resolveOperationsUrl.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
+import { useSignInMethods } from '#services/config/signInMethods.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openLinkWithFallback, openWithSsoHandoff } from '#services/links/openLinks.ts'
 import { AccountServicesGroup } from './AccountServicesGroup.tsx'
 import { AvatarUploader } from './AvatarUploader.tsx'
 import { BindPhoneDialog } from './BindPhoneDialog.tsx'
@@ -46,6 +52,7 @@ function Profile({ user, isLoading }: { user: AuthUser; isLoading: boolean }) {
   const { t } = useI18n()
   const [edited, setEdited] = useState<'nickname' | 'password' | 'phone'>()
   const name = user.nickname || user.username
+  const hasWechat = useSignInMethods((state) => state.wechat)
   const stopEditing = () => setEdited(undefined)
   const editButton = (field: typeof edited, label: string) => (
     <Button
@@ -89,10 +96,42 @@ function Profile({ user, isLoading }: { user: AuthUser; isLoading: boolean }) {
             {t(user.phone ? 'configUi.account.change' : 'accountUi.auth.bindPhone.submit')}
           </Button>
         </SettingItem>
-        {edited === 'phone' && <BindPhoneDialog onClose={stopEditing} />}
+        {edited === 'phone' && (
+          <BindPhoneDialog
+            onClose={stopEditing}
+            onClaim={isWechatPlaceholderUser(user) ? claimFromDialog : undefined}
+          />
+        )}
+        {hasWechat && (
+          <SettingItem
+            label={t('configUi.account.wechat')}
+            description={t(user.wechatBound ? 'accountUi.auth.link.alreadyBound' : 'configUi.account.wechatDesc')}
+          >
+            {isWechatPlaceholderUser(user) ? (
+              <Button onClick={claimFromDialog}>{t('accountUi.auth.bindPhone.goClaim')}</Button>
+            ) : (
+              !user.wechatBound && (
+                <Button aria-label={t('accountUi.auth.link.title')} onClick={() => void openLinkPage()}>
+                  {t('accountUi.auth.bindPhone.submit')}
+                </Button>
+              )
+            )}
+          </SettingItem>
+        )}
       </SettingsSection>
     </>
   )
+}
+
+/** The account's dialog would lie over the claim. */
+function claimFromDialog(): void {
+  useAppStore.getState().setAccountModalVisible(false)
+  openWechatClaim()
+}
+
+async function openLinkPage(): Promise<void> {
+  if (isDesktopHost()) await openWithSsoHandoff(resolveOperationsUrl(WECHAT_PATHS.link))
+  else location.assign(WECHAT_PATHS.link)
 }
 
 function NicknameForm({ nickname, isLoading, onClose }: { nickname: string; isLoading: boolean; onClose: () => void }) {

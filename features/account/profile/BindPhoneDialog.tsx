@@ -14,7 +14,13 @@ const MAINLAND_PHONE_LENGTH = 11
 /** The length includes the plus sign and the country code. */
 const INTERNATIONAL_PHONE_LENGTH = 16
 
-export function BindPhoneDialog({ onClose }: { onClose: () => void }) {
+interface BindPhoneDialogProps {
+  onClose: () => void
+  /** Leads to claiming the account that owns the number. */
+  onClaim?: () => void
+}
+
+export function BindPhoneDialog({ onClose, onClaim }: BindPhoneDialogProps) {
   const { t } = useI18n()
   const formId = useId()
   const isLoading = useAuthStore((state) => state.isLoading)
@@ -25,6 +31,7 @@ export function BindPhoneDialog({ onClose }: { onClose: () => void }) {
   const [errors, setErrors] = useState<{ phone?: string; code?: string }>({})
   const [sentCount, setSentCount] = useState(0)
   const [refusedCount, setRefusedCount] = useState(0)
+  const [isTaken, setTaken] = useState(false)
   const isValid = isPhoneNumber(phone)
 
   async function send(): Promise<void> {
@@ -44,6 +51,7 @@ export function BindPhoneDialog({ onClose }: { onClose: () => void }) {
     setErrors({})
     const result = await bindPhone(phone, code)
     if (result.success) return onClose()
+    setTaken(result.error === 'PHONE_ALREADY_BOUND')
     if (result.error === 'PHONE_ALREADY_BOUND') return setErrors({ phone: t('accountUi.auth.bindPhone.phoneTaken') })
     setErrors({ code: result.error || t('accountUi.auth.bindPhone.failed') })
     setRefusedCount(refusedCount + 1)
@@ -93,6 +101,16 @@ export function BindPhoneDialog({ onClose }: { onClose: () => void }) {
               </Button>
             }
           />
+          {isTaken && onClaim && (
+            <Button
+              onClick={() => {
+                onClose()
+                onClaim()
+              }}
+            >
+              {t('accountUi.auth.bindPhone.goClaim')}
+            </Button>
+          )}
         </form>
       </DialogBody>
       <DialogFooter>

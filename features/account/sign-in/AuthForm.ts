@@ -91,7 +91,11 @@ export class AuthForm {
   /** Rises whenever the user turns to another view. */
   private visit = 0
 
-  constructor(layout: AuthLayout) {
+  /** With `claimsWechat` a sign-in binds the WeChat identity of this session to the account. */
+  constructor(
+    layout: AuthLayout,
+    readonly claimsWechat = false,
+  ) {
     this.set({ layout })
   }
 

@@ -20,6 +20,7 @@ import {
   VerificationCode,
   ViewLink,
 } from './formFields.tsx'
+import { OtherSignIns } from './OtherSignIns.tsx'
 import { submitRegistration } from './registration.ts'
 import { RegistrationFields } from './RegistrationFields.tsx'
 import './LoginWallAuthForm.css'
@@ -35,13 +36,22 @@ interface LoginWallAuthFormProps {
   layout: AuthLayout
   /** The session store's busy flag. */
   isLoading: boolean
+  showWechatLogin?: boolean
   showAccountLinks?: boolean
+  /** Binds the WeChat identity of this session to the account that signs in. */
+  claimsWechat?: boolean
 }
 
 /** Signs in by password or by code, registers an account, and resets a password. */
-export function LoginWallAuthForm({ layout, isLoading, showAccountLinks = true }: LoginWallAuthFormProps) {
+export function LoginWallAuthForm({
+  layout,
+  isLoading,
+  showWechatLogin = true,
+  showAccountLinks = true,
+  claimsWechat = false,
+}: LoginWallAuthFormProps) {
   const { t } = useI18n()
-  const [form] = useState(() => new AuthForm(layout))
+  const [form] = useState(() => new AuthForm(layout, claimsWechat))
   const state = useStore(form.store)
   const countdown = useResendCountdown(CODE_RESEND_SECONDS)
   const element = useRef<HTMLFormElement>(null)
@@ -75,6 +85,7 @@ export function LoginWallAuthForm({ layout, isLoading, showAccountLinks = true }
         <SubmitButton isLoading={isLoading} />
         {showAccountLinks && <AccountLinks />}
         {mode === 'login' && <LoginAgreement />}
+        {mode === 'login' && !claimsWechat && <OtherSignIns isLoading={isLoading} showWechatLogin={showWechatLogin} />}
       </form>
     </FormContext>
   )

@@ -4,6 +4,7 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { leaveLogin } from '#features/account/requestLogin.ts'
 import type { CodePurpose } from '#packages/core/wire/accounts.ts'
 import { checkUsername, login, loginWithCode, resetPassword, sendCode } from '#services/auth/actions/accountActions.ts'
+import { claimExistingWechat } from '#services/auth/actions/wechatActions.ts'
 import type { AuthActionResult } from '#services/auth/actions/runSignIn.ts'
 import { saveRememberedAccount } from '#services/auth/remembered/rememberedAccount.ts'
 import { classifyAuthError, validateAuthField, validateContact, type AuthMode } from './authFields.ts'
@@ -55,8 +56,10 @@ export async function submitPasswordLogin(form: AuthForm): Promise<void> {
   const { account, password, remember } = form.state.values
   await form.run('submit', PASSWORD_LOGIN, async (isWanted) => {
     const onAuthenticated = () => saveRememberedAccount({ remember, account: account.trim(), password })
-    const result = await login(form.account, password, { onAuthenticated })
-    if (result.success) welcome()
+    const result = form.claimsWechat
+      ? await claimExistingWechat(form.account, { password })
+      : await login(form.account, password, { onAuthenticated })
+    if (result.success) welcome(form)
     else if (isWanted()) showRefusal(form, result, 'configUi.common.loginFailed')
   })
 }
@@ -69,10 +72,13 @@ export async function submitCodeLogin(form: AuthForm): Promise<void> {
   const options = captchaPending ? { acceptLegal: consentPending, ...form.solution } : undefined
 
   await form.run('submit', CODE_LOGIN, async (isWanted) => {
-    const result = await loginWithCode(form.account, values.verifyCode.trim(), options)
+    const code = values.verifyCode.trim()
+    const result = form.claimsWechat
+      ? await claimExistingWechat(form.account, { code })
+      : await loginWithCode(form.account, code, options)
     if (result.success) {
       form.set({ consentPending: false, captchaPending: false })
-      welcome()
+      welcome(form)
       return
     }
     if (isWanted()) {
@@ -96,9 +102,10 @@ export async function submitPasswordReset(form: AuthForm): Promise<void> {
   })
 }
 
-function welcome(): void {
+function welcome({ claimsWechat }: AuthForm): void {
   notify.success(t('configUi.auth.status.loginSuccess'))
-  leaveLogin()
+  // The binding prompt closes by itself, and nobody has asked for the account's dialog.
+  if (!claimsWechat) leaveLogin()
 }
 
 /** An action that a newer one overtook is no failure to tell of. */

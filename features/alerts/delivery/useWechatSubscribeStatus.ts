@@ -1,9 +1,6 @@
 import { useEffect, useState } from 'react'
+import { fetchSubscribeStatus } from '#features/account/wechat/wechatOfficialApi.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { apiRequest } from '#services/http/apiRequest.ts'
-
-const STATUS_PATH = '/api/v1/wechat/official/subscribe-status'
-const TIMEOUT_MS = 8000
 
 export type WechatSubscribeStatus = 'loading' | 'signed_out' | 'subscribed' | 'unsubscribed' | 'unavailable'
 
@@ -24,9 +21,4 @@ export function useWechatSubscribeStatus(): WechatSubscribeStatus {
   }, [userId])
   if (!userId) return 'signed_out'
   return answer?.userId === userId ? answer.status : 'loading'
-}
-
-async function fetchSubscribeStatus(signal: AbortSignal): Promise<boolean> {
-  const options = { signal, noRetry: true, timeoutMs: TIMEOUT_MS, cache: 'no-store' } as const
-  return (await apiRequest<{ subscribed?: unknown }>(STATUS_PATH, options)).subscribed === true
 }

@@ -58,4 +58,6 @@ export default {
   exportPartial: 'Exported, but some data is missing: {failures}',
   exportNoDetail: 'no details',
   exportFailed: 'Could not export: {reason}',
+  wechat: 'WeChat',
+  wechatDesc: 'Link it to sign in with WeChat.',
 }

@@ -57,4 +57,6 @@ export default {
   exportPartial: 'エクスポートしましたが、一部のデータが含まれていません：{failures}',
   exportNoDetail: '詳細なし',
   exportFailed: 'エクスポートできませんでした：{reason}',
+  wechat: 'WeChat',
+  wechatDesc: '連携するとWeChatでログインできます。',
 }

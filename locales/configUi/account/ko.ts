@@ -57,4 +57,6 @@ export default {
   exportPartial: '내보냈지만 일부 데이터가 빠졌습니다: {failures}',
   exportNoDetail: '세부 정보 없음',
   exportFailed: '내보내지 못했습니다: {reason}',
+  wechat: 'WeChat',
+  wechatDesc: '연결하면 WeChat으로 로그인할 수 있습니다.',
 }

@@ -57,4 +57,6 @@ export default {
   exportPartial: '已导出，但缺少部分数据：{failures}',
   exportNoDetail: '无详细信息',
   exportFailed: '导出失败：{reason}',
+  wechat: '微信',
+  wechatDesc: '绑定后可用微信登录。',
 }

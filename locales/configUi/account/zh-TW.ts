@@ -57,4 +57,6 @@ export default {
   exportPartial: '已匯出，但缺少部分資料：{failures}',
   exportNoDetail: '無詳細資訊',
   exportFailed: '匯出失敗：{reason}',
+  wechat: '微信',
+  wechatDesc: '綁定後可用微信登入。',
 }

@@ -19,4 +19,5 @@ export default {
   community: {
     cloudRecordFailed: 'The script is yours, but the community could not count the install',
   },
+  wechat: { loginSuccess: 'Signed in with WeChat', loginFailed: 'The WeChat sign-in failed. Please try again.' },
 }

@@ -18,4 +18,8 @@ export default {
   community: {
     cloudRecordFailed: 'スクリプトは取り込みましたが、利用数を記録できませんでした',
   },
+  wechat: {
+    loginSuccess: 'WeChatでログインしました',
+    loginFailed: 'WeChatでログインできませんでした。もう一度お試しください。',
+  },
 }

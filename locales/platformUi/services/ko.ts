@@ -18,4 +18,5 @@ export default {
   community: {
     cloudRecordFailed: '스크립트는 가져왔지만 설치 기록을 남기지 못했습니다',
   },
+  wechat: { loginSuccess: 'WeChat으로 로그인했습니다', loginFailed: 'WeChat 로그인에 실패했습니다. 다시 시도하세요.' },
 }

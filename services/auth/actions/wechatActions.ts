@@ -20,7 +20,7 @@ import { hasErrorCode } from '#services/http/failures.ts'
 import { failedResult, giveUp, runSignIn, type AuthActionResult } from './runSignIn.ts'
 
 /** Sent on the window when the WeChat identity of this session has come to belong to an existing account. */
-const WECHAT_BOUND_EVENT = 'ks-wechat-bound'
+export const WECHAT_BOUND_EVENT = 'ks-wechat-bound'
 
 export type WechatRelayLoginResult =
   | { status: 'pending' | 'expired' | 'confirmed' }

@@ -82,6 +82,14 @@ export const authApi = {
     return typeof expiresIn === 'number' ? { ticket, expiresIn } : { ticket }
   },
 
+  /** Good for one sign-in with Google or Apple. */
+  async getLoginNonce(): Promise<string> {
+    const reply = await apiRequest(OPERATIONS_ROUTES.loginNonce, { ...PUBLIC, method: 'POST' })
+    const nonce = trimmedText(isRecord(reply) && reply['nonce'])
+    if (!nonce) throw new Error(t('residualUi.auth.responseInvalid'))
+    return nonce
+  },
+
   async fetchSsoHandoff(): Promise<{ token: string }> {
     const reply = await apiRequest(OPERATIONS_ROUTES.ssoHandoff, { method: 'POST', priority: 'high' })
     const token = trimmedText(isRecord(reply) && reply['token'])

@@ -29,6 +29,10 @@ export type WechatFlow = 'website' | 'official'
 
 const ROOT = OPERATIONS_ROUTES.wechat
 const FLOW_ROOTS: Record<WechatFlow, string> = { website: ROOT, official: `${ROOT}/official` }
+const CALLBACKS: Record<WechatFlow, string> = {
+  website: OPERATIONS_ROUTES.wechatCallback,
+  official: `${FLOW_ROOTS.official}/callback`,
+}
 
 type WechatCallbackResult = { wechatPending: boolean; returnTo: string | null } & (
   | { sessionIssued: false; intent: 'link' | 'login' }
@@ -69,7 +73,7 @@ export const wechatCalls = {
     flow: WechatFlow = 'website',
   ): Promise<WechatCallbackResult> {
     const options = { requireAuth: false, signal: operation.signal }
-    const reply = await callBack(`${FLOW_ROOTS[flow]}/callback`, code, state, options)
+    const reply = await callBack(CALLBACKS[flow], code, state, options)
     const fields = isRecord(reply) ? reply : {}
     const common = { wechatPending: fields['wechatPending'] === true, returnTo: trimmedText(fields['state']) || null }
     if (common.wechatPending && !('user' in fields)) {
@@ -108,12 +112,9 @@ export const wechatCalls = {
   completeWechatRelaySession: async (confirmed: WechatRelayPoll, operation: AuthOperation) =>
     validateAuthResponse(confirmed, operation),
 
+  /** For visitors too, who are then asked to sign in. */
   inspectWechatRelay: (reference: string) =>
-    callRelay<{ device: string; sameNetwork: boolean; status: string }>(
-      'inspect',
-      { reference },
-      { requireAuth: true },
-    ),
+    callRelay<{ device: string; sameNetwork: boolean; status: string }>('inspect', { reference }),
 
   confirmWechatRelay: (reference: string) => callRelay<void>('confirm', { reference }, { requireAuth: true }),
 
