@@ -56,7 +56,12 @@ function Providers({ login, isDisabled }: { login: Login; isDisabled: boolean })
   }
   return (
     <div className="social-login">
-      {google && (isDesktop ? <DesktopButton provider="google" {...provider} /> : <Google {...provider} {...google} />)}
+      {google &&
+        (isDesktop ? (
+          <DesktopButton provider="google" {...provider} />
+        ) : (
+          <Google key={attempt} {...provider} {...google} />
+        ))}
       {apple && (isDesktop ? <DesktopButton provider="apple" {...provider} /> : <Apple {...provider} {...apple} />)}
       {failure === 'sdk' && !login.error && <ErrorLine>{t('configUi.auth.social.unavailable')}</ErrorLine>}
       {failure === 'nonce' && !login.error && (
@@ -79,11 +84,15 @@ interface ProviderProps {
   fail: (error: unknown) => void
 }
 
-function Google({ login, isDisabled, attempt, fail, clientId }: ProviderProps & { clientId: string }) {
+function Google({ login, isDisabled, fail, clientId }: ProviderProps & { clientId: string }) {
   const { locale } = useI18n()
   const host = useRef<HTMLDivElement>(null)
   const submit = useEffectEvent((credential: SocialCredential) => void login.submit(credential))
-  const showFailure = useEffectEvent(fail)
+  const [hasFailed, setFailed] = useState(false)
+  const showFailure = useEffectEvent((error: unknown) => {
+    setFailed(true)
+    fail(error)
+  })
   useEffect(() => {
     let isCurrent = true
     let dispose = () => {}
@@ -102,8 +111,8 @@ function Google({ login, isDisabled, attempt, fail, clientId }: ProviderProps & 
       isCurrent = false
       dispose()
     }
-  }, [clientId, locale, attempt])
-  return <div ref={host} className="social-login__google" inert={isDisabled} />
+  }, [clientId, locale])
+  return <div ref={host} className="social-login__google" hidden={hasFailed} inert={isDisabled} />
 }
 
 function Apple({ login, isDisabled, attempt, fail, clientId, redirectUri }: ProviderProps & AppleSettings) {

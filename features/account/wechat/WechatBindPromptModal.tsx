@@ -23,11 +23,7 @@ export function WechatBindPromptModal() {
   const isLoading = useAuthStore((state) => state.isLoading)
   useEffect(() => {
     if (!isLoggedIn) return undefined
-    return listen(window, WECHAT_BOUND_EVENT, () => {
-      tabStore.remove(WECHAT_OAUTH_PENDING_KEY)
-      tabStore.remove(WECHAT_OAUTH_RETURN_TO_KEY)
-      setOpen(false)
-    })
+    return listen(window, WECHAT_BOUND_EVENT, () => setOpen(false))
   }, [isLoggedIn])
   if (!isOpen || !isLoggedIn) return null
 

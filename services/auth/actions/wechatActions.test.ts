@@ -49,7 +49,7 @@ test.each([wechat.loginWithWechat, wechat.startWechatLink])(
 
 test('a pending callback without a session only notes where to return', async () => {
   const page = await openPage()
-  page.answer('oauth/wechat/callback', () => success({ wechatPending: true, state: '//evil.example' }))
+  page.answer('oauth/callback/wechat', () => success({ wechatPending: true, state: '//evil.example' }))
   expect(await wechat.completeWechatLogin('c', 's')).toMatchObject({
     success: true,
     wechatPending: true,
@@ -64,7 +64,7 @@ test('a pending callback without a session only notes where to return', async ()
 
 test('a new placeholder account is fresh until it claims an existing one', async () => {
   const page = await openPage()
-  page.answer('oauth/wechat/callback', () => success({ ...SESSION, wechatPending: true, registered: true }))
+  page.answer('oauth/callback/wechat', () => success({ ...SESSION, wechatPending: true, registered: true }))
   page.answer('oauth/wechat/claim-existing', () => success(SESSION))
   const onBound = vi.fn()
   page.window.addEventListener('ks-wechat-bound', onBound)

@@ -79,11 +79,15 @@ export async function completeWechatLogin(code: string, state: string, flow?: We
 }
 
 export async function claimExistingWechat(account: string, credential: ClaimCredential): Promise<AuthActionResult> {
-  const result = await runSignIn('claim', (operation) => authApi.claimExistingWechat(account, credential, operation))
-  if (result.success) {
-    tabStore.remove(WECHAT_FRESH_ACCOUNT_KEY)
-    window.dispatchEvent(new Event(WECHAT_BOUND_EVENT))
-  }
+  const result = await runSignIn('claim', async (operation) => {
+    const session = await authApi.claimExistingWechat(account, credential, operation)
+    // The change of user mounts the page's dialogs anew, and these flags would open the question again.
+    for (const key of [WECHAT_FRESH_ACCOUNT_KEY, WECHAT_OAUTH_PENDING_KEY, WECHAT_OAUTH_RETURN_TO_KEY]) {
+      tabStore.remove(key)
+    }
+    return session
+  })
+  if (result.success) window.dispatchEvent(new Event(WECHAT_BOUND_EVENT))
   return result
 }
 
