@@ -19,11 +19,9 @@ import { ReplayGateNotice } from './ReplayGateNotice.tsx'
 import { useAgentEntryRequests, useEntryAskBridge } from './useAgentEntryRequests.ts'
 import './ChartAgentPanel.css'
 
-const SkillDialogs = lazyWithRetry(
-  () => import('#agent/skills/SkillDialogs.tsx'),
-  'SkillDialogs',
-  'agentCards.skills.entry',
-)
+const SkillDialogs = lazyWithRetry(() => import('#agent/skills/SkillDialogs.tsx'), 'SkillDialogs', {
+  displayKey: 'agentCards.skills.entry',
+})
 
 interface ChartAgentPanelProps {
   /** Leaves a panel that fills the screen. */

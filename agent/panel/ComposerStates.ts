@@ -6,10 +6,10 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { hasBegunHere } from './ConversationModel.ts'
 import type { ConversationState, PanelState } from './PanelState.ts'
 
 const SAVE_DELAY_MS = 300
-const NEW = 'new:'
 
 type ComposerState = Pick<PanelState, 'question' | 'additions'>
 
@@ -76,7 +76,7 @@ export class ComposerStates extends Owner {
   /** A new conversation goes on with the question that was begun in the last one that has none yet. */
   private take(conversation: ConversationState): ComposerState {
     const key = keyOf(conversation)
-    const found = this.states.has(key) || !key.startsWith(NEW) ? key : [...this.states.keys()].findLast(isNew)
+    const found = this.states.has(key) || !hasBegunHere(key) ? key : [...this.states.keys()].findLast(hasBegunHere)
     const state = found === undefined ? undefined : this.states.get(found)
     if (found !== undefined) this.states.delete(found)
     return state ?? EMPTY
@@ -100,10 +100,6 @@ export class ComposerStates extends Owner {
 /** The id is what a reload knows the conversation by. */
 function keyOf({ id, key }: ConversationState): string {
   return id ?? key
-}
-
-function isNew(key: string): boolean {
-  return key.startsWith(NEW)
 }
 
 function toState({ question, attachments, mentions = [] }: ComposerDraft): ComposerState {

@@ -29,6 +29,7 @@ import { requestLogin } from '#features/account/requestLogin.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { AgentEmptyState } from './AgentEmptyState.tsx'
+import { hasBegunHere } from './ConversationModel.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { LockedPanel } from './LockedPanel.tsx'
 import type { PanelState } from './PanelState.ts'
@@ -36,9 +37,10 @@ import type { TurnController } from './TurnController.ts'
 
 const TURNS_AT_ONCE = 10
 
-/** Where the reader has scrolled to, by conversation. A conversation opens at its end. */
+/** Where the reader has scrolled to, by conversation. A conversation opens at its end, and a new one at its welcome. */
 const positions = new Map<string, number>()
-const readPosition = (conversationKey: string) => positions.get(conversationKey) ?? Number.MAX_SAFE_INTEGER
+const readPosition = (conversationKey: string) =>
+  positions.get(conversationKey) ?? (hasBegunHere(conversationKey) ? 0 : Number.MAX_SAFE_INTEGER)
 const savePosition = (conversationKey: string, offset: number) => void positions.set(conversationKey, offset)
 
 interface ConversationProps {

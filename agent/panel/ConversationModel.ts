@@ -13,13 +13,19 @@ import type { ConversationState, PanelState } from './PanelState.ts'
 /** In Unicode code points. */
 const MAX_TITLE_LENGTH = 40
 
+const NEW = 'new:'
 const pointerKeyOf = (userId: string) => `kestrune-chart-agent-conversation:${userId}`
 
 const NOTHING_TO_SAY = { conversationNotice: '', failedConversationId: null }
 
 export function newConversation(projectId?: string): ConversationState {
   const title = t('chartAgent.conversationLogic.newTitle')
-  return { id: null, key: `new:${crypto.randomUUID()}`, title, turns: [], ...(projectId && { projectId }) }
+  return { id: null, key: NEW + crypto.randomUUID(), title, turns: [], ...(projectId && { projectId }) }
+}
+
+/** Whether the conversation began in this page. It keeps such a key when it gets its id. */
+export function hasBegunHere(key: string): boolean {
+  return key.startsWith(NEW)
 }
 
 /** Opens conversations and adds turns to the one on screen. */

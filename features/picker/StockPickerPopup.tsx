@@ -35,11 +35,9 @@ import { usePickerSelect } from './select/usePickerSelect.ts'
 import { StockPickerProductsTab } from './StockPickerProductsTab.tsx'
 import './StockPickerPopup.css'
 
-const StockPickerBoardsTab = lazyWithRetry(
-  () => import('./boards/StockPickerBoardsTab.tsx'),
-  'StockPickerBoardsTab',
-  'dataUi.categories.sector',
-)
+const StockPickerBoardsTab = lazyWithRetry(() => import('./boards/StockPickerBoardsTab.tsx'), 'StockPickerBoardsTab', {
+  displayKey: 'dataUi.categories.sector',
+})
 
 /** Any screen opens it with the workspace's `openStockPicker`. */
 export function StockPickerPopup() {

@@ -33,13 +33,13 @@ import './WatchlistPanel.css'
 const WatchlistImportDialog = lazyWithRetry(
   () => import('./import/WatchlistImportDialog.tsx'),
   'WatchlistImportDialog',
-  'panelExtras.batchImport.title',
+  { displayKey: 'panelExtras.batchImport.title' },
 )
 
 const WatchlistHoldingsPane = lazyWithRetry(
   () => import('#features/holdings/pane/WatchlistHoldingsPane.tsx'),
   'WatchlistHoldingsPane',
-  'rightPanel.groups.holdings',
+  { displayKey: 'rightPanel.groups.holdings' },
 )
 
 interface WatchlistPanelProps {

@@ -94,6 +94,8 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
       return true
     },
     inputProps: {
+      // A word that an input method has completed comes without a key.
+      onInput: readCaret,
       onSelect: readCaret,
       onKeyUp: readCaret,
       onClick: readCaret,

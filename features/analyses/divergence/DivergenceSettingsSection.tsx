@@ -5,6 +5,7 @@ import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { closeAnalysisSettings } from '#features/analyses/analysisScreens.ts'
+import { closeIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import {
   DirectionChip,
   SettingsAction,
@@ -32,7 +33,6 @@ export function DivergenceSettingsSection() {
   const records = visibleDivergenceRecords(chartRuntimeById[chartIdOf(0)] ?? [], config)
   const consensus = divergenceConsensus(records)
   const askDetailOf = useDivergenceAsk()
-  // A sheet would cover the agent's panel.
   const isTouch = useUsesSheets()
   const toggle = (field: 'drawOnChart' | 'showClassic' | 'showHidden' | 'showForming', labelKey: string) => ({
     label: t(labelKey),
@@ -125,7 +125,7 @@ export function DivergenceSettingsSection() {
                   mark
                   scene="chart.divergence"
                   target={label}
-                  onAsk={() => askAboutDivergence(detail, isTouch ? closeAnalysisSettings : undefined)}
+                  onAsk={() => askAboutDivergence(detail, isTouch ? closeSheets : undefined)}
                 />
               )}
             </SettingsToggleRow>
@@ -138,6 +138,12 @@ export function DivergenceSettingsSection() {
       </SettingsGroup>
     </>
   )
+}
+
+/** The sheet of the settings, and the one from which it was opened, would cover the agent's panel. */
+function closeSheets(): void {
+  closeAnalysisSettings()
+  closeIndicatorPicker()
 }
 
 /** Indicators agree now only if no divergence has ended later than those they agree on. */

@@ -36,11 +36,9 @@ import { useHeldRow, useHeldRows } from './useHeldRows.ts'
 import { useRawCloses, type RawCloses } from './useRawCloses.ts'
 import './WatchlistHoldingsPane.css'
 
-const HoldingsPanel = lazyWithRetry(
-  () => import('#features/holdings/view/HoldingsPanel.tsx'),
-  'HoldingsPanel',
-  'holdingDay.view.title',
-)
+const HoldingsPanel = lazyWithRetry(() => import('#features/holdings/view/HoldingsPanel.tsx'), 'HoldingsPanel', {
+  displayKey: 'holdingDay.view.title',
+})
 
 /** What the user holds, at live prices. It stands beside the watchlist's groups. Each user has a pane of their own. */
 export function WatchlistHoldingsPane() {

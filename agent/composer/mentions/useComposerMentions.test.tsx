@@ -1,0 +1,44 @@
+import { useState } from 'react'
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useComposerMentions } from './useComposerMentions.ts'
+
+const stockOf = (name: string, code: string): StockInfo => ({
+  name,
+  code,
+  market: 'SH',
+  type: 'stock',
+  instrumentId: `cn.stock.sse.${code}`,
+})
+
+function Field() {
+  const [question, setQuestion] = useState('')
+  const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
+  const { menu, onKeyDown, inputProps } = useComposerMentions({ question, mentions: [], input, onChange: setQuestion })
+  return (
+    <>
+      <textarea
+        {...inputProps}
+        ref={setInput}
+        value={question}
+        onChange={({ target }) => setQuestion(target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <output>{menu?.options.map(({ mention }) => mention.name).join()}</output>
+    </>
+  )
+}
+
+test('a name that an input method has completed without a key is searched, and the chosen one takes its place', async () => {
+  useAppStore.setState({ watchlist: [stockOf('岚川酒业', '600519'), stockOf('璟洲银行', '600000')] })
+  await render(<Field />)
+  const field = page.getByRole('textbox')
+  await field.click()
+  document.execCommand('insertText', false, '@璟洲')
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^璟洲银行$/)
+  await userEvent.keyboard('{Enter}')
+  await expect.element(field).toHaveValue('@璟洲银行 ')
+})
