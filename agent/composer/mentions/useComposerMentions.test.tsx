@@ -17,17 +17,17 @@ const stockOf = (name: string, code: string): StockInfo => ({
 function Field() {
   const [question, setQuestion] = useState('')
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
-  const { menu, onKeyDown, inputProps } = useComposerMentions({ question, mentions: [], input, onChange: setQuestion })
+  const composer = useComposerMentions({ question, mentions: [], input, onChange: setQuestion })
   return (
     <>
       <textarea
-        {...inputProps}
+        {...composer.inputProps}
         ref={setInput}
         value={question}
         onChange={({ target }) => setQuestion(target.value)}
-        onKeyDown={onKeyDown}
+        onKeyDown={(event) => composer.onKeyDown(event)}
       />
-      <output>{menu?.options.map(({ mention }) => mention.name).join()}</output>
+      <output>{composer.menu?.options.map(({ mention }) => mention.name).join()}</output>
     </>
   )
 }
