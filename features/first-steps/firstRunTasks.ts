@@ -54,6 +54,7 @@ export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: 
   },
   'view-market': { open: () => eventBus.emit('view-market') },
   'open-orderflow-panel': { open: () => eventBus.emit('open-orderflow-panel') },
+  'view-dragon-list': { open: () => eventBus.emit('view-dragon-list') },
   'open-ai-panel': { open: () => eventBus.emit('open-ai-panel') },
   'draw-trendline': {},
   'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },

@@ -32,4 +32,9 @@ export default {
   tabIdle: '{label}: {title}',
   settings: 'Settings',
   openSettings: 'Open settings',
+  rightTabs: {
+    auction: {
+      label: 'Rankings',
+    },
+  },
 }

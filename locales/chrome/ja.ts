@@ -32,4 +32,9 @@ export default {
   tabIdle: '{label}：{title}',
   settings: '設定',
   openSettings: '設定を開く',
+  rightTabs: {
+    auction: {
+      label: 'ランキング',
+    },
+  },
 }

@@ -32,4 +32,9 @@ export default {
   tabIdle: '{label}: {title}',
   settings: '설정',
   openSettings: '설정 열기',
+  rightTabs: {
+    auction: {
+      label: '순위',
+    },
+  },
 }

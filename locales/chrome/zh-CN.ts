@@ -32,4 +32,9 @@ export default {
   tabIdle: '{label}：{title}',
   settings: '设置',
   openSettings: '打开设置',
+  rightTabs: {
+    auction: {
+      label: '榜单',
+    },
+  },
 }

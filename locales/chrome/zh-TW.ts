@@ -32,4 +32,9 @@ export default {
   tabIdle: '{label}：{title}',
   settings: '設定',
   openSettings: '開啟設定',
+  rightTabs: {
+    auction: {
+      label: '榜單',
+    },
+  },
 }

@@ -25,6 +25,7 @@ declare module '#services/events/pageEvents.ts' {
     'add-watchlist': undefined
     'view-market': undefined
     'open-orderflow-panel': undefined
+    'view-dragon-list': undefined
     'toggle-ai-panel': undefined
   }
 }
@@ -50,6 +51,7 @@ export const ACTIONS: readonly ActionRow[] = [
     shortcutId: 'OPEN_ORDERFLOW_F9',
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'orderflow' }),
   },
+  { event: 'view-dragon-list', run: () => eventBus.emit('switch-right-panel-tab', { tab: 'dragon' }) },
   { shortcutId: 'WATCHLIST_ADD_CURRENT', run: watchCurrentInstrument },
   { shortcutId: 'WATCHLIST_PREV', run: () => openNeighborLater('ArrowUp') },
   { shortcutId: 'WATCHLIST_NEXT', run: () => openNeighborLater('ArrowDown') },

@@ -1,4 +1,4 @@
-import { Activity, AlarmClock, GraduationCap, List, MessageSquareText, Newspaper } from 'lucide-react'
+import { Activity, AlarmClock, GraduationCap, List, ListOrdered, MessageSquareText, Newspaper } from 'lucide-react'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
@@ -54,6 +54,19 @@ export const RAIL: readonly RailRow[] = [
     firstRunAction: 'view-market',
     workspaceMode: 'observe',
     pane: lazyScreen(() => import('#features/market/MarketTab.tsx'), 'MarketPane', 'rightPanel.market.title'),
+  },
+  {
+    id: 'auction',
+    group: 'markets',
+    labelKey: 'chrome.rightTabs.auction.label',
+    icon: ListOrdered,
+    guideTarget: 'auction-tab',
+    workspaceMode: 'observe',
+    pane: lazyScreen(
+      () => import('#features/rankings/RankingsTab.tsx'),
+      'RankingsTab',
+      'chrome.rightTabs.auction.label',
+    ),
   },
   {
     id: 'news',

@@ -41,3 +41,8 @@ export function tradeObjectKey(holdingId: string, tradeId: string): string {
 export function reviewObjectKey(date: string): string {
   return `review:${date}`
 }
+
+/** A seat of the dragon-tiger list, by the name that the exchange gives it. */
+export function seatObjectKey(name: string): string {
+  return `seat:${name.trim()}`
+}

@@ -8,12 +8,11 @@ import { useStateOf } from '#app/kit/useStateOf.ts'
 import { FundamentalLoading } from '#features/market/panelParts.tsx'
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
 import { InstrumentOpenButton, ResearchCard } from '#features/market/research/researchParts.tsx'
-import { useResearchResource } from '#features/market/research/useResearchResource.ts'
 import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
-import { fetchPlateMembers } from '#market-data/reference/infoway/fetchPlateMembers.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { fetchPlateMembers } from '#market-data/reference/infoway/marketBoards.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { MAX_MEMBER_PAGES, MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
+import { useMarketBoardsResource } from './useMarketBoardsResource.ts'
 
 interface MarketBoardMembersProps {
   market: string
@@ -27,11 +26,9 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
   const { t, locale } = useI18n()
   const [page, setPage] = useStateOf(plate, 1)
   const lang = marketOverviewLang(locale)
-  const { data, loading, error, retry } = useResearchResource(
+  const { data, loading, error, retry, isStale } = useMarketBoardsResource(
     `members:${market}:${plate}:${page}:${lang}`,
-    true,
     (signal) => fetchPlateMembers(plate, page, lang, signal),
-    MINUTE_MS,
   )
   const pageCount = Math.min(MAX_MEMBER_PAGES, Math.max(1, Math.ceil((data?.total ?? 0) / MEMBER_PAGE_ROWS)))
   return (
@@ -60,6 +57,7 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
       }
     >
       {loading && !data && <FundamentalLoading label={t('marketIntel.common.loading')} />}
+      {isStale && <p className="market-note">{t('marketIntel.common.dataStale')}</p>}
       {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
       <ul className="research-list">
         {data?.members.map(({ symbol, name: memberName, last, changePct }) => (

@@ -1,0 +1,212 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useKeptAnswer } from '#features/rankings/useKeptAnswer.ts'
+import {
+  fetchDragonBoard,
+  fetchDragonEntryDetail,
+  fetchDragonSubjectHistory,
+  type DragonReply,
+  type DragonSummary,
+} from '#market-data/reference/dragon-tiger/dragonClient.ts'
+import type { Quality } from '#packages/core/wire/bars.ts'
+import type { DragonBoardEntry, DragonEntitySubject, DragonItem } from '#packages/core/wire/dragonTiger.ts'
+import { countFeatureUse } from '#services/reporting/featureUsage.ts'
+import { subscribeDragonTradeDate } from './dragonTradeDate.ts'
+
+export const DRAGON_VIEWS = ['daily', 'hm-radar', 'seat'] as const
+export type DragonView = (typeof DRAGON_VIEWS)[number]
+
+const LIMITS = { daily: 100, hotMoney: 50, branch: 50 }
+const TRADER_DAYS = 30
+const DEFAULT_SEAT_DAYS = 60
+/** Two clicks in a row ask once. */
+const REFRESH_SPACING_MS = 1200
+
+const NO_ITEMS: readonly never[] = []
+const NO_SUMMARY: DragonSummary = {}
+
+export interface DragonListState<Item> {
+  loading: boolean
+  error: string | null
+  quality: Quality
+  effectiveAsOf: string | null
+  lastRefreshedAt: number
+  items: readonly Item[]
+  summary: DragonSummary
+}
+
+export type DragonBoardState = ReturnType<typeof useDragonBoard>
+
+/**
+ * The state of the dragon-tiger list, and all its requests. Each view loads while it is active, again whenever the user
+ * comes back to it, and keeps what it has meanwhile.
+ */
+export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
+  const { t } = useI18n()
+  const [view, setView] = useState<DragonView>('daily')
+  const [selectedTradeDate, setSelectedTradeDate] = useState<string>()
+  const [seatDays, setSeatDays] = useState(DEFAULT_SEAT_DAYS)
+  const [search, setSearch] = useState('')
+  const [entity, setEntity] = useState<DragonEntitySubject | null>(null)
+  const [trader, setTrader] = useState<DragonEntitySubject | null>(null)
+  const [reloads, setReloads] = useState(0)
+  const lastRefreshAt = useRef(-Infinity)
+  const listText = t('panelExtras.dragonBoard.loadFailed')
+
+  const daily = useDragonList<DragonBoardEntry>(
+    useLoad(
+      enabled && view === 'daily',
+      () => fetchDragonBoard('daily', { asOf: selectedTradeDate, limit: LIMITS.daily }),
+      [selectedTradeDate, reloads],
+    ),
+    listText,
+  )
+  const hotMoneyDate = selectedTradeDate ?? daily.effectiveAsOf ?? undefined
+  const hotMoney = useDragonList<DragonItem>(
+    useLoad(
+      enabled && view === 'hm-radar',
+      () => fetchDragonBoard('hot-money', { asOf: hotMoneyDate, limit: LIMITS.hotMoney }),
+      [hotMoneyDate, reloads],
+    ),
+    listText,
+  )
+  const ranking = useDragonList<DragonItem>(
+    useLoad(
+      enabled && view === 'seat',
+      () => fetchDragonBoard('branch', { range: seatDays, limit: LIMITS.branch, search }),
+      [seatDays, search, reloads],
+    ),
+    listText,
+  )
+  const branch = useDragonList<DragonItem>(
+    useLoad(
+      enabled && entity !== null,
+      () => fetchDragonSubjectHistory('branch', entity!.entityId, { range: seatDays }),
+      [entity?.entityId, seatDays, reloads],
+    ),
+    listText,
+    entity?.entityId,
+  )
+  const traderDeals = useDragonList<DragonItem>(
+    useLoad(
+      enabled && trader !== null,
+      () => fetchDragonSubjectHistory('hot_money', trader!.entityId, { range: TRADER_DAYS }),
+      [trader?.entityId],
+    ),
+    t('panelExtras.dragonBoard.hmDetailLoadFailed'),
+    trader?.entityId,
+  )
+
+  // The open listing belongs to one reading of the list, and closes with the next.
+  const listing = `${selectedTradeDate ?? ''} ${daily.lastRefreshedAt}`
+  const [expanded, setExpanded] = useState<{ listing: string; entryId: string } | null>(null)
+  const expandedEntryId = expanded?.listing === listing && !daily.loading ? expanded.entryId : null
+  const detail = useKeptAnswer(
+    useLoad(enabled && expandedEntryId !== null, () => fetchDragonEntryDetail(expandedEntryId!), [
+      expandedEntryId ?? '',
+    ]),
+    expandedEntryId ?? '',
+  )
+  const detailError = detail.error === null ? null : detail.error || t('panelExtras.dragonBoard.seatDetailLoadFailed')
+
+  useEffect(
+    () =>
+      subscribeDragonTradeDate((date) => {
+        setView('daily')
+        setSelectedTradeDate(date)
+      }),
+    [],
+  )
+
+  const isRefreshing = {
+    daily: daily.loading || detail.isLoading,
+    'hm-radar': hotMoney.loading || traderDeals.loading,
+    seat: ranking.loading || branch.loading,
+  }[view]
+
+  function show(next: DragonView): void {
+    if (next !== view) countFeatureUse('rank_board')
+    setView(next)
+  }
+
+  return {
+    view,
+    setView: show,
+    selectedTradeDate,
+    setSelectedTradeDate,
+    effectiveTradeDate: daily.effectiveAsOf ?? hotMoney.effectiveAsOf ?? ranking.effectiveAsOf,
+    daily: {
+      ...daily,
+      entries: daily.items,
+      error: daily.error ?? detailError,
+      expandedEntryId,
+      expandedDetail: detail.value ?? null,
+      detailLoading: detail.isLoading,
+    },
+    hmRadar: { ...hotMoney, traders: hotMoney.items, selected: trader, deals: traderDeals },
+    seat: { ...ranking, days: seatDays, search, entity, branch },
+    isRefreshing,
+
+    openBranch: (subject: DragonEntitySubject) => {
+      countFeatureUse('rank_board')
+      setEntity(subject)
+      setView('seat')
+    },
+    openHotMoney: (subject: DragonEntitySubject) => {
+      countFeatureUse('rank_board')
+      setTrader(subject)
+      setView('hm-radar')
+    },
+    /** Nobody knows which institution a seat stands for. */
+    openInstitution: () => countFeatureUse('rank_board'),
+    toggleEntryDetail: ({ entryId }: Pick<DragonBoardEntry, 'entryId'>) => {
+      setExpanded(entryId === expandedEntryId ? null : { listing, entryId })
+    },
+    selectHmTrader({ subject: { subjectId, displayName } }: DragonItem): void {
+      countFeatureUse('rank_board')
+      setTrader({ entityType: 'hot_money', entityId: subjectId, displayName, rawName: displayName })
+    },
+    clearHmTrader: () => setTrader(null),
+    setSeatDays,
+    /** It also leaves the open branch. */
+    setSeatSearch: (text: string) => {
+      setSearch(text.trim())
+      setEntity(null)
+    },
+    refresh: () => {
+      const nowMs = Date.now()
+      if (isRefreshing || nowMs - lastRefreshAt.current < REFRESH_SPACING_MS) return
+      lastRefreshAt.current = nowMs
+      setReloads((count) => count + 1)
+    },
+  }
+}
+
+/** A function that is another one whenever there is something new to ask. The key names all that it reads. */
+function useLoad<Value>(
+  isActive: boolean,
+  load: () => Promise<Value>,
+  inputs: readonly (string | number | undefined)[],
+) {
+  const key = inputs.join('|')
+  // oxlint-disable-next-line react-hooks/exhaustive-deps -- the key stands for the inputs of the load
+  return useMemo(() => (isActive ? load : undefined), [isActive, key])
+}
+
+/** `failureText` stands for a failure that says nothing itself. */
+function useDragonList<Item>(
+  load: (() => Promise<DragonReply<Item>>) | undefined,
+  failureText: string,
+  subject?: string,
+): DragonListState<Item> {
+  const { value, error, isLoading, loadedAt } = useKeptAnswer(load, subject)
+  return {
+    loading: isLoading,
+    error: error === null ? null : error || failureText,
+    quality: value?.meta.quality ?? 'unspecified',
+    effectiveAsOf: value?.meta.effectiveAsOf ?? null,
+    lastRefreshedAt: loadedAt,
+    items: value?.data.items ?? NO_ITEMS,
+    summary: value?.data.summary ?? NO_SUMMARY,
+  }
+}

@@ -1,0 +1,248 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { useState } from 'react'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { openAskAi } from '#agent/asking/entry/askAi.ts'
+import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
+import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { TabList } from '#app/kit/tabs/TabList.tsx'
+import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { MarketBoardMembers } from '#features/market/boards/MarketBoardMembers.tsx'
+import { useMarketBoardsResource } from '#features/market/boards/useMarketBoardsResource.ts'
+import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
+import { buildMarketRowEntry } from '#features/rankings/marketRowEntry.ts'
+import { SortHeader, type SortDirection } from '#features/rankings/SortHeader.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
+import {
+  fetchMarketRank,
+  fetchRankCategories,
+  rankRowToInstrument,
+  type MarketRankCategory,
+  type MarketRankRow,
+  type RankedMarket,
+} from '#market-data/reference/infoway/marketBoards.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { dashedTradeDate, tradeDateKeyOfTime } from '#packages/core/markets/zones/tradeDates.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { MAX_RANK_PAGES, RANK_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+
+/** The fields that the service's sorts stand for. */
+const SORTED_FIELDS: Record<string, keyof MarketRankRow> = {
+  chg_pct: 'changePct',
+  turnover: 'turnover',
+  market_cap: 'marketCap',
+  popularity: 'popularity',
+}
+
+interface MarketRankingsViewProps {
+  market: RankedMarket
+  kind: 'stocks' | 'plates'
+  active: boolean
+}
+
+/** One ranking of a market at a time, which the heads of its columns sort. */
+export function MarketRankingsView({ market, kind, active }: MarketRankingsViewProps) {
+  const { t, locale } = useI18n()
+  const lang = marketOverviewLang(locale)
+  const categories = useMarketBoardsResource(
+    active ? `categories:${market}:${lang}` : '',
+    (signal) => fetchRankCategories(market, lang, signal),
+    { pollMs: DAY_MS },
+  )
+  const [chosenKey, setChosenKey] = useState('')
+  const offered = categories.data?.filter(({ type }) => type === (kind === 'stocks' ? 'ST' : 'BK')) ?? []
+  const category = offered.find(({ key }) => key === chosenKey) ?? offered[0]
+  if (!category) {
+    if (categories.error !== undefined) return <ResearchLoadError error={categories.error} retry={categories.retry} />
+    return <SkeletonRows count={10} label={t('marketIntel.common.loading')} />
+  }
+  return (
+    <>
+      {offered.length > 1 && (
+        <div className="rankings-tabs">
+          <Tabs value={category.key} onValueChange={setChosenKey}>
+            <TabList aria-label={t('marketIntel.boards.categoriesAria')}>
+              {offered.map(({ key }) => (
+                <Tab key={key} value={key} hasPanel={false}>
+                  {t(`marketIntel.boards.categories.${key}`)}
+                </Tab>
+              ))}
+            </TabList>
+          </Tabs>
+        </div>
+      )}
+      <Ranking key={`${market} ${category.key}`} market={market} category={category} active={active} />
+    </>
+  )
+}
+
+interface RankingProps {
+  market: RankedMarket
+  category: MarketRankCategory
+  active: boolean
+}
+
+function Ranking({ market, category, active }: RankingProps) {
+  const { t, locale } = useI18n()
+  const lang = marketOverviewLang(locale)
+  const [{ sort, order }, setSorting] = useState<{ sort: string; order: SortDirection }>({
+    sort: category.defaultSort,
+    order: 'desc',
+  })
+  const [page, setPage] = useState(1)
+  const [board, setBoard] = useState<MarketRankRow>()
+  const { data, loading, error, retry, isStale } = useMarketBoardsResource(
+    active ? ['rank', market, category.key, page, sort, order, lang].join(':') : '',
+    (signal) => fetchMarketRank({ market, category, page, sort, order, lang }, signal),
+  )
+  if (board) {
+    return (
+      <div className="rankings-list">
+        <Button
+          size="sm"
+          variant="ghost"
+          icon={<Icon icon={ChevronLeft} size="sm" />}
+          onClick={() => setBoard(undefined)}
+        >
+          {t('marketIntel.boards.backToRanking')}
+        </Button>
+        <MarketBoardMembers market={market} plate={board.plateCode!} name={board.name} />
+      </div>
+    )
+  }
+  const sortBy = (key: string) => {
+    setSorting({ sort: key, order: sort === key && order === 'desc' ? 'asc' : 'desc' })
+    setPage(1)
+  }
+  const columns = category.sorts.filter((key) => Object.hasOwn(SORTED_FIELDS, key))
+  const pageCount = Math.min(MAX_RANK_PAGES, Math.max(1, Math.ceil((data?.total ?? 0) / RANK_PAGE_ROWS)))
+  return (
+    <div className="rankings-list" role="table" aria-busy={loading}>
+      <div className="market-row market-row--head" role="row">
+        <span role="columnheader">{t('marketIntel.common.name')}</span>
+        {columns.map((key) => (
+          <SortHeader
+            key={key}
+            label={t(`marketIntel.boards.sorts.${key}`)}
+            direction={sort === key ? order : undefined}
+            onSort={() => sortBy(key)}
+          />
+        ))}
+      </div>
+      {isStale && <p className="rankings-note">{t('marketIntel.common.dataStale')}</p>}
+      {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
+      {!data && loading && <SkeletonRows count={10} label={t('marketIntel.common.loading')} />}
+      {data?.rows.map((row, place) => (
+        <RankedRow
+          key={row.symbol}
+          row={row}
+          rank={(page - 1) * RANK_PAGE_ROWS + place + 1}
+          market={market}
+          categoryKey={category.key}
+          sort={sort}
+          columns={columns}
+          onOpenBoard={setBoard}
+        />
+      ))}
+      {pageCount > 1 && (
+        <div className="rankings-pages">
+          <IconButton
+            size="sm"
+            icon={<Icon icon={ChevronLeft} size="sm" />}
+            aria-label={t('marketIntel.boards.previous')}
+            disabled={page === 1}
+            onClick={() => setPage(page - 1)}
+          />
+          {page}/{pageCount}
+          <IconButton
+            size="sm"
+            icon={<Icon icon={ChevronRight} size="sm" />}
+            aria-label={t('marketIntel.boards.next')}
+            disabled={page === pageCount}
+            onClick={() => setPage(page + 1)}
+          />
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface RankedRowProps {
+  row: MarketRankRow
+  rank: number
+  market: RankedMarket
+  categoryKey: string
+  sort: string
+  columns: readonly string[]
+  onOpenBoard: (row: MarketRankRow) => void
+}
+
+function RankedRow({ row, rank, market, categoryKey, sort, columns, onOpenBoard }: RankedRowProps) {
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const stock = rankRowToInstrument(row, market)
+  const name = stock ? nameOf(stock) : row.name
+  const open = () => (stock ? void selectChartSymbol(stock) : row.plateCode && onOpenBoard(row))
+  const asked = stock && instrumentMentionFor(stock)
+  const ask = () => {
+    if (!stock || !asked) return
+    const { last, changePct, turnover } = row
+    openAskAi({
+      scene: 'rankings.row',
+      values: {
+        symbol: asked.label,
+        price: formatInstrumentPrice(last, stock.market, stock.code),
+        change: formatPercentLabel(changePct),
+      },
+      mentions: asked.mentions,
+      data: buildMarketRowEntry({
+        instrumentId: stock.instrumentId,
+        symbol: { code: stock.code, market },
+        board: { kind: 'ranking', category: categoryKey, sortKey: sort, rank },
+        quote: { price: last, changePct, amount: turnover },
+        dataDate: dashedTradeDate(tradeDateKeyOfTime(Date.now())),
+      }),
+      object: entryObjectKey('stock-flow', stock.instrumentId),
+    })
+  }
+  return (
+    <div className="market-row" role="row">
+      <span className="rank-row__name" role="cell">
+        <button type="button" title={name} disabled={!stock && !row.plateCode} onClick={open}>
+          {name}
+        </button>
+        {stock ? (
+          <small>
+            {formatInstrumentPrice(row.last, stock.market, stock.code)}
+            {row.delay && ` · ${t('marketIntel.boards.delayed')}`}
+            {asked && <AskAiButton mark className="rankings-ask" scene="rankings.row" target={name} onAsk={ask} />}
+          </small>
+        ) : (
+          <small>{t('marketIntel.boards.openMembers')}</small>
+        )}
+      </span>
+      {columns.map((key) => {
+        const value = row[SORTED_FIELDS[key]!] as MaybeNumber
+        return (
+          <span key={key} role="cell" data-sign={key === 'chg_pct' ? Math.sign(value ?? 0) : undefined}>
+            {key === 'chg_pct' ? withRealMinus(formatPercentLabel(value)) : amountText(value)}
+          </span>
+        )
+      })}
+    </div>
+  )
+}
+
+function amountText(value: MaybeNumber): string {
+  return isFiniteNumber(value) ? formatCompactAmount(value, 1) : MISSING_NUMBER
+}

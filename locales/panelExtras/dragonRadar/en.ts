@@ -1,0 +1,18 @@
+export default {
+  traderCount: '{count} traders',
+  traderCount_one: '1 trader',
+  empty: "No known trader on this day's list",
+  colTrader: 'Trader',
+  colSold: 'Sold',
+  colBought: 'Bought',
+  colNet: 'Net',
+  colDate: 'Date',
+  colStock: 'Stock',
+  colBuy: 'Buy',
+  colSell: 'Sell',
+  colNetBuy: 'Net',
+  jumpTo: 'Open the chart of {name}',
+  lastDays: '{days} days',
+  clear: 'Close the trader',
+  noDeals: 'Nothing on record for these days',
+}

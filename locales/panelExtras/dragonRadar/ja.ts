@@ -1,0 +1,18 @@
+export default {
+  traderCount: '{count}名',
+  traderCount_one: '1名',
+  empty: 'この日のリストに著名な投資家はいません',
+  colTrader: '投資家',
+  colSold: '売り',
+  colBought: '買い',
+  colNet: '純額',
+  colDate: '日付',
+  colStock: '銘柄',
+  colBuy: '買い',
+  colSell: '売り',
+  colNetBuy: '純額',
+  jumpTo: '{name}のチャートを開く',
+  lastDays: '直近{days}日',
+  clear: '閉じる',
+  noDeals: 'この期間の記録はありません',
+}

@@ -1,0 +1,18 @@
+export default {
+  traderCount: '{count}명',
+  traderCount_one: '1명',
+  empty: '이날 목록에는 알려진 투자자가 없습니다',
+  colTrader: '투자자',
+  colSold: '매도',
+  colBought: '매수',
+  colNet: '순액',
+  colDate: '날짜',
+  colStock: '종목',
+  colBuy: '매수',
+  colSell: '매도',
+  colNetBuy: '순매수',
+  jumpTo: '{name} 차트 열기',
+  lastDays: '최근 {days}일',
+  clear: '닫기',
+  noDeals: '이 기간의 기록이 없습니다',
+}

@@ -1,0 +1,18 @@
+export default {
+  traderCount: '{count} 位游资',
+  traderCount_one: '1 位游资',
+  empty: '当日榜单没有知名游资',
+  colTrader: '游资',
+  colSold: '卖出',
+  colBought: '买入',
+  colNet: '净额',
+  colDate: '日期',
+  colStock: '股票',
+  colBuy: '买入',
+  colSell: '卖出',
+  colNetBuy: '净买',
+  jumpTo: '查看 {name} 的图表',
+  lastDays: '近 {days} 天',
+  clear: '收起',
+  noDeals: '近期没有上榜记录',
+}

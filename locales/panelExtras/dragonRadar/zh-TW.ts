@@ -1,0 +1,18 @@
+export default {
+  traderCount: '{count} 位游資',
+  traderCount_one: '1 位游資',
+  empty: '當日榜單沒有知名游資',
+  colTrader: '游資',
+  colSold: '賣出',
+  colBought: '買進',
+  colNet: '淨額',
+  colDate: '日期',
+  colStock: '股票',
+  colBuy: '買進',
+  colSell: '賣出',
+  colNetBuy: '淨買',
+  jumpTo: '查看 {name} 的圖表',
+  lastDays: '近 {days} 天',
+  clear: '收合',
+  noDeals: '近期沒有上榜紀錄',
+}
