@@ -19,12 +19,14 @@ import { InstrumentResearchPanel } from './intelligence/InstrumentResearchPanel.
 import { MarketIntelligencePanel } from './intelligence/MarketIntelligencePanel.tsx'
 import { SecurityIntelligencePanel } from './intelligence/SecurityIntelligencePanel.tsx'
 import { DetailsPanel, QuoteOverviewPanel } from './quote/quotePanels.tsx'
+import { TopListSummaryCard } from '#features/rankings/dragon/TopListSummaryCard.tsx'
 import { InfowayMarketProfilePanel } from './sessions/InfowayMarketProfilePanel.tsx'
 
 /** The panels of the market tab, each with the name of its heading. */
 export const MARKET_PANELS = {
   market: { label: 'marketOverview', Panel: QuoteOverviewPanel },
   details: { label: 'detail', Panel: DetailsPanel },
+  topListSummary: { label: 'dragonTigerSummary', Panel: TopListSummaryCard },
   companyProfile: { label: 'companyProfile', Panel: CompanyProfileCard },
   chipCard: { label: 'chipOverviewCard', Panel: ChipCardPanel },
   forecasts: { label: 'forecasts', Panel: ForecastPanel },

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import { hasInfowayBinding } from '#market-data/instruments/sources/resolveMarketDataSource.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import type { PanelKey } from './marketPanels.tsx'
@@ -36,7 +37,12 @@ const A_SHARES = [
   scene('overview', 'market', 'details', 'companyProfile', 'chipCard'),
   scene('results', 'forecasts', 'expresses', 'dividend', 'shareFloats'),
   scene('holders', 'top10Holders', 'top10FloatHolders', 'holderNumbers', 'holderTrades'),
-  scene('trading', 'blockTrades', 'northTop10'),
+  scene(
+    'trading',
+    ...(hasEditionFeature('dragon-tiger') ? (['topListSummary'] as const) : []),
+    'blockTrades',
+    'northTop10',
+  ),
 ]
 const HK_AND_US = [scene('overview', 'market', 'infowaySecurityIntelligence'), FINANCIALS, WHOLE_MARKET, RULES]
 

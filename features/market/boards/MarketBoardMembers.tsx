@@ -13,6 +13,7 @@ import { fetchPlateMembers } from '#market-data/reference/infoway/marketBoards.t
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { MAX_MEMBER_PAGES, MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
 import { useMarketBoardsResource } from './useMarketBoardsResource.ts'
+import '#features/market/MarketTab.css'
 
 interface MarketBoardMembersProps {
   market: string

@@ -31,11 +31,13 @@ export function buildHotMoneyViewModel({ deals, selected, ...list }: DragonBoard
     loading: list.loading,
     error: list.error,
     partialReason: partialReasonOf(list.quality, t),
-    traders: list.traders.map((item): HotMoneyTrader => ({
-      hmName: item.subject.displayName,
-      stockCount: readDragonMetric(item, 'stockCount') ?? 0,
-      ...amountsOf(item),
-    })),
+    traders: list.traders
+      .map((item): HotMoneyTrader => ({
+        hmName: item.subject.displayName,
+        stockCount: readDragonMetric(item, 'stockCount') ?? 0,
+        ...amountsOf(item),
+      }))
+      .sort((a, b) => b.netAmount - a.netAmount),
     selectedTrader: selected?.displayName ?? null,
     selectedTraderDetails: deals.items.map((item): HotMoneyDeal => ({
       tradeDate: item.asOf || deals.effectiveAsOf || '',

@@ -124,20 +124,26 @@ function Ranking({ market, category, active }: RankingProps) {
     setSorting({ sort: key, order: sort === key && order === 'desc' ? 'asc' : 'desc' })
     setPage(1)
   }
-  const columns = category.sorts.filter((key) => Object.hasOwn(SORTED_FIELDS, key))
+  // The first figure stands above the price, and the others share a column.
+  const [main = '', ...others] = category.sorts.filter((key) => Object.hasOwn(SORTED_FIELDS, key))
+  const head = (key: string) => (
+    <SortHeader
+      key={key}
+      label={t(`marketIntel.boards.sorts.${key}`)}
+      direction={sort === key ? order : undefined}
+      onSort={() => sortBy(key)}
+    />
+  )
   const pageCount = Math.min(MAX_RANK_PAGES, Math.max(1, Math.ceil((data?.total ?? 0) / RANK_PAGE_ROWS)))
   return (
     <div className="rankings-list" role="table" aria-busy={loading}>
       <div className="market-row market-row--head" role="row">
         <span role="columnheader">{t('marketIntel.common.name')}</span>
-        {columns.map((key) => (
-          <SortHeader
-            key={key}
-            label={t(`marketIntel.boards.sorts.${key}`)}
-            direction={sort === key ? order : undefined}
-            onSort={() => sortBy(key)}
-          />
-        ))}
+        <div>
+          {head(main)}
+          {category.type === 'ST' && <span role="columnheader">{t('marketIntel.boards.price')}</span>}
+        </div>
+        <div>{others.map(head)}</div>
       </div>
       {isStale && <p className="rankings-note">{t('marketIntel.common.dataStale')}</p>}
       {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
@@ -150,7 +156,8 @@ function Ranking({ market, category, active }: RankingProps) {
           market={market}
           categoryKey={category.key}
           sort={sort}
-          columns={columns}
+          main={main}
+          others={others}
           onOpenBoard={setBoard}
         />
       ))}
@@ -183,11 +190,12 @@ interface RankedRowProps {
   market: RankedMarket
   categoryKey: string
   sort: string
-  columns: readonly string[]
+  main: string
+  others: readonly string[]
   onOpenBoard: (row: MarketRankRow) => void
 }
 
-function RankedRow({ row, rank, market, categoryKey, sort, columns, onOpenBoard }: RankedRowProps) {
+function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenBoard }: RankedRowProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const stock = rankRowToInstrument(row, market)
@@ -215,30 +223,32 @@ function RankedRow({ row, rank, market, categoryKey, sort, columns, onOpenBoard 
       object: entryObjectKey('stock-flow', stock.instrumentId),
     })
   }
+  const figure = (key: string) => {
+    const value = row[SORTED_FIELDS[key]!] as MaybeNumber
+    const isChange = key === 'chg_pct'
+    return (
+      <span key={key} role="cell" data-sign={isChange ? Math.sign(value ?? 0) : undefined}>
+        {isChange ? withRealMinus(formatPercentLabel(value)) : amountText(value)}
+      </span>
+    )
+  }
   return (
     <div className="market-row" role="row">
       <span className="rank-row__name" role="cell">
         <button type="button" title={name} disabled={!stock && !row.plateCode} onClick={open}>
           {name}
         </button>
-        {stock ? (
-          <small>
-            {formatInstrumentPrice(row.last, stock.market, stock.code)}
-            {row.delay && ` · ${t('marketIntel.boards.delayed')}`}
-            {asked && <AskAiButton mark className="rankings-ask" scene="rankings.row" target={name} onAsk={ask} />}
-          </small>
-        ) : (
-          <small>{t('marketIntel.boards.openMembers')}</small>
-        )}
+        <small>
+          {stock ? stock.code : t('marketIntel.boards.openMembers')}
+          {row.delay && ` · ${t('marketIntel.boards.delayed')}`}
+          {asked && <AskAiButton mark className="rankings-ask" scene="rankings.row" target={name} onAsk={ask} />}
+        </small>
       </span>
-      {columns.map((key) => {
-        const value = row[SORTED_FIELDS[key]!] as MaybeNumber
-        return (
-          <span key={key} role="cell" data-sign={key === 'chg_pct' ? Math.sign(value ?? 0) : undefined}>
-            {key === 'chg_pct' ? withRealMinus(formatPercentLabel(value)) : amountText(value)}
-          </span>
-        )
-      })}
+      <div>
+        {figure(main)}
+        {stock && <small>{formatInstrumentPrice(row.last, stock.market, stock.code)}</small>}
+      </div>
+      <div>{others.map(figure)}</div>
     </div>
   )
 }

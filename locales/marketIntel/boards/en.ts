@@ -26,4 +26,5 @@ export default {
   },
   openMembers: 'Show members',
   backToRanking: 'Back to the ranking',
+  price: 'Price',
 }

@@ -26,4 +26,5 @@ export default {
   },
   openMembers: '構成銘柄を見る',
   backToRanking: 'ランキングに戻る',
+  price: '現在値',
 }

@@ -26,4 +26,5 @@ export default {
   },
   openMembers: '구성 종목 보기',
   backToRanking: '순위로 돌아가기',
+  price: '현재가',
 }

@@ -26,4 +26,5 @@ export default {
   },
   openMembers: '查看成分股',
   backToRanking: '返回排行',
+  price: '現價',
 }

@@ -36,4 +36,5 @@ export default {
   bucketSmall: 'Small',
   inflow: 'Inflow',
   outflow: 'Outflow',
+  netBuy: 'Net buying',
 }

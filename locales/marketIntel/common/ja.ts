@@ -36,4 +36,5 @@ export default {
   bucketSmall: '小口',
   inflow: '流入',
   outflow: '流出',
+  netBuy: '純買い額',
 }

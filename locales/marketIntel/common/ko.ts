@@ -36,4 +36,5 @@ export default {
   bucketSmall: '소량',
   inflow: '유입',
   outflow: '유출',
+  netBuy: '순매수액',
 }

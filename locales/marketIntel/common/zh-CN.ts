@@ -36,4 +36,5 @@ export default {
   bucketSmall: '小单',
   inflow: '流入',
   outflow: '流出',
+  netBuy: '净买额',
 }

@@ -36,4 +36,5 @@ export default {
   bucketSmall: '小單',
   inflow: '流入',
   outflow: '流出',
+  netBuy: '淨買額',
 }

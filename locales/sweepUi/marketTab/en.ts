@@ -35,5 +35,6 @@ export default {
     instrumentResearch: 'Trading rules',
     futuresPositionRank: 'Largest positions',
     futuresWarehouse: 'Warehouse stocks',
+    dragonTigerSummary: 'Dragon-Tiger list',
   },
 }

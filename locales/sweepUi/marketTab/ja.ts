@@ -35,5 +35,6 @@ export default {
     instrumentResearch: '取引ルール',
     futuresPositionRank: '建玉上位',
     futuresWarehouse: '倉庫在庫',
+    dragonTigerSummary: '龍虎榜',
   },
 }

@@ -35,5 +35,6 @@ export default {
     instrumentResearch: '거래 규칙',
     futuresPositionRank: '미결제 상위',
     futuresWarehouse: '창고 재고',
+    dragonTigerSummary: '용호방',
   },
 }

@@ -35,5 +35,6 @@ export default {
     instrumentResearch: '交易规则',
     futuresPositionRank: '持仓排名',
     futuresWarehouse: '仓单',
+    dragonTigerSummary: '龙虎榜',
   },
 }

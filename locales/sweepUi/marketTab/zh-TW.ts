@@ -35,5 +35,6 @@ export default {
     instrumentResearch: '交易規則',
     futuresPositionRank: '部位排名',
     futuresWarehouse: '倉單',
+    dragonTigerSummary: '龍虎榜',
   },
 }

@@ -1,0 +1,18 @@
+export default {
+  loading: 'Loading the Dragon-Tiger list…',
+  loadFailed: 'Failed to load the Dragon-Tiger list',
+  openPanel: 'Show the Dragon-Tiger list of the day',
+  openPanelArrow: 'Show the list',
+  openFullTooltip: 'Show the whole Dragon-Tiger list',
+  viewFull: 'Show the whole list',
+  latestListing: 'Last day on the list',
+  dayChange: 'Change that day',
+  buyTooltip: 'The listed seats bought {amount}',
+  seats: 'Seats',
+  seatsValue: '{buy} bought, {sell} sold',
+  reason: 'Reason:',
+  newerPending: 'Newer days whose list is still missing: {count}',
+  warmingEmpty: 'Not listed on {covered} days. {missing} more are still missing.',
+  notListedTodayPending: "Not listed in {days} days. Today's list is still to come.",
+  notListedInRange: 'Not listed in {days} days',
+}

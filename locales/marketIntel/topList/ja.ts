@@ -1,0 +1,18 @@
+export default {
+  loading: '龍虎榜を読み込み中…',
+  loadFailed: '龍虎榜を読み込めませんでした',
+  openPanel: '当日の龍虎榜を表示',
+  openPanelArrow: 'リストを表示',
+  openFullTooltip: '龍虎榜の全体を表示',
+  viewFull: '全体を表示',
+  latestListing: '直近の掲載日',
+  dayChange: '当日の騰落率',
+  buyTooltip: '掲載席の買いは{amount}',
+  seats: '席',
+  seatsValue: '買い{buy} / 売り{sell}',
+  reason: '掲載理由:',
+  newerPending: 'その後{count}日分のリストが未取得です',
+  warmingEmpty: '{covered}日間は掲載なし。{missing}日分は未取得です。',
+  notListedTodayPending: '直近{days}日は掲載なし。本日のリストは未公表です。',
+  notListedInRange: '直近{days}日は掲載なし',
+}

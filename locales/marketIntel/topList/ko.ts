@@ -1,0 +1,18 @@
+export default {
+  loading: '용호방 불러오는 중…',
+  loadFailed: '용호방을 불러오지 못했습니다',
+  openPanel: '당일 용호방 보기',
+  openPanelArrow: '목록 보기',
+  openFullTooltip: '용호방 전체 보기',
+  viewFull: '전체 보기',
+  latestListing: '최근 등재일',
+  dayChange: '당일 등락률',
+  buyTooltip: '등재 창구 매수 {amount}',
+  seats: '창구',
+  seatsValue: '매수 {buy} / 매도 {sell}',
+  reason: '등재 사유:',
+  newerPending: '이후 {count}일의 목록이 아직 없습니다',
+  warmingEmpty: '{covered}일 동안 등재 없음. {missing}일은 아직 없습니다.',
+  notListedTodayPending: '최근 {days}일 등재 없음. 오늘 목록은 아직 나오지 않았습니다.',
+  notListedInRange: '최근 {days}일 등재 없음',
+}

@@ -1,0 +1,18 @@
+export default {
+  loading: '加载龙虎榜…',
+  loadFailed: '龙虎榜加载失败',
+  openPanel: '查看当日龙虎榜',
+  openPanelArrow: '查看榜单',
+  openFullTooltip: '查看完整龙虎榜',
+  viewFull: '完整榜单',
+  latestListing: '最近上榜日',
+  dayChange: '当日涨跌幅',
+  buyTooltip: '上榜席位买入 {amount}',
+  seats: '席位',
+  seatsValue: '买 {buy} / 卖 {sell}',
+  reason: '上榜原因：',
+  newerPending: '之后还有 {count} 天榜单待补齐',
+  warmingEmpty: '已覆盖 {covered} 天未上榜，另有 {missing} 天待补齐。',
+  notListedTodayPending: '近 {days} 天未上榜，今日榜单尚未公布。',
+  notListedInRange: '近 {days} 天未上榜',
+}

@@ -1,0 +1,18 @@
+export default {
+  loading: '載入龍虎榜…',
+  loadFailed: '龍虎榜載入失敗',
+  openPanel: '查看當日龍虎榜',
+  openPanelArrow: '查看榜單',
+  openFullTooltip: '查看完整龍虎榜',
+  viewFull: '完整榜單',
+  latestListing: '最近上榜日',
+  dayChange: '當日漲跌幅',
+  buyTooltip: '上榜席位買進 {amount}',
+  seats: '席位',
+  seatsValue: '買 {buy} / 賣 {sell}',
+  reason: '上榜原因：',
+  newerPending: '之後還有 {count} 天榜單待補齊',
+  warmingEmpty: '已涵蓋 {covered} 天未上榜，另有 {missing} 天待補齊。',
+  notListedTodayPending: '近 {days} 天未上榜，今日榜單尚未公布。',
+  notListedInRange: '近 {days} 天未上榜',
+}
