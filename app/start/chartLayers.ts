@@ -2,6 +2,7 @@
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { lazyLayer, provideChartLayers, type ChartLayer } from '#chart/host/layers/ChartLayer.ts'
 import { provideLegendParts, type LegendParts } from '#chart/host/legend/legendParts.ts'
+import { provideMarksSource } from '#chart/host/marksSource.ts'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { ANALYSIS_LAYERS } from '#features/analyses/analysisScreens.ts'
 import {
@@ -9,7 +10,9 @@ import {
   openIndicatorSettings,
   useIndicatorScreens,
 } from '#features/indicators/indicatorScreens.ts'
+import { createDragonMarks } from '#features/rankings/dragon/marks/createDragonMarks.ts'
 import { TRAINING_LAYERS } from '#features/training/trainingScreens.ts'
+import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { useAreScriptsStarted } from './duties/scriptLibrary.ts'
 
 const CHART_LAYERS: readonly ChartLayer[] = [
@@ -59,4 +62,5 @@ const LEGEND_PARTS: LegendParts = {
 export function startChartLayers(): void {
   provideChartLayers(CHART_LAYERS)
   provideLegendParts(LEGEND_PARTS)
+  if (hasEditionFeature('dragon-tiger')) provideMarksSource(createDragonMarks)
 }

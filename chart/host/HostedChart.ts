@@ -14,6 +14,7 @@ import { chartParts } from './controller/chartParts.ts'
 import { currentChartTheme } from './controller/followWorkspace.ts'
 import type { DrawingEditor } from './drawings/DrawingEditor.ts'
 import { LegendRefresh } from './legend/ChartLegendStore.ts'
+import { createMarksSource } from './marksSource.ts'
 import { chartSyncManager } from './linking/ChartSyncManager.ts'
 import { addMountedChart } from './linking/mountedCharts.ts'
 
@@ -79,6 +80,7 @@ export class HostedChart extends Owner {
       new ChartController({
         ...useAppStore.getState().chartSettings,
         ...chartCallbacks(this),
+        ...createMarksSource(this.chartId),
         container,
         theme: currentChartTheme(),
         parts: chartParts(),

@@ -15,4 +15,6 @@ export default {
   crosshairSyncDesc: 'Shared crosshair and time',
   crosshairSyncHint: 'Across all charts',
   fullscreenFailed: 'The browser did not allow full screen',
+  dragonMarks: 'Dragon-Tiger marks',
+  dragonMarksDesc: 'Days on which the stock was listed',
 }

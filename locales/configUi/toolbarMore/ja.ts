@@ -15,4 +15,6 @@ export default {
   crosshairSyncDesc: '十字カーソルと時間を同期',
   crosshairSyncHint: '全チャートに適用',
   fullscreenFailed: 'ブラウザーが全画面を許可しませんでした',
+  dragonMarks: '龍虎榜の印',
+  dragonMarksDesc: '掲載された日を表示',
 }

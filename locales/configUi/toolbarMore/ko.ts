@@ -15,4 +15,6 @@ export default {
   crosshairSyncDesc: '십자선과 시간 동기화',
   crosshairSyncHint: '모든 차트에 적용',
   fullscreenFailed: '브라우저가 전체 화면을 허용하지 않았습니다',
+  dragonMarks: '용호방 표시',
+  dragonMarksDesc: '종목이 등재된 날을 표시',
 }

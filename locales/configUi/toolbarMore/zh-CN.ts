@@ -15,4 +15,6 @@ export default {
   crosshairSyncDesc: '同步十字光标与时间',
   crosshairSyncHint: '对所有图表生效',
   fullscreenFailed: '浏览器未允许全屏',
+  dragonMarks: '龙虎榜标记',
+  dragonMarksDesc: '标出个股上榜的日子',
 }

@@ -15,4 +15,6 @@ export default {
   crosshairSyncDesc: '同步十字游標與時間',
   crosshairSyncHint: '對所有圖表生效',
   fullscreenFailed: '瀏覽器未允許全螢幕',
+  dragonMarks: '龍虎榜標記',
+  dragonMarksDesc: '標出個股上榜的日子',
 }

@@ -50,6 +50,8 @@ export interface ChartSettings {
   invertScale: boolean
   showGapMarks: boolean
   showHighLowMarks: boolean
+  /** Marks the days on which a stock was on the dragon-tiger list. */
+  showDragonMarks: boolean
   dblClickTogglesIndicators: boolean
   /** Whether a new drawing shows on every timeframe, or on the one it was drawn on. */
   drawingDefaultTimeframeScope: 'all' | 'current'
@@ -91,6 +93,7 @@ export const CHART_SETTINGS_DEFAULTS: Readonly<ChartSettings> = {
   invertScale: false,
   showGapMarks: false,
   showHighLowMarks: true,
+  showDragonMarks: true,
   dblClickTogglesIndicators: false,
   drawingDefaultTimeframeScope: 'all',
   renkoBrickSizeMode: 'atr',
@@ -188,6 +191,7 @@ const RULES: { [Field in keyof ChartSettings]: Rule<ChartSettings[Field]> } = {
   invertScale: flag,
   showGapMarks: flag,
   showHighLowMarks: flag,
+  showDragonMarks: flag,
   dblClickTogglesIndicators: flag,
   drawingDefaultTimeframeScope: oneOf('all', 'current'),
   renkoBrickSizeMode: oneOf('atr', 'fixed', 'percent'),

@@ -2,6 +2,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { toggleScaleType } from '#chart/host/scale-corner/PriceScaleCorner.tsx'
 import type { ChartSettings, ScaleType } from '#packages/core/chart/ChartSettings.ts'
+import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { recordFirstRunAction, type FirstRunAction } from '#state/workspace/workspaceEvents.ts'
@@ -11,7 +12,7 @@ import type { MenuProps } from '#workbench/places/rows.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import { toggleFullscreen, useIsFullscreen } from '#workbench/toolbar/fullscreen.ts'
 
-type Flag = 'invertScale' | 'showGrid' | 'showHighLowMarks' | 'dblClickTogglesIndicators'
+type Flag = 'invertScale' | 'showGrid' | 'showHighLowMarks' | 'showDragonMarks' | 'dblClickTogglesIndicators'
 
 interface SettingRow {
   labelKey: string
@@ -50,6 +51,15 @@ const SETTING_ROWS: readonly SettingRow[] = [
     descriptionKey: 'configUi.toolbarMore.highLowMarksDesc',
     ...flag('showHighLowMarks'),
   },
+  ...(hasEditionFeature('dragon-tiger')
+    ? [
+        {
+          labelKey: 'configUi.toolbarMore.dragonMarks',
+          descriptionKey: 'configUi.toolbarMore.dragonMarksDesc',
+          ...flag('showDragonMarks'),
+        },
+      ]
+    : []),
   {
     labelKey: 'configUi.toolbarMore.dblClickIndicators',
     descriptionKey: 'configUi.toolbarMore.dblClickIndicatorsDesc',

@@ -1,0 +1,78 @@
+import { t } from '#app/i18n/i18n.ts'
+import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import type { BarMark, MarksSymbolInfo } from '#chart/engine/marks/providers/MarksProvider.ts'
+import { classifyDragonReason } from '#features/rankings/dragon/listingReasons.ts'
+import { requestDragonTradeDate } from '#features/rankings/dragon/dragonTradeDate.ts'
+import { dragonReasonText, readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
+import {
+  dragonStockSubjectId,
+  loadDragonListingHistory,
+  subscribeDragonStockHistory,
+} from '#market-data/reference/dragon-tiger/dragonListingHistory.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
+import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+
+/** Bars of a day or longer begin at midnight. Within a day the mark stands at the last bar, since the list follows it. */
+const DAILY = /^\d*(?:d|w|mo|q|y)$/
+const LAST_MINUTE = 15 * 60 - 1
+const STREAK = 2
+
+/** Tells a chart the days on which its stock was listed. A failure rejects, and is tried again with the next query. */
+export class DragonTigerMarksProvider extends Owner {
+  private readonly following = this.own(new Slot())
+  private subject = ''
+
+  constructor(private readonly onRefresh: () => void) {
+    super()
+  }
+
+  async getMarks(symbol: MarksSymbolInfo, fromMs: number, toMs: number, timeframe: string): Promise<BarMark[]> {
+    const subject = dragonStockSubjectId(symbol as Pick<MarksSymbolInfo, 'code' | 'name'> & StockInfo)
+    if (!subject || !isSignedIn()) return []
+    if (subject !== this.subject) {
+      this.subject = subject
+      this.following.set(subscribeDragonStockHistory(subject, this.onRefresh))
+    }
+    const { items } = await loadDragonListingHistory(subject)
+    const [from, to] = [fromMs, toMs].map((timeMs) => dateKeyOfDay(zonedDay(timeMs, BEIJING_TIME_ZONE)))
+    return items
+      .filter(({ asOf }) => asOf >= from! && asOf <= to!)
+      .map((entry) => buildDragonListMark(subject, entry, timeframe))
+  }
+}
+
+/** The mark of one day. Pressing its label leads to the list of that day. */
+export function buildDragonListMark(subject: string, entry: DragonBoardEntry, timeframe: string): BarMark {
+  const { up, down } = readChartTheme()
+  const { asOf } = entry
+  const minute = DAILY.test(timeframe) ? 0 : LAST_MINUTE
+  return {
+    kind: 'bar',
+    id: `dragon-${subject}-${asOf}`,
+    time: instantOnDay(dayOfDateKey(asOf), minute, BEIJING_TIME_ZONE),
+    color: (readDragonMetric(entry, 'netBuy') ?? 0) >= 0 ? up : down,
+    label: labelOf(entry),
+    position: 'above',
+    onClick: () => setTimeout(() => openListOf(asOf)),
+  }
+}
+
+function labelOf(entry: DragonBoardEntry): string {
+  const times = readDragonMetric(entry, 'limitTimes') ?? 0
+  if (times >= STREAK) return t('chartUi.dragonList.labelBoardTimes', { times })
+  const reason = classifyDragonReason(dragonReasonText(entry))
+  if (reason === 'trend') return t('chartUi.dragonList.labelTrend')
+  return t(`chartUi.dragonList.${reason === 'drop' || reason === 'trend-down' ? 'labelDown' : 'labelDragon'}`)
+}
+
+function openListOf(date: string): void {
+  eventBus.emit('switch-right-panel-tab', { tab: 'dragon' })
+  requestDragonTradeDate(date)
+}
