@@ -116,7 +116,9 @@ function Ranking({ market, category, active }: RankingProps) {
         >
           {t('marketIntel.boards.backToRanking')}
         </Button>
-        <MarketBoardMembers market={market} plate={board.plateCode!} name={board.name} />
+        <div className="rankings-board">
+          <MarketBoardMembers market={market} plate={board.plateCode!} name={board.name} />
+        </div>
       </div>
     )
   }

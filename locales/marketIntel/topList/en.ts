@@ -6,7 +6,7 @@ export default {
   openFullTooltip: 'Show the whole Dragon-Tiger list',
   viewFull: 'Show the whole list',
   latestListing: 'Last day on the list',
-  dayChange: 'Change that day',
+  dayChange: 'Change',
   buyTooltip: 'The listed seats bought {amount}',
   seats: 'Seats',
   seatsValue: '{buy} bought, {sell} sold',
