@@ -107,7 +107,7 @@ export interface ReviewActions {
   completeReview(payload: ReviewSnapshot['payload']): string
   reopenReview(): void
 
-  /** Without an id, a new holding is made. */
+  /** Makes a new holding where none has the id. */
   upsertHolding(holding: Partial<Holding> & { id?: string }): void
   updateHolding(id: string, patch: Partial<Holding>): void
   /** The holding can be restored with `updateHolding(id, { deletedAt: null })`. */

@@ -1,7 +1,8 @@
-import { ChevronDown, ChevronRight, Maximize2, Plus, Wallet } from 'lucide-react'
+import { ChevronDown, ChevronRight, Maximize2, Plus, ScanText, Wallet } from 'lucide-react'
 import { memo, Suspense, useEffect, useMemo, useState } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
@@ -17,6 +18,9 @@ import {
 import '#features/holdings/holdingNumbers.css'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { LedgerStatus } from '#features/holdings/LedgerStatus.tsx'
+import { RecordingStatus } from '#features/holdings/recording/RecordingStatus.tsx'
+import { recorder, useHoldingDayImport } from '#features/holdings/recording/useHoldingDayImport.ts'
+import { chooseImages, useImageDrop } from '#features/holdings/recording/useImageDrop.ts'
 import { useHoldingDialogs, type HoldingActionHandler } from '#features/holdings/useHoldingDialogs.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
@@ -58,11 +62,25 @@ function HoldingsPane() {
   useMobileWatchlistQuotes(held.map(({ stock }) => stock))
   useEffect(() => void useReviewWorkspaceStore.getState().hydrateFromCloud(), [])
 
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
+  const recording = useHoldingDayImport(isSignedIn)
+  const canRecord = isSignedIn && recording.canRead
+  const upload = (files: File[]) => void recorder.upload(files)
+  // The wide view has a zone of its own.
+  const drop = useImageDrop<HTMLDivElement>({ enabled: canRecord && !isWide, onFiles: upload })
+
   const isEmpty = held.length === 0 && sold.length === 0
 
   return (
-    <div className="holdings-pane">
+    <div
+      {...drop.rootProps}
+      className="holdings-pane holding-drop"
+      data-dragging={drop.dragging ? t('holdingDay.drop.here') : undefined}
+    >
       <LedgerStatus />
+      {isSignedIn && !isWide && (
+        <RecordingStatus recording={recording} notice={drop.notice} onOpenFull={() => setWide(true)} />
+      )}
       {holdings.length > 0 && (
         <div className="holdings-pane__head">
           <div className="holdings-pane__totals">
@@ -77,19 +95,32 @@ function HoldingsPane() {
             ))}
           </div>
           <HeadButton icon={Plus} label={t('reviewFlow.addHolding.title')} onClick={() => open({ kind: 'add' })} />
+          {canRecord && (
+            <HeadButton icon={ScanText} label={t('holdingDay.view.upload')} onClick={() => chooseImages(upload)} />
+          )}
           <HeadButton icon={Wallet} label={t('reviewFlow.capital.aria')} onClick={() => open({ kind: 'capital' })} />
           <HeadButton icon={Maximize2} label={t('holdingDay.view.open')} onClick={() => setWide(true)} />
         </div>
       )}
       {isEmpty && !isLoaded && <SkeletonRows />}
       {isEmpty && isLoaded && (
-        <EmptyState
-          icon={<Icon icon={Wallet} size="lg" />}
-          title={t('holdingDay.pane.empty')}
-          description={t('holdingDay.pane.emptyHint')}
-          action={{ label: t('reviewFlow.addHolding.title'), onClick: () => open({ kind: 'add' }) }}
-          secondaryAction={{ label: t('reviewFlow.capital.aria'), onClick: () => open({ kind: 'capital' }) }}
-        />
+        <>
+          <EmptyState
+            icon={<Icon icon={Wallet} size="lg" />}
+            title={t('holdingDay.pane.empty')}
+            description={t('holdingDay.pane.emptyHint')}
+            action={{ label: t('reviewFlow.addHolding.title'), onClick: () => open({ kind: 'add' }) }}
+            secondaryAction={canRecord && { label: t('holdingDay.view.upload'), onClick: () => chooseImages(upload) }}
+          />
+          <Button
+            size="sm"
+            variant="ghost"
+            className="holdings-pane__capital"
+            onClick={() => open({ kind: 'capital' })}
+          >
+            {t('reviewFlow.capital.aria')}
+          </Button>
+        </>
       )}
       {!isEmpty && (
         <div className="holdings-pane__list">

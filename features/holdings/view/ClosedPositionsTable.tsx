@@ -17,12 +17,13 @@ const UNKNOWN = '—'
 
 interface ClosedPositionsTableProps {
   records: readonly ClosedPosition[]
+  industryOf: (symbol: string) => string | null
   /** Opens the trades of a holding. */
   onOpen: (id: string) => void
 }
 
 /** How finished positions ended, and what the price has done since. */
-export function ClosedPositionsTable({ records, onOpen }: ClosedPositionsTableProps) {
+export function ClosedPositionsTable({ records, industryOf, onOpen }: ClosedPositionsTableProps) {
   const { t } = useI18n()
   const [shownCount, setShownCount] = useState(ROWS_AT_ONCE)
   const percent = (value: number | null) => (value === null ? UNKNOWN : withRealMinus(formatSignedPercent(value)))
@@ -49,7 +50,7 @@ export function ClosedPositionsTable({ records, onOpen }: ClosedPositionsTablePr
                 <button type="button" className="holdings-table__name" onClick={() => onOpen(record.key)}>
                   {record.name}
                 </button>
-                <small>{record.symbol}</small>
+                <small>{[record.symbol, industryOf(record.symbol)].filter(Boolean).join(' · ')}</small>
               </td>
               <td data-minor>
                 {t('holdingDay.view.closedSpan', {

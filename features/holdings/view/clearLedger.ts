@@ -4,6 +4,7 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { ledgerTradesOf } from '#packages/core/review/ledger/Holding.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { clearReviewLedger, useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
 const log = createLogger('Holdings')
@@ -27,6 +28,7 @@ export async function clearLedger(): Promise<void> {
   try {
     if (isSignedIn()) await clearReviewLedger()
     else clearLedgerLocal()
+    eventBus.emit('review:holding-snapshot-changed', { reason: 'cleared' })
     notify.success(t('holdingDay.clear.done'))
   } catch (failure) {
     log.warn('The ledger was not cleared.', failure)

@@ -54,7 +54,7 @@ export class StoredHoldingDays {
   read(day: string): HoldingDayAnswer {
     const stored = this.confirmedOf(day) ?? this.draftOf(day)
     if (!stored) throw new Failure('NOT_FOUND')
-    return { day: this.toShown(stored), diff: stored.diff }
+    return { day: this.toShown(stored), diff: stored.diff, previousDay: this.recordBefore(day)?.day ?? null }
   }
 
   lastConfirmedDay(upTo = '9999'): string | null {
@@ -102,7 +102,7 @@ export class StoredHoldingDays {
     const confirmed = { ...draft, rows, diff, revision: this.nextRevision(draft), confirmedAt: this.now() }
     this.docs.put<StoredHoldingDay>(HOLDING_DAY, day, confirmed)
     this.docs.remove(HOLDING_DAY, DRAFT + day)
-    return { day: this.toShown(confirmed), diff }
+    return { day: this.toShown(confirmed), diff, previousDay: before?.day ?? null }
   }
 
   private saveDraft(day: string, rows: StoredRow[], isCut: boolean): HoldingDay {

@@ -33,6 +33,8 @@ export interface ShotAnswer {
 export interface HoldingDayAnswer {
   day: HoldingDay
   diff?: HoldingDayDiff | undefined
+  /** The recorded day before it, which the diff compares with. */
+  previousDay: string | null
 }
 
 /** What became of a position that the screenshots don't show. */

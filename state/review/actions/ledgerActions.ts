@@ -50,6 +50,7 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
     cloud.saveHoldingToCloud(holding, before)
   }
 
+  /** Devices that bring in the same record of a broker give its holdings the same ids. */
   function createHolding(given: Partial<Holding>): void {
     const now = Date.now()
     const { symbol = '', market = '' } = given
@@ -67,7 +68,7 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
         ...given,
         symbol,
         market,
-        id: `h-${now}-${randomLetters()}`,
+        id: given.id || `h-${now}-${randomLetters()}`,
         createdAt: now,
         updatedAt: now,
         revision: 1,
@@ -86,8 +87,9 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
   return {
     updateHolding,
 
-    upsertHolding({ id, ...holding }) {
-      if (id) updateHolding(id, holding)
+    upsertHolding(holding) {
+      const { id } = holding
+      if (id && get().holdings.some((known) => known.id === id)) updateHolding(id, holding)
       else createHolding(holding)
     },
 

@@ -22,10 +22,10 @@ const QUANTITY_TOLERANCE = 0.0001
 /** Brokers show a cost with three or four decimals. */
 const COST_TOLERANCE = 0.0001
 
-type Identity = Pick<Holding, 'symbol' | 'name' | 'market'> &
+export type Identity = Pick<Holding, 'symbol' | 'name' | 'market'> &
   Partial<Pick<Holding, 'type' | 'currency' | 'instrumentId' | 'displaySymbol' | 'catalogSource'>>
 
-interface Book {
+interface BookOfDay {
   existing: Holding | null
   identity: Identity
   quantity: number
@@ -51,7 +51,7 @@ export function applyBookSnapshot({
   date,
   source,
   now = Date.now(),
-}: Book): Applied {
+}: BookOfDay): Applied {
   const trades = existing ? ledgerTradesOf(existing) : []
   const held = computePositionFromTrades(trades)
   const change: BookSnapshot = {
@@ -63,9 +63,7 @@ export function applyBookSnapshot({
     previousAvgCost: held.avgCost,
     recordedAt: now,
   }
-  const bookNote = t(source === 'screenshot' ? 'residualUi.review.bookScreenshot' : 'residualUi.review.bookManual', {
-    date,
-  })
+  const bookNote = bookNoteOf(change)
 
   if (!existing) {
     const opened = withBookNote(rebuildTradesToBook([], quantity, avgCost, date, '', now), bookNote, [change])
@@ -76,18 +74,8 @@ export function applyBookSnapshot({
     return { action: 'created', change, holding }
   }
 
-  const known = bookSnapshotsOf(existing)
-  const isSameBook = (book: { quantity: number; avgCost: number }) =>
-    Math.abs(book.quantity - quantity) <= QUANTITY_TOLERANCE && Math.abs(book.avgCost - avgCost) <= COST_TOLERANCE
-  const bookSnapshots = [...known, change]
-  if (isSameBook(held)) {
-    if (known.some((snapshot) => snapshot.date === date && isSameBook(snapshot))) {
-      return { action: 'unchanged', change: null, holding: existing }
-    }
-    const noted = withBookNote(trades, bookNote, bookSnapshots)
-    return { action: 'updated', change, holding: { ...existing, trades: noted, bookSnapshots, updatedAt: now } }
-  }
-
+  if (isSameBook(held, change)) return noteBookSnapshot(existing, change)
+  const bookSnapshots = [...bookSnapshotsOf(existing), change]
   const note = openingEntryOf(trades)?.note ?? ''
   const rebuilt = withBookNote(rebuildTradesToBook(trades, quantity, avgCost, date, note, now), bookNote, bookSnapshots)
   const holding: Holding = {
@@ -110,6 +98,31 @@ export function applyBookSnapshot({
     updatedAt: now,
   }
   return { action: 'updated', change, holding }
+}
+
+/** Adds what the book says to a holding whose trades stay as they are. */
+export function noteBookSnapshot(existing: Holding, change: BookSnapshot): Applied {
+  const known = bookSnapshotsOf(existing)
+  if (known.some((snapshot) => snapshot.date === change.date && isSameBook(snapshot, change))) {
+    return { action: 'unchanged', change: null, holding: existing }
+  }
+  const bookSnapshots = [...known, change]
+  const trades = withBookNote(ledgerTradesOf(existing), bookNoteOf(change), bookSnapshots)
+  return { action: 'updated', change, holding: { ...existing, trades, bookSnapshots, updatedAt: change.recordedAt } }
+}
+
+type Book = Pick<BookSnapshot, 'quantity' | 'avgCost'>
+
+export function isSameQuantity(a: number, b: number): boolean {
+  return Math.abs(a - b) <= QUANTITY_TOLERANCE
+}
+
+function isSameBook(a: Book, b: Book): boolean {
+  return isSameQuantity(a.quantity, b.quantity) && Math.abs(a.avgCost - b.avgCost) <= COST_TOLERANCE
+}
+
+function bookNoteOf({ source, date }: BookSnapshot): string {
+  return t(source === 'screenshot' ? 'residualUi.review.bookScreenshot' : 'residualUi.review.bookManual', { date })
 }
 
 /** A ledger that ends at the given position. It keeps the dividends, and the trades that the book can't have seen yet. */

@@ -15,13 +15,13 @@ interface Clearing {
 
 type Cleared = Pick<Holding, 'trades' | 'quantity' | 'avgCost' | 'buyDate' | 'status'>
 
-/** Sells all that is held. Returns null when that is nothing, and the fault when the ledger would not allow it. */
+/** Sells all that was held at the end of the date. Returns null when that is nothing, and the fault when the ledger would not allow it. */
 export function appendClearingSell(
   trades: readonly LedgerTrade[],
   { id, date, price, note, status, buyDate }: Clearing,
   latestDate?: string,
 ): Cleared | LedgerError | null {
-  const held = computePositionFromTrades(trades).quantity
+  const held = computePositionFromTrades(trades, date).quantity
   if (held <= 0) return null
   const sale: LedgerTrade = { id, kind: 'trade', side: 'sell', date, price, quantity: held, fees: 0, note }
   const extended = [...trades, sale]

@@ -117,13 +117,16 @@ test.each<{ entries: string[]; fault: object | null }>([
   expect(found && { ...found, key: found.key.replace('reviewDomain.ledger.', '') }).toEqual(fault)
 })
 
-test('clearing sells what is held, keeps a hidden holding hidden, and never sells into the past', () => {
+test('clearing sells what was held that day, keeps a hidden holding hidden, and leaves later sales their units', () => {
   const trades = [entry('buy 100 @10 2026-03-02')]
-  const clear = (date: string) =>
-    appendClearingSell(trades, { id: 'c', date, price: 12, status: 'hidden', buyDate: '2026-03-02' }, TODAY)
+  const clear = (date: string, ledger = trades) =>
+    appendClearingSell(ledger, { id: 'c', date, price: 12, status: 'hidden', buyDate: '2026-03-02' }, TODAY)
   const cleared = clear('2026-03-03')
   expect(cleared).toMatchObject({ quantity: 0, avgCost: 0, status: 'hidden', buyDate: '2026-03-02' })
-  expect(clear('2026-03-01')).toMatchObject({ key: 'reviewDomain.ledger.errorOversell' })
+  expect(clear('2026-03-01')).toBeNull()
+  expect(clear('2026-03-03', [...trades, entry('sell 60 @11 2026-03-05')])).toMatchObject({
+    key: 'reviewDomain.ledger.errorOversell',
+  })
   const flat = (cleared as Holding).trades
   expect(
     appendClearingSell(flat, { id: 'd', date: TODAY, price: 1, status: 'closed', buyDate: null }, TODAY),

@@ -1,0 +1,399 @@
+import { createStore } from 'zustand'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import type { HoldingDay, HoldingDayAbsentItem, HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
+import type { HoldingDayAnswer, ImageSegment } from '#packages/core/wire/holdingDays.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { newReviewRequestId } from '#state/review/model/model.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import {
+  applyHoldingDayImport,
+  findUnsold,
+  holdingDayLedgerRows,
+  type HoldingDayImportResult,
+  type HoldingDaySell,
+} from './applyHoldingDayImport.ts'
+import type { HoldingDayApi } from './holdingDayApi.ts'
+import { holdingDayFailureReason, type HoldingDayFailureReason } from './holdingDayFailure.ts'
+import { isReadyToConfirm } from './holdingDayPending.ts'
+import { priceAbsentSells } from './priceAbsentSells.ts'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** The ledger has taken over a recorded day, or was cleared. */
+    'review:holding-snapshot-changed': { reason: 'confirmed' | 'cleared' }
+  }
+}
+
+/** Which picture of a run could not be read. */
+interface BatchFailure {
+  /** From 1. */
+  index: number
+  unit: 'segment' | 'shot'
+  multi: boolean
+}
+
+export interface RecordingState {
+  loading: boolean
+  loadFailed: boolean
+  /** Whether the service can read screenshots. */
+  canRead: boolean
+  recordDay: string | null
+  day: HoldingDay | null
+  /** The last confirmed day, whole. */
+  lastConfirmed: HoldingDayAnswer | null
+  reading: boolean
+  readingTotal: number
+  readingIndex: number
+  segmented: boolean
+  batchFail: BatchFailure | null
+  saving: boolean
+  failure: HoldingDayFailureReason | null
+  confirming: boolean
+  /** The key of the text for a failed confirmation. */
+  error: string | null
+  /** Absent positions that the user still holds. */
+  held: ReadonlySet<string>
+  /** Sold positions whose price nobody knows. */
+  unpriced: readonly HoldingDayAbsentItem[]
+  /** The day for which the user has said that nothing is cut off. */
+  completeDay: string | null
+  /** The day that was recorded just now. */
+  recorded: HoldingDayAnswer | null
+}
+
+const INITIAL: RecordingState = {
+  loading: true,
+  loadFailed: false,
+  canRead: true,
+  recordDay: null,
+  day: null,
+  lastConfirmed: null,
+  reading: false,
+  readingTotal: 0,
+  readingIndex: 0,
+  segmented: false,
+  batchFail: null,
+  saving: false,
+  failure: null,
+  confirming: false,
+  error: null,
+  held: new Set(),
+  unpriced: [],
+  completeDay: null,
+  recorded: null,
+}
+
+/** Another load may have taken the place of one. */
+const LEDGER_LOADS = 3
+
+const log = createLogger('Holdings')
+
+interface Surroundings {
+  api: HoldingDayApi
+  toSegments: (file: File) => Promise<ImageSegment[]>
+  /** The text that goes with the sales of a day. */
+  noteOf: (day: string) => string
+  onImported: (result: HoldingDayImportResult) => void
+}
+
+/**
+ * Takes the user from screenshots of a broker's list to a day that is confirmed and in the ledger. All screens that show
+ * the holdings share it. Without one, nothing more is sent, and an answer for a user who has left changes nothing.
+ */
+export class HoldingDayRecorder {
+  readonly store = createStore<RecordingState>(() => INITIAL)
+  private readonly uploads = new SerialQueue()
+  private readonly patches = new SerialQueue()
+  /** The request ids of pictures that could not be read, by their data, so that a second try reads nothing twice. */
+  private readonly failedRequests = new Map<string, string>()
+  private readonly typedPrices = new Map<string, number>()
+  private screens = 0
+  /** Changes with the user. */
+  private epoch = 0
+  private batches = 0
+  private total = 0
+  private done = 0
+  private attempted = ''
+  private continueWithPrices = () => this.confirm()
+
+  constructor(private readonly surroundings: Surroundings) {}
+
+  /** For as long as a screen shows the recording. */
+  watch(): Release {
+    this.screens++
+    void this.load()
+    return () => {
+      this.screens--
+    }
+  }
+
+  reset(): void {
+    this.epoch++
+    this.failedRequests.clear()
+    this.typedPrices.clear()
+    Object.assign(this, { batches: 0, total: 0, done: 0, attempted: '' })
+    this.store.setState(INITIAL, true)
+  }
+
+  /** The ledger was cleared, and all records with it. */
+  startAnew(): void {
+    this.reset()
+    if (this.screens > 0) void this.load()
+  }
+
+  async load(): Promise<void> {
+    const isOver = this.startWork()
+    const { api } = this.surroundings
+    this.set({ loading: true, loadFailed: false })
+    try {
+      const { recordDay, day, lastConfirmed, canRead } = await api.getHoldingDayCurrent()
+      if (isOver()) return
+      this.takeDay(day)
+      this.set({ recordDay, canRead })
+      const last = lastConfirmed && (await api.getHoldingDay(lastConfirmed.day))
+      if (isOver()) return
+      this.set({ lastConfirmed: last, loading: false })
+      void this.confirmWhenReady()
+    } catch (failure) {
+      log.debug('The record of the day could not be read.', failure)
+      if (!isOver()) this.set({ loadFailed: true, loading: false })
+    }
+  }
+
+  /** Settles when this batch has ended. Batches are read one after the other. */
+  async upload(files: readonly File[]): Promise<void> {
+    if (files.length === 0) return
+    const isOver = this.startWork()
+    if (this.batches === 0) {
+      this.set({ segmented: false, batchFail: null, failure: null })
+      this.total = this.done = 0
+    }
+    this.batches++
+    this.total += files.length
+    this.set({ reading: true, recorded: null, error: null, unpriced: [] })
+    this.showProgress()
+    await this.uploads.run(() => (isOver() ? undefined : this.readBatch(files, isOver)))
+    if (isOver()) return
+    this.batches--
+    if (this.batches > 0) return
+    this.set({ reading: false, readingTotal: 0, readingIndex: 0 })
+    void this.confirmWhenReady()
+  }
+
+  /** Changes a row of the draft. Without a change, the row is left out. */
+  async patchRow(index: number, change: Partial<HoldingDayRow> | null): Promise<void> {
+    const isOver = this.startWork()
+    this.set({ saving: true })
+    await this.patches.run(async () => {
+      const { day } = this.store.getState()
+      if (!day || isOver()) return
+      const rows = day.rows.flatMap((row, place) => (place !== index ? row : change ? { ...row, ...change } : []))
+      this.set({ failure: null })
+      try {
+        const saved = await this.surroundings.api.putHoldingDay(day.day, { revision: day.revision, rows })
+        if (isOver()) return
+        this.takeDay(saved)
+        this.set({ batchFail: null })
+      } catch (error) {
+        if (isOver()) return
+        const failure = holdingDayFailureReason(error)
+        this.set({ failure })
+        if (failure === 'conflict') await this.load()
+      }
+    })
+    if (isOver()) return
+    this.set({ saving: false })
+    void this.confirmWhenReady()
+  }
+
+  toggleHeld(symbol: string): void {
+    const held = new Set(this.store.getState().held)
+    if (!held.delete(symbol)) held.add(symbol)
+    this.set({ held })
+  }
+
+  /** The user has said that the list ends with the screenshot. */
+  dismissCut(): void {
+    this.set({ completeDay: this.store.getState().day?.day ?? null })
+    void this.confirmWhenReady()
+  }
+
+  submitPrice(symbol: string, price: number): Promise<void> {
+    this.typedPrices.set(symbol, price)
+    return this.continueWithPrices()
+  }
+
+  async confirm(): Promise<void> {
+    const { day, held, confirming } = this.store.getState()
+    if (!day || confirming) return
+    const isOver = this.startWork()
+    this.continueWithPrices = () => this.confirm()
+    this.set({ confirming: true, error: null, failure: null, batchFail: null })
+    try {
+      const orders = await this.priceSells(
+        day.day,
+        day.absent.filter(({ symbol }) => !held.has(symbol)),
+      )
+      if (!orders || isOver()) return
+      const absent = day.absent.map(({ symbol }) => ({ symbol, isHeld: held.has(symbol) }))
+      const { revision } = day
+      const confirmed = await this.surroundings.api.confirmHoldingDay(day.day, { revision, absent })
+      if (!isOver()) await this.record(confirmed, orders, isOver)
+    } catch (failure) {
+      if (!isOver()) await this.recover(day, failure, isOver)
+    } finally {
+      if (!isOver()) this.set({ confirming: false })
+    }
+  }
+
+  /** Brings in what the ledger lacks of the last confirmed day, once the user has put right what was in the way. */
+  async retryLedger(): Promise<void> {
+    if (this.store.getState().confirming) return
+    const isOver = this.startWork()
+    this.continueWithPrices = () => this.retryLedger()
+    this.set({ confirming: true })
+    try {
+      await this.load()
+      const { lastConfirmed } = this.store.getState()
+      if (!lastConfirmed || isOver() || !(await this.loadLedger(isOver))) return
+      const { day, diff } = lastConfirmed
+      const { holdings } = useReviewWorkspaceStore.getState()
+      const unsold = findUnsold(day.day, diff, holdings)
+      const orders = await this.priceSells(day.day, unsold.map(toAbsent))
+      if (orders && !isOver()) this.bringIn(day, holdingDayLedgerRows(day.rows, holdings, day.day), orders)
+    } finally {
+      if (!isOver()) this.set({ confirming: false })
+    }
+  }
+
+  /** Each revision of a day is tried once. After a failure, the user confirms. */
+  private async confirmWhenReady(): Promise<void> {
+    const { day, completeDay, reading, saving, confirming, batchFail } = this.store.getState()
+    if (!day || this.screens === 0 || reading || saving || confirming || batchFail) return
+    const attempt = `${day.day}:${day.revision}`
+    if (attempt === this.attempted || !isReadyToConfirm(day, completeDay === day.day)) return
+    this.attempted = attempt
+    await this.confirm()
+  }
+
+  private async readBatch(files: readonly File[], isOver: () => boolean): Promise<void> {
+    try {
+      const segments: ImageSegment[] = []
+      for (const file of files) {
+        const own = await this.surroundings.toSegments(file)
+        if (own.length > 1) this.set({ segmented: true })
+        segments.push(...own)
+      }
+      this.total += segments.length - files.length
+      for (const image of segments) {
+        if (isOver() || this.screens === 0) return
+        this.showProgress()
+        await this.readSegment(image, isOver)
+        this.done++
+      }
+    } catch (error) {
+      if (isOver()) return
+      const failure = holdingDayFailureReason(error)
+      const { segmented } = this.store.getState()
+      const place = { index: this.done + 1, unit: segmented ? 'segment' : 'shot', multi: this.total > 1 } as const
+      this.set({ failure, batchFail: failure === 'ledgerCleared' ? null : place })
+      if (failure === 'ledgerCleared') await this.load()
+    }
+  }
+
+  private async readSegment(image: ImageSegment, isOver: () => boolean): Promise<void> {
+    const requestId = this.failedRequests.get(image.data) ?? newReviewRequestId()
+    this.failedRequests.set(image.data, requestId)
+    const { day } = await this.surroundings.api.readHoldingDayShot({ requestId, image })
+    this.failedRequests.delete(image.data)
+    if (isOver()) return
+    this.takeDay(day)
+    this.set({ recordDay: day.day })
+  }
+
+  /** Null when the user has to give a price first. */
+  private async priceSells(day: string, items: readonly HoldingDayAbsentItem[]): Promise<HoldingDaySell[] | null> {
+    const rows = this.store.getState().lastConfirmed?.day.rows ?? []
+    const shown = new Map(rows.flatMap(({ symbol, price }) => (symbol && price ? [[symbol, price] as const] : [])))
+    const { orders, missing } = await priceAbsentSells(day, items, shown, this.typedPrices)
+    this.set({ unpriced: missing })
+    return missing.length > 0 ? null : orders
+  }
+
+  /** Another tab or device may have confirmed the same draft. The ledger here takes it over all the same. */
+  private async recover(day: HoldingDay, failure: unknown, isOver: () => boolean): Promise<void> {
+    const reason = holdingDayFailureReason(failure)
+    log.debug('A recorded day was not confirmed.', messageOf(failure))
+    if (reason === 'conflict') {
+      const answer = await this.surroundings.api.getHoldingDay(day.day).catch(() => undefined)
+      if (isOver()) return
+      if (answer?.day.status === 'confirmed' && answer.day.revision > day.revision) {
+        const orders = await this.priceSells(day.day, (answer.diff?.cleared ?? []).map(toAbsent))
+        if (orders && !isOver()) await this.record(answer, orders, isOver)
+        return
+      }
+    }
+    const known = { conflict: 'holdingDay.error.conflict', badInput: 'holdingDay.error.confirmInput' }
+    this.set({ error: reason in known ? known[reason as keyof typeof known] : 'holdingDay.error.failed' })
+    if (reason === 'conflict') await this.load()
+  }
+
+  private async record(
+    answer: HoldingDayAnswer,
+    orders: readonly HoldingDaySell[],
+    isOver: () => boolean,
+  ): Promise<void> {
+    // What isn't brought in now is noticed later, since the record says so.
+    if (await this.loadLedger(isOver)) this.bringIn(answer.day, answer.day.rows, orders)
+    if (isOver()) return
+    this.typedPrices.clear()
+    this.set({ recorded: answer, held: new Set(), unpriced: [] })
+    await this.load()
+  }
+
+  private bringIn(day: HoldingDay, rows: readonly HoldingDayRow[], sells: readonly HoldingDaySell[]): void {
+    const note = this.surroundings.noteOf(day.day)
+    this.surroundings.onImported(applyHoldingDayImport({ day, rows, sells, note }))
+    eventBus.emit('review:holding-snapshot-changed', { reason: 'confirmed' })
+  }
+
+  /** A position that another device has recorded must not begin a second holding here. */
+  private async loadLedger(isOver: () => boolean): Promise<boolean> {
+    for (let load = 0; load < LEDGER_LOADS && !isOver(); load++) {
+      if (await useReviewWorkspaceStore.getState().hydrateFromCloud()) return !isOver()
+    }
+    return false
+  }
+
+  /** What the user has decided about absent positions holds only for those that are still absent. */
+  private takeDay(day: HoldingDay | null): void {
+    const { day: before, held } = this.store.getState()
+    const isNew = day?.day !== before?.day || day?.revision !== before?.revision
+    const absent = new Set(day?.absent.map(({ symbol }) => symbol))
+    this.set({
+      day,
+      held: new Set([...held].filter((symbol) => absent.has(symbol))),
+      ...(isNew && { unpriced: [] }),
+    })
+  }
+
+  private showProgress(): void {
+    this.set({ readingTotal: this.total, readingIndex: Math.min(this.done + 1, this.total) })
+  }
+
+  private startWork(): () => boolean {
+    const { epoch } = this
+    return () => epoch !== this.epoch
+  }
+
+  private set(state: Partial<RecordingState>): void {
+    this.store.setState(state)
+  }
+}
+
+function toAbsent(cleared: Pick<HoldingDayAbsentItem, 'symbol' | 'name' | 'quantity' | 'cost'>): HoldingDayAbsentItem {
+  return { ...cleared, from: 'snapshot', lastDay: null }
+}

@@ -1,0 +1,118 @@
+import { useMemo } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Spinner } from '#app/kit/status/Spinner.tsx'
+import type { HoldingDayAnswer } from '#packages/core/wire/holdingDays.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { findOutstandingRows, findUnsold, type OutstandingRow } from './applyHoldingDayImport.ts'
+import { HOLDING_DAY_ERROR_KEYS } from './holdingDayFailure.ts'
+import { HoldingDayPendingBar } from './HoldingDayPendingBar.tsx'
+import { isReadyToConfirm } from './holdingDayPending.ts'
+import { joinNames, summarizeChanges } from './recordedRows.ts'
+import { chooseImages } from './useImageDrop.ts'
+import { formatHoldingDayLabel, recorder, useHoldingDayImport } from './useHoldingDayImport.ts'
+import './RecordingStatus.css'
+
+const REASON_KEYS: Record<OutstandingRow['reason'], string> = {
+  incomplete: 'holdingDay.done.reasonIncomplete',
+  sequence: 'holdingDay.done.reasonSequence',
+  differs: 'holdingDay.done.reasonDiffers',
+  pending: 'holdingDay.done.reasonPending',
+}
+
+interface RecordingStatusProps {
+  recording: ReturnType<typeof useHoldingDayImport>
+  /** What is wrong with the dropped files. */
+  notice: string | null
+  /** Opens the screen with the fields for missing figures. */
+  onOpenFull?: () => void
+}
+
+/** How the recording of a day from screenshots stands, and what it needs. Nothing while there is nothing to say. */
+export function RecordingStatus({ recording, notice, onOpenFull }: RecordingStatusProps) {
+  const { t } = useI18n()
+  const { day, reading, readingIndex, readingTotal, pending, confirming, saving, held, error, recorded } = recording
+  const { failure, batchFail, completeDay, lastConfirmed } = recording
+  const isBusy = reading || saving || confirming
+  const isReadable = day && isReadyToConfirm(day, completeDay === day.day)
+  const uploadMore = () => chooseImages((files) => void recorder.upload(files))
+  const failureText = failure && t(HOLDING_DAY_ERROR_KEYS[failure])
+  const failureKey = batchFail?.unit === 'segment' ? 'holdingDay.error.ofSegment' : 'holdingDay.error.ofShot'
+  return (
+    <div className="recording-status">
+      {notice && <p role="status">{notice}</p>}
+      {reading && (
+        <p role="status" className="recording-status__line">
+          <Spinner size="sm" decorative />
+          {readingTotal > 1
+            ? t('holdingDay.recording.reading', { index: readingIndex, total: readingTotal })
+            : t('holdingDay.recording.readingOne')}
+        </p>
+      )}
+      {failureText && (
+        <p role="alert" className="recording-status__line">
+          <span>{batchFail?.multi ? t(failureKey, { index: batchFail.index, error: failureText }) : failureText}</span>
+          {batchFail && isReadable && !isBusy && (
+            <Button size="xs" onClick={() => void recorder.confirm()}>
+              {t('holdingDay.recording.useRead')}
+            </Button>
+          )}
+        </p>
+      )}
+      {error && (
+        <p role="alert" className="recording-status__line">
+          <span>{t(error)}</span>
+          <Button size="xs" onClick={() => void recorder.confirm()}>
+            {t('holdingDay.done.retry')}
+          </Button>
+        </p>
+      )}
+      {pending && !reading && (
+        <HoldingDayPendingBar
+          pending={pending}
+          busy={isBusy}
+          held={held}
+          onToggleHeld={(symbol) => recorder.toggleHeld(symbol)}
+          onPickCode={(index, symbol) => void recorder.patchRow(index, { symbol })}
+          onLeaveOut={(index) => void recorder.patchRow(index, null)}
+          onUploadMore={uploadMore}
+          onDismissCut={() => recorder.dismissCut()}
+          onConfirmAbsent={() => void recorder.confirm()}
+          onSubmitPrice={(symbol, price) => void recorder.submitPrice(symbol, price)}
+          onOpenFull={onOpenFull}
+        />
+      )}
+      {recorded && !isBusy && (
+        <p role="status">
+          {t('holdingDay.done.line', {
+            day: formatHoldingDayLabel(recorded.day.day),
+            changes: summarizeChanges(t, recorded.diff),
+          })}
+        </p>
+      )}
+      {lastConfirmed && !isBusy && <OutstandingNotice record={lastConfirmed} />}
+    </div>
+  )
+}
+
+/** Positions of the last recorded day that the ledger lacks, and what stands in their way. */
+function OutstandingNotice({ record: { day, diff } }: { record: HoldingDayAnswer }) {
+  const { t } = useI18n()
+  const holdings = useReviewWorkspaceStore((review) => review.holdings)
+  const isLoaded = useReviewWorkspaceStore((review) => Object.keys(review.hydratedDates).length > 0)
+  const [rows, unsold] = useMemo(
+    () => [findOutstandingRows(day, holdings), findUnsold(day.day, diff, holdings)],
+    [day, diff, holdings],
+  )
+  const names = joinNames(t, [...rows.map(({ row }) => row), ...unsold])
+  if (!isLoaded || !names) return null
+  const reason = rows.find((own) => own.reason !== 'pending')?.reason ?? 'pending'
+  return (
+    <p role="status" className="recording-status__line">
+      <span>{t('holdingDay.done.notInLedger', { names, reason: t(REASON_KEYS[reason]) })}</span>
+      <Button size="xs" onClick={() => void recorder.retryLedger()}>
+        {t('holdingDay.done.retry')}
+      </Button>
+    </p>
+  )
+}

@@ -1,0 +1,148 @@
+import { toReviewInstrument } from '#state/review/model/model.ts'
+import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
+import { appendClearingSell } from '#packages/core/review/ledger/appendClearingSell.ts'
+import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import {
+  isHoldingDaySymbol,
+  type HoldingDay,
+  type HoldingDayDiff,
+  type HoldingDayRow,
+} from '#packages/core/review/records/HoldingDay.ts'
+import { isSameQuantity, type Identity } from '#state/review/ledger/applyBookSnapshot.ts'
+import { holdingsOf, importPosition, quantityOn } from '#state/review/ledger/importPosition.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+
+/** All that is held of an instrument is taken as sold at this price. */
+export interface HoldingDaySell {
+  symbol: string
+  name: string
+  price: number
+}
+
+/** Why a position isn't in the ledger. "differs" means that the ledger's own trades say something else. */
+type ImportFault = 'incomplete' | 'sequence' | 'differs'
+
+export interface HoldingDayImportResult {
+  created: number
+  updated: number
+  unchanged: number
+  sold: number
+  failed: { symbol: string; name: string; reason: ImportFault }[]
+}
+
+interface HoldingDayImport {
+  day: Pick<HoldingDay, 'day' | 'confirmedAt'>
+  rows: readonly HoldingDayRow[]
+  sells: readonly HoldingDaySell[]
+  /** Of the sales. */
+  note: string
+}
+
+/**
+ * Brings a confirmed day into the ledger. Two tabs or devices may do so with the same day, so what is new gets its ids
+ * from the record.
+ */
+export function applyHoldingDayImport({ day, rows, sells, note }: HoldingDayImport): HoldingDayImportResult {
+  const result: HoldingDayImportResult = { created: 0, updated: 0, unchanged: 0, sold: 0, failed: [] }
+  const { day: date, confirmedAt = Date.now() } = day
+  const handled = new Set<string>()
+  for (const [index, { symbol = '', name = '', quantity = 0, cost = 0 }] of rows.entries()) {
+    if (!isHoldingDaySymbol(symbol) || handled.has(symbol)) continue
+    handled.add(symbol)
+    const fail = (reason: ImportFault) => result.failed.push({ symbol, name, reason })
+    if (!(quantity > 0 && cost > 0)) {
+      fail('incomplete')
+      continue
+    }
+    const review = useReviewWorkspaceStore.getState()
+    const position = {
+      identity: identityOf(symbol, name),
+      quantity,
+      avgCost: cost,
+      date,
+      recordedAt: confirmedAt + index,
+    }
+    const change = importPosition(review.holdings, position)
+    if (change.action === 'refused') fail(change.reason)
+    else result[change.action]++
+    if (!('holding' in change)) continue
+    const { id, createdAt: _createdAt, updatedAt: _updatedAt, ...holding } = change.holding
+    review.upsertHolding({ ...holding, id: id || `h-${confirmedAt}-${symbol}` })
+  }
+  for (const [index, { symbol, name, price }] of sells.entries()) {
+    for (const holding of heldOn(date, symbol)) {
+      const id = `t-${confirmedAt}-${index}-${symbol}`
+      const cleared = appendClearingSell(ledgerTradesOf(holding), { ...holding, id, date, price, note })
+      if (!cleared) continue
+      if ('key' in cleared) result.failed.push({ symbol, name, reason: 'sequence' })
+      else {
+        useReviewWorkspaceStore.getState().updateHolding(holding.id, cleared)
+        result.sold++
+      }
+    }
+  }
+  return result
+}
+
+/** A position of a confirmed day that the ledger doesn't have. "pending" was never brought in. */
+export interface OutstandingRow {
+  row: HoldingDayRow
+  reason: ImportFault | 'pending'
+}
+
+/** What was brought in once may have been changed since, and is never asked about again. */
+export function findOutstandingRows(
+  { day, rows }: { day: string; rows: readonly HoldingDayRow[] },
+  holdings: readonly Holding[],
+): OutstandingRow[] {
+  return rows.flatMap((row): OutstandingRow[] => {
+    const { symbol = '', name = '', quantity = 0, cost = 0 } = row
+    if (!isHoldingDaySymbol(symbol)) return []
+    const identity = identityOf(symbol, name)
+    const own = holdingsOf(holdings, identity)
+    const isNoted = own.some(({ bookSnapshots = [] }) =>
+      bookSnapshots.some((book) => book.date === day && book.quantity === quantity && book.avgCost === cost),
+    )
+    const isHeld = own.some((holding) => !holding.deletedAt && isSameQuantity(quantityOn(holding, day), quantity))
+    if (isNoted || isHeld) return []
+    if (!(quantity > 0 && cost > 0)) return [{ row, reason: 'incomplete' }]
+    const change = importPosition(holdings, { identity, quantity, avgCost: cost, date: day, recordedAt: 0 })
+    if (change.action === 'unchanged') return []
+    return [{ row, reason: change.action === 'refused' ? change.reason : 'pending' }]
+  })
+}
+
+/** The rows of a confirmed day that still have to go into the ledger. */
+export function holdingDayLedgerRows(
+  rows: readonly HoldingDayRow[],
+  holdings: readonly Holding[],
+  day: string,
+): HoldingDayRow[] {
+  return findOutstandingRows({ day, rows }, holdings).map(({ row }) => row)
+}
+
+/** Sold positions that the ledger still held at the end of the day, as when the page was closed before their sale. */
+export function findUnsold(
+  day: string,
+  diff: HoldingDayDiff | undefined,
+  holdings: readonly Holding[],
+): HoldingDayDiff['cleared'] {
+  return (diff?.cleared ?? []).filter(({ symbol }) => heldOn(day, symbol, holdings).length > 0)
+}
+
+function heldOn(
+  date: string,
+  symbol: string,
+  holdings: readonly Holding[] = useReviewWorkspaceStore.getState().holdings,
+): Holding[] {
+  if (!isHoldingDaySymbol(symbol)) return []
+  return holdingsOf(holdings, identityOf(symbol, '')).filter(
+    (holding) => !holding.deletedAt && quantityOn(holding, date) > 0,
+  )
+}
+
+function identityOf(symbol: string, name: string): Identity {
+  const { suffix } = splitSuffix(symbol)
+  const { market, type } = toReviewInstrument(symbol, name, suffix)
+  return { symbol, name, market, type }
+}

@@ -1,0 +1,56 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { t } from '#app/i18n/i18n.ts'
+import { formatDate } from '#app/i18n/time/dateTexts.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { registerUserStore } from '#state/persistence/userStores.ts'
+import { holdingDayApi } from './holdingDayApi.ts'
+import { holdingDayPending, type HoldingDayPrompt } from './holdingDayPending.ts'
+import { HoldingDayRecorder, type RecordingState } from './HoldingDayRecorder.ts'
+import { imageFileToSegments } from './imageSegments.ts'
+import { joinNames } from './recordedRows.ts'
+
+/** One recording serves every screen of the page. */
+export const recorder = new HoldingDayRecorder({
+  api: holdingDayApi,
+  toSegments: imageFileToSegments,
+  noteOf: (day) => t('holdingDay.ledgerNote', { day }),
+  onImported({ failed }) {
+    if (failed.length > 0) notify.warning(t('holdingDay.done.partial', { names: joinNames(t, failed) }))
+  },
+})
+
+const { getState, getInitialState, subscribe } = recorder.store
+registerUserStore({
+  getState,
+  getInitialState,
+  subscribe,
+  setState: () => recorder.reset(),
+  // Nothing of it is stored here.
+  persist: { rehydrate: () => {} },
+})
+
+eventBus.on('review:holding-snapshot-changed', ({ reason }) => {
+  if (reason === 'cleared') recorder.startAnew()
+})
+
+/** Follows the recording of a day for as long as the screen shows it. */
+export function useHoldingDayImport(enabled: boolean): RecordingState & { pending: HoldingDayPrompt | null } {
+  const state = useStore(recorder.store)
+  // The names of positions arrive later in some languages.
+  useInstrumentNames()
+  useEffect(() => (enabled ? recorder.watch() : undefined), [enabled])
+  return { ...state, pending: pendingOf(state) }
+}
+
+/** "Dec 25" */
+export function formatHoldingDayLabel(day: string): string {
+  return formatDate(day, 'dayOfYear', { timeZone: 'UTC', fallback: day })
+}
+
+function pendingOf({ day, unpriced, completeDay }: RecordingState): HoldingDayPrompt | null {
+  if (unpriced.length > 0) return { kind: 'price', items: unpriced }
+  return day?.status === 'draft' ? holdingDayPending(day, completeDay === day.day) : null
+}

@@ -1,0 +1,81 @@
+import { useEffect, useState } from 'react'
+import { fetchEodScreener, fetchReviewBoardFlows } from '#market-data/end-of-day/endOfDayReaders.ts'
+import { fetchMoneyFlowSeriesWithFallback } from '#market-data/reference/trading/tradingStatistics.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { upperText } from '#packages/core/records/trimmedText.ts'
+import { isHoldingDaySymbol } from '#packages/core/review/records/HoldingDay.ts'
+import { findBoardFlow, summarizeMainForceFlow } from './sectorShares.ts'
+
+/** Boards' flows come in hundred millions. */
+const YI = 100_000_000
+const FLOW_DAYS = 10
+/** Each is a request of its own, and only the day's largest outflow is shown. */
+const MAX_FLOWS = 30
+
+const log = createLogger('Holdings')
+
+type Boards = Awaited<ReturnType<typeof fetchReviewBoardFlows>>
+
+export interface IndustryFlows {
+  industryOf: (symbol: string) => string | null
+  /** In yuan. */
+  flowOf: (industry: string) => number | null
+  /** In yuan, by symbol. */
+  mainFlows: ReadonlyMap<string, number>
+}
+
+interface Found {
+  industries: ReadonlyMap<string, string>
+  boards: Boards
+  mainFlows: ReadonlyMap<string, number>
+}
+
+const NOTHING: Found = { industries: new Map(), boards: [], mainFlows: new Map() }
+
+/**
+ * The industries of the mainland's shares among the holdings, and where money flowed. It reads once for each set of them.
+ * Pass the largest holdings first.
+ */
+export function useHoldingIndustryFlows(symbols: readonly string[], enabled: boolean): IndustryFlows {
+  const listed = symbols.map(upperText).filter(isHoldingDaySymbol)
+  const keyOf = (own: readonly string[]) => (enabled ? [...new Set(own)].sort().join('|') : '')
+  const key = keyOf(listed)
+  const flowKey = keyOf(listed.slice(0, MAX_FLOWS))
+  const [found, setFound] = useState(NOTHING)
+
+  useEffect(() => {
+    let isOver = false
+    const take = (part: (known: Found) => Partial<Found>) =>
+      isOver || setFound((known) => ({ ...known, ...part(known) }))
+    const miss = (failure: unknown) => log.debug('Industries and flows of the holdings are incomplete.', failure)
+    if (key) {
+      fetchEodScreener().then((items) => {
+        const known = items.flatMap((item) => (item.industry ? [[toQualifiedCode(item), item.industry] as const] : []))
+        take(() => ({ industries: new Map(known) }))
+      }, miss)
+      fetchReviewBoardFlows('industry', 1).then((boards) => take(() => ({ boards })), miss)
+    }
+    for (const symbol of flowKey.split('|').filter(Boolean)) {
+      const stock = { code: symbol, market: splitSuffix(symbol).suffix as MarketCode }
+      fetchMoneyFlowSeriesWithFallback(stock, FLOW_DAYS).then((days) => {
+        const flow = summarizeMainForceFlow(days)
+        if (flow) take(({ mainFlows }) => ({ mainFlows: new Map(mainFlows).set(symbol, flow.net) }))
+      }, miss)
+    }
+    return () => {
+      isOver = true
+    }
+  }, [key, flowKey])
+
+  return {
+    industryOf: (symbol) => found.industries.get(upperText(symbol)) ?? null,
+    flowOf(industry) {
+      const inflow = findBoardFlow(found.boards, industry)?.netInflow
+      return typeof inflow === 'number' ? inflow * YI : null
+    },
+    mainFlows: found.mainFlows,
+  }
+}

@@ -1,0 +1,4 @@
+export default {
+  fromShot: 'In the last screenshot',
+  last: '{quantity} at {cost}',
+}

@@ -1,0 +1,4 @@
+export default {
+  fromShot: '见于上次截图',
+  last: '{quantity} 股，成本 {cost}',
+}

@@ -1,0 +1,3 @@
+export default {
+  ledgerNote: 'Broker screenshot, {day}',
+}

@@ -1,0 +1,16 @@
+export default {
+  badInput: 'No list of positions was found. Show the page of your broker that lists what you hold.',
+  unavailable: 'Screenshots can’t be read on this machine. Add your holdings by hand.',
+  rateLimited: 'Too many pictures at once. Try again in a minute.',
+  inProgress: 'This picture is still being read',
+  conflict: 'This day was changed on another device. The latest version is shown.',
+  ledgerCleared: 'The ledger was cleared meanwhile, so this picture was not added',
+  tooBig: 'This picture is too large. Cut it, and try again.',
+  badType: 'Only JPEG, PNG and WebP pictures can be read',
+  readFailed: 'This picture could not be opened',
+  failed: 'The picture could not be read. Try again later.',
+  confirmInput: 'Something is still missing in this record',
+  confirmFailed: 'The day was not recorded. What was read is kept. Try again later.',
+  ofShot: 'Picture {index}: {error}',
+  ofSegment: 'Part {index} of the picture: {error}',
+}

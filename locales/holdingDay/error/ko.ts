@@ -1,0 +1,16 @@
+export default {
+  badInput: '보유 종목 목록을 찾지 못했습니다. 증권사의 보유 종목 화면을 캡처하세요.',
+  unavailable: '이 기기에서는 스크린샷을 읽을 수 없습니다. 직접 추가하세요.',
+  rateLimited: '이미지가 너무 많습니다. 잠시 후 다시 시도하세요.',
+  inProgress: '이 이미지를 아직 읽는 중입니다',
+  conflict: '이 날의 기록이 다른 기기에서 변경되었습니다. 최신 내용을 표시합니다.',
+  ledgerCleared: '그사이 장부를 비워서 이 이미지는 추가되지 않았습니다',
+  tooBig: '이미지가 너무 큽니다. 잘라서 다시 시도하세요.',
+  badType: 'JPEG, PNG, WebP 이미지만 읽을 수 있습니다',
+  readFailed: '이 이미지를 열 수 없습니다',
+  failed: '이미지를 읽지 못했습니다. 잠시 후 다시 시도하세요.',
+  confirmInput: '이 기록에 아직 빠진 내용이 있습니다',
+  confirmFailed: '이 날을 기록하지 못했습니다. 읽은 내용은 남아 있습니다. 잠시 후 다시 시도하세요.',
+  ofShot: '{index}번째 이미지: {error}',
+  ofSegment: '이미지 {index}번째 부분: {error}',
+}

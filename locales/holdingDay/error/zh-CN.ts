@@ -1,0 +1,16 @@
+export default {
+  badInput: '没有读到持仓列表，请截取券商的持仓页面。',
+  unavailable: '本机无法识别截图，请手动添加持仓。',
+  rateLimited: '图片过多，请稍后重试。',
+  inProgress: '这张图片还在读取中',
+  conflict: '这一天已在另一台设备上更改，现显示最新版本。',
+  ledgerCleared: '账本已被清空，这张图片未加入',
+  tooBig: '图片过大，请裁剪后重试。',
+  badType: '仅支持 JPEG、PNG 和 WebP 图片',
+  readFailed: '无法打开这张图片',
+  failed: '图片读取失败，请稍后重试。',
+  confirmInput: '这份记录还有内容未填',
+  confirmFailed: '当天持仓未能记录，已读内容已保留。请稍后重试。',
+  ofShot: '第 {index} 张：{error}',
+  ofSegment: '图片第 {index} 段：{error}',
+}

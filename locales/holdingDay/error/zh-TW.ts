@@ -1,0 +1,16 @@
+export default {
+  badInput: '沒有讀到持股清單，請截取券商的持股頁面。',
+  unavailable: '本機無法辨識截圖，請手動新增持股。',
+  rateLimited: '圖片過多，請稍後重試。',
+  inProgress: '這張圖片還在讀取中',
+  conflict: '這一天已在另一台裝置上變更，現顯示最新版本。',
+  ledgerCleared: '帳本已被清空，這張圖片未加入',
+  tooBig: '圖片過大，請裁剪後重試。',
+  badType: '僅支援 JPEG、PNG 和 WebP 圖片',
+  readFailed: '無法開啟這張圖片',
+  failed: '圖片讀取失敗，請稍後重試。',
+  confirmInput: '這份紀錄還有內容未填',
+  confirmFailed: '當天持股未能記錄，已讀內容已保留。請稍後重試。',
+  ofShot: '第 {index} 張：{error}',
+  ofSegment: '圖片第 {index} 段：{error}',
+}

@@ -1,0 +1,6 @@
+export default {
+  reading: '{total}枚中{index}枚目を読み取り中…',
+  readingOne: '画像を読み取り中…',
+  useRead: '読み取った分を使う',
+  local: '画像はこの端末で読み取り、保存しません。',
+}

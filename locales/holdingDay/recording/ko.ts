@@ -1,0 +1,6 @@
+export default {
+  reading: '이미지 {index}/{total} 읽는 중…',
+  readingOne: '이미지를 읽는 중…',
+  useRead: '읽은 내용 사용',
+  local: '이미지는 이 기기에서만 읽고 저장하지 않습니다.',
+}

@@ -1,0 +1,6 @@
+export default {
+  reading: '正在读取第 {index} 张，共 {total} 张…',
+  readingOne: '正在读取图片…',
+  useRead: '使用已读内容',
+  local: '图片仅在本机读取，不会保存。',
+}

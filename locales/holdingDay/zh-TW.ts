@@ -1,0 +1,3 @@
+export default {
+  ledgerNote: '券商截圖 {day}',
+}
