@@ -49,8 +49,7 @@ export async function measureHoldings(page: Page): Promise<Holdings> {
     const heapKb = Math.round((await session.send('Runtime.getHeapUsage')).usedSize / 1024)
     const { jsEventListeners: listeners } = await session.send('Memory.getDOMCounters')
     const timers = await page.evaluate(() => pendingTimers.size)
-    // A watchlist row has its flash from its first tick on, so their number depends on which markets have traded.
-    const elements = await page.evaluate(() => document.querySelectorAll(':not(.watchlist-row__flash)').length)
+    const elements = await page.evaluate(() => document.querySelectorAll('*').length)
     const detached = (await session.send('DOM.getDetachedDomNodes')).detachedNodes.length
     samples.push({ heapKb, listeners, timers, workers: page.workers().length, elements, detached })
     await wait(SAMPLE_PAUSE_MS)

@@ -5,7 +5,7 @@ import { chooseFromPanelMenu, pickerOf, resultsOf, rowOf, shareCodes, shownCodes
 
 test('rows tick, and the three Bitcoins are starred, grouped, pinned and removed each by itself', async () => {
   const page = await openWorkbench()
-  await rowOf(page, 'BTC/USDT').locator('.watchlist-row__flash').waitFor({ state: 'attached' })
+  await rowOf(page, 'BTC/USDT').locator('.m-flash-up, .m-flash-down').waitFor({ state: 'attached' })
 
   await chooseFromPanelMenu(page, 'New group')
   await page.getByLabel('Name').fill('Coins')

@@ -126,7 +126,7 @@ test('a new price changes its own row only, and no column moves', async () => {
   await expect.element(rowOf(B)).toHaveTextContent('88.80−11.20%')
   observer.disconnect()
   expect({ changed: [...changed], edges: edgesOf() }).toEqual({ changed: [rowOf(B)], edges })
-  expect(rowOf(B).querySelector('[data-direction="down"]')).not.toBeNull()
+  expect(rowOf(B).querySelector('.m-flash-down')).not.toBeNull()
 })
 
 test('a drag moves the instrument that was taken, whatever the filter and another device do to the list', async () => {

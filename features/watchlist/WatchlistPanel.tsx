@@ -9,6 +9,7 @@ import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
+import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -25,6 +26,7 @@ import { WatchlistGroupTabs } from './groups/WatchlistGroupTabs.tsx'
 import { WatchlistRowMenus } from './groups/WatchlistRowMenus.tsx'
 import { importWatchlistStocks } from './import/importWatchlistStocks.ts'
 import { WatchlistList } from './list/WatchlistList.tsx'
+import { PhoneWatchlist } from './phone/PhoneWatchlist.tsx'
 import { WatchlistResonanceBar } from './resonance/WatchlistResonanceBar.tsx'
 import { useWatchlistController, type WatchlistController } from './useWatchlistController.ts'
 import { WatchlistPanelMenu } from './WatchlistPanelMenu.tsx'
@@ -77,6 +79,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
       (stock) => groupId === ALL_GROUPS || isInWatchlistGroup(controller.watchlistGroupAssign, stock, groupId),
     ).length
   const addLabel = t('rightPanel.watchlist.add')
+  const List = usePhoneLayout() ? PhoneWatchlist : WatchlistList
   const tabs = (
     <WatchlistGroupTabs
       groups={groups}
@@ -133,7 +136,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
         />
       )}
       {controller.flatItems.length > 0 ? (
-        <WatchlistList key={activeGroup} controller={controller} {...chart} />
+        <List key={activeGroup} controller={controller} {...chart} />
       ) : (
         <NoRows controller={controller} onAdd={openStockPicker} />
       )}

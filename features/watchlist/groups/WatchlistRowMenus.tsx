@@ -1,15 +1,12 @@
 import { Check, FolderInput, Pin, PinOff, Sparkles, Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { askAiSceneBlockedReason, openAskAi } from '#agent/asking/entry/askAi.ts'
-import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
-import { askAiSceneLabel, isAskAiSceneEnabled } from '#agent/asking/entry/askScenes.ts'
-import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
+import { askAboutStock, stockQuestion } from '#features/watchlist/askAboutStock.ts'
 import type { RowMenuState, WatchlistController } from '#features/watchlist/useWatchlistController.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -17,8 +14,6 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
 import { GroupDot, GroupMenuTitle } from './groupMenuParts.tsx'
 import { ownGroupsOf } from './groupNames.ts'
-
-const ASK_SCENE = 'watchlist.row'
 
 /** A row's menu, and the menu of groups that it leads to. Both go when their row does. */
 export function WatchlistRowMenus({ controller }: { controller: WatchlistController }) {
@@ -51,13 +46,9 @@ function RowMenus({
   }
   const ask = () => {
     onClose()
-    const asked = instrumentMentionFor(stock)
-    if (!asked) return
-    const { label: symbol, mentions } = asked
-    const object = entryObjectKey('stock-chart', stock.instrumentId)
-    openAskAi({ scene: ASK_SCENE, values: { symbol }, mentions, object, anchor: { x, y } })
+    askAboutStock(stock, { x, y })
   }
-  const blockedReason = askAiSceneBlockedReason(ASK_SCENE)
+  const question = stockQuestion()
   const surface = { anchorRef, isOpen: true, onClose, placement: 'bottom-start' } as const
 
   return (
@@ -95,12 +86,12 @@ function RowMenus({
               onClick={() => setShowGroupMenu(true)}
             />
           )}
-          {isAskAiSceneEnabled(ASK_SCENE) && (
+          {question && (
             <MenuItem
               icon={<Icon icon={Sparkles} />}
-              label={askAiSceneLabel(ASK_SCENE)}
-              description={blockedReason}
-              aria-disabled={blockedReason !== undefined}
+              label={question.label}
+              description={question.blockedReason}
+              aria-disabled={question.blockedReason !== undefined}
               onClick={ask}
             />
           )}

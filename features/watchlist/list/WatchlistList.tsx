@@ -12,9 +12,7 @@ import {
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
-import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
-import { PriceFlashes } from '#features/watchlist/quotes/PriceFlashes.ts'
 import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -26,7 +24,7 @@ import { useSortable } from './useSortable.ts'
 import { WatchlistRow } from './WatchlistRow.tsx'
 import './WatchlistList.css'
 
-const HEIGHTS_PX = { desktop: { header: 24, stock: 28 }, phone: { header: 36, stock: 44 } }
+const HEIGHTS_PX = { header: 24, stock: 28 }
 const OVERSCAN_ROWS = 4
 const QUOTE_CLOCK_MS = 30_000
 const STEPS: Partial<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 }
@@ -41,13 +39,7 @@ interface WatchlistListProps {
 export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: WatchlistListProps) {
   const { t } = useI18n()
   const { flatItems, rows, quotesPending, setVisibleRows } = controller
-  const isPhone = usePhoneLayout()
-  const heights = HEIGHTS_PX[isPhone ? 'phone' : 'desktop']
   const quoteClockMs = useNowTicker(QUOTE_CLOCK_MS)
-  const [flashes] = useState(() => new PriceFlashes())
-  useEffect(() => {
-    if (!quotesPending) flashes.markInitialized()
-  }, [flashes, quotesPending])
 
   const headers = flatItems.filter((item) => item.type === 'header')
   const moveSection = (from: number, to: number) =>
@@ -58,8 +50,7 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
     itemIdKey: 'key',
     onReorder: controller.handleReorderWatchlist,
     canDrop: controller.canReorder,
-    // On a phone the long press that would begin a drag opens the menu.
-    disabled: controller.resonance.sortActive || isPhone,
+    disabled: controller.resonance.sortActive,
   })
 
   const scrollRef = useRef<HTMLDivElement>(null)
@@ -76,7 +67,7 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
     count: flatItems.length,
     getScrollElement: () => scrollRef.current,
     getItemKey: (index) => flatItems[index]!.key,
-    estimateSize: (index) => heights[flatItems[index]!.type],
+    estimateSize: (index) => HEIGHTS_PX[flatItems[index]!.type],
     overscan: OVERSCAN_ROWS,
     rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), ...heldIndexes])].sort((a, b) => a - b),
   })
@@ -121,7 +112,6 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
         key={key}
         item={item}
         style={style}
-        flashes={flashes}
         quoteClockMs={quoteClockMs}
         quotesPending={quotesPending}
         isActive={item === activeRow}
@@ -161,7 +151,7 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   }
 
   return (
-    <div ref={scrollRef} className="watchlist-list" data-phone={isPhone || undefined}>
+    <div ref={scrollRef} className="watchlist-list">
       <div role="list" aria-label={t('rightPanel.watchlist.title')} style={{ height: list.getTotalSize() }}>
         {virtualItems.map(({ index, start, size }) => {
           const [item, style] = [flatItems[index]!, { top: start, height: size }]

@@ -7,7 +7,7 @@ import { formatDate, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
-import type { PriceFlashes } from '#features/watchlist/quotes/PriceFlashes.ts'
+import { usePriceFlash } from '#app/kit/touch/usePriceFlash.ts'
 import { quoteStaleness } from '#features/watchlist/quotes/quoteStaleness.ts'
 import { useWatchlistRowQuote } from '#features/watchlist/quotes/rowQuotes.ts'
 import type { ResonanceTag } from '#features/watchlist/resonance/queryResonanceBatch.ts'
@@ -25,25 +25,26 @@ const LONG_PRESS_MS = 500
 
 interface QuoteCellsProps {
   item: StockItem
-  flashes: PriceFlashes
   quoteClockMs: number
   /** The first poll is still under way. */
   quotesPending: boolean
 }
 
-interface WatchlistRowProps extends QuoteCellsProps, Omit<ComponentProps<'div'>, 'onSelect'> {
-  isActive: boolean
+export interface RowFacts extends QuoteCellsProps {
   isPinned: boolean
   addedAtMs: number | undefined
   group: WatchlistGroup | undefined
   resonance: ResonanceTag | undefined
+}
+
+interface WatchlistRowProps extends RowFacts, Omit<ComponentProps<'div'>, 'onSelect'> {
+  isActive: boolean
   onSelect: () => void
   onOpenMenu: (screenPoint: Point) => void
 }
 
 export function WatchlistRow({
   item,
-  flashes,
   quoteClockMs,
   quotesPending,
   isActive,
@@ -55,16 +56,25 @@ export function WatchlistRow({
   onOpenMenu,
   ...row
 }: WatchlistRowProps) {
+  const facts = { item, quoteClockMs, quotesPending, isPinned, addedAtMs, group, resonance }
+  return (
+    <div {...row} {...usePress(onSelect, onOpenMenu)} className="watchlist-row" role="listitem" aria-current={isActive}>
+      <RowContent {...facts} />
+    </div>
+  )
+}
+
+/** What a row shows, on the desktop and on a phone. */
+export function RowContent({ isPinned, addedAtMs, group, resonance, ...quote }: RowFacts) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const { stock } = item
+  const { stock } = quote.item
   const isInReplay = useAppStore((state) => isReplayed(state, stock))
   const [name, code] = [nameOf(stock), toQualifiedCode(stock)]
-  const press = usePress(onSelect, onOpenMenu)
   const added = addedAtMs && t('rightPanel.row.addedAt', { date: formatDate(addedAtMs) })
 
   return (
-    <div {...row} {...press} className="watchlist-row" role="listitem" aria-current={isActive}>
+    <>
       {group && <span className="watchlist-row__group" style={{ background: group.color }} />}
       <span className="watchlist-row__identity" title={[name, code, group?.name, added].filter(Boolean).join(' · ')}>
         <span className="watchlist-row__name">
@@ -74,17 +84,18 @@ export function WatchlistRow({
         {name !== code && <small>{code}</small>}
       </span>
       {resonance && !isInReplay && <ResonanceBadge tag={resonance} />}
-      <QuoteCells item={item} flashes={flashes} quoteClockMs={quoteClockMs} quotesPending={quotesPending} />
-    </div>
+      <QuoteCells {...quote} />
+    </>
   )
 }
 
 /** The only part of the panel that a new price renders. */
-function QuoteCells({ item: { key, stock }, flashes, quoteClockMs, quotesPending }: QuoteCellsProps) {
+function QuoteCells({ item: { stock }, quoteClockMs, quotesPending }: QuoteCellsProps) {
   const { t } = useI18n()
   const quote = useWatchlistRowQuote(stock)
   const priceHidden = useAppStore((state) => isReplayed(state, stock))
-  useEffect(() => () => flashes.forget(key), [flashes, key])
+  // The first fill of the list is calm.
+  const flashRef = usePriceFlash<HTMLSpanElement>(quotesPending ? undefined : quote?.price)
 
   if (priceHidden || quote?.isPermissionDenied) {
     const reason = t(priceHidden ? 'rightPanel.row.hiddenInReplay' : 'rightPanel.row.permissionDenied')
@@ -99,7 +110,6 @@ function QuoteCells({ item: { key, stock }, flashes, quoteClockMs, quotesPending
       </>
     )
   }
-  const flash = flashes.getFlash(key, quote?.price)
   const stale = quoteStaleness(stock, quote, quoteClockMs)
   const staleText =
     stale &&
@@ -113,9 +123,7 @@ function QuoteCells({ item: { key, stock }, flashes, quoteClockMs, quotesPending
         title={staleText}
         data-muted={!quote || !!stale || quote.isSuspended || undefined}
       >
-        {flash.direction && (
-          <span key={flash.serial} className="watchlist-row__flash" data-direction={flash.direction} />
-        )}
+        <span ref={flashRef} className="watchlist-row__flash" />
         {stale && <Icon icon={Clock} size="sm" aria-label={staleText} />}
         {!quote && quotesPending ? (
           <Skeleton width={44} height={8} decorative />

@@ -16,4 +16,6 @@ export default {
   importGrouped: '{count} of them put into the group',
   importNoData: '{count} without market data',
   importFailed: '{count} failed',
+  moveSectionUp: 'Move up',
+  moveSectionDown: 'Move down',
 }

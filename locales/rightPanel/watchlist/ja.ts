@@ -16,4 +16,6 @@ export default {
   importGrouped: 'うち{count}銘柄をグループに追加',
   importNoData: '{count}銘柄はデータなし',
   importFailed: '{count}銘柄は失敗',
+  moveSectionUp: '上へ移動',
+  moveSectionDown: '下へ移動',
 }

@@ -16,4 +16,6 @@ export default {
   importGrouped: '그중 {count}개를 그룹에 추가',
   importNoData: '{count}개는 시세 없음',
   importFailed: '{count}개 실패',
+  moveSectionUp: '위로 이동',
+  moveSectionDown: '아래로 이동',
 }

@@ -16,4 +16,6 @@ export default {
   importGrouped: '其中 {count} 只已加入分组',
   importNoData: '{count} 只暂无行情',
   importFailed: '{count} 只失败',
+  moveSectionUp: '上移',
+  moveSectionDown: '下移',
 }

@@ -16,4 +16,6 @@ export default {
   importGrouped: '其中 {count} 檔已加入群組',
   importNoData: '{count} 檔沒有行情',
   importFailed: '{count} 檔失敗',
+  moveSectionUp: '上移',
+  moveSectionDown: '下移',
 }

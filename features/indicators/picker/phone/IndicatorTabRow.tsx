@@ -1,16 +1,10 @@
 import { Check, Settings2, Star } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { usePressOrHold } from '#app/kit/touch/usePressOrHold.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import type { IndicatorItem } from '#features/indicators/picker/indicatorSections.ts'
-import { Timer } from '#packages/core/lifetime/Timer.ts'
-import { useLongPress } from './useLongPress.ts'
-
-const LONG_PRESS = { threshold: 360, moveTolerance: 12 }
-/** The click that ends a long press comes within this time of the release, if it comes at all. */
-const CLICK_WINDOW_MS = 300
 
 interface IndicatorTabRowProps {
   item: IndicatorItem
@@ -29,21 +23,7 @@ export function IndicatorTabRow(props: IndicatorTabRowProps) {
   const { item, enabled, stacked, subline, favorited, onToggle, onFavorite, onLongPress, onSettings } = props
   const { label } = item
   const { t } = useI18n()
-  const skipsTap = useRef(false)
-  const [timer] = useState(() => new Timer())
-  useEffect(() => () => timer.clear(), [timer])
-  const { isPressing: _isPressing, ...pressHandlers } = useLongPress(
-    () => {
-      skipsTap.current = true
-      onLongPress?.()
-    },
-    { ...LONG_PRESS, onRelease: () => timer.start(CLICK_WINDOW_MS, () => (skipsTap.current = false)) },
-  )
-
-  function tap(): void {
-    if (!skipsTap.current) onToggle()
-    skipsTap.current = false
-  }
+  const press = usePressOrHold(onToggle, onLongPress)
 
   const withHaptics = (action: () => void) => () => {
     triggerHaptic('tap')
@@ -52,16 +32,7 @@ export function IndicatorTabRow(props: IndicatorTabRowProps) {
 
   return (
     <li className="indicator-tab-row">
-      <button
-        type="button"
-        className="indicator-row__toggle"
-        aria-pressed={enabled}
-        onClick={tap}
-        // The click after a long press would hit whatever the press has opened under the finger.
-        onTouchEnd={(event) => skipsTap.current && event.cancelable && event.preventDefault()}
-        onContextMenu={(event) => event.preventDefault()}
-        {...(onLongPress && pressHandlers)}
-      >
+      <button type="button" className="indicator-row__toggle" aria-pressed={enabled} {...press}>
         <span className="indicator-row__texts">
           <span className="indicator-row__name">
             <span>{label}</span>

@@ -1,0 +1,6 @@
+export default {
+  actionGroup: 'Group',
+  actionDelete: 'Remove',
+  actionPin: 'Pin',
+  actionUnpin: 'Unpin',
+}
