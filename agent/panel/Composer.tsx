@@ -1,4 +1,4 @@
-import { ArrowUp, Square, X } from 'lucide-react'
+import { ArrowUp, Mic, Square, X } from 'lucide-react'
 import { useMemo, useRef, useState, type ClipboardEvent, type KeyboardEvent, type Ref } from 'react'
 import { useStore } from 'zustand'
 import type { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
@@ -16,6 +16,10 @@ import { selectedModelOf, useAgentPreferences } from '#agent/models/agentPrefere
 import { ModelPicker, ThinkingToggle } from '#agent/models/ModelPicker.tsx'
 import { whyImagesAreRefused } from '#agent/sending/refuseTurnSend.ts'
 import { hasFeature, refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { useComposerVoice, type ComposerVoice } from '#agent/voice/useComposerVoice.ts'
+import { useVoiceTapToggle } from '#agent/voice/useVoiceTapToggle.ts'
+import { VoiceLevelMeter } from '#agent/voice/VoiceLevelMeter.tsx'
+import { VoiceTranscriptReview } from '#agent/voice/VoiceTranscriptReview.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -42,11 +46,10 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
   const additions = useStore(controller.store, (state) => state.additions)
   const isPending = useStore(controller.store, (state) => state.isPending)
   const isLocked = useStore(controller.store, (state) => state.isUnresolvedHere)
-  const turns = useStore(controller.store, ({ conversation }) => conversation.turns)
-  const questions = useMemo(() => reusableQuestionsOf(turns), [turns])
   const policy = useAgentPolicy((state) => state.policy)
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const boxRef = useRef<HTMLDivElement>(null)
+  const [box, setBox] = useState<HTMLDivElement | null>(null)
   const mentions = useComposerMentions({
     question,
     mentions: additions.mentions,
@@ -57,25 +60,15 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
   const isBusy = isBlocked || isPending || isLocked
   const images = useImageAttachments(controller.images)
   const [imageChooser, setImageChooser] = useState<HTMLInputElement | null>(null)
-  const tools = buildComposerTools({
-    images: policy?.imageInput?.enabled ? { disabled: isBusy, run: () => imageChooser?.click() } : undefined,
-    selection: { selecting: bars.selecting, disabled: isBusy, run: bars.selecting ? bars.cancel : bars.begin },
-    oneClick: hasFeature(policy, 'structureAnalysis')
-      ? {
-          disabled: isBusy,
-          run: () => controller.submitTurn({ oneClick: true }),
-          summary: hasFeature(policy, 'structureTimeframes') ? structureSummary(loadStructureChoice()) : undefined,
-          canPickTimeframes: hasFeature(policy, 'structureTimeframes'),
-        }
-      : undefined,
-    checkup: hasFeature(policy, 'memberData') ? { disabled: isBusy, run: () => {} } : undefined,
-  })
+  const voice = useComposerVoice({ controller, disabled: isBusy, input, watched: box })
+  useVoiceTapToggle({ enabled: voice.featureOn && !isBusy, panel: box, input, voice })
   const onKeyDown = (event: KeyboardEvent) => {
     if (mentions.onKeyDown(event)) return
     if (event.key !== 'Enter' || event.shiftKey || isComposingKeyEvent(event)) return
     event.preventDefault()
     if (canSend && !isPending) controller.submitTurn()
   }
+  const isRecording = voice.state === 'recording'
   const onPaste = (event: ClipboardEvent) => {
     const files = [...event.clipboardData.files]
     // A table copied from a spreadsheet brings its picture along.
@@ -85,8 +78,8 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
   }
   return (
     <div className="agent-composer">
-      <StatusLines controller={controller} bars={bars} />
-      <div ref={boxRef} className="agent-composer__box">
+      <StatusLines controller={controller} bars={bars} voice={voice} />
+      <div ref={useMergedRef(setBox, boxRef)} className="agent-composer__box">
         <ContextChips controller={controller} bars={bars} />
         <ImageAttachmentStrip
           compact
@@ -97,6 +90,15 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
           onRemove={(objectKey) => controller.images.remove(objectKey)}
           onRemovePending={images.removePending}
         />
+        {voice.review && (
+          <VoiceTranscriptReview
+            review={voice.review}
+            disabled={voice.disabled}
+            onToggle={voice.toggleMode}
+            onRerecord={voice.rerecord}
+            onDismiss={voice.dismiss}
+          />
+        )}
         <input
           ref={setImageChooser}
           type="file"
@@ -118,7 +120,7 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
             autoResize
             className="agent-composer__input"
             aria-label={t('chartAgent.composer.question')}
-            placeholder={t('chartAgent.composer.placeholder')}
+            placeholder={t(isRecording ? 'chartAgentVoice.barHint' : 'chartAgent.composer.placeholder')}
             disabled={isBlocked}
             value={question}
             onChange={(event) => controller.setQuestion(event.target.value)}
@@ -127,36 +129,97 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
           />
         </div>
         {mentions.menu && <MentionMenu anchorRef={boxRef} menu={mentions.menu} />}
-        <div className="agent-composer__tools">
-          <ComposerToolMenu
-            {...tools}
-            disabled={isBlocked}
-            questions={questions}
-            onUseSkill={(text) => putSkill(controller, text)}
-            onAnalyze={(choice) => controller.submitTurn({ oneClick: choice })}
-            onCheckup={(group) => controller.submitTurn({ checkup: group ?? true })}
+        {isRecording ? (
+          <div className="agent-composer__tools">
+            <VoiceLevelMeter
+              meter={voice.meter}
+              maxSeconds={voice.maxSeconds}
+              onCancel={voice.cancel}
+              onFinish={voice.finish}
+            />
+          </div>
+        ) : (
+          <Tools
+            controller={controller}
+            isBlocked={isBlocked}
+            isBusy={isBusy}
+            canSend={canSend}
+            bars={bars}
+            voice={voice}
+            pickImages={() => imageChooser?.click()}
           />
-          <ThinkingToggle />
-          <span className="agent-composer__gap" />
-          <ModelPicker disabled={isPending} hasImages={additions.attachments.length > 0} />
-          {isPending ? (
-            <IconButton
-              variant="subtle"
-              icon={<Icon icon={Square} size="sm" fill="currentColor" />}
-              aria-label={t('chartAgent.composer.stop')}
-              onClick={() => controller.stopTurn()}
-            />
-          ) : (
-            <IconButton
-              variant="subtle"
-              icon={<Icon icon={ArrowUp} />}
-              aria-label={t('chartAgent.composer.send')}
-              disabled={!canSend}
-              onClick={() => controller.submitTurn()}
-            />
-          )}
-        </div>
+        )}
       </div>
+    </div>
+  )
+}
+
+interface ToolsProps extends Pick<ComposerProps, 'controller' | 'isBlocked' | 'bars'> {
+  /** A question is on its way, or can't be asked. */
+  isBusy: boolean
+  canSend: boolean
+  voice: ComposerVoice
+  pickImages: () => void
+}
+
+function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages }: ToolsProps) {
+  const { t } = useI18n()
+  const isPending = useStore(controller.store, (state) => state.isPending)
+  const hasImages = useStore(controller.store, ({ additions }) => additions.attachments.length > 0)
+  const turns = useStore(controller.store, ({ conversation }) => conversation.turns)
+  const questions = useMemo(() => reusableQuestionsOf(turns), [turns])
+  const policy = useAgentPolicy((state) => state.policy)
+  const tools = buildComposerTools({
+    images: policy?.imageInput?.enabled ? { disabled: isBusy, run: pickImages } : undefined,
+    selection: { selecting: bars.selecting, disabled: isBusy, run: bars.selecting ? bars.cancel : bars.begin },
+    oneClick: hasFeature(policy, 'structureAnalysis')
+      ? {
+          disabled: isBusy,
+          run: () => controller.submitTurn({ oneClick: true }),
+          summary: hasFeature(policy, 'structureTimeframes') ? structureSummary(loadStructureChoice()) : undefined,
+          canPickTimeframes: hasFeature(policy, 'structureTimeframes'),
+        }
+      : undefined,
+    checkup: hasFeature(policy, 'memberData') ? { disabled: isBusy, run: () => {} } : undefined,
+  })
+  return (
+    <div className="agent-composer__tools">
+      <ComposerToolMenu
+        {...tools}
+        disabled={isBlocked}
+        questions={questions}
+        onUseSkill={(text) => putSkill(controller, text)}
+        onAnalyze={(choice) => controller.submitTurn({ oneClick: choice })}
+        onCheckup={(group) => controller.submitTurn({ checkup: group ?? true })}
+      />
+      <ThinkingToggle />
+      <span className="agent-composer__gap" />
+      <ModelPicker disabled={isPending} hasImages={hasImages} />
+      {voice.featureOn && (
+        <IconButton
+          icon={<Icon icon={Mic} />}
+          aria-label={t('chartAgentVoice.tool.start')}
+          aria-busy={voice.state === 'requesting' || voice.state === 'processing'}
+          disabled={voice.disabled}
+          onClick={voice.toggle}
+        />
+      )}
+      {isPending ? (
+        <IconButton
+          variant="subtle"
+          icon={<Icon icon={Square} size="sm" fill="currentColor" />}
+          aria-label={t('chartAgent.composer.stop')}
+          onClick={() => controller.stopTurn()}
+        />
+      ) : (
+        <IconButton
+          variant="subtle"
+          icon={<Icon icon={ArrowUp} />}
+          aria-label={t('chartAgent.composer.send')}
+          disabled={!canSend}
+          onClick={() => controller.submitTurn()}
+        />
+      )}
     </div>
   )
 }
@@ -195,7 +258,11 @@ function ContextChips({ controller, bars }: Pick<ComposerProps, 'controller' | '
 }
 
 /** What the user should know before the next question, and what can be done about it. */
-function StatusLines({ controller, bars }: Pick<ComposerProps, 'controller' | 'bars'>) {
+function StatusLines({
+  controller,
+  bars,
+  voice,
+}: Pick<ComposerProps, 'controller' | 'bars'> & { voice: ComposerVoice }) {
   useI18n()
   const panel = useStore(controller.store)
   const policy = useAgentPolicy()
@@ -211,6 +278,7 @@ function StatusLines({ controller, bars }: Pick<ComposerProps, 'controller' | 'b
     selection: bars,
     refreshPolicy: () => void refreshPolicy(),
     modelNotice,
+    voice,
     images: {
       error: imagesError,
       refusal: whyImagesAreRefused({

@@ -399,6 +399,7 @@ function linesOf(controller: TurnController) {
     refreshPolicy: () => {},
     modelNotice: '',
     images: { error: '', refusal: undefined },
+    voice: { state: 'idle', error: '', clearError: () => {}, cancel: () => {} },
   })
 }
 

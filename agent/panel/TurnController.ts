@@ -131,7 +131,10 @@ export class TurnController extends Owner {
     // Whoever types is about to ask.
     void this.charts.prepare()
     const { question: before, additions: known, error } = this.store.getState()
-    for (const mention of mentions ?? known.mentions) this.mentioned.set(mention.name, mention)
+    for (const mention of mentions ?? known.mentions) {
+      this.mentioned.delete(mention.name)
+      this.mentioned.set(mention.name, mention)
+    }
     const left = mentions ?? mentionsAfterChange(before, question, known.mentions, [...this.mentioned.values()])
     const isSame = left.length === known.mentions.length && left.every((mention, at) => mention === known.mentions[at])
     const additions = isSame ? known : { ...known, mentions: [...left] }
@@ -143,6 +146,11 @@ export class TurnController extends Owner {
       // Who goes on typing has read why the last question was refused.
       ...(error && !error.retry && { error: null, chartChanged: null }),
     })
+  }
+
+  /** What the user has mentioned lately, the newest first. */
+  recentMentions(): Mention[] {
+    return [...this.mentioned.values()].toReversed()
   }
 
   /** Leaves a part of the request out, or puts it back. */

@@ -1,4 +1,5 @@
 import { clearNotice } from '#agent/models/agentPreferences.ts'
+import type { ComposerVoice } from '#agent/voice/useComposerVoice.ts'
 import type { AgentPolicy } from '#agent/service/agentPolicy.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
@@ -29,6 +30,7 @@ interface StatusInput {
   refreshPolicy: () => void
   /** What has become of the last choice of a model. */
   modelNotice: string
+  voice: Pick<ComposerVoice, 'state' | 'error' | 'clearError' | 'cancel'>
   /** What went wrong with a picture, and why those of the question can't be sent. */
   images: { error: string; refusal: string | undefined }
 }
@@ -53,6 +55,18 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
       ...(isContextToReview && { detail: t('chartAgent.composer.reviewContext') }),
       // While the answer is looked for, the question itself offers the ways on.
       actions: errorActions(error, controller, { offersRetry: !isUnresolvedHere || recovery.phase === 'idle' }),
+    },
+  voice_error: ({ voice: { error, clearError } }) =>
+    error !== '' && {
+      tone: 'error',
+      text: error,
+      actions: [{ label: t('chartAgent.panel.dismiss'), onClick: clearError }],
+    },
+  voice_processing: ({ voice: { state, cancel } }) =>
+    state === 'processing' && {
+      tone: 'loading',
+      text: t('chartAgentVoice.status.processing'),
+      actions: [{ label: t('chartAgentVoice.status.cancelProcessing'), onClick: cancel }],
     },
   metadata: ({ controller, panel: { conversationNotice, failedConversationId } }) =>
     conversationNotice !== '' && {

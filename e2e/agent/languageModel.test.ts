@@ -13,6 +13,8 @@ const KEY = 'secret-91c4'
 async function openWithModel(settings: Record<string, string> = {}) {
   const model = await openModelServer()
   const stage = await OwnStage.open({
+    // A microphone that beeps, and needs no permission.
+    browserArguments: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
     settings: {
       KESTRUNE_MODEL_URL: model.url.href,
       KESTRUNE_MODEL_NAME: 'Oracle',
@@ -67,4 +69,24 @@ test('a screenshot goes with the question, and stays beside it', async () => {
   const answer = await ask(panel, 'What does this show?')
   await answer.getByRole('img', { name: 'Image 1' }).waitFor()
   expect(JSON.stringify(model.asked[0]!.body.messages)).toContain(picture.buffer.toString('base64').slice(0, 1000))
+})
+
+test('a spoken question is written down, corrected and sent', async () => {
+  const { model, page, panel } = await openWithModel({ KESTRUNE_MODEL_VOICE: 'Ears' })
+  model.speech = 'um is bitcoin rising'
+  model.follow({ text: 'Is Bitcoin rising?' })
+  await panel.getByRole('button', { name: 'Spoken question' }).click()
+  await panel.getByText('0:01 / 1:00').waitFor()
+  await panel.getByRole('button', { name: 'Write it down' }).click()
+  const input = panel.locator('textarea')
+  await expect.poll(() => input.inputValue()).toBe('Is @Bitcoin rising?')
+  await panel.getByRole('button', { name: 'Use exact words' }).click()
+  expect(await input.inputValue()).toBe('um is bitcoin rising')
+  await panel.getByRole('button', { name: 'Use tidied text' }).click()
+  const recording = model.heard[0]!['file'] as Buffer
+  const [rateHz, loudest] = [recording.readUInt32LE(24), Math.max(...recording.subarray(44))]
+  expect({ rateHz, hasSound: loudest > 0 }).toEqual({ rateHz: 16_000, hasSound: true })
+  model.follow({ text: 'It is.' })
+  await input.press('Enter')
+  await answersIn(panel).getByText('It is.').waitFor()
 })

@@ -22,6 +22,7 @@ interface StageOptions {
   disk?: SmallDisk
   /** Environment variables of the services, such as those that name a language model. */
   settings?: Record<string, string>
+  browserArguments?: string[]
 }
 
 /**
@@ -39,12 +40,21 @@ export class OwnStage {
     private readonly browser: Browser,
   ) {}
 
-  static async open({ timeMs, workingFolder, disk, settings }: StageOptions = {}): Promise<OwnStage> {
+  static async open({
+    timeMs,
+    workingFolder,
+    disk,
+    settings,
+    browserArguments = [],
+  }: StageOptions = {}): Promise<OwnStage> {
     const services = new ServicesProcess({ KESTRUNE_DATA_FAULTS: '1', ...settings }, workingFolder, disk)
     onTestFinished(() => services.close())
     if (timeMs !== undefined) await services.setTime(timeMs)
     const address = await services.start()
-    const browser = await chromium.launch({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
+    const browser = await chromium.launch({
+      executablePath: findBrowser(),
+      args: [...browserArgumentsFor(address), ...browserArguments],
+    })
     onTestFinished(() => browser.close())
     const stage = new OwnStage(services, address, browser)
     stage.isTimeSet = timeMs !== undefined

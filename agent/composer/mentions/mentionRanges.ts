@@ -21,8 +21,8 @@ const MAX_NAME_LENGTH = AGENT_SCHEMA_LIMITS.Mention.name.maxLength
 const MAX_QUERY_LENGTH = 24
 export const { maxItems: MAX_MENTIONS } = AGENT_SCHEMA_LIMITS.TurnRequest.mentions
 /** A letter or digit right after a name would make it another one. Chinese goes on without a space. */
-const CONTINUES_NAME = /^[A-Za-z\d_]/
-const BEFORE_ADDRESS = /[A-Za-z\d._-]$/
+export const CONTINUES_NAME = /^[A-Za-z\d_]/
+export const BEFORE_ADDRESS = /[A-Za-z\d._-]$/
 
 const textOf = ({ name }: Mention) => `@${name}`
 

@@ -1,4 +1,8 @@
 export default {
   failed: '録音を認識できませんでした',
   empty: '音声が聞き取れませんでした',
+  insecureContext: 'マイクを使うには安全な接続でこのページを開いてください',
+  unsupported: 'このブラウザーでは録音できません',
+  permissionDenied: 'マイクがブロックされています。ブラウザーの設定でこのページに許可してください。',
+  noDevice: 'マイクが見つかりません',
 }

@@ -1,0 +1,5 @@
+export default {
+  label: 'Recording',
+  cancel: 'Discard the recording',
+  finish: 'Write it down',
+}

@@ -1,0 +1,3 @@
+export default {
+  barHint: 'Speak your question. Esc discards it.',
+}

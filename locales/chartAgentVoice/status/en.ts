@@ -1,0 +1,4 @@
+export default {
+  processing: 'Writing down what you said…',
+  cancelProcessing: 'Cancel',
+}

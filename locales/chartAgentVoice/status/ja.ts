@@ -1,0 +1,4 @@
+export default {
+  processing: '音声を文字にしています…',
+  cancelProcessing: 'キャンセル',
+}

@@ -1,0 +1,4 @@
+export default {
+  processing: '正在轉為文字…',
+  cancelProcessing: '取消',
+}

@@ -1,0 +1,3 @@
+export default {
+  start: '音声で質問',
+}

@@ -1,0 +1,3 @@
+export default {
+  start: '음성 질문',
+}
