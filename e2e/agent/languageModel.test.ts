@@ -72,7 +72,7 @@ test('a screenshot goes with the question, and stays beside it', async () => {
 })
 
 test('a spoken question is written down, corrected and sent', async () => {
-  const { model, page, panel } = await openWithModel({ KESTRUNE_MODEL_VOICE: 'Ears' })
+  const { model, panel } = await openWithModel({ KESTRUNE_MODEL_VOICE: 'Ears' })
   model.speech = 'um is bitcoin rising'
   model.follow({ text: 'Is Bitcoin rising?' })
   await panel.getByRole('button', { name: 'Spoken question' }).click()
