@@ -6,6 +6,7 @@ import { chipPriceBand, mainForceFlowPercent } from './company/chipFigures.ts'
 import { forecastRangeText, reportPeriodText } from './company/companyTexts.ts'
 import { buildResearchItemRows, previousYearPeriod } from './financials/researchItems.ts'
 import { groupBreadthRows } from './intelligence/breadthRows.ts'
+import { buildKeyMetricRows, formatCompactMarketCap, type KeyMetrics } from './intelligence/keyMetrics.ts'
 import { sceneGroupsForMarket } from './marketScenes.ts'
 import { formatDateNotBefore, formatDigitsDate } from './panelParts.tsx'
 import { formatResearchValue } from './research/researchValues.ts'
@@ -18,6 +19,15 @@ test('a fund on a mainland exchange has no company to tell of', () => {
   expect([keysOf('SH', 'etf'), keysOf('SH', 'index')]).toEqual([['overview'], ['overview']])
   expect(keysOf('HK', 'etf')).toEqual(['overview', 'financials', 'wholeMarket', 'rules'])
   expect(keysOf('CRYPTO', 'crypto')).toEqual(['overview', 'rules'])
+})
+
+test('the key figures of a stock are those that it has, and a lot of one share is none', () => {
+  const metrics = { pe: 28.456, pb: undefined, ps: undefined, dividendYield: 0.0345, lotSize: 1 } as KeyMetrics
+  const textOf = (changes: Partial<KeyMetrics>) =>
+    buildKeyMetricRows({ ...metrics, ...changes }, t).map(({ label, value }) => `${label} ${value}`)
+  expect(textOf({})).toEqual(['PE 28.46', 'Dividend yield 3.45%'])
+  expect(textOf({ lotSize: 1500 })).toContain('Lot size 1,500')
+  expect([0, 3.4e12].map((marketCap) => formatCompactMarketCap({ ...metrics, marketCap }))).toEqual([undefined, '3.4T'])
 })
 
 test('a day with a missing amount counts for neither side of the main force', () => {

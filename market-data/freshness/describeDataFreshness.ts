@@ -25,7 +25,7 @@ export function describeDataFreshness(
   if (state === 'refreshing') return freshnessTag('updating', 'dataUi.freshness.updating')
   if (source === 'indexeddb') return freshnessTag('cache', 'dataUi.freshness.cache', 'dataUi.freshness.localCache')
   if (timeframeClassOf(timeframe) !== 'intraday') return null
-  if (isRealtime(symbol)) {
+  if (hasOfficialRealtime(symbol)) {
     return state === 'fresh'
       ? freshnessTag('realtime', 'dataUi.freshness.realtime', 'dataUi.freshness.officialRealtime')
       : freshnessTag('delayed', 'dataUi.freshness.realtime', 'dataUi.freshness.realtimeUpdating')
@@ -46,7 +46,7 @@ export function freshnessTag(level: FreshnessTag['level'], textKey: string, deta
   return { level, text: t(textKey), ...(detailKey && { detail: t(detailKey) }) }
 }
 
-function isRealtime({ market, availabilityStatus }: StockInfo): boolean {
+export function hasOfficialRealtime({ market, availabilityStatus }: StockInfo): boolean {
   if (availabilityStatus === 'unsupported') return false
   return REALTIME_MARKETS.has(market) || (market === 'TW' && EDITION_COUNTRY_STOCK_MARKETS.has(market))
 }

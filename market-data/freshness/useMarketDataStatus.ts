@@ -18,6 +18,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { quoteChangeFromPrices } from '#packages/core/quotes/quoteChange.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -58,8 +59,6 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   const seriesTag = useSeriesTag(symbol, timeframe, lastCandle?.time)
   usePollingFallbackSet()
 
-  const preClose = quote?.preClose ?? 0
-  const change = quote && quote.price > 0 && preClose > 0 ? quote.price - preClose : null
   const quoteDegraded = error !== undefined && classifyQuoteSource(symbol) === 'poll'
   const isSameQuote = !!item && item.time === quote?.timestamp && item.price === quote?.price
 
@@ -85,8 +84,7 @@ export function useMarketDataStatus({ enabled = true } = {}) {
     quoteError: error ?? null,
     quoteDegraded,
     quoteUpdatedAt: updatedAt ?? null,
-    change,
-    changePercent: change === null ? null : (100 * change) / preClose,
+    ...quoteChangeFromPrices(quote?.price, quote?.preClose),
     freshnessTag: tag(),
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
 import { createDrawingByType } from './createDrawingByType.ts'
-import { drawingToolGroupOf, listDrawingTools } from './drawingToolCatalog.ts'
+import { drawingToolGroupOf, listDrawingTools, uniqueDrawingTools } from './drawingToolCatalog.ts'
 
 test('every tool is listed once, and has a name', async () => {
   await startLocaleCatalogLoad()
@@ -9,6 +9,11 @@ test('every tool is listed once, and has a name', async () => {
   expect(new Set(tools.map(({ type }) => type)).size).toBe(75)
   expect(tools.filter(({ label, labelKey }) => label === labelKey)).toEqual([])
   expect(['gannFan', 'priceLabel'].map(drawingToolGroupOf)).toEqual(['fibonacci', null])
+})
+
+test('a stored list of tools shows each of those that exist once', () => {
+  const types = uniqueDrawingTools(['gannFan', 'cursor', 'trendLine', 'gannFan', 'gone']).map(({ type }) => type)
+  expect(types).toEqual(['gannFan', 'trendLine'])
 })
 
 test.each(['cursor', '', '__proto__', 'constructor'])('"%s" makes no drawing', (type) => {

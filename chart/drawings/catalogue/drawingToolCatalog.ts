@@ -59,6 +59,11 @@ export function findDrawingTool(type: string): DrawingToolEntry | undefined {
   return listDrawingTools().find((tool) => tool.type === type)
 }
 
+/** The tools of a stored list, each once. A list may hold tools that no longer exist, and the pointer is no drawing. */
+export function uniqueDrawingTools(types: readonly string[]): DrawingToolEntry[] {
+  return [...new Set(types)].flatMap((type) => (type === 'cursor' ? [] : (findDrawingTool(type) ?? [])))
+}
+
 export function drawingToolLabelKey(type: string): string {
   return `${KEY_FAMILY}.tools.${type}`
 }
