@@ -16,8 +16,17 @@ const NOT_OFFERED = 501
 /** The starts of the paths that are for everybody. Any other route must answer 401 without a token. */
 const OPEN_PATHS = [
   [ROUTES.config, ROUTES.groupQr, ROUTES.appVersion, ROUTES.analytics, ROUTES.errorReport, ROUTES.uploadedFiles],
-  [ROUTES.registerByPhone, ROUTES.registerByEmail, ROUTES.login, ROUTES.logout, ROUTES.wechat, ROUTES.captcha],
-  [ROUTES.sendCode, ROUTES.verifyCode, ROUTES.resetPassword, ROUTES.checkUsername, '/api/*'],
+  [
+    ROUTES.registerByPhone,
+    ROUTES.registerByEmail,
+    ROUTES.login,
+    ROUTES.logout,
+    ROUTES.wechat,
+    ROUTES.wechatCallback,
+    ROUTES.loginNonce,
+    ROUTES.captcha,
+  ],
+  [ROUTES.wechatOfficial, ROUTES.sendCode, ROUTES.verifyCode, ROUTES.resetPassword, ROUTES.checkUsername, '/api/*'],
   [DATA.readiness, DATA.capabilities, DATA.instruments, DATA.bars, '/v5/k/static/'],
 ].flat()
 

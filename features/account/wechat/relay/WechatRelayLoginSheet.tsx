@@ -19,6 +19,8 @@ const RELAY_LINK_TIMEOUT_MS = 5000
 /** A page that is still in view by then has opened nothing. */
 const WECHAT_OPEN_CHECK_MS = 2000
 const SUCCESS_CLOSE_DELAY_MS = 800
+/** It opens from the sign-in dialog, and must lie above it. */
+const SHEET_Z_INDEX = 'var(--ks-ds-p-z-system)'
 
 type Phase = 'creating' | 'waiting' | 'success' | 'expired' | 'failed'
 
@@ -41,7 +43,7 @@ export function WechatRelayLoginSheet({ onClose }: { onClose: () => void }) {
     onClose()
   }
   return (
-    <BottomSheet open title={t('miscUi.wechatRelay.sheetTitle')} onClose={close}>
+    <BottomSheet open title={t('miscUi.wechatRelay.sheetTitle')} layerZIndex={SHEET_Z_INDEX} onClose={close}>
       <RelayAttempt
         key={attempt}
         mayResume={attempt === 0}

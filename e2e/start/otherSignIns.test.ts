@@ -64,3 +64,43 @@ test('a phone signs in once a browser that is in WeChat has confirmed its QR cod
   await other.getByText('Safari · iPhone is signed in now.').waitFor()
   await expectUser(phone, ada.username)
 })
+
+/** Draws the button that Google's own script would, and signs in with a token for the nonce that it was given. */
+const PROVIDER_SCRIPT = `
+  let given
+  globalThis.google = { accounts: { id: {
+    initialize: (options) => (given = options),
+    renderButton: (host) => {
+      const button = host.appendChild(document.createElement('button'))
+      button.textContent = 'Provider'
+      button.onclick = () => given.callback({ credential: ['', btoa(JSON.stringify({ nonce: given.nonce })), ''].join('.') })
+    },
+  } } }`
+
+test('a newcomer from Google reads what they agree to, and the same token then goes out again', async () => {
+  const stage = await OwnStage.open({ settings: { KESTRUNE_GOOGLE_CLIENT_ID: 'our-client' } })
+  const sent: Record<string, unknown>[] = []
+  const refuse = (code: string) => ({ status: 400, json: { success: false, error: { code, message: code } } })
+  const page = await stage.openProduct('/', {
+    ...ENGLISH,
+    prepare: async (fresh) => {
+      const script = { contentType: 'text/javascript', body: PROVIDER_SCRIPT }
+      await fresh.route('https://accounts.google.com/**', (route) => route.fulfill(script))
+      await fresh.route('**/api/v1/users/login/google', (route) => {
+        sent.push(route.request().postDataJSON() as Record<string, unknown>)
+        return route.fulfill(refuse(sent.length === 1 ? 'LEGAL_CONSENT_REQUIRED' : 'SOCIAL_TOKEN_INVALID'))
+      })
+    },
+  })
+  const dialog = await openAccountDialog(page)
+  await dialog.getByRole('button', { name: 'Provider' }).click()
+  const consent = dialog.getByRole('group', { name: 'Create an account' })
+  await consent.getByRole('button', { name: 'Agree and create' }).click()
+  await consent.getByText('Agree to the terms to continue').waitFor()
+  await consent.getByRole('checkbox').check()
+  await consent.getByRole('button', { name: 'Agree and create' }).click()
+  await dialog.getByText('The sign-in was open for too long.').waitFor()
+  const [first, second] = sent
+  expect(second).toMatchObject({ idToken: first!['idToken'], nonce: first!['nonce'], legalConsents: {} })
+  expect(first!['nonce']).toMatch(/^[\w-]{40,}$/)
+})
