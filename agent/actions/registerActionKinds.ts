@@ -1,6 +1,13 @@
 // Every kind of action that this page can carry out. A kind joins by a call here and its own folder.
-import { ChartCandlestick } from 'lucide-react'
+import { ChartCandlestick, PencilLine } from 'lucide-react'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
+import {
+  cancelUserDrawingEdit,
+  executeUserDrawingEdit,
+  inspectUserDrawingEdit,
+  resumeUserDrawingEdit,
+} from './drawing-edits/userDrawingEdit.ts'
+import { UserDrawingEditCard } from './drawing-edits/UserDrawingEditCard.tsx'
 import { registerActionKind } from './kinds/actionKinds.ts'
 import {
   cancelSymbolSwitch,
@@ -33,4 +40,25 @@ registerActionKind('switch_symbol', {
     failureKey: 'chartAgent.journal.failed',
   },
   Card: SymbolSwitchCard,
+})
+
+registerActionKind('user_drawing_edit', {
+  status: 'user_drawing_edit',
+  statusLabelKey: 'chartAgent.memberActions.kind.drawingEdit',
+  icon: PencilLine,
+  tools: ['edit_member_drawings'],
+  reasonText: (reason) => toolStepStateLabel('edit_member_drawings', 'failed', reason),
+  needsContext: true,
+  autoExecutable: () => false,
+  waitsForClick: () => true,
+  cardPresent: ({ action }) => action?.userDrawingEdit !== undefined,
+  inspect: inspectUserDrawingEdit,
+  reversible: () => false,
+  executor: {
+    execute: executeUserDrawingEdit,
+    resume: (turn, { signal }) => resumeUserDrawingEdit(turn, signal),
+    cancel: (turn, { signal }) => cancelUserDrawingEdit(turn, signal),
+    failureKey: 'chartAgent.journal.failed',
+  },
+  Card: UserDrawingEditCard,
 })

@@ -2,11 +2,24 @@
 import { agentReplayCutoff } from '#agent/asking/charts/agentChartState.ts'
 import { registerRequestExtra, type RequestExtraInput } from '#agent/registry/chartAgentRegistry.ts'
 import { hasFeature } from '#agent/service/agentPolicy.ts'
+import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
 import { DISPLAY_SWITCHES, type AgentChartDisplay, type AgentReplay } from '#packages/core/agent/workspaceState.ts'
+import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { userDrawingsSnapshot } from './drawing-edits/userDrawings.ts'
+
+registerRequestExtra('member_data.userDrawings', ({ policy, request, off }) => {
+  const { context, mode } = request
+  if (!hasFeature(policy, 'memberData') || mode !== 'auto' || !context || off.has('drawings')) return {}
+  const drawings = drawingsOfChart(Number(context.chartId.slice('chart-'.length)))?.exportDrawings() ?? []
+  const userDrawings = userDrawingsSnapshot(context, drawings)
+  if (!userDrawings || userDrawings.total === 0) return {}
+  const maxBytes = policy?.inputLimits?.maxRequestBytes ?? Infinity
+  return jsonBytes({ ...request, userDrawings }) <= maxBytes ? { userDrawings } : {}
+})
 
 registerRequestExtra('t78.chartDisplay', (input) =>
   hasFeature(input.policy, 'chartDisplay') && canChangeCharts(input) ? { chartDisplay: describeDisplay() } : {},

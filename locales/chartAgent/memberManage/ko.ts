@@ -1,3 +1,13 @@
 export default {
   undoUnavailable: '이 변경은 여기에서 되돌릴 수 없습니다',
+  drawing: {
+    bulk: {
+      removeType: '{type} 모두 삭제: {count}개',
+      removeAll: '여기 드로잉 모두 삭제: {count}개',
+      updateType: '{type} 모두 변경({count}개): {changes}',
+      updateAll: '여기 드로잉 모두 변경({count}개): {changes}',
+      note: '차트의 실행 취소로 되돌릴 수 있습니다.',
+      outcome: '{count}개 변경됨',
+    },
+  },
 }

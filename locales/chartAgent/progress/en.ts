@@ -86,5 +86,8 @@ export default {
     drawing_missing: 'No such drawing',
     drawing_already_removed: 'Nothing to erase',
     symbol_unresolved: 'Not found',
+    drawing_changed: 'You have changed it since',
+    drawing_rejected: 'Left as it is',
+    chart_changed: 'The chart shows something else',
   },
 }

@@ -85,5 +85,8 @@ export default {
     drawing_missing: '該当する描画なし',
     drawing_already_removed: '消すものはありません',
     symbol_unresolved: '見つかりません',
+    drawing_changed: 'その後に変更されています',
+    drawing_rejected: 'そのままにしました',
+    chart_changed: 'チャートの内容が変わっています',
   },
 }

@@ -85,5 +85,8 @@ export default {
     drawing_missing: '沒有這樣的繪圖',
     drawing_already_removed: '沒有可擦除的標記',
     symbol_unresolved: '未找到',
+    drawing_changed: '你已修改過它',
+    drawing_rejected: '保持不變',
+    chart_changed: '圖表已換成其他內容',
   },
 }

@@ -1,0 +1,56 @@
+import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import type { DrawingStyle } from '#chart/drawings/model/DrawingStyle.ts'
+import type { DrawingPatch } from '#packages/core/agent/actions/AgentAction.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+
+export function applyDrawingPatch(manager: DrawingManager, { id, points }: DrawingObject, patch: DrawingPatch): void {
+  const { color, fillColor, text, price, visible, locked } = patch
+  const style = withoutUndefined({
+    lineColor: color || undefined,
+    lineStyle: patch.lineStyle as DrawingStyle['lineStyle'] | undefined,
+    lineWidth: patch.lineWidth,
+    fillColor: fillColor || undefined,
+    fillOpacity: patch.fillOpacity,
+    extendLeft: patch.extendLeft,
+    extendRight: patch.extendRight,
+    fontSize: patch.fontSize,
+  })
+  if (Object.keys(style).length > 0) manager.updateStyleById(id, style as Partial<DrawingStyle>)
+  if (text !== undefined) manager.updateTextById(id, text)
+  if (price !== undefined) points.forEach((_, index) => manager.updatePointPriceById(id, index, price))
+  if (visible !== undefined) manager.setVisibleById(id, visible)
+  if (locked !== undefined) manager.setLockedById(id, locked)
+}
+
+/** Whether the drawing is now as the patch would have it. Nothing matches an empty one. */
+export function drawingMatchesPatch(drawing: DrawingObject | undefined, patch: DrawingPatch): boolean {
+  const entries = Object.entries(withoutUndefined(patch))
+  return drawing !== undefined && entries.length > 0 && entries.every(([name, value]) => holds(drawing, name, value))
+}
+
+function holds({ style, points, text, visible, locked }: DrawingObject, name: string, value: unknown): boolean {
+  switch (name) {
+    case 'color':
+      return isSameColor(style.lineColor, value)
+    case 'fillColor':
+      return isSameColor(style.fillColor, value)
+    case 'extendLeft':
+    case 'extendRight':
+      return (style[name] ?? false) === value
+    case 'text':
+      return (text ?? '') === value
+    case 'price':
+      return points.length > 0 && points.every(({ price }) => price === value)
+    case 'visible':
+      return visible === value
+    case 'locked':
+      return locked === value
+    default:
+      return style[name as keyof DrawingStyle] === value
+  }
+}
+
+function isSameColor(color: string | undefined, value: unknown): boolean {
+  return typeof value === 'string' && color?.toLowerCase() === value.toLowerCase()
+}
