@@ -1,5 +1,6 @@
 // What a question tells of the workspace, so that its answer can propose changes to what is there.
 import { agentReplayCutoff } from '#agent/asking/charts/agentChartState.ts'
+import { agentLayoutSnapshot } from '#agent/chart-layer/agentLayoutSnapshot.ts'
 import { registerRequestExtra, type RequestExtraInput } from '#agent/registry/chartAgentRegistry.ts'
 import { hasFeature } from '#agent/service/agentPolicy.ts'
 import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
@@ -24,6 +25,12 @@ registerRequestExtra('member_data.userDrawings', ({ policy, request, off }) => {
 registerRequestExtra('t78.chartDisplay', (input) =>
   hasFeature(input.policy, 'chartDisplay') && canChangeCharts(input) ? { chartDisplay: describeDisplay() } : {},
 )
+
+registerRequestExtra('t78.layout', (input) => {
+  if (!hasFeature(input.policy, 'multiChart') || !canChangeCharts(input)) return {}
+  const layout = agentLayoutSnapshot(useAppStore.getState(), input.request.context)
+  return layout && layout.rows * layout.cols > 1 ? { layout } : {}
+})
 
 registerRequestExtra('t78.customTimeframes', (input) => {
   const { customTimeframes } = useAppStore.getState()

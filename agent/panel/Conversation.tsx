@@ -13,6 +13,7 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { useReceiptSyncRetry } from '#agent/actions/cards/useReceiptSyncRetry.ts'
 import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
+import { findLevelMarks } from '#agent/actions/running/levelMarks.ts'
 import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/CompletedTurn.tsx'
 import { LiveTurn } from '#agent/answers/turns/LiveTurn.tsx'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
@@ -143,11 +144,8 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
 }
 
 /** What the cards of this conversation need to carry out their commands. */
-function useActionRunning(
-  { actions: runner }: TurnController,
-  turns: readonly Turn[],
-  disabled: boolean,
-): ActionRunning {
+function useActionRunning(controller: TurnController, turns: readonly Turn[], disabled: boolean): ActionRunning {
+  const { actions: runner } = controller
   const enabled = useAuthStore((state) => state.isLoggedIn)
   const syncing = useReceiptSyncRetry({
     turns,
@@ -155,7 +153,12 @@ function useActionRunning(
     isBusy: () => runner.store.getState().actionBusy !== null,
     resume: (turn) => runner.syncReceipt(turn),
   })
-  return useMemo(() => ({ runner, disabled, syncing }), [runner, disabled, syncing])
+  const canMark = useAgentPolicy(({ policy }) => policy?.allowedModes.includes('mark_key_levels') === true)
+  return useMemo(() => {
+    const marksOf = (turn: Turn) => findLevelMarks(turns, turn)
+    const levels = canMark && { marksOf, toggle: (turn: Turn) => controller.toggleKeyLevels(turn) }
+    return { runner, disabled, syncing, ...(levels && { levels }) }
+  }, [controller, runner, turns, disabled, syncing, canMark])
 }
 
 /**

@@ -102,7 +102,9 @@ export function executeUserDrawingEdit(
       const label = t('chartAgent.memberActions.drawing.aria')
       return report(
         manager.runHistoryTransaction(label, () =>
-          bulk ? [applyBulk(manager, targetsOf(manager, bulk), bulk)] : ops.map((op, index) => applyOp(manager, op, index)),
+          bulk
+            ? [applyBulk(manager, targetsOf(manager, bulk), bulk)]
+            : ops.map((op, index) => applyOp(manager, op, index)),
         ),
       )
     },

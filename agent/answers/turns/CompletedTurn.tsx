@@ -1,5 +1,6 @@
 import { Copy } from 'lucide-react'
 import { memo, useCallback, useMemo, useState, type ReactNode } from 'react'
+import { useLevelMarks } from '#agent/actions/running/useLevelMarks.ts'
 import { FollowUpChips } from '#agent/answers/evidence/FollowUpChips.tsx'
 import { showEvidence, webReferenceId } from '#agent/answers/evidence/evidenceAnchors.ts'
 import { countWebReferences } from '#agent/answers/evidence/research/ResearchEvidenceCards.tsx'
@@ -25,9 +26,10 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
 import { Citation, citedEvidenceIds, useEvidenceCitations } from './citations.tsx'
+import { ClickEventLine, directTurnLabel } from './ClickEventLine.tsx'
 import { contextLabel } from './contextLabel.ts'
 import { FoldSection } from '#agent/answers/FoldSection.tsx'
-import { KeyLevelLadder } from './KeyLevelLadder.tsx'
+import { KeyLevelLadder, type KeyLevelLadderProps } from './KeyLevelLadder.tsx'
 import { TargetClarifications } from './TargetClarifications.tsx'
 import { ToolProgressTimeline } from './ToolProgressTimeline.tsx'
 import { TURN_PLACES } from './turnPlaces.ts'
@@ -98,10 +100,11 @@ export function TurnErrorBoundary({ turnId, children }: { turnId: string; childr
 
 function TurnHeader({ turn }: { turn: Turn }) {
   const { context, question, attachments, researchResults } = turn
+  const event = directTurnLabel(turn)
   const target = researchResults?.find(({ target: { source } }) => source === 'current_chart')?.target
   return (
     <>
-      <p className="turn__question">{question}</p>
+      {event ? <ClickEventLine turn={turn} event={event} /> : <p className="turn__question">{question}</p>}
       <ImageAttachmentStrip attachments={attachments} />
       <ToolProgressTimeline turn={turn} binding={context && target ? contextLabel(context, target) : undefined} />
       <DataAsOfLine turn={turn} />
@@ -142,7 +145,9 @@ function TurnAnswer({ turn }: { turn: Turn }) {
   const slots = useMemo(() => {
     // A structure analysis has a ladder of its own.
     const levels = structureItemsOf(turn).length > 0 ? [] : (sections?.keyLevels ?? [])
-    const ladder = levels.length > 0 && <KeyLevelLadder levels={levels} latestClose={latestCloseFromFacts(turn)} />
+    const ladder = levels.length > 0 && (
+      <AnswerLevels turn={turn} levels={levels} latestClose={latestCloseFromFacts(turn)} />
+    )
     return turnSlots(blocks, { keyLevels: ladder || null, actions })
   }, [turn, sections, blocks, actions])
   return (
@@ -192,6 +197,12 @@ function readAnswer(turn: Turn, _locale: string) {
     blocks: new Map(answerBlocksOf(turn).map((block) => [block.id, block])),
     links: (address: string) => addresses.has(address),
   }
+}
+
+type AnswerLevelsProps = Pick<KeyLevelLadderProps, 'levels' | 'latestClose'> & { turn: Turn }
+
+function AnswerLevels({ turn, ...ladder }: AnswerLevelsProps) {
+  return <KeyLevelLadder {...ladder} {...useLevelMarks(turn)} />
 }
 
 interface SourcesFoldProps {

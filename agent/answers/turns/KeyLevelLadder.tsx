@@ -7,7 +7,7 @@ import type { KeyLevel } from '#packages/core/agent/Turn.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import './KeyLevelLadder.css'
 
-interface KeyLevelLadderProps {
+export interface KeyLevelLadderProps {
   levels: readonly KeyLevel[]
   latestClose?: number | undefined
   closeDate?: string
@@ -19,8 +19,8 @@ interface KeyLevelLadderProps {
   canMark?: boolean
   marked?: boolean
   busy?: boolean
-  onMark?: () => void
-  onUnmark?: () => void
+  onMark?: (() => void) | undefined
+  onUnmark?: (() => void) | undefined
   onLocate?: ((level: KeyLevel) => void) | undefined
 }
 

@@ -8,7 +8,7 @@ export default {
     apply: 'Change',
     remove: 'Delete: {type}',
     update: 'Change: {type}',
-    note: 'The chart\'s own undo brings them back.',
+    note: "The chart's own undo brings them back.",
     unchanged: 'Nothing was changed',
     patch: {
       color: 'color {value}',

@@ -25,7 +25,7 @@ export default {
         off: '오른쪽 연장 안 함',
       },
       fontSize: '글자 크기 {value}',
-      text: '텍스트 \'{value}\'',
+      text: "텍스트 '{value}'",
       price: '가격 {value}',
       visible: {
         on: '표시',

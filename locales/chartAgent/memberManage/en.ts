@@ -6,7 +6,7 @@ export default {
       removeAll: 'Delete all of your drawings here: {count}',
       updateType: 'Change all drawings of the kind {type} ({count}): {changes}',
       updateAll: 'Change all of your drawings here ({count}): {changes}',
-      note: 'The chart\'s own undo brings them back.',
+      note: "The chart's own undo brings them back.",
       outcome: '{count} changed',
     },
   },

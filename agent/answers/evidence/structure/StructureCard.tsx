@@ -26,12 +26,12 @@ interface StructureCardProps {
   timeZone?: string
   /** So that a citation can lead here. */
   anchorId: string
-  busy?: boolean
+  busy?: boolean | undefined
   /** Whether the levels are drawn on the chart. */
-  marked?: boolean
-  onMark?: () => void
-  onUnmark?: () => void
-  onLocate?: (price: number) => void
+  marked?: boolean | undefined
+  onMark?: (() => void) | undefined
+  onUnmark?: (() => void) | undefined
+  onLocate?: ((level: KeyLevel) => void) | undefined
   /** Sets an alert at a level that would be broken. */
   onAlert?: (level: Level) => void
   onFollowUp?: () => void
@@ -117,7 +117,7 @@ export function StructureCard(props: StructureCardProps) {
           latestClose={close}
           canMark={onMark !== undefined}
           {...{ marked, busy, onMark, onUnmark }}
-          onLocate={onLocate && (({ price }) => onLocate(price))}
+          onLocate={onLocate}
         />
       ) : (
         <p className="answer-caption">{t('chartAgentStructure.ladder.none')}</p>

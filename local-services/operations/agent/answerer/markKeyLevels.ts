@@ -1,5 +1,7 @@
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
+import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
 import type { Answerer } from './Answering.ts'
 
 const NO_LEVELS: Texts = {
@@ -13,7 +15,17 @@ const NO_LEVELS: Texts = {
 /** Draws the levels of the answer whose button was pressed. */
 export const markKeyLevels: Answerer = async (answering) => {
   const { reading } = answering
-  const levels = reading.sourceTurn()?.answerSections?.keyLevels ?? []
+  const levels = levelsOf(reading.sourceTurn())
   if (levels.length === 0) return answering.write(NO_LEVELS[reading.language])
   await answering.use('draw_on_chart', { shapes: shapesOfLevels(levels) })
+}
+
+/** A structure analysis shows its own levels in place of the answer's. */
+function levelsOf({ analysisEvidence = [], answerSections, context }: Partial<Turn> = {}): KeyLevel[] {
+  const structure = analysisEvidence.filter(isKnownEvidence).find((item) => {
+    return item.kind === 'structure_analysis' && item.instrumentId === context?.instrumentId
+  })
+  if (structure?.kind !== 'structure_analysis') return answerSections?.keyLevels ?? []
+  const { id, levels } = structure
+  return levels.map(({ price, kind, sources }) => ({ price, kind, label: sources.join(' · '), evidenceIds: [id] }))
 }

@@ -1,0 +1,51 @@
+// The key levels of an answer can be drawn on its chart, by the button above them.
+import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
+import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
+import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+
+const ENDED = ['undone', 'cancelled', 'failed']
+/** Of the price, for levels and lines that were rounded apart. */
+const PRICE_TOLERANCE = 1e-6
+
+/** The turn that has drawn the levels of this one, or is about to: a later one, or this one itself. */
+export function findLevelMarks(turns: readonly Turn[], turn: Turn): Turn | undefined {
+  const later = turns.findLast(({ sourceTurnId, action }) => {
+    return sourceTurnId === turn.id && action?.type === 'chart_ops' && !ENDED.includes(action.state)
+  })
+  return later ?? (keyLevelsAlreadyMarked(turn) ? turn : undefined)
+}
+
+/** Whether the turn's own action has drawn a line at each of its levels. */
+export function keyLevelsAlreadyMarked(turn: Turn): boolean {
+  const levels = turn.answerSections?.keyLevels ?? []
+  if (levels.length === 0 || turn.action?.state !== 'applied') return false
+  const prices = drawnShapes(turn).flatMap(({ points }) => points.map(({ price }) => price))
+  return levels.every(({ price }) => prices.some((other) => isSamePrice(other, price)))
+}
+
+/** Selects the line of a level on the chart, and brings it into view. */
+export function locateLevel(marks: Turn, { price }: KeyLevel): void {
+  const chartId = marks.context?.chartId ?? ''
+  const shape = drawnShapes(marks).find(({ points }) => points.some((point) => isSamePrice(point.price, price)))
+  eventBus.emit('analysis:ai-chart-layer', {
+    action: 'focus',
+    chartIndex: Number(chartId.slice('chart-'.length)),
+    layerId: layerIdOf(marks.id),
+    drawingIds: shape ? [shape.id] : [],
+    price,
+    result: { affectedIds: [] },
+  })
+}
+
+function drawnShapes({ action }: Turn): AgentShape[] {
+  const { chartOps = [], chartOpResults = [] } = action ?? {}
+  return chartOps.flatMap((op, index) => {
+    const result = chartOpResults.find((other) => other.index === index)
+    return op.kind === 'draw' && (!result || result.status === 'applied') ? op.shapes : []
+  })
+}
+
+function isSamePrice(price: number, other: number): boolean {
+  return Math.abs(price - other) <= PRICE_TOLERANCE * Math.max(1, Math.abs(other))
+}
