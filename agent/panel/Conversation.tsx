@@ -18,7 +18,7 @@ import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/Completed
 import { LiveTurn } from '#agent/answers/turns/LiveTurn.tsx'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { useTurnScrollFollow } from '#agent/composer/useTurnScrollFollow.ts'
-import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -153,7 +153,9 @@ function useActionRunning(controller: TurnController, turns: readonly Turn[], di
     isBusy: () => runner.store.getState().actionBusy !== null,
     resume: (turn) => runner.syncReceipt(turn),
   })
-  const canMark = useAgentPolicy(({ policy }) => policy?.allowedModes.includes('mark_key_levels') === true)
+  const canMark = useAgentPolicy(({ policy }) => {
+    return hasFeature(policy, 'chartDisplay') && policy?.allowedModes.includes('mark_key_levels') === true
+  })
   return useMemo(() => {
     const marksOf = (turn: Turn) => findLevelMarks(turns, turn)
     const levels = canMark && { marksOf, toggle: (turn: Turn) => controller.toggleKeyLevels(turn) }

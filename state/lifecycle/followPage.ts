@@ -34,6 +34,7 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   'watchlistMarketSectionOrder',
   'onboarding-storage',
   'chart-agent-notes',
+  'agent-action-journal',
   REVIEW_STORAGE_KEY,
 ])
 

@@ -19,10 +19,11 @@ export function UserDrawingEditCard({ turn, busy, disabled, onCommand, status, s
   const isPending = state === 'pending'
   const isUnchanged = state === 'applied' && itemResults.length > 0 && itemResults.every(isSkipped)
   const summary = bulk ? bulkText(t, bulk) : t('chartAgent.memberActions.drawing.summary', { count: ops.length })
+  const removes = bulk ? bulk.op === 'remove' : ops.every(({ op }) => op === 'remove')
   const buttons = manageCardButtons(
     view,
     disabled || busy,
-    t('chartAgent.memberActions.drawing.apply'),
+    t(`chartAgent.memberActions.drawing.${removes ? 'applyRemove' : 'apply'}`),
     '',
     onCommand,
     sync,

@@ -11,11 +11,11 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { lockAcrossTabs } from '#state/persistence/SharedList.ts'
 import {
   journalRecords,
   keepInMemory,
   readJournal,
-  withLock,
   writeRecord,
   type JournalEntry,
   type JournalIntent,
@@ -105,9 +105,9 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
     const queue = queues.get(id) ?? new SerialQueue()
     queues.set(id, queue)
     return queue.run(() =>
-      withLock(`agent-action:${id}`, async () => {
+      lockAcrossTabs(`agent-action:${id}`, async () => {
         this.assertIdentity(owner)
-        await this.refresh(owner)
+        await this.refresh()
         this.assertIdentity(owner)
         return body(owner, ticket)
       }),
@@ -283,8 +283,8 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
   }
 
   /** Takes in what another tab has written. While storage fails, what this page knows must do. */
-  private async refresh(owner: JournalOwner): Promise<void> {
-    await readJournal(owner.context).catch((failure) => log.warn('The journal could not be read', failure))
+  private async refresh(): Promise<void> {
+    await readJournal().catch((failure) => log.warn('The journal could not be read', failure))
   }
 
   private storedOf(turn: ActionTurn): StoredJournalRecord<Intent, Local> | undefined {

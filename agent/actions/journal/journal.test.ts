@@ -12,7 +12,7 @@ import { noAnswer, openTestPage, success, type TestPage } from '#services/page.t
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { createJournaledActionKit } from './createJournaledActionKit.ts'
-import { loadJournal } from './JournalRecords.ts'
+import { readJournal } from './JournalRecords.ts'
 
 const RECEIPT = `chart-agent/turns/${TURN_ID}/actions/receipt`
 
@@ -58,7 +58,7 @@ async function reload(userId = 'ada'): Promise<void> {
   startFresh()
   persistenceManager.open(device.openTab())
   signIn(userId)
-  await loadJournal()
+  await readJournal()
 }
 
 function signIn(userId: string): void {
@@ -185,7 +185,7 @@ test("an outcome that arrives after a change of account reaches nobody else's jo
     return accept(request)
   })
   await expect(execute()).rejects.toThrow('The account has changed')
-  await loadJournal()
+  await readJournal()
   expect(kit.inspect(proposed())).toMatchObject({ state: 'pending', receiptPending: false, recoveryRequired: false })
   expect(device.textOf('bob', 'agent-action-journal')).toBeNull()
   await reload()

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { loadJournal } from '#agent/actions/journal/JournalRecords.ts'
+import { followJournal } from '#agent/actions/journal/JournalRecords.ts'
 import type { ActionCommand, ActionCommandResult } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionCommandHandler, actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
 import { isActionExpired } from '#agent/actions/kinds/actionStatusOf.ts'
@@ -39,7 +39,7 @@ export class ActionRunner {
 
   /** Reads what this device knows of its actions. The cards show it when it is there. */
   open(): void {
-    void loadJournal()
+    followJournal()
   }
 
   /** Runs the action of an answer that has just arrived and needs no click. */

@@ -76,7 +76,9 @@ export const CompletedTurn = memo(function CompletedTurn(props: CompletedTurnPro
           onPick={(question) => actions.followUp(question)}
         />
       )}
-      {turn.status === 'failed' && <p className="turn__note">{t('chartAgent.errors.answerUnavailable')}</p>}
+      {turn.status === 'failed' && !turn.action && (
+        <p className="turn__note">{t('chartAgent.errors.answerUnavailable')}</p>
+      )}
     </article>
   )
 })

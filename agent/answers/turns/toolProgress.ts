@@ -1,3 +1,4 @@
+import { actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
 import { chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent, ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
@@ -37,7 +38,8 @@ const DATA_GAPS = ['no_bars', 'no_data']
 
 /** What a turn has done so far, or nothing when there is nothing to tell. */
 export function progressOf(input: ProgressInput): Progress | undefined {
-  const { turn, events = [], busy = false, unresolved = false, binding } = input
+  const { events = [], busy = false, unresolved = false, binding } = input
+  const turn = input.turn && withoutAction(input.turn)
   const steps: ShownStep[] = turn ? (turn.toolSteps ?? []) : stepsOf(events)
   const results = turn?.researchResults ?? []
   const isWaitingForUser =
@@ -45,13 +47,13 @@ export function progressOf(input: ProgressInput): Progress | undefined {
     turn.status !== 'failed' &&
     turn.status !== 'cancelled' &&
     (turn.status === 'pending_action' || turn.action?.state === 'pending')
-  const hasFailed = isFailed(input, steps, results)
+  const hasFailed = isFailed({ ...input, turn }, steps, results)
   const isSilent = !busy && !unresolved && !isWaitingForUser && !hasFailed
   if (isSilent && steps.length === 0 && !binding && results.length === 0) return undefined
 
   const last = events.at(-1)
   const thinking = busy && last?.type === 'thinking' ? last.phase : undefined
-  const standing = standingOf({ ...input, steps, results, hasFailed, isWaitingForUser })
+  const standing = standingOf({ ...input, turn, steps, results, hasFailed, isWaitingForUser })
   const running = busy ? steps.findLast(({ state }) => state === 'started') : undefined
   const summary = running
     ? `${toolLabel(running.name)}…`
@@ -65,6 +67,13 @@ export function progressOf(input: ProgressInput): Progress | undefined {
     summary: binding ? `${t('chartAgent.progress.basedOn', { binding })} · ${summary}` : summary,
     note: t(`chartAgent.progress.note.${noteOf(standing, events)}`),
   }
+}
+
+/** How an action stands is told by its own line, so here the steps are all there is to tell. */
+function withoutAction(turn: Turn): Turn {
+  if (!actionKindFor(turn.action?.type)) return turn
+  const { action: _action, ...answered } = turn
+  return { ...answered, status: 'completed' }
 }
 
 export function toolLabel(name: string): string {

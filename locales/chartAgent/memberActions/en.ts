@@ -6,6 +6,7 @@ export default {
     aria: 'Change your drawings',
     summary: '{count} of your drawings',
     apply: 'Change',
+    applyRemove: 'Delete',
     remove: 'Delete: {type}',
     update: 'Change: {type}',
     note: "The chart's own undo brings them back.",

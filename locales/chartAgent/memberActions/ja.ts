@@ -6,6 +6,7 @@ export default {
     aria: '描画の変更',
     summary: '描画{count}件',
     apply: '変更',
+    applyRemove: '削除',
     remove: '{type}を削除',
     update: '{type}を変更',
     note: 'チャートの「元に戻す」で戻せます。',

@@ -6,6 +6,7 @@ export default {
     aria: '드로잉 변경',
     summary: '드로잉 {count}개',
     apply: '변경',
+    applyRemove: '삭제',
     remove: '{type} 삭제',
     update: '{type} 변경',
     note: '차트의 실행 취소로 되돌릴 수 있습니다.',

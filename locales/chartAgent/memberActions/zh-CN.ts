@@ -6,6 +6,7 @@ export default {
     aria: '修改你的绘图',
     summary: '你的 {count} 个绘图',
     apply: '确认修改',
+    applyRemove: '删除',
     remove: '删除{type}',
     update: '修改{type}',
     note: '可以用图表的撤销恢复。',

@@ -6,6 +6,7 @@ export default {
     aria: '修改你的繪圖',
     summary: '你的 {count} 個繪圖',
     apply: '確認修改',
+    applyRemove: '刪除',
     remove: '刪除{type}',
     update: '修改{type}',
     note: '可以用圖表的復原還原。',
