@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { agentDisplayTimeZone } from '#agent/asking/data/agentTimes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -20,11 +21,12 @@ export function directTurnLabel({ mode, sourceTurnId }: Turn): DirectTurnLabel |
 /** Stands in place of a question, since nobody has written one. */
 export function ClickEventLine({ turn, event: { label, sourceTurnId } }: { turn: Turn; event: DirectTurnLabel }) {
   const { t, locale } = useI18n()
+  const [shownAt] = useState(() => new Date())
   const timeZone = agentDisplayTimeZone()
   const clock = { hour: '2-digit', minute: '2-digit', timeZone } as const
   const dayOf = (time: Date) => time.toLocaleDateString('en', { timeZone })
   const askedAt = new Date(turn.createdAt)
-  const isToday = dayOf(askedAt) === dayOf(new Date())
+  const isToday = dayOf(askedAt) === dayOf(shownAt)
   const time = askedAt.toLocaleString(locale, isToday ? clock : { month: 'short', day: 'numeric', ...clock })
   const showSource = () => {
     const source = document.querySelector(`[data-turn-id="${CSS.escape(sourceTurnId!)}"]`)
