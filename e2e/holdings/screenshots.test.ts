@@ -1,7 +1,10 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import type { ReviewWorkspaceDay } from '#packages/core/review/records/ReviewDay.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { drawBrokerScreen, type BrokerScreen } from './brokerScreens.ts'
 
 const SPIRITS = { name: '岚川酒业', code: '600519', quantity: 1100, cost: 72.259, price: 81.19 }
@@ -47,4 +50,33 @@ test('positions on a screenshot become holdings, and a later one never replaces 
   await choose(page, [await shoot(page, { layout: 'table', language: 'en', isDark: true, positions: [grown] })])
   await page.getByText('Its recorded trades give another quantity').waitFor()
   expect(await page.locator('.holding-row', { hasText: '1,000' }).count()).toBe(1)
+})
+
+test('two devices that find the same finished draft bring its positions into the ledger once', async () => {
+  const account = await registerAccount()
+  const { token } = account
+  const page = await openWorkbench('/', { account })
+  const { buffer } = await shoot(page, { layout: 'cards', language: 'en', positions: [SPIRITS, BANK] })
+  const image = { mime: 'image/png', data: buffer.toString('base64') }
+  const client = operationsClient()
+  const root = OPERATIONS_ROUTES.review
+  await client.call(`${root}/holding-days/shots`, { token, body: { requestId: 'draft', image } })
+  const other = await openWorkbench('/', { account })
+  const devices = [page, other]
+  await Promise.all(devices.map((device) => device.getByRole('tab', { name: 'Holdings' }).click()))
+  for (const device of devices) await device.locator('.holding-row', { hasText: '2,000' }).waitFor()
+  const readHoldings = async () =>
+    (await client.call<ReviewWorkspaceDay>(`${root}/days/2026-01-05`, { token })).holdings.map(
+      ({ symbol, quantity }) => [symbol, quantity],
+    )
+  await expect.poll(readHoldings).toHaveLength(2)
+  await Promise.all(devices.map((device) => device.reload()))
+  await other.locator('.holding-row', { hasText: '2,000' }).waitFor()
+  expect(await readHoldings()).toEqual(
+    expect.arrayContaining([
+      ['600519.SH', 1100],
+      ['600526.SH', 2000],
+    ]),
+  )
+  expect(await other.locator('.holding-row:not(.holding-row--head)').count()).toBe(2)
 })

@@ -104,7 +104,7 @@ function HoldingsPane() {
       )}
       {isEmpty && !isLoaded && <SkeletonRows />}
       {isEmpty && isLoaded && (
-        <>
+        <div className="holdings-pane__empty">
           <EmptyState
             icon={<Icon icon={Wallet} size="lg" />}
             title={t('holdingDay.pane.empty')}
@@ -115,12 +115,12 @@ function HoldingsPane() {
           <Button
             size="sm"
             variant="ghost"
-            className="holdings-pane__capital"
+
             onClick={() => open({ kind: 'capital' })}
           >
             {t('reviewFlow.capital.aria')}
           </Button>
-        </>
+        </div>
       )}
       {!isEmpty && (
         <div className="holdings-pane__list">
