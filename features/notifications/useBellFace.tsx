@@ -12,6 +12,7 @@ export function useBellFace() {
   const count = useNotificationStore((state) => state.unreadCount)
   if (count === 0) return {}
   return {
+    value: t('shellUi.notification.newCount', { count }),
     ariaLabel: t('shellUi.notification.title') + t('shellUi.notification.unreadSuffix', { count }),
     icon: (
       <span className="bell">

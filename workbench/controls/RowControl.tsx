@@ -129,7 +129,8 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
   const { t } = useI18n()
   const isNarrow = useIsNarrow()
   const shortcutText = useShortcutText(row.shortcutId)
-  const label = face.label ?? t(row.labelKey)
+  // In the sheet a value has a place of its own, behind the row's plain name.
+  const label = (isInSheet && face.value ? undefined : face.label) ?? t(row.labelKey)
   const button = {
     ...rest,
     icon: face.icon ?? <Icon icon={row.icon} size={isNarrow && !isInSheet ? 'lg' : 'md'} />,

@@ -3,10 +3,12 @@ import { usePathname } from 'wouter/use-browser-location'
 import { getAgentRequest, subscribeAgentRequest } from '#agent/asking/entry/agentRequests.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
+import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
 import { registerMobileShellNavigator } from '#app/platform/phone/mobileShellNavigator.ts'
 import { normalizeMobileTab } from '#app/platform/phone/mobileTabs.ts'
 import { PageBackContext, PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
+import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { PHONE_SCREENS } from '#workbench/places/phoneScreens.ts'
@@ -62,6 +64,7 @@ function Shell() {
   useEffect(() => useAppStore.getState().setActiveChartIndex(0), [])
   useEffect(followAgentRequests, [])
   useEffect(followNavigator, [])
+  useEffect(raiseKeyboardForPicker, [])
 
   return (
     <div className="workbench phone-shell" data-narrow>
@@ -148,6 +151,13 @@ function followAgentRequests() {
   }
   follow()
   return subscribeAgentRequest(follow)
+}
+
+/** The picker begins with a search, except on its page of boards. */
+function raiseKeyboardForPicker() {
+  return useAppStore.subscribe(({ stockPickerOpen, stockPickerTab }, before) => {
+    if (stockPickerOpen && !before.stockPickerOpen && stockPickerTab !== BOARDS_CATEGORY) focusKeyboardProxy()
+  })
 }
 
 function followNavigator() {

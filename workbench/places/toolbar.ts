@@ -18,10 +18,10 @@ import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
 import { useLayoutFace } from '#workbench/toolbar/layoutLabel.ts'
 import { toggleReplay, toggleTraining, useReplayFace, useTrainingFace } from '#workbench/toolbar/replayCommands.ts'
 import { PinnedTimeframes } from '#workbench/toolbar/timeframes/PinnedTimeframes.tsx'
-import { lazyScreen } from './lazyScreen.tsx'
+import { lazyScreen, type Screen } from './lazyScreen.tsx'
 import { STRATEGY_MENU } from './menus.ts'
 import { INDICATOR_PICKER_SCREEN } from './modals.ts'
-import type { ControlRow } from './rows.ts'
+import type { ControlRow, MenuButtonRow, MenuProps } from './rows.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -30,6 +30,29 @@ declare module '#services/events/pageEvents.ts' {
     'advanced-indicators:open-menu': undefined
   }
 }
+
+const COMPARE: MenuButtonRow = {
+  id: 'compare',
+  group: 'chart',
+  when: ({ isNarrow }) => !isNarrow,
+  moreGroup: 'chart',
+  labelKey: 'chartScaleCompare.compare.title',
+  icon: GitCompareArrows,
+  showsLabel: true,
+  useFace: useCompareFace,
+  menuRole: 'dialog',
+  menu: lazyScreen(
+    () => import('#workbench/toolbar/compare/ComparePopover.tsx'),
+    'ComparePopover',
+    'chartScaleCompare.compare.title',
+  ),
+}
+
+const COMPARE_SHEET: Screen<MenuProps> = lazyScreen(
+  () => import('#workbench/phone/MobileCompareSection.tsx'),
+  'MobileCompareSection',
+  'chartScaleCompare.compare.title',
+)
 
 /** In display order, with a line between them. The group "canvas" stands at the right edge. */
 export const TOOLBAR_GROUPS: readonly { id: string; labelKey?: string }[] = [
@@ -98,21 +121,8 @@ export const TOOLBAR: readonly ControlRow[] = [
     placement: 'bottom-end',
     openEvent: 'advanced-indicators:open-menu',
   },
-  {
-    id: 'compare',
-    group: 'chart',
-    moreGroup: 'chart',
-    labelKey: 'chartScaleCompare.compare.title',
-    icon: GitCompareArrows,
-    showsLabel: true,
-    useFace: useCompareFace,
-    menuRole: 'dialog',
-    menu: lazyScreen(
-      () => import('#workbench/toolbar/compare/ComparePopover.tsx'),
-      'ComparePopover',
-      'chartScaleCompare.compare.title',
-    ),
-  },
+  COMPARE,
+  { ...COMPARE, when: ({ isNarrow }) => isNarrow, menu: COMPARE_SHEET },
   {
     id: 'strategy',
     feature: 'advanced.pine_script',

@@ -51,7 +51,11 @@ export function useChartTypeFace(): Face {
   const { t } = useI18n()
   const chartType = useAppStore((state) => state.chartSettings.chartType)
   const { icon, shortLabelKey } = CHART_TYPE_OPTIONS.find(({ type }) => type === chartType)!
-  return { icon: <Icon icon={icon} />, ariaLabel: `${t('toolbar.chartTypes.title')} ${t(shortLabelKey)}` }
+  return {
+    icon: <Icon icon={icon} />,
+    value: t(shortLabelKey),
+    ariaLabel: `${t('toolbar.chartTypes.title')} ${t(shortLabelKey)}`,
+  }
 }
 
 /** Makes an icon like those of the icon set, from an outline and a faintly filled shape on a grid of 24 units. */

@@ -14,4 +14,5 @@ export default {
   alertStopped: 'Alert stopped: {label}',
   typeAlert: 'Alert',
   typeSystem: 'System',
+  newCount: '{count} new',
 }

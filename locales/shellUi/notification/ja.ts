@@ -14,4 +14,5 @@ export default {
   alertStopped: 'アラート停止：{label}',
   typeAlert: 'アラート',
   typeSystem: 'システム',
+  newCount: '新着{count}件',
 }

@@ -14,4 +14,5 @@ export default {
   alertStopped: '시세 알림 중지: {label}',
   typeAlert: '시세 알림',
   typeSystem: '시스템',
+  newCount: '새 알림 {count}개',
 }

@@ -14,4 +14,5 @@ export default {
   alertStopped: '预警已停止：{label}',
   typeAlert: '预警',
   typeSystem: '系统',
+  newCount: '{count} 条新通知',
 }

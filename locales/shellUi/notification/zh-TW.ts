@@ -14,4 +14,5 @@ export default {
   alertStopped: '警示已停止：{label}',
   typeAlert: '警示',
   typeSystem: '系統',
+  newCount: '{count} 則新通知',
 }

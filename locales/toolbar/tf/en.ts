@@ -24,4 +24,11 @@ export default {
     '1y': '1Y',
   },
   loginRequiredTip: 'Sign in to use {label}',
+  intToast: 'Enter a whole number above 0',
+  maxToast: 'The largest number is {max}',
+  unitToast: 'Choose a unit',
+  createAction: 'Add {label}',
+  existingAction: 'Show {label}',
+  editPins: 'Edit pins',
+  editDone: 'Done',
 }

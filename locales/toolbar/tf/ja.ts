@@ -24,4 +24,11 @@ export default {
     '1y': '年足',
   },
   loginRequiredTip: '{label}はログイン後に利用できます',
+  intToast: '1以上の整数を入力してください',
+  maxToast: '最大値は{max}です',
+  unitToast: '単位を選択してください',
+  createAction: '{label}を追加',
+  existingAction: '{label}を表示',
+  editPins: '固定を編集',
+  editDone: '完了',
 }

@@ -24,4 +24,11 @@ export default {
     '1y': '연봉',
   },
   loginRequiredTip: '{label} 항목은 로그인 후 이용할 수 있습니다',
+  intToast: '1 이상의 정수를 입력하세요',
+  maxToast: '최댓값은 {max}입니다',
+  unitToast: '단위를 선택하세요',
+  createAction: '{label} 추가',
+  existingAction: '{label} 보기',
+  editPins: '고정 편집',
+  editDone: '완료',
 }

@@ -24,4 +24,11 @@ export default {
     '1y': '年线',
   },
   loginRequiredTip: '登录后可使用{label}',
+  intToast: '请输入大于 0 的整数',
+  maxToast: '最大为 {max}',
+  unitToast: '请选择单位',
+  createAction: '添加 {label}',
+  existingAction: '显示 {label}',
+  editPins: '编辑置顶',
+  editDone: '完成',
 }

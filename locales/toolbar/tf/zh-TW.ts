@@ -24,4 +24,11 @@ export default {
     '1y': '年線',
   },
   loginRequiredTip: '登入後可使用{label}',
+  intToast: '請輸入大於 0 的整數',
+  maxToast: '最大為 {max}',
+  unitToast: '請選擇單位',
+  createAction: '新增 {label}',
+  existingAction: '顯示 {label}',
+  editPins: '編輯置頂',
+  editDone: '完成',
 }

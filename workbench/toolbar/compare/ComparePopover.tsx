@@ -21,7 +21,6 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
-import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import './ComparePopover.css'
 
 /** Adds, hides and removes the instruments that are drawn over the active chart. */
@@ -31,14 +30,13 @@ export function ComparePopover() {
   const mainSymbol = useAppStore(selectShownStock)
   const entries = useCompareSymbols(chartIndex)
   const addSymbol = useAddCompareSymbol({ chartIndex, mainSymbol })
-  const isNarrow = useIsNarrow()
   const fieldRef = useRef<HTMLInputElement>(null)
   const [keyword, setKeyword] = useState('')
   const add = (symbol: StockInfo) => {
     const result = addSymbol(symbol)
     if (result === 'added' || result === 'duplicate') setKeyword('')
-    // The button that was pressed goes away. On a phone the focus would raise the keyboard.
-    if (!isNarrow) fieldRef.current?.focus()
+    // The button that was pressed goes away.
+    fieldRef.current?.focus()
   }
   const { categories } = usePickerCategories()
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)

@@ -1,6 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { COMPARE_UNSUPPORTED_REASON_KEYS, useCompareUnsupportedReason } from '#chart/host/comparison/compareRules.ts'
-import { useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
+import { MAX_COMPARE_SYMBOLS, useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import type { Face } from '#workbench/places/rows.ts'
@@ -15,6 +15,7 @@ export function useCompareFace(): Face {
   return {
     label: count > 0 ? `${title} ${count}` : title,
     hasBadge: count > 0,
+    value: count > 0 ? t('chartScaleCompare.compare.count', { count, max: MAX_COMPARE_SYMBOLS }) : undefined,
     ariaLabel: t('chartScaleCompare.compare.buttonAria', { count }),
     tooltip: t(reason ? COMPARE_UNSUPPORTED_REASON_KEYS[reason] : 'chartScaleCompare.compare.buttonTooltip'),
     isDisabled: reason !== null,

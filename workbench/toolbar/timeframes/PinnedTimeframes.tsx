@@ -36,6 +36,11 @@ const MENU_ROW: MenuButtonRow = {
   menuRole: 'dialog',
 }
 
+const SHEET_ROW: MenuButtonRow = {
+  ...MENU_ROW,
+  menu: lazyScreen(() => import('#workbench/phone/TimeframeMoreSheet.tsx'), 'TimeframeMoreSheet', 'toolbar.tf.title'),
+}
+
 /** A button for each pinned timeframe and for the current one, and the menu of all. */
 export function PinnedTimeframes() {
   const { t } = useI18n()
@@ -45,6 +50,7 @@ export function PinnedTimeframes() {
   const limit = useAppStore((state) => maxPinnedTimeframes(state.extendedPinnedTimeframesEnabled))
   const favorites = filterTimeframeFavorites(pinned, customs, limit)
   const ofChart = favorites.includes(current) ? favorites : insertTimeframeByDuration(favorites, current)
+  const isNarrow = useIsNarrow()
   const shown = useIsExternalFeedChart(chartIdOf(0)) ? DRILL_TIMEFRAMES : ofChart
   return (
     <div role="group" className="timeframes" aria-label={t('toolbar.tf.title')}>
@@ -53,7 +59,7 @@ export function PinnedTimeframes() {
           <TimeframeButton key={id} id={id} isCurrent={id === current} />
         ))}
       </div>
-      <RowControl row={MENU_ROW} />
+      <RowControl row={isNarrow ? SHEET_ROW : MENU_ROW} />
     </div>
   )
 }

@@ -1,0 +1,3 @@
+export default {
+  add: 'Add an instrument',
+}

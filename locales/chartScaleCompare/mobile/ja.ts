@@ -1,0 +1,3 @@
+export default {
+  add: '銘柄を追加',
+}

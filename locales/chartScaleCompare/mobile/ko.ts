@@ -1,0 +1,3 @@
+export default {
+  add: '종목 추가',
+}

@@ -1,0 +1,3 @@
+export default {
+  sheetTitle: 'Choose an instrument',
+}

@@ -1,0 +1,3 @@
+export default {
+  sheetTitle: '銘柄を選択',
+}

@@ -1,0 +1,3 @@
+export default {
+  sheetTitle: '종목 선택',
+}

@@ -1,0 +1,3 @@
+export default {
+  sheetTitle: '选择标的',
+}

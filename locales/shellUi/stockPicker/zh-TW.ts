@@ -1,0 +1,3 @@
+export default {
+  sheetTitle: '選擇標的',
+}
