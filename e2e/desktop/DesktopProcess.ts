@@ -5,9 +5,15 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright'
+import { WebSocket } from 'undici'
 import { BROWSER_SETTING, findDesktopBrowser } from '#src/main/shell/browser/findDesktopBrowser.ts'
 
 const POLL_MS = 10
+
+interface BrowserTarget {
+  url: string
+  webSocketDebuggerUrl: string
+}
 
 /**
  * The built desktop program as `npm run desktop` starts it, with a data folder of its own. Its browser runs without a
@@ -22,7 +28,9 @@ export class DesktopProcess {
     const program = join(this.folder, 'browser.sh')
     const options = '--headless=new --remote-debugging-port=0'
     writeFileSync(program, `#!/bin/sh\nexec ${findDesktopBrowser(process.env)} "$@" ${options}\n`, { mode: 0o700 })
-    this.settings = { ...settings, [BROWSER_SETTING]: program, KESTRUNE_DATA_DIR: this.folder }
+    // Otherwise the program would take over the links of the one that the user has installed.
+    const desktopFolders = { XDG_DATA_HOME: join(this.folder, 'share'), XDG_CONFIG_HOME: join(this.folder, 'config') }
+    this.settings = { ...settings, ...desktopFolders, [BROWSER_SETTING]: program, KESTRUNE_DATA_DIR: this.folder }
   }
 
   /** Every later start finds the same data. */
@@ -36,6 +44,29 @@ export class DesktopProcess {
   get browserProcessId(): number {
     const id = this.child!.pid
     return Number(readFileSync(`/proc/${id}/task/${id}/children`, 'utf8').split(' ')[0])
+  }
+
+  /**
+   * Runs code in the page of a window that the program has opened with cookies of its own, once there is one at an address
+   * with this part. Playwright knows no such pages of a browser that it didn't start.
+   */
+  async evaluateInWebWindow(addressPart: string, code: string): Promise<void> {
+    const [port] = readFileSync(join(this.folder, 'desktop', 'browser', 'DevToolsActivePort'), 'utf8').split('\n')
+    const findTarget = async () => {
+      const targets = (await (await fetch(`http://127.0.0.1:${port}/json`)).json()) as BrowserTarget[]
+      return targets.find(({ url }) => url.includes(addressPart))
+    }
+    let target = await findTarget()
+    while (!target) {
+      await wait(POLL_MS)
+      target = await findTarget()
+    }
+    const socket = new WebSocket(target.webSocketDebuggerUrl)
+    await new Promise((resolve) => socket.addEventListener('open', resolve, { once: true }))
+    const answered = new Promise((resolve) => socket.addEventListener('message', resolve, { once: true }))
+    socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression: code } }))
+    await answered
+    socket.close()
   }
 
   /** Starts the program once more beside the first, and resolves with its exit code. */

@@ -1,6 +1,7 @@
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { registerAccount } from '#e2e/harness/accounts.ts'
-import { expectUser, signIn, untilOpen } from '#e2e/start/visitor.ts'
+import { expectUser, openAccountDialog, signIn, untilOpen } from '#e2e/start/visitor.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { pickInstrument } from '#e2e/workbench/openWorkbench.ts'
 import { DesktopProcess } from './DesktopProcess.ts'
 
@@ -29,4 +30,19 @@ test('account, workspace and language are back after a restart', async () => {
   await expectUser(second, account.username)
   await second.locator('.instrument-button', { hasText: symbol }).waitFor()
   await second.locator('.timeframes [aria-current=true]', { hasText: /^1h$/ }).waitFor()
+})
+
+test('somebody signs in with WeChat in a window of its own', async () => {
+  const stage = await OwnStage.open({ settings: { KESTRUNE_TEST_IDENTITIES: '1' } })
+  const { productOrigin, dataOrigin } = stage.address
+  const desktop = new DesktopProcess({ OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin })
+  onTestFinished(() => desktop.close())
+  const page = await desktop.start()
+  await untilOpen(page)
+  await page.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
+  await page.reload()
+  const dialog = await openAccountDialog(page)
+  await dialog.getByRole('button', { name: 'Continue with WeChat' }).click()
+  await desktop.evaluateInWebWindow('/test-sign-in/', `document.querySelector('a').click()`)
+  await expectUser(page, 'Test 1')
 })

@@ -17,6 +17,9 @@ import type {
   ShellWindow,
   StartOptions,
   Tray,
+  WebWindow,
+  WebWindowEvents,
+  WebWindowOptions,
   WindowEvents,
   WindowOptions,
   WindowState,
@@ -41,6 +44,8 @@ export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
   canNotify = true
 
   readonly windows: FakeWindow[] = []
+  readonly webWindows: FakeWebWindow[] = []
+  readonly schemes: string[] = []
   readonly notices: Notice[] = []
   readonly boxes: Box[] = []
   readonly openedLinks: string[] = []
@@ -67,6 +72,16 @@ export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
     const window = new FakeWindow(this.windows.length + 1, options)
     this.windows.push(window)
     return Promise.resolve(window)
+  }
+
+  openWebWindow(options: Omit<WebWindowOptions, 'fetch'>) {
+    const window = new FakeWebWindow(options, this.fetch)
+    this.webWindows.push(window)
+    return Promise.resolve(window)
+  }
+
+  registerScheme(scheme: string) {
+    this.schemes.push(scheme)
   }
 
   windowOfPage(pageId: number) {
@@ -216,6 +231,31 @@ export class FakeWindow extends EventEmitter<WindowEvents> implements ShellWindo
       return
     }
     this.isDestroyed = true
+    this.emit('closed')
+  }
+}
+
+/** A test plays its page by asking `options.mayLoad`. */
+export class FakeWebWindow extends EventEmitter<WebWindowEvents> implements WebWindow {
+  readonly loaded: string[] = []
+  focusCount = 0
+
+  constructor(
+    readonly options: Omit<WebWindowOptions, 'fetch'>,
+    readonly fetch: WebWindow['fetch'],
+  ) {
+    super()
+  }
+
+  load(url: string) {
+    this.loaded.push(url)
+  }
+
+  focus() {
+    this.focusCount++
+  }
+
+  close() {
     this.emit('closed')
   }
 }

@@ -30,6 +30,10 @@ export interface Shell extends EventEmitter<ShellEvents> {
 
   /** Resolves before the page begins to load, so that the host can register the window and listen first. */
   createWindow(options: WindowOptions): Promise<ShellWindow>
+  /** Opens a window for pages of the web, empty at first. It has cookies of its own and no bridge. */
+  openWebWindow(options: Omit<WebWindowOptions, 'fetch'>): Promise<WebWindow>
+  /** Has the system open links of this scheme with the program. It then hears of them by `open-url` or a second start. */
+  registerScheme(scheme: string): void
   /** The window whose page has this id, as a message's sender names it. */
   windowOfPage(pageId: number): ShellWindow | undefined
 
@@ -62,6 +66,8 @@ export interface Shell extends EventEmitter<ShellEvents> {
 export interface ShellEvents {
   /** Another process was started with these arguments, and has ended in favour of this one. */
   'second-instance': [argv: string[]]
+  /** The system hands over a link of a registered scheme (macOS). */
+  'open-url': [url: string]
   /** The user calls the running program by its icon (macOS). */
   activate: []
   'window-all-closed': []
@@ -99,6 +105,32 @@ export interface WindowOptions {
   /** Without it the system places the window, and the shell chooses its size. */
   bounds?: Partial<Bounds>
   minSize: Size
+}
+
+export interface WebWindowOptions {
+  /** Windows of one name share their cookies, which last until the program ends. */
+  partition: string
+  title: string
+  bounds: Size & Partial<Bounds>
+  /** Makes the pages' user agent from the browser's own. */
+  userAgent: (own: string) => string
+  /** Whether the window's page may go to an address. It isn't asked about those that `load` is given. */
+  mayLoad: (url: string, isRedirect: boolean) => boolean
+  fetch: typeof fetch
+}
+
+export interface WebWindow extends EventEmitter<WebWindowEvents> {
+  load(url: string): void
+  /** Sends a request with the window's cookies, and keeps those of the answer. */
+  fetch(url: string, init?: RequestInit): Promise<Response>
+  focus(): void
+  close(): void
+}
+
+export interface WebWindowEvents {
+  /** The page wanted to open another window, which it can't. */
+  'blocked-window': [url: string]
+  closed: []
 }
 
 export interface ShellWindow extends EventEmitter<WindowEvents> {

@@ -9,6 +9,7 @@ import { registerGpuHandlers } from '#src/main/ipc/gpuHandlers.ts'
 import { IpcGate } from '#src/main/ipc/IpcGate.ts'
 import { registerNotificationHandlers } from '#src/main/ipc/notificationHandlers.ts'
 import { registerStoreHandlers } from '#src/main/ipc/storeHandlers.ts'
+import { registerWechatHandler } from '#src/main/ipc/wechatHandler.ts'
 import { registerWindowControlHandlers } from '#src/main/ipc/windowControlHandlers.ts'
 import { registerWindowHandlers } from '#src/main/ipc/windowHandlers.ts'
 import { MainLocale } from '#src/main/language/MainLocale.ts'
@@ -26,6 +27,8 @@ import { purgeSensitiveRawKey, SecureStoreWrapper } from '#src/main/settings/Sec
 import { initStorage } from '#src/main/settings/SettingsStore.ts'
 import type { Shell } from '#src/main/shell/Shell.ts'
 import { TrayManager } from '#src/main/TrayManager.ts'
+import { DeepLinks } from '#src/main/wechat/DeepLinks.ts'
+import { WechatLoginWindow } from '#src/main/wechat/WechatLoginWindow.ts'
 import { MainWindow } from '#src/main/window/MainWindow.ts'
 import { buildApplicationMenuTemplate } from './applicationMenu.ts'
 import { resolveDataMarketUrl, resolveOperationsBaseUrl } from './serviceOrigins.ts'
@@ -119,7 +122,13 @@ export async function startHost(options: HostOptions): Promise<void> {
   const openMainWindow = async () => {
     const window = await mainWindow.createWindow({ trustedApiBaseUrls: [origins.operations, origins.data] })
     crashes.watchWindow(window)
+    deepLinks.followWindow(window)
   }
+  const deepLinks = new DeepLinks({ edition: DESKTOP_EDITION, mainWindow })
+  shell.registerScheme(DESKTOP_EDITION.deepLinkScheme)
+  deepLinks.handleDeepLinkUrls(argv)
+  shell.on('second-instance', (args) => deepLinks.handleDeepLinkUrls(args))
+  shell.on('open-url', (url) => deepLinks.handleDeepLinkUrls([url]))
   followLifecycle(shell, mainWindow, [{ start: () => tray.init(), stop: () => tray.destroy() }])
 
   registerWindowControlHandlers({ shell, gate })
@@ -143,6 +152,8 @@ export async function startHost(options: HostOptions): Promise<void> {
     secureStore.migrateFileCipherToPlatformBackend()
     secureStore.migrateSensitiveData()
     registerApplicationHandlers({ shell, gate, navigation })
+    const wechatLogin = new WechatLoginWindow({ shell, locale, edition: DESKTOP_EDITION })
+    registerWechatHandler({ gate, wechatLogin, mainWindow, deepLinks })
   } catch (error) {
     log.error('[IPC] Failed to register remaining handlers:', error)
     void reportFailure(shell, crashReportUrl, error)

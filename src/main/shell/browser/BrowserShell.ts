@@ -15,13 +15,17 @@ import type {
   ShellWindow,
   StartOptions,
   Tray,
+  WebWindow,
+  WebWindowOptions,
   WindowOptions,
 } from '#src/main/shell/Shell.ts'
 import type { LinuxDesktop } from '#src/main/shell/system/LinuxDesktop.ts'
 import { openLink } from '#src/main/shell/system/openLink.ts'
+import { registerLinuxScheme } from '#src/main/shell/system/registerLinuxScheme.ts'
 import { systemFetch } from '#src/main/shell/system/systemFetch.ts'
 import { XWindows } from '#src/main/shell/system/XWindows.ts'
 import { BrowserProcess, type BrowserEnd } from './BrowserProcess.ts'
+import { BrowserWebWindow } from './BrowserWebWindow.ts'
 import { BrowserWindow, type WindowHost } from './BrowserWindow.ts'
 import { InstanceLock } from './InstanceLock.ts'
 import { APP_ORIGIN, launchApp } from './installedApp.ts'
@@ -75,6 +79,10 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   readonly #handlers = new Map<string, Reply>()
   readonly #listeners = new Map<string, Reply>()
   readonly #windows = new Set<BrowserWindow>()
+  readonly #webWindows = new Set<BrowserWebWindow>()
+  /** The browser contexts of the web windows, by the names of their partitions. */
+  readonly #contextIds = new Set<string>()
+  readonly #partitions = new Map<string, Promise<string>>()
 
   #startOptions?: StartOptions
   #pageServer?: PageServer
@@ -89,6 +97,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   /** Windows open one after the other, since the browser doesn't say which page belongs to which wish. */
   #opening: Promise<unknown> = Promise.resolve()
   #takePage?: (sessionId: string, targetId: string) => void
+  #takeWebPage?: (sessionId: string, targetId: string) => void
 
   constructor(private readonly options: BrowserShellOptions) {
     super()
@@ -136,6 +145,35 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     // The caller first gets the window, and then its page's messages.
     setImmediate(() => window.load())
     return window
+  }
+
+  async openWebWindow(options: Omit<WebWindowOptions, 'fetch'>): Promise<WebWindow> {
+    const { browser } = this.#running!
+    const tools = browser.devTools.browser
+    const browserContextId = await (this.#partitions.get(options.partition) ?? this.#createPartition(options.partition))
+    const { x: left, y: top, width, height } = options.bounds
+    const attached = new Promise<BrowserWebWindow>((resolve) => {
+      this.#takeWebPage = (sessionId, targetId) => {
+        this.#takeWebPage = undefined
+        const target = { browserContextId, targetId, userAgent: browser.userAgent }
+        const page = browser.devTools.session(sessionId)
+        resolve(new BrowserWebWindow(tools, page, { ...options, fetch: this.fetch }, target))
+      }
+    })
+    // The title stands until the first page has one of its own.
+    const url = `data:text/html,<title>${encodeURIComponent(options.title)}</title>`
+    await tools.send('Target.createTarget', { url, browserContextId, newWindow: true, left, top, width, height })
+    const window = await attached
+    this.#webWindows.add(window)
+    window.on('closed', () => this.#webWindows.delete(window))
+    await window.prepare()
+    return window
+  }
+
+  registerScheme(scheme: string): void {
+    // On a Mac and on Windows, the installer enters the scheme.
+    if (process.platform === 'linux')
+      void registerLinuxScheme(scheme, this.name).catch((error) => log.warn(messageOf(error)))
   }
 
   windowOfPage(pageId: number): BrowserWindow | undefined {
@@ -219,6 +257,13 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     const traffic = new PageTraffic(tools, {
       find: (frameId) => [...this.#windows].find((window) => window.targetId === frameId),
       refuseLink: (pageId, url) => this.#refuseLink(pageId, url),
+      mayLoadInWeb: (frameId, url, isRedirect) => {
+        for (const window of this.#webWindows) {
+          const mayLoad = window.mayLoad(frameId, url, isRedirect)
+          if (mayLoad !== undefined) return mayLoad
+        }
+        return undefined
+      },
     })
     const host: WindowHost = {
       linkScript: readFileSync(this.options.linkScriptFile, 'utf8'),
@@ -240,8 +285,10 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     void browser.ended.then((end) => this.#recover(browser, end))
 
     tools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      const { targetId, openerId } = targetInfo
-      if (this.#takePage && !openerId) return this.#takePage(sessionId, targetId)
+      const { targetId, openerId, browserContextId } = targetInfo
+      const isWeb = (this.#contextIds as ReadonlySet<unknown>).has(browserContextId)
+      if (isWeb && this.#takeWebPage && !openerId) return this.#takeWebPage(sessionId, targetId)
+      if (!isWeb && this.#takePage && !openerId) return this.#takePage(sessionId, targetId)
       // A link to a new window, or the browser's own key for one. `Page.windowOpen` has told the link's address. The page
       // behind it waits until the new one runs.
       void tools.send('Target.closeTarget', { targetId }).catch(() => {})
@@ -254,6 +301,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     tools.on('Target.targetDestroyed', ({ targetId }) => {
       if (this.#running?.browser !== browser) return
       for (const window of this.#windows) if (window.targetId === targetId) window.destroy()
+      for (const window of this.#webWindows) if (window.targetId === targetId) window.destroy()
     })
     const permit = (setting: 'granted' | 'denied') => (name: string) =>
       tools.send('Browser.setPermission', { origin: APP_ORIGIN, permission: { name }, setting }).catch(() => {})
@@ -267,6 +315,23 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
       ...DENIED.map(permit('denied')),
     ]
     Promise.all(told).catch((error) => log.warn(messageOf(error)))
+  }
+
+  /** Its pages may ask the user for nothing. */
+  #createPartition(name: string): Promise<string> {
+    const tools = this.#running!.browser.devTools.browser
+    const created = tools
+      .send('Target.createBrowserContext', { disposeOnDetach: true })
+      .then(({ browserContextId }) => {
+        this.#contextIds.add(browserContextId)
+        for (const permission of [...GRANTED, ...DENIED]) {
+          const setting = { permission: { name: permission }, setting: 'denied', browserContextId } as const
+          tools.send('Browser.setPermission', setting).catch(() => {})
+        }
+        return browserContextId
+      })
+    this.#partitions.set(name, created)
+    return created
   }
 
   /** Shows a window in the browser that runs now, at the place that the window has or wants. */
@@ -327,6 +392,8 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   async #recover(browser: BrowserProcess, { exitCode, hasCrashed }: BrowserEnd) {
     if (this.#running?.browser !== browser) return
     this.#graphicsProcessId = undefined
+    this.#partitions.clear()
+    for (const window of this.#webWindows) window.destroy()
     this.emit('child-gone', {
       type: hasCrashed ? 'GPU' : 'browser',
       reason: hasCrashed ? 'crashed' : 'killed',

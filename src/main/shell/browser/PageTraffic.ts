@@ -14,6 +14,8 @@ export interface WindowTraffic {
 
 interface Surroundings {
   find(frameId: string): WindowTraffic | undefined
+  /** Whether a document may load in a window for the web; undefined for a frame of any other window. */
+  mayLoadInWeb(frameId: string, url: string, isRedirect: boolean): boolean | undefined
   /** A window's page wanted to leave the program. */
   refuseLink(pageId: number, url: string): void
 }
@@ -48,10 +50,13 @@ export class PageTraffic {
   }
 
   async #treat(paused: Paused): Promise<unknown> {
-    const { requestId, request, frameId, resourceType } = paused
+    const { requestId, request, frameId, resourceType, redirectedRequestId } = paused
     const { origin, pathname, search } = new URL(request.url)
     const window = this.surroundings.find(frameId)
     if (resourceType === 'Document') {
+      const mayLoad = this.surroundings.mayLoadInWeb(frameId, request.url, redirectedRequestId !== undefined)
+      if (mayLoad === true) return this.#letPass(paused)
+      if (mayLoad === false) return this.#refuse(paused, undefined)
       await window?.opened
       const pageOrigin = window?.pageOrigin ?? APP_ORIGIN
       // An app's window begins with an address of the app's own, and the development server has another.

@@ -1,0 +1,29 @@
+import { execFile } from 'node:child_process'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+
+/**
+ * Enters the program as the one that opens a scheme's links. A Linux desktop finds that in a file of the user's own
+ * applications. The link's address comes as the last argument of a new process, which hands it to the running one.
+ */
+export async function registerLinuxScheme(scheme: string, name: string): Promise<void> {
+  const folder = join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local/share'), 'applications')
+  const file = `${scheme}-links.desktop`
+  const command = [process.execPath, process.argv[1]!].map(
+    (part) => `"${part.replaceAll(/["\\`$]/g, '\\$&').replaceAll('%', '%%')}"`,
+  )
+  const entry = [
+    '[Desktop Entry]',
+    'Type=Application',
+    `Name=${name}`,
+    `Exec=${command.join(' ')} %u`,
+    `Path=${process.cwd()}`,
+    'NoDisplay=true',
+    `MimeType=x-scheme-handler/${scheme};`,
+  ]
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, file), `${entry.join('\n')}\n`)
+  await promisify(execFile)('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`])
+}
