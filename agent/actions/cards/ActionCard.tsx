@@ -16,7 +16,7 @@ import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { TONE_ICONS } from './ActionStatusStrip.tsx'
 import type { CardButton, CardError } from './CardButton.ts'
-import { countdownText, isSettled, reasonText, stateText, statusBadge } from './statusTexts.ts'
+import { countdownText, isSettled, reasonText, stateText, statusBadge, waitsForUser } from './statusTexts.ts'
 import { FINAL_WINDOW_MS, useExpiryCountdown } from './useExpiryCountdown.ts'
 import './ActionCard.css'
 
@@ -47,8 +47,8 @@ export interface ActionCardProps {
 }
 
 /**
- * The frame of every action below an answer. While it waits for a click it is an outlined card; when it has come to an
- * end it folds to one muted line.
+ * The frame of every action below an answer. While it waits for a click it is an outlined card; otherwise it is one quiet
+ * line, whose text opens the details.
  */
 export function ActionCard(props: ActionCardProps) {
   const { kind, ariaLabel, status, sync, action, awaiting, busy, error, forceExpanded = false } = props
@@ -56,7 +56,6 @@ export function ActionCard(props: ActionCardProps) {
   const { remainingMs, expired } = useExpiryCountdown(awaiting ? action.expiresAt : undefined)
   const [isUnfolded, setUnfolded] = useState(false)
   const isFoldable = isSettled(status) && !sync && !error
-  const isFolded = isFoldable && !isUnfolded && !forceExpanded
   const syncText = sync && t(`agentCards.sync.${sync}`)
   useEffect(() => {
     if (syncText) announceToAgent(syncText)
@@ -77,15 +76,19 @@ export function ActionCard(props: ActionCardProps) {
   }
   const badge = status && statusBadge(t, status, { expired, sync })
   const state = badge?.state
-  const canFold = isFoldable && !forceExpanded
-  if (isSettled(status) && !awaiting) {
+  if (status && !awaiting && !waitsForUser(status)) {
+    const isFolded = isFoldable ? !isUnfolded && !forceExpanded : !error && sync !== 'failed'
     return (
       <section className="action-card" aria-label={ariaLabel} data-kind={kind} data-state={state}>
-        <OutcomeLine {...props} status={status!} isFolded={isFolded} onFold={canFold ? setUnfolded : undefined} />
+        <OutcomeLine
+          {...props}
+          status={status}
+          isFolded={isFolded}
+          onFold={isFoldable && !forceExpanded ? setUnfolded : undefined}
+        />
         {!isFolded && (
           <div className="action-card__details">
             <ActionCardBody {...props} expired={expired} syncText={syncText} />
-            <ActionCardButtons {...props} receiptAction={undefined} expired={expired} />
           </div>
         )}
       </section>
@@ -119,11 +122,15 @@ interface OutcomeLineProps extends ActionCardProps {
 }
 
 /** What has become of the action, with its undo. A press on the text shows the details. */
-function OutcomeLine({ status, summary, isFolded, onFold, receiptAction }: OutcomeLineProps) {
+function OutcomeLine(props: OutcomeLineProps) {
+  const { status, summary, isFolded, onFold, receiptAction, primary, more = [] } = props
   const { t } = useI18n()
   const tone = actionStatusTone(status)
-  const outcome = [status.kind !== 'applied' && stateText(t, status), reasonText(status)].filter(Boolean).join(': ')
-  const text = outcome ? t('chartAgent.actionStatus.line', { name: summary, state: outcome }) : summary
+  const [state, reason] = [stateText(t, status), reasonText(status)]
+  const key = reason ? 'chartAgent.actionStatus.lineWithReason' : 'chartAgent.actionStatus.line'
+  const text = status.kind === 'applied' ? summary : t(key, { name: summary, state, reason })
+  const button = receiptAction ?? primary
+  const items = more.filter((item) => item !== undefined)
   return (
     <div className="action-line" data-tone={tone}>
       <Icon className="action-line__icon" icon={TONE_ICONS[tone]} size="sm" />
@@ -140,7 +147,8 @@ function OutcomeLine({ status, summary, isFolded, onFold, receiptAction }: Outco
       ) : (
         <span className="action-line__text">{text}</span>
       )}
-      {receiptAction && <CardActionButton button={receiptAction} variant="ghost" />}
+      {button && <CardActionButton button={button} variant="ghost" />}
+      {items.length > 0 && <ActionMoreMenu items={items} label={t('agentCards.button.more')} />}
     </div>
   )
 }

@@ -18,6 +18,13 @@ const SETTLED: readonly ActionStatusKind[] = [
   'expired',
 ]
 
+/** These need the user. Their cards are outlined; everything else is told in a line. */
+const WAITS_FOR_USER: readonly ActionStatusKind[] = ['awaiting_confirmation', 'needs_click', 'recovery_required']
+
+export function waitsForUser(status: ActionStatus | undefined): boolean {
+  return status !== undefined && WAITS_FOR_USER.includes(status.kind)
+}
+
 export function isSettled(status: ActionStatus | undefined): boolean {
   return status !== undefined && SETTLED.includes(status.kind)
 }

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import { ActionCard, type ActionCardProps } from './ActionCard.tsx'
+
+beforeEach(() => speak('en'))
+
+const ACTION: AgentAction = {
+  type: 'sample',
+  id: 'a',
+  state: 'pending',
+  contextHash: '',
+  requiresConfirmation: true,
+  authority: { basis: 'question', quote: 'open MACD', reasons: [] },
+}
+
+/** A card that waits for the user, and what its buttons were asked for. */
+async function openCard(changes: Partial<ActionCardProps> = {}) {
+  const pressed: string[] = []
+  const button = (label: string) => ({ label, onClick: () => void pressed.push(label) })
+  const props: ActionCardProps = {
+    kind: 'sample',
+    ariaLabel: 'Sample',
+    status: { kind: 'awaiting_confirmation', action: 'sample' },
+    action: ACTION,
+    awaiting: true,
+    busy: false,
+    summary: 'Open MACD',
+    primary: button('Apply'),
+    secondary: button('Cancel'),
+    children: <input aria-label="Name" />,
+    ...changes,
+  }
+  const screen = await render(<ActionCard {...props} />)
+  return { pressed, card: page.getByRole('region', { name: 'Sample' }), screen, props }
+}
+
+test('a waiting card is answered by Enter and Escape, but not from within its fields', async () => {
+  const { pressed, card } = await openCard()
+  await expect.element(card.getByText('You wrote "open MACD"')).toBeVisible()
+  await userEvent.tab()
+  await expect.element(card).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await userEvent.keyboard('{Escape}')
+  await card.getByLabelText('Name').fill('x')
+  await userEvent.keyboard('{Enter}')
+  expect(pressed).toEqual(['Apply', 'Cancel'])
+})
+
+test('the deadline counts down, and takes the button with it', async () => {
+  const expiresAt = new Date(Date.now() + 1500).toISOString()
+  const { pressed, card } = await openCard({ action: { ...ACTION, expiresAt } })
+  await expect.element(card.getByRole('timer')).toHaveTextContent('s left')
+  await expect.element(card.getByText('The time to confirm has passed')).toBeVisible()
+  await expect.element(card.getByRole('button', { name: 'Apply' })).toBeDisabled()
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter}')
+  expect({ timers: card.getByRole('timer').elements().length, pressed }).toEqual({ timers: 0, pressed: [] })
+})
+
+test('a settled card is one line with its undo, and opens again for a problem', async () => {
+  const undo = { label: 'Undo', onClick: vi.fn() }
+  const done = { status: { kind: 'applied', action: 'sample' }, awaiting: false, receiptAction: undo } as const
+  const { card, screen, props } = await openCard({ ...done, primary: undefined, secondary: undefined })
+  await expect.element(card.getByLabelText('Name')).not.toBeInTheDocument()
+  await card.getByRole('button', { name: 'Undo' }).click()
+  expect(undo.onClick).toHaveBeenCalledOnce()
+  await card.getByRole('button', { name: 'Open MACD' }).click()
+  await expect.element(card.getByLabelText('Name')).toBeVisible()
+  await card.getByRole('button', { name: 'Open MACD' }).click()
+  await screen.rerender(<ActionCard {...props} error={{ text: 'The chart has changed' }} />)
+  await expect.element(card.getByText('The chart has changed')).toBeVisible()
+})
