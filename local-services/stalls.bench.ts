@@ -1,5 +1,6 @@
 // Sends the largest valid request of each route, and some odd ones, and prints how long each kept the event loop from
 // everybody else. A new route adds its row. The client shares the process, so it prepares first and parses nothing.
+import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { request, type IncomingMessage } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -15,6 +16,7 @@ import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } f
 import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
 import { COMMUNITY_LIMITS, COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
+import { MAX_SHOT_BYTES } from '#packages/core/wire/holdingDays.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
 import { MAX_DAILY_CLOSES } from '#packages/core/wire/marketBoards.ts'
 import { MAX_QUESTION_DAYS, type DrillSessionView } from '#packages/core/wire/drills.ts'
@@ -35,6 +37,8 @@ import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { fillSyncedKeys } from './operations/workspace/workspace.testing.ts'
 import { TestServices } from './services.testing.ts'
+
+const SMALLEST_PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 interface Sending {
   /** A buffer is sent as it is, anything else as JSON. */
@@ -421,6 +425,13 @@ async function timeReviewRoutes(): Promise<void> {
   await time('the longest note', `${day}/notes/plan`, note)
   const other = { method: 'PUT', body: write({ content: text.replaceAll('line', 'word'), madeFrom: '' }) }
   await time('the same of another device', `${day}/notes/plan`, other)
+  // A whole picture in a file that is far too large for it. The reading has a thread of its own.
+  const picture = Buffer.concat([Buffer.from(SMALLEST_PNG, 'base64'), randomBytes(MAX_SHOT_BYTES - 100)])
+  const image = { mime: 'image/png', data: picture.toString('base64') }
+  await time('the largest screenshot', `${OPERATIONS.review}/holding-days/shots`, {
+    status: 400,
+    body: { requestId: 'r', image },
+  })
   const clearing = { method: 'DELETE', body: write({ clearedAt: 1 }), token }
   await timeStall('the end of the ledger', () => services.call(`${OPERATIONS.review}/holdings`, clearing))
 }

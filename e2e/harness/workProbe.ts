@@ -7,6 +7,7 @@ import { newScriptId } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -28,6 +29,7 @@ const drawings = useDrawingsStore.getState
 const scripts = useScriptStore.getState
 const alerts = useAlertStore.getState
 const templates = IndicatorTemplatesStore.getState
+const review = useReviewWorkspaceStore.getState
 
 const nameOf = (serial: number) => `W${serial}`
 const codeOf = (content: number) => `//@version=5\nindicator("Work")\nplot(${content})`
@@ -106,6 +108,38 @@ const KINDS = {
     remove: (serial) => templates().deleteTemplate(templateOf(serial)!.id),
   },
 
+  /** Each has one purchase, whose price is its content. */
+  holdings: {
+    list: () =>
+      review().holdings.flatMap(({ name, trades, deletedAt }) => (deletedAt ? [] : [[name, trades[0]?.price ?? 0]])),
+    put(serial, content) {
+      const name = nameOf(serial)
+      const known = review().holdings.find((holding) => holding.name === name)
+      const trade = { id: 't-1', side: 'buy' as const, date: '2026-01-05', price: content, quantity: 100 }
+      review().upsertHolding({
+        id: known?.id,
+        symbol: '600519.SH',
+        name,
+        market: 'SH',
+        trades: [trade],
+        deletedAt: null,
+      })
+    },
+    remove: (serial) => review().deleteHolding(review().holdings.find(({ name }) => name === nameOf(serial))!.id),
+  },
+
+  deposits: {
+    list: () => review().capitalLedger.map(({ note = '', amount }) => [note, amount]),
+    put(serial, content) {
+      KINDS.deposits.remove(serial)
+      review().addCapital(content, nameOf(serial))
+    },
+    remove(serial) {
+      const known = review().capitalLedger.find(({ note }) => note === nameOf(serial))
+      if (known) review().deleteCapitalEntry(known.id)
+    },
+  },
+
   /** The unsaved text in the script editor. There is always exactly one, with the serial number 0. */
   draft: {
     list: () => [[nameOf(0), contentOfCode(scripts().currentCode)]],
@@ -116,9 +150,16 @@ const KINDS = {
 
 export type KindName = keyof typeof KINDS
 
+/** The ledger loads with the first screen that shows it. */
+let ledger: Promise<boolean> | undefined
+
 const work = {
-  isReady: () =>
-    workspace().isCloudSyncDone && drawings().isLoaded && scripts().isLoaded && useAlertStore.persist.hasHydrated(),
+  isReady() {
+    const hasOthers =
+      workspace().isCloudSyncDone && drawings().isLoaded && scripts().isLoaded && useAlertStore.persist.hasHydrated()
+    if (hasOthers) ledger ??= review().hydrateFromCloud()
+    return hasOthers && Object.keys(review().hydratedDates).length > 0
+  },
 
   list: (kind: KindName): [string, number][] => KINDS[kind].list(),
 
@@ -140,6 +181,7 @@ const work = {
   unsent: () => [
     ...cloudSync.getCurrentDirtyKeys(),
     ...drawings().pendingDrawingSyncKeys,
+    ...review().outbox.map(({ id }) => id),
     ...(useAlertSyncStore.getState().summary.phase === 'synced' ? [] : ['alerts']),
   ],
 }

@@ -17,7 +17,18 @@ const workingFolder = buildProbedProduct('workProbe.ts')
 trial('A tab crashes in the middle of the work', async ({ random, scaled, figures }) => {
   const stage = await OwnStage.open({ workingFolder })
   let page = await openBrowser(stage, await stage.registerAccount())
-  const workbook = new Workbook(['watchlist', 'groups', 'lines', 'scripts', 'alerts', 'templates', 'draft'], random)
+  const kinds = [
+    'watchlist',
+    'groups',
+    'lines',
+    'scripts',
+    'alerts',
+    'templates',
+    'draft',
+    'holdings',
+    'deposits',
+  ] as const
+  const workbook = new Workbook(kinds, random)
   const faults: string[] = []
   const lostAgesMs: number[] = []
 

@@ -22,7 +22,10 @@ trial("The data folder's disk is full, and then freed", async ({ random, scaled,
   const stage = await OwnStage.open({ workingFolder, disk })
   const account = await stage.registerAccount()
   const page = await openBrowser(stage, account)
-  const workbook = new Workbook(['watchlist', 'lines', 'scripts', 'alerts', 'templates'], random)
+  const workbook = new Workbook(
+    ['watchlist', 'lines', 'scripts', 'alerts', 'templates', 'holdings', 'deposits'],
+    random,
+  )
   const failures = collectFailures(page)
   const faults: string[] = []
   const edit = async () => {

@@ -20,7 +20,7 @@ trial('The services are killed while two browsers edit', async ({ random, scaled
   const stage = await OwnStage.open({ workingFolder })
   const account = await stage.registerAccount()
   const pages = [await openBrowser(stage, account), await openBrowser(stage, account)]
-  const workbook = new Workbook(['watchlist', 'lines', 'scripts', 'alerts'], random)
+  const workbook = new Workbook(['watchlist', 'lines', 'scripts', 'alerts', 'holdings', 'deposits'], random)
   const faults: string[] = []
   let kills = 0
   let longestMs = 0

@@ -3,7 +3,8 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { INITIAL_CAPITAL_ID, toDeposit, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
-import { joinHolding, withDerivedFields } from '#packages/core/review/ledger/joinHolding.ts'
+import { replayInSteps } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { joinEntries, withDerivedFields } from '#packages/core/review/ledger/joinHolding.ts'
 import type { HoldingVersion } from '#packages/core/wire/review.ts'
 
 const HOLDING = 'reviewHolding'
@@ -15,6 +16,13 @@ const CLEARED = 'reviewCleared'
 const EARLY_DELETION = 'reviewEarlyDeletion'
 
 type StoredCapital = CapitalEntry | { id: string; isDeleted: true }
+
+interface JoinedHolding {
+  /** The stored holding that it was joined with, and its document's revision. Undefined for a new one. */
+  known: Holding | undefined
+  rev: number | undefined
+  entries: Holding
+}
 
 interface Cleared {
   clearedAt: number
@@ -29,15 +37,26 @@ export class StoredLedger {
     private readonly now: () => number,
   ) {}
 
-  saveHolding(sent: Holding, changed: readonly string[]): Holding {
+  /** Joins a holding with the stored one and replays the result, in steps. `saveHolding` takes it if it still holds. */
+  *joinInSteps(sent: Holding, changed: readonly string[]): Generator<undefined, JoinedHolding> {
+    const known = this.docs.get<Holding>(HOLDING, sent.id)
+    yield
+    const entries = known ? joinEntries(known.body, sent, changed) : sent
+    yield* replayInSteps(entries.trades)
+    return { known: known?.body, rev: known?.rev, entries }
+  }
+
+  /** Another device may have saved the holding since it was joined. Then that is done again, in one go. */
+  saveHolding(sent: Holding, changed: readonly string[], joined: JoinedHolding): Holding {
     this.refuseCleared(sent.id)
-    const known = this.docs.get<Holding>(HOLDING, sent.id)?.body
+    const isCurrent = this.docs.revisionOf(HOLDING, sent.id) === joined.rev
+    const known = isCurrent ? joined.known : this.docs.get<Holding>(HOLDING, sent.id)?.body
     if (!known) {
       const deletedAt = this.docs.get<number>(EARLY_DELETION, sent.id)?.body ?? sent.deletedAt
       return this.store(withDerivedFields({ ...sent, deletedAt }))
     }
     return this.store({
-      ...joinHolding(known, sent, changed),
+      ...withDerivedFields(isCurrent ? joined.entries : joinEntries(known, sent, changed)),
       revision: Math.max(sent.revision ?? 1, (known.revision ?? 0) + 1),
       updatedAt: Math.max(sent.updatedAt, known.updatedAt),
       mutationId: sent.mutationId,

@@ -8,6 +8,7 @@ import {
   readWhole,
   type Body,
 } from '#local-services/http/readRequest.ts'
+import type { Turns } from '#local-services/http/turns.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
@@ -40,10 +41,12 @@ export function readChanged(body: Body): string[] {
   return readTexts('changed', body['changed'], MAX_CHANGED_PARTS)
 }
 
-export function readHolding(id: string, value: unknown, latestDate: string): Holding {
+/** A list of thousands of trades is checked in turns. */
+export async function readHolding(id: string, value: unknown, latestDate: string, turns: Turns): Promise<Holding> {
   const given = readRecord('holding', value)
   const text = (field: string, maxLength?: number) => readOptionalText(field, given[field], maxLength)
-  const { trades, bookSnapshots, status, deletedAt } = given
+  const { bookSnapshots, status, deletedAt } = given
+  const trades = await readTrades(given['trades'], latestDate, turns)
   return withoutUndefined<Holding>({
     id,
     symbol: readFilledText('symbol', given['symbol']),
@@ -55,7 +58,7 @@ export function readHolding(id: string, value: unknown, latestDate: string): Hol
     displaySymbol: text('displaySymbol'),
     catalogSource: text('catalogSource'),
     accountName: text('accountName'),
-    trades: readTrades(trades, latestDate),
+    trades,
     bookSnapshots:
       bookSnapshots === undefined
         ? undefined
@@ -117,8 +120,9 @@ export function readFilledText(name: string, value: unknown): string {
   return text
 }
 
-function readTrades(value: unknown, latestDate: string): LedgerTrade[] {
-  const trades = readList('trades', value, MAX_TRADES_OF_HOLDING).map((item) => readTrade(item, latestDate))
+async function readTrades(value: unknown, latestDate: string, turns: Turns): Promise<LedgerTrade[]> {
+  const items = readList('trades', value, MAX_TRADES_OF_HOLDING)
+  const trades = await turns.map(items, (item) => readTrade(item, latestDate))
   if (new Set(trades.map(({ id }) => id)).size < trades.length) throw new InvalidField('trades', 'must have unique ids')
   return trades
 }

@@ -4,7 +4,6 @@ import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPiece
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
-import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { NOTE_KEYS } from '#packages/core/review/records/ReviewDay.ts'
 import { normalizeReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { DEFAULT_REVIEW_MARKET, REVIEW_MARKET_TABLE, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
@@ -32,8 +31,6 @@ const SERIES = 'reviewSeries'
 const MAX_REMEMBERED = 5000
 const WRITES_BETWEEN_SWEEPS = 64
 
-/** From here on, checking a ledger, replaying and storing it are turns of their own. */
-const MANY_TRADES = 500
 /** A trade has nine fields, and is named once more among what has changed. */
 const MAX_HOLDING_VALUES = 12 * MAX_TRADES_OF_HOLDING
 
@@ -91,21 +88,18 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
     holding,
     async (call) => {
       const id = readFilledText('id', call.params['id'])
-      const sent = readHolding(id, call.body['holding'], latestDateAt(now()))
+      const turns = Turns.of(call.context)
+      const sent = await readHolding(id, call.body['holding'], latestDateAt(now()), turns)
       const changed = readChanged(call.body)
       const { writeId } = readWrite(call.body)
-      if (sent.trades.length > MANY_TRADES) {
-        const turns = Turns.of(call.context)
-        await turns.next()
-        // What a list of trades amounts to is remembered, so a new holding is stored without working it out again.
-        computePositionFromTrades(sent.trades)
-        await turns.next()
-      }
+      const ledger = ledgerOf(call)
+      const joined = await turns.run(ledger.joinInSteps(sent, changed))
+      // Storing it is a turn of its own.
+      if (turns.isOver) await turns.next()
       return () => {
-        const ledger = ledgerOf(call)
         const first = call.docs.get<StoredAnswer>(ANSWER, writeId)?.body
         if (first && 'revision' in first) return ledger.version(first.holdingId, first.revision)?.holding
-        const stored = ledger.saveHolding(sent, changed)
+        const stored = ledger.saveHolding(sent, changed, joined)
         remember<StoredAnswer>(call.docs, ANSWER, writeId, { holdingId: id, revision: stored.revision! })
         return stored
       }

@@ -42,6 +42,20 @@ interface Replayed {
  */
 const replayed = new WeakMap<readonly LedgerTrade[], Replayed>()
 
+/**
+ * Replays a long ledger with a pause between any two steps. What it amounts to is then known to
+ * `computePositionFromTrades`, so whoever needs it without a wait gets it at once.
+ */
+export function* replayInSteps(trades: readonly LedgerTrade[]): Generator<undefined, void> {
+  const sorted = trades.toSorted(compareLedgerTrades)
+  const replay = new Replay()
+  for (const [index, trade] of sorted.entries()) {
+    replay.take(trade)
+    if (index % TRADES_PER_STEP === 0) yield
+  }
+  replayed.set(trades, { sorted, positions: new Map([[sorted.length, replay.position()]]) })
+}
+
 /** Replays a ledger, up to the end of the cutoff date when there is one. A wrong entry is reported and never throws. */
 export function computePositionFromTrades(trades: readonly LedgerTrade[], cutoffDate?: string): LedgerPosition {
   let ledger = replayed.get(trades)
@@ -62,6 +76,7 @@ export function computePositionFromTrades(trades: readonly LedgerTrade[], cutoff
   return position
 }
 
+const TRADES_PER_STEP = 50
 const ZERO = new Decimal(0)
 
 class Replay {

@@ -14,9 +14,14 @@ export const HOLDING_PLAN = {
  * may sell more than was held, which the screens ask the user to settle.
  */
 export function joinHolding(stored: Holding, sent: Holding, changed: readonly string[]): Holding {
+  return withDerivedFields(joinEntries(stored, sent, changed))
+}
+
+/** The same before quantity, cost and status are worked out, which takes long for a long ledger. */
+export function joinEntries(stored: Holding, sent: Holding, changed: readonly string[]): Holding {
   const joined = withChange(stored, changeOfNames(changed, sent), HOLDING_PLAN) as Holding
   const openings = sent.trades.filter(({ id, kind }) => kind === 'opening' && changed.includes(`trades/${id}`))
-  return withDerivedFields({ ...joined, trades: withOneOpening(joined.trades, openings.at(-1)?.id) })
+  return { ...joined, trades: withOneOpening(joined.trades, openings.at(-1)?.id) }
 }
 
 /** Quantity, cost and status follow from the trades. */

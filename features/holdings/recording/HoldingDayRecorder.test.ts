@@ -1,0 +1,85 @@
+// Friday, 6 March 2026, and the Monday after it.
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
+import { useRealService } from '#services/auth/session.testing.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { findOutstandingRows, findUnsold } from './applyHoldingDayImport.ts'
+import { holdingDayApi } from './holdingDayApi.ts'
+import { HoldingDayRecorder } from './HoldingDayRecorder.ts'
+
+const world = useRealService()
+const A = { symbol: '600519.SH', name: 'A', quantity: 100, cost: 9 }
+const B = { symbol: '600526.SH', name: 'B', quantity: 200, cost: 8 }
+const IMAGE = {
+  mime: 'image/png' as const,
+  data: 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+}
+
+let failed: unknown[] = []
+const openRecorder = () =>
+  new HoldingDayRecorder({
+    api: holdingDayApi,
+    toSegments: async () => [IMAGE],
+    noteOf: (day) => `shot ${day}`,
+    onImported: (result) => failed.push(...result.failed),
+  })
+
+function show(...rows: HoldingDayRow[]): void {
+  vi.spyOn(world.service.operations.screenshots, 'read').mockResolvedValueOnce({ rows, isCut: false })
+}
+const setDay = (day: string) =>
+  world.service.clock.set({ startMs: Date.parse(`2026-03-${day}T15:30:00+08:00`), speed: 0 })
+const ledger = () =>
+  useReviewWorkspaceStore.getState().holdings.map(({ symbol, quantity, status }) => `${symbol} ${quantity} ${status}`)
+
+beforeEach(async () => {
+  failed = []
+  setDay('06')
+  await world.openPage('browser', await world.service.register())
+})
+
+test('a complete list goes into the ledger unasked, and what it lacks the next day only after a question', async () => {
+  const recorder = openRecorder()
+  recorder.watch()
+  show(A, B)
+  await recorder.upload([new File([], 'shot')])
+  await vi.waitFor(() => expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 200 active']))
+
+  setDay('09')
+  show({ ...A, quantity: 150 })
+  await vi.waitFor(() => expect(recorder.store.getState().confirming).toBe(false))
+  await recorder.upload([new File([], 'shot')])
+  expect(recorder.store.getState().day).toMatchObject({ status: 'draft', absent: [{ symbol: '600526.SH' }] })
+  await recorder.confirm()
+  expect(recorder.store.getState().unpriced).toMatchObject([{ symbol: '600526.SH' }])
+  await recorder.submitPrice('600526.SH', 10)
+  expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 0 closed'])
+  expect(failed).toEqual([])
+})
+
+test('a page that was closed before the import is made up for, also the sales', async () => {
+  const recorder = openRecorder()
+  recorder.watch()
+  show(A, B)
+  await recorder.upload([new File([], 'shot')])
+  await vi.waitFor(() => expect(ledger()).toHaveLength(2))
+
+  setDay('09')
+  show(A, { ...B, symbol: '600533.SH' })
+  const { day } = await holdingDayApi.readHoldingDayShot({ requestId: 'other page', image: IMAGE })
+  const absent = [{ symbol: B.symbol, isHeld: false }]
+  await holdingDayApi.confirmHoldingDay(day.day, { revision: day.revision, absent })
+
+  const later = openRecorder()
+  later.watch()
+  await vi.waitFor(() => expect(later.store.getState().lastConfirmed?.day.day).toBe('2026-03-09'))
+  const { lastConfirmed } = later.store.getState()
+  const { holdings } = useReviewWorkspaceStore.getState()
+  expect(findOutstandingRows(lastConfirmed!.day, holdings)).toMatchObject([
+    { row: { symbol: '600533.SH' }, reason: 'pending' },
+  ])
+  expect(findUnsold('2026-03-09', lastConfirmed!.diff, holdings)).toMatchObject([{ symbol: '600526.SH' }])
+  await later.retryLedger()
+  await later.submitPrice('600526.SH', 10)
+  expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600533.SH 200 active'])
+})
