@@ -24,6 +24,9 @@ import './MarketTab.css'
 /** Longer than a held key takes from one instrument to the next. */
 const REST_MS = 250
 
+/** What the screen with a head of its own has shown above. */
+const HEAD_FIGURES: readonly PanelKey[] = ['market', 'details']
+
 const OrderFlowTab = lazyWithRetry(() => import('#features/order-flow/OrderFlowTab.tsx'), 'OrderFlowTab', {
   displayKey: 'panelExtras.orderFlow.title',
 })
@@ -31,6 +34,8 @@ const OrderFlowTab = lazyWithRetry(() => import('#features/order-flow/OrderFlowT
 interface MarketTabProps extends MarketQuote {
   /** A hidden tab loads nothing. */
   visible?: boolean
+  /** False where name and price stand above it already. */
+  hasHead?: boolean
 }
 
 /** The market tab of the workbench, which follows the active chart. */
@@ -39,7 +44,7 @@ export function MarketPane() {
 }
 
 /** All that is known about an instrument. */
-export function MarketTab({ visible = true, ...quote }: MarketTabProps) {
+export function MarketTab({ visible = true, hasHead = true, ...quote }: MarketTabProps) {
   const { t } = useI18n()
   const { currentSymbol } = quote
   const isInReplay = useAppStore((state) => currentSymbol !== null && isReplayed(state, currentSymbol))
@@ -56,21 +61,29 @@ export function MarketTab({ visible = true, ...quote }: MarketTabProps) {
   return (
     <MarketQuoteContext value={quote}>
       <div className="market-tab">
-        <MarketHero />
-        <Scenes stock={currentSymbol} visible={visible} />
+        {hasHead && <MarketHero />}
+        <Scenes stock={currentSymbol} visible={visible} hasHead={hasHead} />
       </div>
     </MarketQuoteContext>
   )
 }
 
+interface ScenesProps {
+  stock: StockInfo
+  visible: boolean
+  hasHead: boolean
+}
+
 /** It takes no prices, so that a new one renders no table. */
-const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visible: boolean }) {
+const Scenes = memo(function Scenes({ stock, visible, hasHead }: ScenesProps) {
   const { t } = useI18n()
   const { activeScene, setActiveScene, collapsedPanels, toggleCollapse, setAllCollapsed } = useMarketScenes()
   const { scenes, shown } = shownSceneOf(stock, activeScene)
+  const others = shown.panels.filter((key) => !HEAD_FIGURES.includes(key))
+  const panels = hasHead || others.length === 0 ? shown.panels : others
   const symbolKey = canonicalSymbolKey(stock)
   const isResting = useIsResting(symbolKey)
-  const isAnyOpen = shown.panels.some((key) => !collapsedPanels.includes(key))
+  const isAnyOpen = panels.some((key) => !collapsedPanels.includes(key))
   const showsFlow = visible && shown === ORDER_FLOW
   useEffect(() => {
     if (showsFlow) recordFirstRunAction('open-orderflow')
@@ -94,8 +107,8 @@ const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visi
             icon={<Icon icon={isAnyOpen ? ChevronsDownUp : ChevronsUpDown} size="sm" />}
             aria-label={allLabel}
             title={allLabel}
-            disabled={shown.panels.length === 0}
-            onClick={() => setAllCollapsed(shown.panels, isAnyOpen)}
+            disabled={panels.length === 0}
+            onClick={() => setAllCollapsed(panels, isAnyOpen)}
           />
         </div>
       )}
@@ -106,7 +119,7 @@ const Scenes = memo(function Scenes({ stock, visible }: { stock: StockInfo; visi
       ) : (
         <div className="market-tab__panels" key={`${shown.key} ${symbolKey}`}>
           {visible &&
-            shown.panels.map((key) => (
+            panels.map((key) => (
               <Section
                 key={key}
                 panel={key}

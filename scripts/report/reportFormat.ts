@@ -5,6 +5,7 @@
 import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
+import { currencyOfInstrument } from '#packages/core/instruments/currencyOfInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
 import { dailyBarTimeZone, marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -44,10 +45,8 @@ const MONEY_PREFIXES: Record<string, string> = {
   GBP: '£',
 }
 
-const MARKET_CURRENCIES: Record<string, string> = { HK: 'HKD', US: 'USD', JP: 'JPY', KR: 'KRW', IN: 'INR', TW: 'TWD' }
-
 export function reportFormatFor(symbol: StockInfo | null | undefined, timeframe: string): ReportFormat {
-  const currency = symbol ? currencyOf(symbol) : ''
+  const currency = symbol ? currencyOfInstrument(symbol) : ''
   const moneyPrefix = MONEY_PREFIXES[currency] ?? (currency && `${currency} `)
   const isIntraday = timeframe === '1s' || intradayTimeframeMinutes(timeframe) !== null
   const timeZone = isIntraday ? marketTimeZone(symbol) : dailyBarTimeZone(marketTimeZone(symbol))
@@ -97,10 +96,4 @@ export function toneClass(value: number): string | undefined {
 
 function plusSign(value: number): string {
   return value >= 0 ? '+' : ''
-}
-
-/** An instrument restored from an old workspace may lack its currency, which its market or its pair then tells. */
-function currencyOf({ currency, settlementCurrency, market, code }: StockInfo): string {
-  const implied = market === 'FX' ? (code.split('/')[1] ?? '') : (MARKET_CURRENCIES[market] ?? 'CNY')
-  return currency ?? settlementCurrency ?? implied
 }

@@ -1,16 +1,25 @@
 import { Ellipsis } from 'lucide-react'
-import { use, useEffect, useEffectEvent, useState } from 'react'
+import { Suspense, use, useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
+import { lazyScreen, type Screen } from '#workbench/places/lazyScreen.tsx'
 import { PLACES } from '#workbench/places/places.ts'
-import type { CommandRow, DockRow, PaneRow, PhoneScreenProps } from '#workbench/places/rows.ts'
+import type { CommandRow, DockRow, ModalProps, PaneRow, PhoneScreenProps } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 import { Docks } from '#workbench/shell/Docks.tsx'
 import { MoreSheet } from '#workbench/shell/narrow/MoreSheet.tsx'
 import { NarrowHeader } from '#workbench/shell/narrow/NarrowFrame.tsx'
-import { openPage, pageOfPane, PanePagesContext } from './phoneRoutes.ts'
+import { openMarketView, openPage, pageOfPane, PanePagesContext } from './phoneRoutes.ts'
+import { useMobileShellStore } from './useMobileShellStore.ts'
+
+const MARKET_VIEW: Screen<ModalProps> = lazyScreen(
+  () => import('#features/market-view/MobileMarketView.tsx'),
+  'MobileMarketSheet',
+  'rightPanel.market.title',
+)
 
 /** The one chart of a phone, between two bars. */
 export function ChartTab({ openChart }: PhoneScreenProps) {
@@ -19,7 +28,7 @@ export function ChartTab({ openChart }: PhoneScreenProps) {
   const pages = use(PanePagesContext).map(commandOfPane)
   return (
     <>
-      <NarrowHeader places={PLACES}>
+      <NarrowHeader places={PLACES} onPricePress={openMarketView}>
         <IconButton
           icon={<Icon icon={Ellipsis} size="lg" />}
           aria-label={t('chrome.more')}
@@ -37,11 +46,26 @@ export function ChartTab({ openChart }: PhoneScreenProps) {
           <Docks rows={PLACES.docks} side="bottom" />
         </div>
       </div>
+      <MarketView />
       <MoreSheet places={PLACES} open={showsMore} onClose={() => setShowsMore(false)} pages={pages} />
       {useShownRows(PLACES.docks).map((row) => (
         <DockOpening key={row.id} row={row} onOpen={openChart} />
       ))}
     </>
+  )
+}
+
+function MarketView() {
+  const isOpen = useMobileShellStore((state) => state.openSheet === 'market')
+  const close = () => useMobileShellStore.getState().setOpenSheet(null)
+  return (
+    <Suspense>
+      {isOpen && (
+        <PaneErrorBoundary pane="market-view">
+          <MARKET_VIEW.Component open onClose={close} />
+        </PaneErrorBoundary>
+      )}
+    </Suspense>
   )
 }
 

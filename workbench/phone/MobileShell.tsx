@@ -24,6 +24,8 @@ import { phoneActionsOf } from './phoneActions.ts'
 import {
   CHART_PATH,
   goBack,
+  MARKET_PATH,
+  openMarketView,
   openPage,
   pageOfPane,
   panePagesOf,
@@ -59,6 +61,7 @@ function Shell() {
   const path = usePathname()
   const page = pages.find((row) => row.path === path)
   useEffect(() => {
+    if (path === MARKET_PATH) openMarketView()
     if (!page) openShellPath(redirectOf(path, location.search), { replace: true })
   }, [page, path])
   useEffect(() => useAppStore.getState().setActiveChartIndex(0), [])

@@ -1,4 +1,4 @@
-import { CHART_PATH, openPage } from './phoneRoutes.ts'
+import { CHART_PATH, openMarketView, openPage } from './phoneRoutes.ts'
 import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { isPaneRow } from '#workbench/right-panel/rightPanelCommands.ts'
@@ -15,6 +15,7 @@ export function phoneActionsOf(
 ): ActionRow[] {
   const openPane = (tab: string) => {
     const id = normalizeRightPanelTab(tab) ?? tab
+    if (id === 'market') return openMarketView()
     const row = rail.find((candidate) => candidate.id === id)
     if (row?.firstRunAction) recordFirstRunAction(row.firstRunAction)
     const page = pages.find(({ pane }) => pane === id)
@@ -25,7 +26,7 @@ export function phoneActionsOf(
     { event: 'switch-right-panel-tab', run: (payload) => openPane((payload as { tab: string }).tab) },
     { event: 'workspace:symbol-opened', run: () => openPage(CHART_PATH) },
     { event: 'add-watchlist', run: () => openPane('watchlist') },
-    { event: 'view-market', run: () => openPane('market') },
+    { event: 'view-market', run: openMarketView },
     { event: 'open-ai-panel', run: () => openPane('agent') },
     { event: 'toggle-ai-panel', run: () => openPane('agent') },
   ]

@@ -5,13 +5,17 @@ import { mobileTabForPath, type MobileTab } from '#app/platform/phone/mobileTabs
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { readSymbolFromUrl } from '#packages/core/instruments/symbolInUrl.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import type { Screen } from '#workbench/places/lazyScreen.tsx'
+import { useMobileShellStore } from './useMobileShellStore.ts'
 import type { PaneRow, PhoneScreenProps, PhoneScreenRow } from '#workbench/places/rows.ts'
 
 const LAST_TAB_KEY = 'mobile-last-tab'
 /** The page's own address, and the one under which it is installed. */
 const START_PATHS = ['/', '/app', '/app/']
 export const CHART_PATH = '/chart'
+/** The chart with the market view over it. */
+export const MARKET_PATH = '/market'
 const FALLBACK_PATH = '/watchlist'
 
 let hasPageBefore = false
@@ -20,9 +24,9 @@ onStartFresh(() => (hasPageBefore = false))
 /** The panes of the right panel that open as pages, but have no button in the tab bar. */
 export const PanePagesContext = createContext<readonly PaneRow[]>([])
 
-/** The panes that have no page in the table. */
+/** The panes that have no page in the table. The market's opens as a sheet over the chart. */
 export function panePagesOf(screens: readonly PhoneScreenRow[], panes: readonly PaneRow[]): PaneRow[] {
-  return panes.filter(({ id, isPassing }) => !isPassing && !screens.some(({ pane }) => pane === id))
+  return panes.filter(({ id, isPassing }) => !isPassing && id !== 'market' && !screens.some(({ pane }) => pane === id))
 }
 
 export function pageOfPane({ id, pane }: PaneRow): PhoneScreenRow {
@@ -32,6 +36,7 @@ export function pageOfPane({ id, pane }: PaneRow): PhoneScreenRow {
 
 /** Where an address leads that has no page. */
 export function redirectOf(path: string, search = ''): string {
+  if (path === MARKET_PATH) return CHART_PATH
   if (!START_PATHS.includes(path)) return FALLBACK_PATH
   return readSymbolFromUrl({ search }) ? CHART_PATH : `/${readLastTab() ?? 'chart'}`
 }
@@ -44,8 +49,15 @@ export function rememberTab(tab: MobileTab): void {
   if (readLastTab() !== tab) writeStoredJson(LAST_TAB_KEY, tab)
 }
 
+export function openMarketView(): void {
+  recordFirstRunAction('view-market')
+  useMobileShellStore.getState().setOpenSheet('market')
+  openPage(CHART_PATH)
+}
+
 /** A page that is on the screen already gets no second entry in the history. */
 export function openPage(path: string): void {
+  if (path !== CHART_PATH) useMobileShellStore.getState().setOpenSheet(null)
   if (location.pathname === path) return
   hasPageBefore = true
   openShellPath(path)

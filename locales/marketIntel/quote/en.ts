@@ -15,4 +15,8 @@ export default {
   totalShares: 'Total shares',
   floatShares: 'Float shares',
   average: 'Average',
+  high: 'High',
+  low: 'Low',
+  pe: 'P/E',
+  ps: 'P/S',
 }

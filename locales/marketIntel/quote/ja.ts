@@ -15,4 +15,8 @@ export default {
   totalShares: '発行済株式',
   floatShares: '流通株式',
   average: '平均',
+  high: '高値',
+  low: '安値',
+  pe: 'PER',
+  ps: 'PSR',
 }

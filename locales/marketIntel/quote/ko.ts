@@ -15,4 +15,8 @@ export default {
   totalShares: '총 주식 수',
   floatShares: '유통 주식 수',
   average: '평균가',
+  high: '고가',
+  low: '저가',
+  pe: 'PER',
+  ps: 'PSR',
 }

@@ -15,4 +15,8 @@ export default {
   totalShares: '总股本',
   floatShares: '流通股本',
   average: '均价',
+  high: '最高',
+  low: '最低',
+  pe: '市盈率',
+  ps: '市销率',
 }

@@ -15,4 +15,8 @@ export default {
   totalShares: '總股本',
   floatShares: '流通股本',
   average: '均價',
+  high: '最高',
+  low: '最低',
+  pe: '本益比',
+  ps: '股價營收比',
 }

@@ -25,8 +25,15 @@ import {
 import { MoreSheet, useControlRows } from './MoreSheet.tsx'
 import './NarrowFrame.css'
 
-/** `children` end the line of the tools. */
-export function NarrowHeader({ places, children }: { places: Places; children?: ReactNode }) {
+interface NarrowHeaderProps {
+  places: Places
+  /** Makes a button of the price. */
+  onPricePress?: () => void
+  /** They end the line of the tools. */
+  children?: ReactNode
+}
+
+export function NarrowHeader({ places, onPricePress, children }: NarrowHeaderProps) {
   const rows = useControlRows(places)
   const controlsAt = (place: ControlRow['narrow']) =>
     rows.map((row) => row.narrow === place && <RowControl key={row.id} row={row} />)
@@ -34,7 +41,7 @@ export function NarrowHeader({ places, children }: { places: Places; children?: 
     <header className="narrow-header">
       <div className="narrow-header__headline">
         {controlsAt('headline')}
-        <HeadlinePrice />
+        <HeadlinePrice onPress={onPricePress} />
       </div>
       <div className="narrow-header__tools">
         {controlsAt('top')}
@@ -81,7 +88,8 @@ export function BottomBar({ places }: { places: Places }) {
   )
 }
 
-function HeadlinePrice() {
+function HeadlinePrice({ onPress }: { onPress: (() => void) | undefined }) {
+  const { t } = useI18n()
   const symbol = useAppStore(selectShownStock)
   const quote = useQuote(symbol)
   const lastClose = useAppStore((state) => selectActiveCandles(state).at(-1)?.close)
@@ -89,11 +97,26 @@ function HeadlinePrice() {
   const replayedClose = useAppStore(selectReplayedClose)
   const price = isInReplay ? replayedClose : (quote?.price ?? lastClose)
   const changePercent = isInReplay ? undefined : quote?.changePercent
-  return (
-    <div className="headline-price" data-direction={Math.sign(changePercent ?? 0)}>
+  const texts = (
+    <>
       <strong>{formatInstrumentPrice(price, symbol?.market, symbol?.code)}</strong>
       <span>{formatChartPercent(changePercent)}</span>
-    </div>
+    </>
+  )
+  const look = { className: 'headline-price', 'data-direction': Math.sign(changePercent ?? 0) }
+  if (!onPress) return <div {...look}>{texts}</div>
+  return (
+    <button
+      type="button"
+      {...look}
+      title={t('rightPanel.market.title')}
+      aria-haspopup="dialog"
+      data-row="market"
+      data-guide-target="market-tab"
+      onClick={onPress}
+    >
+      {texts}
+    </button>
   )
 }
 

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { PHONE } from '#e2e/harness/openPage.ts'
+import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+
+test('a chart of 90 minutes, a second stock over it, and its quote', async () => {
+  const page = await openWorkbench('/', PHONE)
+  await pressRow(page, 'timeframe-menu')
+  await page.getByPlaceholder('90').fill('90')
+  await page.getByRole('button', { name: 'Add 90 min' }).tap()
+  await waitForSeries(page, { timeframe: 'custom_90m' })
+
+  await pressRow(page, 'compare')
+  await page.getByRole('button', { name: 'Jingzhou Bank' }).tap()
+  await page.waitForFunction(() => hostedChart.controller.hasComparisonSeries())
+  await page.goBack()
+  await page.goBack()
+
+  await pressRow(page, 'market')
+  const view = page.getByRole('dialog', { name: 'Lanchuan Spirits' })
+  await view.getByText('Prev close').waitFor()
+  await view.getByRole('button', { name: 'Full data' }).tap()
+  await view.getByText('Company profile').waitFor()
+  await page.goBack()
+  await view.waitFor({ state: 'detached' })
+  expect(new URL(page.url()).pathname).toBe('/chart')
+})

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { dayOf } from './dayFigures.ts'
+
+const dayBar = { open: 10, high: 12, low: 9, close: 11 } as Candle
+
+test.each([
+  {
+    name: 'the quote tells the day',
+    quote: { open: 1, high: 3, low: 1, preClose: 2 },
+    is: { open: 1, amplitudePercent: 100 },
+  },
+  {
+    name: 'a quote without a range leaves it to the bar',
+    quote: { price: 11, preClose: 10 },
+    is: { open: 10, amplitudePercent: 30 },
+  },
+  {
+    name: 'a previous close of 0 has no amplitude',
+    quote: { preClose: 0 },
+    is: { high: 12, amplitudePercent: undefined },
+  },
+])('$name', ({ quote, is }) => {
+  expect(dayOf(quote, dayBar)).toMatchObject(is)
+})
+
+test('without a bar of a day, a quote without a range tells nothing', () => {
+  expect(dayOf({ price: 11 }, undefined)).toBeUndefined()
+})

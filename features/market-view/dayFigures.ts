@@ -1,0 +1,29 @@
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
+
+export interface DayFigures {
+  open: number
+  high: number
+  low: number
+  preClose: number | undefined
+  turnover: number | undefined
+  /** Of the previous close. */
+  amplitudePercent: number | undefined
+}
+
+/** The day as the quote tells it, else as the bar of the day does. A quote may lack the range, and most bars are shorter. */
+export function dayOf(quote: Partial<Quote> | null | undefined, dayBar: Candle | undefined): DayFigures | undefined {
+  const range = [quote, dayBar].find((source) => [source?.open, source?.high, source?.low].every(isFiniteNumber))
+  if (!range) return undefined
+  const { open, high, low } = range as Pick<Candle, 'open' | 'high' | 'low'>
+  const preClose = isFiniteNumber(quote?.preClose) && quote.preClose > 0 ? quote.preClose : undefined
+  return {
+    open,
+    high,
+    low,
+    preClose,
+    turnover: isFiniteNumber(quote?.turnover) ? quote.turnover : undefined,
+    amplitudePercent: preClose && (100 * (high - low)) / preClose,
+  }
+}

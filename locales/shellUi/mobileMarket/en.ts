@@ -1,0 +1,4 @@
+export default {
+  fullData: 'Full data',
+  detailLoading: 'Loading the full data…',
+}

@@ -1,0 +1,4 @@
+export default {
+  fullData: 'すべてのデータ',
+  detailLoading: 'データを読み込み中…',
+}
