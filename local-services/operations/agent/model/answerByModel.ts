@@ -13,7 +13,7 @@ import { holdToFacts } from './holdToFacts.ts'
 import type { ModelReply, ModelServer, ToolCall } from './ModelServer.ts'
 import { encodePictures } from './pictures.ts'
 import { questionForModel, rulesForModel } from './rulesForModel.ts'
-import { composeMessages, type Talk } from './talk.ts'
+import { composeMessages, readResult, type ReadResult, type Talk } from './talk.ts'
 
 const MAX_ROUNDS = 8
 const MAX_CALLS = 24
@@ -68,15 +68,14 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       pictures: await encodePictures(await reading.pictures(), reading.turns),
       rounds: [],
     }
-    const tools = describeTools(answering.tools)
-    const toolBytes = Buffer.byteLength(JSON.stringify(tools))
+    const { tools, toolBytes } = describeTools(answering.tools)
     answering.beforeEnd = () => holdAnswer(answering, read)
     answering.usage = { model }
 
     if (request.entry?.data) {
       // What came with the question is read first. As a tool's result it can't be taken for the user's own words.
       const call = { id: 'entry', name: 'read_entry_context', arguments: '{}' }
-      talk.rounds.push({ text: '', calls: [call], results: [await runCall(answering, call, read)] })
+      talk.rounds.push({ text: '', calls: [call], results: [readResult(await runCall(answering, call, read))] })
     }
 
     let callsLeft = MAX_CALLS
@@ -106,10 +105,13 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       text.end()
       addTokens(answering, reply.tokens)
       if (reply.calls.length === 0 || isLast) return answering.writeBlocks()
-      const results: unknown[] = []
+      const results: ReadResult[] = []
       for (const call of reply.calls) {
+        const isWithinLimit = callsLeft-- > 0
         results.push(
-          callsLeft-- > 0 ? await runCall(answering, call, read) : { error: 'The limit of calls is reached.' },
+          readResult(
+            isWithinLimit ? await runCall(answering, call, read) : { error: 'The limit of calls is reached.' },
+          ),
         )
       }
       talk.rounds.push({ text: reply.text, calls: reply.calls, results })
@@ -124,13 +126,27 @@ function toldBefore({ question, attachments = [], answer }: Turn): Talk['earlier
   return { question: question + pictures, answer: answer.interpretation }
 }
 
-function describeTools(tools: AgentTools): object[] {
-  const all = Object.entries(tools).map(([name, { purpose, args }]) => ({ name, purpose, args: args as z.ZodType }))
+interface DescribedTools {
+  /** In the protocol's form. */
+  tools: readonly object[]
+  toolBytes: number
+}
+
+/** Describing them takes longer than all else that the service does for an answer. */
+const describedTools = new WeakMap<AgentTools, DescribedTools>()
+
+function describeTools(known: AgentTools): DescribedTools {
+  let described = describedTools.get(known)
+  if (described) return described
+  const all = Object.entries(known).map(([name, { purpose, args }]) => ({ name, purpose, args: args as z.ZodType }))
   const last = { name: ADDITIONS, purpose: 'Adds key levels, risks and next questions to the answer.', args: additions }
-  return [...all, last].map(({ name, purpose, args }) => ({
+  const tools = [...all, last].map(({ name, purpose, args }) => ({
     type: 'function',
     function: { name, description: purpose, parameters: z.toJSONSchema(args, { io: 'input' }) },
   }))
+  described = { tools, toolBytes: Buffer.byteLength(JSON.stringify(tools)) }
+  describedTools.set(known, described)
+  return described
 }
 
 /** Returns what the model reads of the result. */

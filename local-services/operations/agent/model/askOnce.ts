@@ -1,7 +1,7 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { AnswerText } from './AnswerText.ts'
 import type { ModelMessage, ModelServer } from './ModelServer.ts'
-import { MAX_INPUT_BYTES } from './talk.ts'
+import { bytesOf, MAX_INPUT_BYTES } from './talk.ts'
 
 interface SingleRequest {
   model: string
@@ -20,7 +20,8 @@ export async function askOnce(server: ModelServer, { model, rules, text, signal 
     { role: 'system', content: rules },
     { role: 'user', content: text },
   ]
-  if (Buffer.byteLength(JSON.stringify(messages)) > MAX_INPUT_BYTES) throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
+  const bytes = messages.reduce((sum, message) => sum + bytesOf(message), 0)
+  if (bytes > MAX_INPUT_BYTES) throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
   let answer = ''
   const clean = new AnswerText((piece) => void (answer += piece))
   const reply = await server.ask({ model, messages }, { signal })

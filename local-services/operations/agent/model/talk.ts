@@ -7,6 +7,8 @@ export const MAX_INPUT_BYTES = 32_768 * 3
 /** A picture takes up some 2,000 tokens, however large its file is. */
 const PICTURE_BYTES = 2000 * 3
 const MAX_RESULT_BYTES = 12_000
+/** What a message has besides its text. */
+const MESSAGE_BYTES = 50
 const MIN_RESULT_BYTES = 500
 /** Tried one after the other, until a result fits: how many items of a list stay, and how many characters of a text. */
 const CUTS = [
@@ -26,7 +28,17 @@ interface Round {
   text: string
   calls: readonly ToolCall[]
   /** What each call has returned. */
-  results: readonly unknown[]
+  results: readonly ReadResult[]
+}
+
+/** A result, and the text of it that a model reads while there is room. */
+export interface ReadResult {
+  record: unknown
+  text: string
+}
+
+export function readResult(record: unknown): ReadResult {
+  return { record, text: fitJson(record, MAX_RESULT_BYTES) }
 }
 
 /** All that a model is told in one turn. */
@@ -49,13 +61,18 @@ export function composeMessages(talk: Talk, besides: number): ModelMessage[] {
   let resultBytes = MAX_RESULT_BYTES
   for (;;) {
     const messages = write({ ...talk, earlier }, resultBytes)
-    const texts = JSON.stringify(messages, (key, part: unknown) => (key === 'pictures' ? undefined : part))
-    const bytes = Buffer.byteLength(texts) + talk.pictures.length * PICTURE_BYTES + besides
-    if (bytes <= MAX_INPUT_BYTES) return messages
+    const bytes = messages.reduce((sum, message) => sum + bytesOf(message), besides)
+    if (bytes + talk.pictures.length * PICTURE_BYTES <= MAX_INPUT_BYTES) return messages
     if (earlier.length > 0) earlier = earlier.slice(1)
     else if (talk.rounds.length > 0 && resultBytes > MIN_RESULT_BYTES) resultBytes /= 2
     else throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
   }
+}
+
+/** Without its pictures. */
+export function bytesOf(message: ModelMessage): number {
+  const calls = message.role === 'assistant' ? JSON.stringify(message.calls ?? []) : ''
+  return Buffer.byteLength(message.content) + calls.length + MESSAGE_BYTES
 }
 
 function write({ rules, earlier, question, pictures, rounds }: Talk, resultBytes: number): ModelMessage[] {
@@ -69,14 +86,20 @@ function write({ rules, earlier, question, pictures, rounds }: Talk, resultBytes
     ...rounds.flatMap(({ text, calls, results }): ModelMessage[] => [
       { role: 'assistant', content: text, calls: [...calls] },
       ...calls.map(({ id }, index): ModelMessage => {
-        return { role: 'tool', callId: id, content: fitJson(results[index], resultBytes) }
+        return { role: 'tool', callId: id, content: fitResult(results[index]!, resultBytes) }
       }),
     ]),
   ]
 }
 
+function fitResult({ record, text }: ReadResult, maxBytes: number): string {
+  return maxBytes < MAX_RESULT_BYTES ? fitJson(record, maxBytes) : text
+}
+
 /** The JSON of a record, with its long lists and texts cut until it fits. Each cut says how much is missing. */
-export function fitJson(record: unknown, maxBytes: number): string {
+function fitJson(record: unknown, maxBytes: number): string {
+  const whole = JSON.stringify(record) ?? 'null'
+  if (Buffer.byteLength(whole) <= maxBytes) return whole
   for (const [items, characters] of CUTS) {
     const json = JSON.stringify(record, (_, part: unknown) => cut(part, items, characters)) ?? 'null'
     if (Buffer.byteLength(json) <= maxBytes) return json
