@@ -33,9 +33,17 @@ import { TICK_MS } from './market/prices/DayPath.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { chartOf, question } from './operations/agent/agent.testing.ts'
 import { TOPICS } from './operations/agent/answerer/topics.ts'
+import { readModelSettings } from './operations/agent/model/ModelSettings.ts'
+import {
+  modelEvent,
+  TestModelServer,
+  type RawReply,
+  type ScriptedReply,
+} from './operations/agent/modelServer.testing.ts'
 import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { fillSyncedKeys } from './operations/workspace/workspace.testing.ts'
+import type { Settings } from './readSettings.ts'
 import { TestServices } from './services.testing.ts'
 
 const SMALLEST_PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -87,10 +95,11 @@ const { heapUsed, arrayBuffers } = process.memoryUsage()
 const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
 reportFigure({ name, value: heapUsed / MIB, goal: 150, unit: 'MB' })
 await services!.close()
+await timeModelAnswers()
 
 /** On a market that has worked nothing out yet. */
-async function start(): Promise<void> {
-  services = await TestServices.open({}, new SimulatedMarket())
+async function start(settings: Partial<Settings> = {}): Promise<void> {
+  services = await TestServices.open(settings, new SimulatedMarket())
   services.clock.set({ startMs: START_MS, speed: 0 })
   token = (await services.register()).token
 }
@@ -384,6 +393,38 @@ async function timeAgentRoutes(): Promise<void> {
   }
   const headers = { Authorization: `Bearer ${ownerToken}` }
   await time('a conversation of 30 MB', `${CHART_AGENT_ROOT}/conversations/${conversationId}`, { headers })
+}
+
+/** The model writes figures only, so that the service has a source to find for each. */
+async function timeModelAnswers(): Promise<void> {
+  const model = await TestModelServer.open()
+  await start({ model: readModelSettings({ KESTRUNE_MODEL_URL: model.url.href, KESTRUNE_MODEL_NAME: 'small' }) })
+  await services.operations.agent.load()
+  const context = chartOf(services, 'BTC/USDT')
+  const writeFigures: RawReply = (response) => {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    let count = 0
+    const timer = setInterval(() => {
+      // Five every 5 ms are a thousand a second.
+      response.write(listOf(5, () => modelEvent({ content: `${1000 + count++}.25 ` })).join(''))
+      if (count < 3000) return
+      clearInterval(timer)
+      response.end('data: [DONE]\n\n')
+    }, 5)
+  }
+  const reading: ScriptedReply = {
+    calls: [
+      ['read_report', {}],
+      ['calculate_summary', {}],
+      ['read_timeframes', {}],
+    ],
+  }
+  model.follow(reading, reading, reading, writeFigures)
+  await timeStall('three answers of a language model at once, each of 1,000 pieces a second', () =>
+    Promise.all(listOf(3, () => fetchWhole(`${CHART_AGENT_ROOT}/turns/stream`, { body: question({ context }) }))),
+  )
+  model.close()
+  await services.close()
 }
 
 async function timeDrillRoutes(): Promise<void> {

@@ -1,4 +1,5 @@
 // Finds the figures of a text, and tells which of them somebody has read somewhere.
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 
 export interface Figure {
   /** As it is written, with its unit. */
@@ -60,15 +61,23 @@ export function figuresIn(text: string): Figure[] {
   })
 }
 
+interface ReadFigure {
+  value: number
+  evidenceId: string | undefined
+}
+
 /** The figures that were read for an answer, each with the evidence that holds it. */
 export class ReadFigures {
-  private readonly values: { value: number; evidenceId: string | undefined }[] = []
+  /** In the order in which they were read. The first source of a figure is the one that an answer names. */
+  private readonly read: ReadFigure[] = []
+  /** By their values. A long answer has thousands of figures, and the results tens of thousands. */
+  private sorted: (ReadFigure & { order: number })[] = []
 
   /** Takes every number of a record, and those in its texts. Without an id they are known, but have no source to show. */
   add(record: unknown, evidenceId: string | undefined): void {
-    if (typeof record === 'number') this.values.push({ value: Math.abs(record), evidenceId })
+    if (typeof record === 'number') this.read.push({ value: Math.abs(record), evidenceId })
     else if (typeof record === 'string') {
-      for (const { value } of figuresIn(record)) this.values.push({ value, evidenceId })
+      for (const { value } of figuresIn(record)) this.read.push({ value, evidenceId })
     } else if (typeof record === 'object' && record !== null) {
       for (const part of Object.values(record)) this.add(part, evidenceId)
     }
@@ -76,10 +85,20 @@ export class ReadFigures {
 
   /** The evidence that holds a figure, rounded as it is written. An empty list: known without a source to show. */
   sourcesOf({ value, tolerance, isPercent }: Pick<Figure, 'value' | 'tolerance' | 'isPercent'>): string[] | undefined {
-    // The product of a rounding may miss its half by a hair.
-    const isSame = (other: number) => Math.abs(other - value) <= tolerance * (1 + 1e-9)
-    const found = this.values.filter((known) => isSame(known.value) || (isPercent && isSame(known.value * 100)))
+    const found = [...this.near(value, tolerance), ...(isPercent ? this.near(value / 100, tolerance / 100) : [])]
     if (found.length === 0) return undefined
-    return [...new Set(found.flatMap(({ evidenceId }) => evidenceId ?? []))]
+    return [...new Set(found.toSorted((a, b) => a.order - b.order).flatMap(({ evidenceId }) => evidenceId ?? []))]
+  }
+
+  private near(value: number, tolerance: number) {
+    if (this.sorted.length < this.read.length) {
+      this.sorted = this.read.map((figure, order) => ({ ...figure, order })).toSorted((a, b) => a.value - b.value)
+    }
+    // The product of a rounding may miss its half by a hair.
+    const margin = tolerance * (1 + 1e-9)
+    const { sorted } = this
+    const start = lastIndexWhere(sorted.length, (index) => sorted[index]!.value < value - margin) + 1
+    const end = lastIndexWhere(sorted.length, (index) => sorted[index]!.value <= value + margin) + 1
+    return sorted.slice(start, end)
   }
 }
