@@ -2,6 +2,7 @@ import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { every } from '#local-services/http/turns.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
@@ -44,6 +45,7 @@ const log = createLogger('Operations')
 export class Operations extends Owner {
   readonly deliver: Deliver
   readonly now: () => number
+  readonly market: SimulatedMarket
   /** The markets' present time in milliseconds. */
   readonly marketTime: () => number
   /** Returns the instruments that exist at the markets' present time. */
@@ -76,6 +78,7 @@ export class Operations extends Owner {
     const key = new SigningKey(join(dataFolder, 'signing.key'))
     this.deliver = deliver
     this.now = now
+    this.market = market
     this.marketTime = () => clock.now()
     this.catalogue = () => market.catalogueAt(clock.now())
     this.database = this.own(new Database(join(dataFolder, 'operations.db')))

@@ -20,6 +20,7 @@ import { allowDesktop } from './api/allowDesktop.ts'
 import { Api } from './api/Api.ts'
 import { Failure } from './api/failures.ts'
 import { addBootRoutes } from './bootRoutes.ts'
+import { addBriefRoutes } from './briefs/briefRoutes.ts'
 import { addBrowsingRoutes } from './community/browsingRoutes.ts'
 import { addCommentRoutes } from './community/commentRoutes.ts'
 import { addPublishingRoutes } from './community/publishingRoutes.ts'
@@ -54,6 +55,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addProfileRoutes,
   addUploadRoutes,
   addEventRoutes,
+  addBriefRoutes,
   addWatchlistRoutes,
   addSyncRoutes,
   addDrawingRoutes,
@@ -73,8 +75,8 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addSurveyRoutes,
 ]
 
-/** The desktop shows uploaded pictures in pages of another origin. */
-const OPEN_TO_OTHER_SITES = [`${OPERATIONS_ROUTES.uploadedFiles}/`]
+/** The desktop shows these pictures in pages of another origin. */
+const OPEN_TO_OTHER_SITES = [`${OPERATIONS_ROUTES.uploadedFiles}/`, `${OPERATIONS_ROUTES.dailyBriefs}/`]
 
 const log = createLogger('Operations')
 

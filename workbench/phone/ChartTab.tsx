@@ -3,6 +3,7 @@ import { Suspense, use, useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { DailyBriefEntry } from '#features/daily-brief/DailyBriefEntry.tsx'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
 import { lazyScreen, type Screen } from '#workbench/places/lazyScreen.tsx'
@@ -28,7 +29,7 @@ export function ChartTab({ openChart }: PhoneScreenProps) {
   const pages = use(PanePagesContext).map(commandOfPane)
   return (
     <>
-      <NarrowHeader places={PLACES} onPricePress={openMarketView}>
+      <NarrowHeader places={PLACES} entry={<DailyBriefEntry iconSize={20} />} onPricePress={openMarketView}>
         <IconButton
           icon={<Icon icon={Ellipsis} size="lg" />}
           aria-label={t('chrome.more')}

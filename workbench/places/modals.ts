@@ -1,5 +1,6 @@
 import { closeAskAiMenu } from '#agent/asking/entry/askAi.ts'
 import { useAskAiMenu } from '#agent/asking/entry/useAskAiMenu.ts'
+import { closeDailyBriefs, useIsDailyBriefOpen } from '#features/daily-brief/briefEntry.ts'
 import { closeIndicatorPicker, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { closeInvite, useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
 import { closeFirstSteps, useIsFirstStepsShown } from '#features/first-steps/firstSteps.ts'
@@ -23,6 +24,12 @@ export const SETTINGS_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/settings/SettingsModal.tsx'),
   'SettingsModal',
   'settings.title',
+)
+
+export const DAILY_BRIEF_SCREEN: Screen<ModalProps> = lazyScreen(
+  () => import('#features/daily-brief/DailyBriefDialog.tsx'),
+  'DailyBriefDialog',
+  'shellUi.dailyBrief.title',
 )
 
 export const INDICATOR_PICKER_SCREEN: Screen<ModalProps> = lazyScreen(
@@ -76,6 +83,13 @@ export const MODALS: readonly ModalRow[] = [
     useIsOpen: () => useWhatsNewStore((state) => state.isOpen),
     close: () => useWhatsNewStore.getState().close(),
     loadingKey: 'shellUi.whatsNew.title',
+  },
+  {
+    id: 'daily-brief',
+    screen: DAILY_BRIEF_SCREEN,
+    useIsOpen: useIsDailyBriefOpen,
+    close: closeDailyBriefs,
+    loadingKey: 'shellUi.dailyBrief.title',
   },
   {
     id: 'support',

@@ -1,10 +1,12 @@
-import { Bell, CircleHelp, Palette, Settings, User } from 'lucide-react'
+import { Bell, CircleHelp, LayoutDashboard, Palette, Settings, User } from 'lucide-react'
 import { requestLogin } from '#features/account/requestLogin.ts'
+import { openDailyBriefs, useBriefFace } from '#features/daily-brief/briefEntry.ts'
 import { useBellFace } from '#features/notifications/useBellFace.tsx'
 import { openSettings, useSettingsFace } from '#features/settings/openSettings.ts'
+import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { useAccountFace } from '#workbench/title-bar/UserAvatar.tsx'
 import { lazyScreen } from './lazyScreen.tsx'
-import { SETTINGS_SCREEN } from './modals.ts'
+import { DAILY_BRIEF_SCREEN, SETTINGS_SCREEN } from './modals.ts'
 import type { ControlRow } from './rows.ts'
 
 /** The buttons at the right of the title bar. On a phone the tab "Me" leads to theme, settings and account. */
@@ -22,6 +24,19 @@ export const TITLE_ACTIONS: readonly ControlRow[] = [
     guideTarget: 'education-tab',
     menu: lazyScreen(() => import('#workbench/title-bar/HelpMenu.tsx'), 'HelpMenu', 'configUi.onboarding.guideTitle'),
     placement: 'bottom-end',
+  },
+  {
+    id: 'daily-brief',
+    group: 'global',
+    // The phone's chart has a button of its own.
+    when: ({ isPhone }) => hasEditionFeature('daily-brief') && !isPhone,
+    moreGroup: 'markets',
+    labelKey: 'shellUi.dailyBrief.title',
+    ariaLabelKey: 'shellUi.dailyBrief.openAria',
+    icon: LayoutDashboard,
+    useFace: useBriefFace,
+    opens: DAILY_BRIEF_SCREEN,
+    run: openDailyBriefs,
   },
   {
     id: 'theme',

@@ -131,6 +131,12 @@ export const OPERATIONS_ROUTES = {
    */
   review: '/api/v1/review',
 
+  /**
+   * GET with `?session=&date=&startDate=&endDate=&page=&limit=`: `DailyBriefPage`, also without a sign-in. With
+   * `/<id>.svg`, GET: the picture.
+   */
+  dailyBriefs: '/api/v1/daily-briefs',
+
   /** GET with `?after=&limit=&topics=`: the stream of business events. */
   events: '/api/v1/events/sse',
   /** The paths of the WeChat sign-in lie below this one, all but the next. */
