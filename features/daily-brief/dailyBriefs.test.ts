@@ -64,7 +64,12 @@ test('dates and file names are written for the reader and the disk', () => {
 })
 
 test('a question takes along which brief it is about, or nothing without a date or a title', () => {
-  const facts = { briefId: 'x'.repeat(70), date: '20260306', session: 'noon', titles: ['', ' Map ', ...'abcdef'] }
+  const facts = {
+    briefId: 'x'.repeat(70),
+    date: '20260306',
+    session: 'noon',
+    titles: ['', ' Map ', 'a', 'b', 'c', 'd', 'e'],
+  }
   expect(dailyBriefEntryData(facts)).toEqual({
     kind: 'daily_brief',
     briefId: 'x'.repeat(64),
