@@ -1,6 +1,17 @@
 // Every kind of action that this page can carry out. A kind joins by a call here and its own folder.
-import { ChartCandlestick, PencilLine } from 'lucide-react'
+import { ChartCandlestick, ChartNoAxesCombined, PencilLine } from 'lucide-react'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { ChartActionCard } from './chart-ops/cards/ChartOpsCard.tsx'
+import { chartOpReason } from './chart-ops/cards/chartOpTexts.ts'
+import {
+  cancelChartOps,
+  chartOpsView,
+  executeChartOps,
+  markChartOpsFresh,
+  resumeChartOps,
+  undoChartOps,
+} from './chart-ops/chartOps.ts'
 import {
   cancelUserDrawingEdit,
   executeUserDrawingEdit,
@@ -18,6 +29,39 @@ import {
   undoSymbolSwitch,
 } from './symbol-switch/symbolSwitch.ts'
 import { SymbolSwitchCard } from './symbol-switch/SymbolSwitchCard.tsx'
+
+registerActionKind('chart_ops', {
+  status: 'chart_ops',
+  statusLabelKey: 'chartAgent.actionStatus.kind.chartOps',
+  icon: ChartNoAxesCombined,
+  tools: [
+    'draw_on_chart',
+    'erase_chart_drawings',
+    'set_chart_indicator',
+    'annotate_indicator',
+    'set_research_tool',
+    'set_chart_view',
+    'set_workspace',
+    'control_replay',
+    'apply_indicator_template',
+  ],
+  reasonText: (reason) => chartOpReason(t, reason),
+  needsContext: true,
+  autoExecutable: () => true,
+  waitsForClick: ({ requiresConfirmation }) => requiresConfirmation,
+  cardPresent: ({ action }) => (action?.chartOps?.length ?? 0) > 0,
+  inspect: chartOpsView,
+  reversible: () => true,
+  executor: {
+    registerFresh: markChartOpsFresh,
+    execute: executeChartOps,
+    undo: (turn, { signal }) => undoChartOps(turn, signal),
+    resume: (turn, { signal }) => resumeChartOps(turn, signal),
+    cancel: (turn, { signal }) => cancelChartOps(turn, signal),
+    failureKey: 'chartAgent.journal.failed',
+  },
+  Card: ChartActionCard,
+})
 
 registerActionKind('switch_symbol', {
   status: 'switch_symbol',

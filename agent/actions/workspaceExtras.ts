@@ -1,4 +1,5 @@
 // What a question tells of the workspace, so that its answer can propose changes to what is there.
+import { agentPanels } from '#agent/actions/chart-ops/workspace/panels.ts'
 import { agentReplayCutoff } from '#agent/asking/charts/agentChartState.ts'
 import { agentLayoutSnapshot } from '#agent/chart-layer/agentLayoutSnapshot.ts'
 import { registerRequestExtra, type RequestExtraInput } from '#agent/registry/chartAgentRegistry.ts'
@@ -55,7 +56,7 @@ function describeDisplay(): AgentChartDisplay {
     volumePane: chartSettings.showVolume,
     magnet: useDrawingsStore.getState().magnetMode,
     switches: Object.fromEntries(DISPLAY_SWITCHES.map((name) => [name, chartSettings[name]])),
-    panels: [],
+    panels: agentPanels().map(({ id }) => id),
   }
 }
 

@@ -13,6 +13,7 @@ import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { reloadUserStores } from '#state/persistence/userStores.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 export const INSTRUMENT_ID = 'global.crypto.btc-usdt'
@@ -22,9 +23,9 @@ export const BARS: Candle[] = generateBars({ count: 300, intervalMs: DAY_MS })
 export async function openAgentChart(props: ChartContainerProps = {}): Promise<HostedChart> {
   persistenceManager.setNamespace('ann')
   adoptCredentials('ann', 'token')
+  await reloadUserStores()
   // The service has no drawings of this instrument, and says so at once.
   useDrawingsStore.setState({
-    isLoaded: true,
     fetchDrawingsForSymbol: async (_code, _market, _source, { onResolution } = {}) => {
       onResolution?.(true)
       return []

@@ -1,4 +1,5 @@
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** One indicator of the workspace, under the name by which the agent addresses it. */
@@ -18,4 +19,25 @@ export function chartIndicatorInstances(indicators = useAppStore.getState().indi
     counts.set(type + layer, count)
     return { config, instanceId: `${type}${count > 1 ? `.${count}` : ''}${layer}` }
   })
+}
+
+export function findInstance(instanceId: string): IndicatorInstance | undefined {
+  return chartIndicatorInstances().find((instance) => instance.instanceId === instanceId)
+}
+
+export function instanceOfLayer(type: string, layerId: string): IndicatorInstance | undefined {
+  return chartIndicatorInstances().find(({ config }) => config.type === type && config.origin?.layerId === layerId)
+}
+
+/** Null removes it. A field that the patch holds without a value is taken out. */
+export function changeInstance(instanceId: string, patch: Partial<IndicatorConfig> | null): void {
+  const instance = findInstance(instanceId)
+  if (!instance) return
+  const { config } = instance
+  const { indicators, setIndicators } = useAppStore.getState()
+  const next = patch && withoutUndefined({ ...config, ...patch })
+  setIndicators(
+    config.type,
+    indicators.flatMap((other) => (other === config ? (next ?? []) : other)),
+  )
 }

@@ -159,7 +159,8 @@ function useActionRunning(controller: TurnController, turns: readonly Turn[], di
   return useMemo(() => {
     const marksOf = (turn: Turn) => findLevelMarks(turns, turn)
     const levels = canMark && { marksOf, toggle: (turn: Turn) => controller.toggleKeyLevels(turn) }
-    return { runner, disabled, syncing, ...(levels && { levels }) }
+    const readResearch = (source: Turn, tools: string[]) => controller.submitTurn({ research: { source, tools } })
+    return { runner, disabled, syncing, readResearch, ...(levels && { levels }) }
   }, [controller, runner, turns, disabled, syncing, canMark])
 }
 

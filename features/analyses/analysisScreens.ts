@@ -67,7 +67,8 @@ export function toggleAnalysis(type: string): void {
   if (type === 'RESONANCE') void showLamp()
 }
 
-async function showLamp(): Promise<void> {
+/** The switch of the analysis brings its lamp along, also when an earlier visit has hidden it. */
+export async function showLamp(): Promise<void> {
   const { ResonancePanelStore } = await import('#state/analyses/ResonancePanelStore.ts')
   // The store may have loaded just now, and would then replace the change with what it reads.
   await ResonancePanelStore.persist.rehydrate()

@@ -20,7 +20,7 @@ import { Duties } from '#workbench/shell/Duties.tsx'
 import { GlobalModals } from '#workbench/shell/GlobalModals.tsx'
 import { useEdgeSwipe } from './edgeSwipe.ts'
 import { MOBILE_TABS, MobileTabBar } from './MobileTabBar.tsx'
-import { phoneActionsOf } from './phoneActions.ts'
+import { offerPagesToAgent, phoneActionsOf } from './phoneActions.ts'
 import {
   CHART_PATH,
   goBack,
@@ -65,6 +65,7 @@ function Shell() {
     if (!page) openShellPath(redirectOf(path, location.search), { replace: true })
   }, [page, path])
   useEffect(() => useAppStore.getState().setActiveChartIndex(0), [])
+  useEffect(() => offerPagesToAgent(pages, rail), [pages, rail])
   useEffect(followAgentRequests, [])
   useEffect(followNavigator, [])
   useEffect(raiseKeyboardForPicker, [])

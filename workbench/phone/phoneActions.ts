@@ -1,3 +1,5 @@
+import { provideAgentPanels, type AgentPanel } from '#agent/registry/agentPanels.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { CHART_PATH, openMarketView, openPage } from './phoneRoutes.ts'
 import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
@@ -35,4 +37,20 @@ export function phoneActionsOf(
     ...phoneActions.find(({ event }) => event !== undefined && event === action.event),
   }))
   return [...replaced, ...phoneActions.filter(({ event }) => !actions.some((action) => action.event === event))]
+}
+
+/** A phone shows one page at a time, so opening another one leaves the agent's, and an undo returns to it. */
+export function offerPagesToAgent(pages: readonly PhoneScreenRow[], rail: readonly RailRow[]): Release {
+  const panels = pages.flatMap(({ path, pane }): AgentPanel[] => {
+    const row = rail.find(({ id }) => id === pane)
+    if (!row) return []
+    return [
+      { id: row.id, labelKey: row.labelKey, isOpen: () => location.pathname === path, open: () => openPage(path) },
+    ]
+  })
+  return provideAgentPanels({
+    panels,
+    capture: () => ({ mobileReturn: location.pathname }),
+    restore: ({ mobileReturn = CHART_PATH }) => openPage(mobileReturn),
+  })
 }

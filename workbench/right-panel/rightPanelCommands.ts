@@ -75,7 +75,7 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
   return releaseAll(
     eventBus.on('switch-right-panel-tab', ({ tab, toggles }) => {
       const row = rows.find(({ id }) => id === (normalizeRightPanelTab(tab) ?? tab))
-      if (row && toggles && isOpen(row, isNarrow)) return closePane()
+      if (row && toggles && isPaneOpen(row, isNarrow)) return closePane()
       showAliasSection(tab)
       if (row) open(row)
     }),
@@ -89,7 +89,7 @@ function open(row: RailRow): void {
   else row.run()
 }
 
-function isOpen({ id }: RailRow, isNarrow: boolean): boolean {
+export function isPaneOpen({ id }: Pick<RailRow, 'id'>, isNarrow: boolean): boolean {
   const { passingPane, rightPanelActiveTab, rightPanelCollapsed, rightPanelVisible } = useAppStore.getState()
   if (passingPane && !isNarrow) return id === passingPane
   const isPanelOpen = isNarrow ? useNarrowStore.getState().coversChart : rightPanelVisible && !rightPanelCollapsed

@@ -7,6 +7,7 @@ import { isDesktopHost } from '#services/config/shell.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
 import { PLACES, type Places } from '#workbench/places/places.ts'
 import { FrameContext } from '#workbench/places/useShownRows.ts'
+import { offerPanesToAgent } from '#workbench/right-panel/agentPanels.ts'
 import { RightPanel } from '#workbench/right-panel/RightPanel.tsx'
 import { followTabRequests } from '#workbench/right-panel/rightPanelCommands.ts'
 import { StatusBar } from '#workbench/status-bar/StatusBar.tsx'
@@ -27,6 +28,7 @@ const NARROW_WINDOW = '(width < 768px)'
 export function MainLayout({ places = PLACES }: { places?: Places }) {
   const isNarrow = useMediaQueryMatch()
   useEffect(() => followTabRequests(places.rail, { isNarrow }), [places, isNarrow])
+  useEffect(() => offerPanesToAgent(places.rail, { isNarrow }), [places, isNarrow])
   return (
     <FrameContext value={isNarrow ? 'narrow' : 'wide'}>
       <div className="workbench" data-narrow={isNarrow || undefined}>

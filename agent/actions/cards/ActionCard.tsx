@@ -233,7 +233,7 @@ function ActionCardButtons({
   )
 }
 
-function CardActionButton({
+export function CardActionButton({
   button: { label, ...rest },
   variant,
 }: {

@@ -16,6 +16,8 @@ export interface ActionRunning {
     marksOf: (turn: Turn) => Turn | undefined
     toggle: (turn: Turn) => void
   }
+  /** Asks the agent about the results of analyses that the turn has opened. */
+  readResearch?: (source: Turn, tools: string[]) => void
 }
 
 export const ActionRunnerContext = createContext<ActionRunning | null>(null)

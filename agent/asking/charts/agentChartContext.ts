@@ -6,16 +6,15 @@ import { isAgentChartContext, type AgentChartContext, type BarRange } from '#pac
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { agentAdjustmentOf } from '#state/agent/chartSeries.ts'
+import { chartSeriesOf, isSettledSession } from '#state/agent/chartSeries.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartIdOf, isChartSessionReady, type ChartSession } from '#state/workspace/sessions/ChartSession.ts'
-import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { checkInstrumentSupport, getAgentChartScope } from './agentChartScope.ts'
 import { agentReplayCutoff } from './agentChartState.ts'
@@ -35,26 +34,22 @@ onStartFresh(() => resolutions.clear())
 
 /** Describes the active chart, or says why it can't be described now. */
 export function captureAgentChartContext(workspace: AppState): Capture {
-  const symbol = selectCurrentStock(workspace)
-  const interval = normalizeTimeframe(selectActiveTimeframe(workspace))
-  const chartId = chartIdOf(Math.max(0, workspace.activeChartIndex))
-  const session = workspace.chartSessions[chartId]
-  const instrumentId =
-    lowerText(symbol?.instrumentId) || identityOfSeries(session, canonicalSymbolKey(symbol), interval)
+  const chartIndex = Math.max(0, workspace.activeChartIndex)
+  const series = chartSeriesOf(workspace, chartIndex)
+  if (!series) return { ok: false, reason: 'identity' }
+  const chartId = chartIdOf(chartIndex)
   const visible = visibleRangeOf(chartId)
   const context: AgentChartContext = withoutUndefined({
     chartId,
-    instrumentId,
-    interval,
-    adjustment: symbol ? agentAdjustmentOf(symbol, interval) : 'raw',
+    ...series,
     visibleFromMs: visible?.fromMs ?? 1,
     visibleToMs: visible?.toMs ?? 2,
     replayCutoffMs: agentReplayCutoff(workspace) ?? undefined,
   })
   // With a range that always passes, only the chart, the instrument and the interval can be wrong.
   if (!isAgentChartContext({ ...context, visibleFromMs: 1, visibleToMs: 2 })) return { ok: false, reason: 'identity' }
-  if (!visible) return { ok: false, reason: session?.candles.length ? 'range' : 'loading' }
-  const latestMs = Date.now() + BARS_AHEAD * Math.max(DAY_MS, getMinutes(interval) * MINUTE_MS)
+  if (!visible) return { ok: false, reason: workspace.chartSessions[chartId]?.candles.length ? 'range' : 'loading' }
+  const latestMs = Date.now() + BARS_AHEAD * Math.max(DAY_MS, getMinutes(series.interval) * MINUTE_MS)
   if (!isAgentChartContext(context) || visible.toMs > latestMs) return { ok: false, reason: 'range' }
   return visible.toMs - visible.fromMs > MAX_SPAN_MS ? { ok: false, reason: 'span' } : { ok: true, context }
 }
@@ -70,7 +65,7 @@ export function checkContextAdjustment(
   context: AgentChartContext,
 ): 'loading' | 'adjustment' | undefined {
   const session = workspace.chartSessions[chartIdOf(Math.max(0, workspace.activeChartIndex))]
-  if (!isSettled(session)) return 'loading'
+  if (!isSettledSession(session)) return 'loading'
   const authority = session.marketAuthority
   if (!authority) return undefined
   const { instrumentId, interval, effectiveAdjustment, requestedAdjustment } = authority
@@ -113,7 +108,7 @@ export function sameChartContext(
 
 /** Whether the bars of the context's chart have loaded and settled. */
 export function isContextReady(context: AgentChartContext): boolean {
-  return isSettled(useAppStore.getState().chartSessions[context.chartId])
+  return isSettledSession(useAppStore.getState().chartSessions[context.chartId])
 }
 
 /** Equal for two contexts of one chart that is shown the same way, wherever it was scrolled to. */
@@ -149,17 +144,6 @@ async function resolveIdentity(resolver: InstrumentResolver, chartIndex: number,
     log.debug('No identity for', key, error)
     return false
   }
-}
-
-/** The identity that the data service gave with the chart's bars, if they are those of its instrument and interval. */
-function identityOfSeries(session: ChartSession | undefined, symbolKey: string, interval: string): string {
-  const isOfChart =
-    isSettled(session) && session.seriesSymbolKey === symbolKey && session.marketAuthority?.interval === interval
-  return isOfChart ? lowerText(session.marketAuthority?.instrumentId) : ''
-}
-
-function isSettled(session: ChartSession | undefined): session is ChartSession {
-  return isChartSessionReady(session) && session.freshness !== 'switching' && session.freshness !== 'empty'
 }
 
 /** From the opening of the first visible bar to that of the last one. */

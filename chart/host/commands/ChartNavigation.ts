@@ -1,4 +1,5 @@
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
+import { loadBackTo } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -9,8 +10,6 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import type { NavigationCommands } from './chartCommands.ts'
 
 const PAN_STEP_PX = 50
-/** A jump into old history gives up after this many pages, and lands on the oldest bar that it has. */
-const MAX_PAGES_PER_JUMP = 20
 const PATTERN_COLOR = '#5b5ef4'
 
 type Payload<Name extends keyof NavigationCommands> = Partial<NavigationCommands[Name]>
@@ -86,16 +85,13 @@ export class ChartNavigation extends Owner {
     controller.flashArrowAtIndex(end, 'neutral')
   }
 
-  /** Loads earlier pages until the bars reach back to `timeMs`, and then moves. With the bars at hand it moves at once. */
+  /** Moves when the bars reach back to `timeMs`. With the bars at hand it moves at once. */
   private async jumpBackTo(timeMs: number, move: (viewport: ChartViewport) => void): Promise<void> {
     const jump = ++this.jumpCount
-    for (let page = 0; page < MAX_PAGES_PER_JUMP; page++) {
-      const firstTime = this.bars.time[0]!
-      if (timeMs >= firstTime || this.chart.session.noMoreHistory) break
-      this.chart.controller.scrollToIndex(0)
-      await this.chart.history.nextPage()
-      if (jump !== this.jumpCount || this.isDisposed || this.bars.length === 0) return
-      if (this.bars.time[0] === firstTime) break
+    if (timeMs < this.bars.time[0]!) {
+      const isWanted = () => jump === this.jumpCount && !this.isDisposed
+      const beforePage = () => this.chart.controller.scrollToIndex(0)
+      if (!(await loadBackTo(this.chart, timeMs, { isWanted, beforePage }))) return
     }
     this.navigate(move)
   }

@@ -70,7 +70,14 @@ export async function confirmAndApplyTemplate(
   })
   if (!isConfirmed || !canApply(template)) return false
 
-  // The chart may have changed while the question waited, so it is read only now.
+  const missing = applyTemplateToCharts(template)
+  if (missing > 0)
+    notify.warning(t('chartUi.indicatorHooks.templateLoadedPartial', { name, loaded: target - missing, missing }))
+  return true
+}
+
+/** Replaces what the charts show at this moment. Returns how many scripts of the template no longer exist. */
+export function applyTemplateToCharts(template: IndicatorTemplate): number {
   const { missingScripts } = applyIndicatorTemplate(template, {
     ...workspace(),
     activeScriptIds: sources().scripts?.activeIds() ?? [],
@@ -78,10 +85,7 @@ export async function confirmAndApplyTemplate(
     applyAdvanced: applyAdvancedSnapshot,
     setActiveTemplateId: IndicatorTemplatesStore.getState().setActiveTemplateId,
   })
-  const missing = missingScripts.length
-  if (missing > 0)
-    notify.warning(t('chartUi.indicatorHooks.templateLoadedPartial', { name, loaded: target - missing, missing }))
-  return true
+  return missingScripts.length
 }
 
 /** Returns what a template that is saved now would hold. */

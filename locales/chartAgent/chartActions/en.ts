@@ -19,7 +19,7 @@ export default {
     chartParams: 'Change the chart settings',
     magnet: 'Change the magnet',
     chartType: 'Chart type {type}',
-    scale: 'Price scale {scale}',
+    scale: '{scale}',
     template: 'Apply the template {name}',
     panel: 'Open {panel}',
     replayStart: 'Start a replay at {time}',
@@ -39,4 +39,5 @@ export default {
     skipped: '{count} notes left out',
     skipped_one: '1 note left out',
   },
+  linearScale: 'Linear scale',
 }

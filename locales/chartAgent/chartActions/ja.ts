@@ -17,7 +17,7 @@ export default {
     chartParams: 'チャート設定を変更',
     magnet: 'マグネットを変更',
     chartType: 'チャート種類：{type}',
-    scale: '価格軸：{scale}',
+    scale: '{scale}',
     template: 'テンプレート「{name}」を適用',
     panel: '{panel}を開く',
     replayStart: '{time}からリプレイを開始',
@@ -35,4 +35,5 @@ export default {
     span: '{from}〜{to}',
     skipped: 'メモ{count}件は省略',
   },
+  linearScale: '線形目盛',
 }

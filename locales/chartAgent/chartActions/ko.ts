@@ -17,7 +17,7 @@ export default {
     chartParams: '차트 설정 변경',
     magnet: '자석 설정 변경',
     chartType: '차트 유형: {type}',
-    scale: '가격축: {scale}',
+    scale: '{scale}',
     template: "템플릿 '{name}' 적용",
     panel: '{panel} 열기',
     replayStart: '{time}부터 리플레이 시작',
@@ -35,4 +35,5 @@ export default {
     span: '{from}~{to}',
     skipped: '메모 {count}개 제외',
   },
+  linearScale: '선형 스케일',
 }

@@ -17,7 +17,7 @@ export default {
     chartParams: '调整图表参数',
     magnet: '调整磁吸',
     chartType: '图表类型：{type}',
-    scale: '价格轴：{scale}',
+    scale: '{scale}',
     template: '应用模板「{name}」',
     panel: '打开{panel}',
     replayStart: '从 {time} 开始回放',
@@ -35,4 +35,5 @@ export default {
     span: '{from} 至 {to}',
     skipped: '{count} 条标注未添加',
   },
+  linearScale: '线性坐标',
 }

@@ -17,7 +17,7 @@ export default {
     chartParams: '調整圖表參數',
     magnet: '調整磁吸',
     chartType: '圖表類型：{type}',
-    scale: '價格軸：{scale}',
+    scale: '{scale}',
     template: '套用範本「{name}」',
     panel: '開啟{panel}',
     replayStart: '從 {time} 開始回放',
@@ -35,4 +35,5 @@ export default {
     span: '{from} 至 {to}',
     skipped: '{count} 則標註未加入',
   },
+  linearScale: '線性座標',
 }

@@ -22,6 +22,8 @@ export interface IndicatorSlice {
   addIndicator: (indicator: IndicatorConfig) => void
   updateIndicator: (type: string, patch: Partial<IndicatorConfig>, layerId?: string) => void
   removeIndicator: (type: string, panelId?: 'main' | 'sub', layerId?: string) => void
+  /** For a change of one instance among several of its type. The step is named after that type. */
+  setIndicators: (type: string, indicators: IndicatorConfig[]) => void
   toggleAllIndicatorsVisibility: () => void
   toggleFavoriteIndicator: (id: string) => void
 }
@@ -87,6 +89,12 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
       rememberVolumeProfile(type, first.params)
       const indicators = get().indicators.filter((indicator) => !isRemoved(indicator))
       commit(t('stateUi.chart.historyRemoveIndicator', nameOf(type)), { indicators })
+    },
+
+    setIndicators(type, indicators) {
+      const growth = Math.sign(indicators.length - get().indicators.length)
+      const key = ['historyRemoveIndicator', 'historyAdjustIndicator', 'historyAddIndicator'][growth + 1]!
+      commit(t(`stateUi.chart.${key}`, nameOf(type)), { indicators })
     },
 
     toggleAllIndicatorsVisibility() {

@@ -17,6 +17,7 @@ import {
   type AgentShape,
   type ChartOp,
 } from '#packages/core/agent/actions/ChartOp.ts'
+import { describeResearchParams, isValidResearchParams } from '#packages/core/agent/actions/researchParams.ts'
 import { isValidIndicatorNoteEvidence } from '#packages/core/analysis/agentNoteChecks.ts'
 import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
 import { ADVANCED_INDICATOR_TYPES } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -224,6 +225,10 @@ export const setResearchTool = defineTool({
   gives: undefined,
   hasOthersWords: false,
   run({ op, tool, params, ...where }: z.output<typeof researchArgs>, reading) {
+    if (op === 'configure' && !isValidResearchParams(tool, params ?? {})) {
+      const settings = describeResearchParams(tool) || 'none'
+      throw new ToolRefusal('invalid_arguments', `The settings of ${tool}: ${settings}.`)
+    }
     return proposeOp({ kind: 'research_tool', op, tool, ...(params && { params }) }, where, reading)
   },
 })

@@ -1,0 +1,41 @@
+// The chart that an action is about: the context's, unless the action names another one.
+import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
+import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { chartSeriesOf } from '#state/agent/chartSeries.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
+import { ChartOpError } from './ChartOpError.ts'
+
+const CHART_ID = /^chart-(\d)$/
+
+export function chartIndexOfAction({ action, context }: Pick<ActionTurn, 'action' | 'context'>): number {
+  return Number(CHART_ID.exec(action?.chartTarget?.chartId ?? context?.chartId ?? '')?.[1] ?? 0)
+}
+
+export function instrumentOfAction({ action, context }: Pick<ActionTurn, 'action' | 'context'>): string {
+  return action?.chartTarget?.instrumentId ?? context?.instrumentId ?? ''
+}
+
+interface ChartCheck {
+  /** The operation only makes sense on the timeframe that the answer was written about. */
+  needsInterval?: boolean
+  /** The timeframe that the action itself has chosen. */
+  interval?: string | undefined
+  /** The replay that runs was begun by the action itself. */
+  isOwnReplay?: boolean
+}
+
+/** Throws when the chart no longer shows what the answer was written about. The user may have scrolled meanwhile. */
+export function assertChartUnchanged(turn: ActionTurn, { needsInterval, interval, isOwnReplay }: ChartCheck): void {
+  if (!isOwnReplay && !isTurnUsableUnderReplay(turn.context)) throw new ChartOpError('replay_unavailable')
+  const workspace = useAppStore.getState()
+  const chartIndex = chartIndexOfAction(turn)
+  const shown = chartIndex < chartCountOf(workspace.chartLayout) ? chartSeriesOf(workspace, chartIndex) : undefined
+  if (!shown) throw new ChartOpError('chart_unavailable')
+  const expected = interval ?? normalizeTimeframe(turn.action?.chartTarget?.interval ?? turn.context?.interval ?? '')
+  const isSame =
+    shown.instrumentId === lowerText(instrumentOfAction(turn)) && (!needsInterval || shown.interval === expected)
+  if (!isSame) throw new ChartOpError('chart_changed')
+}

@@ -1,0 +1,269 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { BARS, INSTRUMENT_ID, levelShape, openAgentChart } from '#agent/chart-layer/agentChart.testing.tsx'
+import { writeRecord } from '#agent/actions/journal/JournalRecords.ts'
+import { provideAgentPanels } from '#agent/registry/agentPanels.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
+import { loadBars, unmountCharts } from '#chart/host/mountChart.testing.tsx'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { applyReceipt, type ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
+import { actionIdOf } from '#packages/core/agent/actions/agentLayer.ts'
+import { toWireTemplateId, type ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
+import { turnStatusForActionState } from '#packages/core/agent/actions/planTurn.ts'
+import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
+import { sampleContext, sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { buildChartOpsReceipt, chartOpsView, executeChartOps, resumeChartOps, undoChartOps } from './chartOps.ts'
+
+let told: ActionReceipt[] = []
+
+beforeEach(async () => {
+  await openWorkspace()
+  told = []
+})
+afterEach(() => {
+  unmountCharts()
+  vi.restoreAllMocks()
+})
+
+/** The service as far as receipts go: it stores the outcome with the turn. */
+function serveReceipts(turn: Turn): void {
+  vi.spyOn(chartAgentApi, 'actionReceipt').mockImplementation(async (_id, given) => {
+    const receipt = given as ActionReceipt
+    told.push(receipt)
+    const action = applyReceipt(turn.action!, receipt)
+    return { ...turn, action, status: turnStatusForActionState(action.state) }
+  })
+}
+
+function turnWith(chartOps: ChartOp[], { id = TURN_ID, requiresConfirmation = false } = {}): Turn {
+  const context = sampleContext({ instrumentId: INSTRUMENT_ID, adjustment: 'raw' })
+  const contextHash = hashAgentContext(context)
+  const turn = sampleTurn(sampleRequest({ context }), {
+    id,
+    status: 'pending_action',
+    createdAt: new Date().toISOString(),
+    action: {
+      type: 'chart_ops',
+      id: actionIdOf(id),
+      state: 'pending',
+      contextHash,
+      requiresConfirmation,
+      authority: { basis: 'question', quote: 'How does it stand?', reasons: [] },
+      chartOps,
+    },
+  })
+  serveReceipts(turn)
+  return turn
+}
+
+async function openChart() {
+  const chart = await openAgentChart()
+  adoptCredentials('ann', 'token')
+  useAuthStore.setState({ isLoggedIn: true, isRestoring: false })
+  return chart
+}
+
+const apply = (turn: Turn) => executeChartOps(turn, { confirmed: true })
+const statuses = () => told.at(-1)!.chartOpResults!.map(({ status, errorCode }) => errorCode ?? status)
+const types = () => workspace().indicators.map(({ type }) => type)
+const open = (indicatorId: string, params = {}): ChartOp => ({
+  kind: 'indicator',
+  indicator: { op: 'open', indicatorId, params },
+})
+const setTimeframe = (interval: string): ChartOp => ({ kind: 'view', op: 'set_timeframe', interval })
+
+test('an indicator of the user stays when that of the agent goes', async () => {
+  await openChart()
+  const turn = turnWith([open('MACD')])
+  const { turn: applied } = await apply(turn)
+  expect({ types: types(), canUndo: chartOpsView(applied as Turn).canUndo }).toEqual({ types: ['MACD'], canUndo: true })
+  workspace().addIndicator(createIndicatorInstance('MACD'))
+  workspace().addIndicator(createIndicatorInstance('RSI'))
+  await undoChartOps(applied as Turn)
+  expect(workspace().indicators.map(({ type, origin }) => [type, origin])).toEqual([
+    ['MACD', undefined],
+    ['RSI', undefined],
+  ])
+  expect(told.map(({ state }) => state)).toEqual(['applied', 'undone'])
+})
+
+test('what the user has changed since stays, and the rest goes back', async () => {
+  await openChart()
+  workspace().addIndicator(createIndicatorInstance('RSI'))
+  const shapes = [levelShape(1), levelShape(2)]
+  const turn = turnWith([
+    { kind: 'indicator', indicator: { op: 'configure', indicatorId: 'RSI', params: { period: 9 } } },
+    { kind: 'indicator', indicator: { op: 'configure', indicatorId: 'RSI', style: { colors: ['#112233'] } } },
+    { kind: 'draw', shapes },
+    { kind: 'display', op: 'set_chart_type', chartType: 'line' },
+    { kind: 'research_tool', op: 'open', tool: 'SMC' },
+    { kind: 'research_tool', op: 'configure', tool: 'SMC', params: { swingLength: 20, showFVG: false } },
+  ])
+  const applied = (await apply(turn)).turn as Turn
+  expect(statuses()).toEqual(Array(6).fill('applied'))
+
+  workspace().updateIndicator('RSI', { params: { period: 21 } })
+  drawingsOfChart(0)!.updatePointPriceById(shapes[0]!.id, 0, 250)
+  workspace().updateSMCParams({ swingLength: 33 })
+  await undoChartOps(applied)
+  const rsi = workspace().indicators.find(({ type }) => type === 'RSI')!
+  expect({
+    period: rsi.params['period'],
+    color: rsi.style.colors[0] === '#112233',
+    lines: drawingsOfChart(0)!
+      .getDrawings()
+      .map(({ id }) => id),
+    chartType: workspace().chartSettings.chartType,
+    analysis: types().includes('SMC'),
+    smc: [workspace().smcParams.swingLength, workspace().smcParams.showFVG],
+  }).toEqual({
+    period: 21,
+    color: false,
+    lines: [shapes[0]!.id],
+    chartType: 'candle',
+    analysis: false,
+    smc: [33, true],
+  })
+})
+
+test('the new timeframe counts for what follows, and each operation fails alone', async () => {
+  await openChart()
+  workspace().setCurrentSymbol({ ...workspace().currentSymbol!, supportedIntervals: ['1d', '1w'] })
+  const weekly = BARS.filter((_, index) => index % 7 === 0)
+  const turn = turnWith([
+    { kind: 'view', op: 'zoom_range', fromMs: weekly.at(-30)!.time, toMs: weekly.at(-10)!.time },
+    open('NOPE'),
+    setTimeframe('1h'),
+    setTimeframe('1w'),
+  ])
+  const running = apply(turn)
+  await expect.poll(() => workspace().timeframe).toBe('1w')
+  loadBars(weekly)
+  const applied = (await running).turn as Turn
+  expect(statuses()).toEqual(['applied', 'unknown_indicator', 'timeframe_unavailable', 'applied'])
+  const undone = undoChartOps(applied)
+  await expect.poll(() => workspace().timeframe).toBe('1d')
+  loadBars(BARS)
+  await undone
+  expect(told.at(-1)!.state).toBe('undone')
+})
+
+test('a smaller grid brings its charts back, and another panel that the user has opened stays', async () => {
+  await openChart()
+  let pane = 'agent'
+  provideAgentPanels({
+    panels: ['agent', 'news', 'alerts'].map((id) => ({
+      id,
+      labelKey: id,
+      isOpen: () => pane === id,
+      open: () => (pane = id),
+    })),
+    capture: () => ({ rightTab: pane }),
+    restore: ({ rightTab }) => (pane = rightTab!),
+  })
+  workspace().setChartLayout({ rows: 2, cols: 2 })
+  workspace().setChartOverride(3, { code: 'ETH/USDT', name: 'Ether', market: 'FX', type: 'crypto' })
+  workspace().setChartTimeframeOverride(3, '1h')
+  const applied = (
+    await apply(
+      turnWith([
+        { kind: 'layout', layout: '1x1' },
+        { kind: 'panel', panel: 'news' },
+      ]),
+    )
+  ).turn as Turn
+  expect({ pane, layout: workspace().chartLayout }).toEqual({ pane: 'news', layout: { rows: 1, cols: 1 } })
+  pane = 'alerts'
+  await expect(undoChartOps(applied)).rejects.toThrow('The chart shows something else now')
+  expect({ pane, code: workspace().chartOverrides[3]?.code, own: workspace().chartTimeframeOverrides[3] }).toEqual({
+    pane: 'alerts',
+    code: 'ETH/USDT',
+    own: '1h',
+  })
+})
+
+test('a template goes back as a whole, unless the user has changed the charts since', async () => {
+  await openChart()
+  workspace().addIndicator(createIndicatorInstance('KDJ'))
+  const content = { indicators: [createIndicatorInstance('RSI')], scriptCatalogIds: [] }
+  IndicatorTemplatesStore.getState().saveTemplate('Mine', content)
+  IndicatorTemplatesStore.getState().setActiveTemplateId(null)
+  const templateId = toWireTemplateId(IndicatorTemplatesStore.getState().templates[0]!.id)
+  const ops: ChartOp[] = [{ kind: 'template', templateId, templateName: 'Mine' }]
+  const applied = (await apply(turnWith(ops))).turn as Turn
+  expect(types()).toEqual(['RSI'])
+  workspace().addIndicator(createIndicatorInstance('CCI'))
+  await expect(undoChartOps(applied)).rejects.toThrow()
+  expect(types()).toEqual(['RSI', 'CCI'])
+  workspace().removeIndicator('CCI')
+  await undoChartOps(applied)
+  expect({ types: types(), active: IndicatorTemplatesStore.getState().activeTemplateId }).toEqual({
+    types: ['KDJ'],
+    active: null,
+  })
+})
+
+test('a replay begins at a bar, and ends with the undo', async () => {
+  await openChart()
+  const barMs = BARS.at(-100)!.time
+  const applied = (await apply(turnWith([{ kind: 'replay', op: 'start', barMs }, open('RSI')]))).turn as Turn
+  expect({ cursor: workspace().replayCursorTime, results: statuses() }).toEqual({
+    cursor: barMs,
+    results: ['applied', 'applied'],
+  })
+  await undoChartOps(applied)
+  expect({ replay: workspace().replayMode, types: types() }).toEqual({ replay: false, types: [] })
+})
+
+test('a run that was cut off is judged by what the chart shows, and can be taken back', async () => {
+  await openChart()
+  const turn = turnWith([
+    open('RSI'),
+    { kind: 'draw', shapes: [levelShape(1), levelShape(2)] },
+    { kind: 'display', op: 'set_magnet', magnet: 'strong' },
+  ])
+  await apply(turn)
+  // The page was closed before it could write the outcome down.
+  const actionId = turn.action!.id
+  const cutOff = { prefix: 'chart-ops', actionId, savedAt: Date.now() + 1, intent: { operation: 'apply' as const } }
+  await writeRecord(actionId, cutOff, persistenceManager.captureNamespaceContext())
+  drawingsOfChart(0)!.deleteById(levelShape(2).id)
+  expect(chartOpsView(turn)).toMatchObject({ state: 'pending', recoveryRequired: true })
+  await expect(apply(turn)).rejects.toThrow('earlier attempt')
+
+  const { turn: resumed } = await resumeChartOps(turn)
+  expect(statuses()).toEqual(['applied', 'applied', 'chart_unavailable'])
+  await undoChartOps(resumed as Turn)
+  expect({ types: types(), lines: drawingsOfChart(0)!.getDrawings().length }).toEqual({ types: [], lines: 0 })
+})
+
+test.each<[string, ChartOp[], Partial<Turn['action'] & object>]>([
+  ['nine operations', Array(9).fill(open('RSI')), {}],
+  ['17 shapes', [{ kind: 'draw', shapes: Array.from({ length: 17 }, (_, n) => levelShape(n)) }], {}],
+  ['the hash of another context', [open('RSI')], { contextHash: 'A'.repeat(64) }],
+  ['a long id', [open('RSI')], { id: `${TURN_ID}:${'x'.repeat(100)}` }],
+])('%s are refused before anything changes', async (_, ops, changes) => {
+  await openChart()
+  const turn = turnWith(ops)
+  await expect(apply({ ...turn, action: { ...turn.action!, ...changes } })).rejects.toThrow('damaged')
+  expect(types()).toEqual([])
+})
+
+test('an action of which nothing worked has failed, and one with nothing to do has not', () => {
+  const { action } = turnWith([open('RSI')])
+  const result = { index: 0, kind: 'view' as const, objectIds: [], errorCode: 'view_no_change' }
+  expect(buildChartOpsReceipt(action!, [{ ...result, status: 'skipped' }], 'applied')).toMatchObject({
+    state: 'applied',
+    objectIds: [],
+  })
+  expect(buildChartOpsReceipt(action!, [{ ...result, status: 'failed' }], 'applied')).toMatchObject({
+    state: 'failed',
+    errorCode: 'view_no_change',
+  })
+})

@@ -1,0 +1,134 @@
+// The timeframe of a chart, and the time that it shows.
+import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
+import { loadBackTo } from '#chart/host/bars/loadBackTo.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
+import { waitForChartTimeframe } from '#chart/host/timeframe/waitForChartTimeframe.ts'
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
+import type { ViewOp } from '#packages/core/agent/actions/ChartOp.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+
+interface TimeRange {
+  from: number
+  to: number
+}
+
+/** The timeframe is the workspace's, unless a chart has one of its own. Changing the one can change the other. */
+interface Timeframes {
+  workspace: string
+  override: string | null
+}
+
+export interface ViewSnapshot {
+  chartIndex: number
+  /** The time that the chart showed, or nothing when it had no bars. */
+  range: TimeRange | null
+  /** Only after a change of the timeframe. */
+  timeframes?: { before: Timeframes; set: Timeframes }
+}
+
+export const TIMEFRAME_WAIT_MS = 15 * SECOND_MS
+
+const workspace = useAppStore.getState
+
+/** Waits only when earlier bars have to be loaded for it. */
+export function applyViewOp(chartIndex: number, op: ViewOp): ViewSnapshot | Promise<ViewSnapshot> {
+  if (op.op === 'set_timeframe') return setTimeframe(chartIndex, op)
+  const chart = mountedChart(chartIndex)
+  const range = visibleRange(chart)
+  if (!chart || !range) throw new ChartOpError('chart_unavailable')
+  const [from, to] = op.op === 'zoom_range' ? [op.fromMs, op.toMs] : [op.barMs, op.barMs]
+  if (!Number.isSafeInteger(from) || !Number.isSafeInteger(to) || (op.op === 'zoom_range' && from >= to)) {
+    throw new ChartOpError('invalid_params')
+  }
+  const move = () => {
+    if (op.op === 'zoom_range') showRange(chart, { from, to })
+    else scrollToBar(chart, from)
+    if (isSameJson(visibleRange(chart), range)) throw new ChartOpError('view_no_change')
+    return { chartIndex, range }
+  }
+  const { time } = chart.controller.getViewport().getAllCandles()
+  if (from >= time[0]!) return move()
+  const isWanted = () => mountedChart(chartIndex) === chart
+  return loadBackTo(chart, from, { isWanted }).then((isDone) => {
+    if (!isDone) throw new ChartOpError('chart_unavailable')
+    return move()
+  })
+}
+
+/** Returns false when only the time could not be shown again. */
+export async function restoreView(
+  { chartIndex, range, timeframes }: ViewSnapshot,
+  { timeoutMs = TIMEFRAME_WAIT_MS, signal }: { timeoutMs?: number; signal?: AbortSignal | undefined } = {},
+): Promise<boolean> {
+  if (timeframes) {
+    // The user has chosen another timeframe since, and the time that goes with it.
+    if (!isSameJson(readTimeframes(chartIndex), timeframes.set)) return true
+    writeTimeframes(chartIndex, timeframes.before)
+    if (!isSameJson(readTimeframes(chartIndex), timeframes.before)) throw new ChartOpError('timeframe_unavailable')
+  }
+  if (!range) return true
+  const timeframe = chartTimeframeOf(workspace(), chartIndex)
+  if (timeframes && !(await waitForChartTimeframe(chartIndex, timeframe, { timeoutMs, signal }))) return false
+  const chart = mountedChart(chartIndex)
+  if (!visibleRange(chart)) return false
+  showRange(chart!, range)
+  return true
+}
+
+function setTimeframe(
+  chartIndex: number,
+  { interval, customTimeframe }: Extract<ViewOp, { op: 'set_timeframe' }>,
+): ViewSnapshot {
+  const target = normalizeTimeframe(interval === 'custom' ? customTimeframe?.id : interval)
+  if (!interval || !target) throw new ChartOpError('invalid_params')
+  if (target === chartTimeframeOf(workspace(), chartIndex)) throw new ChartOpError('view_no_change')
+  const symbol = chartCellSymbol(workspace(), chartIndex)
+  if (symbol && !isTimeframeSupported(symbol, target)) throw new ChartOpError('timeframe_unavailable')
+  const range = visibleRange(mountedChart(chartIndex)) ?? null
+  const before = readTimeframes(chartIndex)
+  workspace().setChartSessionTimeframe(chartIdOf(chartIndex), target)
+  if (chartTimeframeOf(workspace(), chartIndex) !== target) {
+    writeTimeframes(chartIndex, before)
+    throw new ChartOpError('timeframe_unavailable')
+  }
+  return { chartIndex, range, timeframes: { before, set: readTimeframes(chartIndex) } }
+}
+
+function readTimeframes(chartIndex: number): Timeframes {
+  const { timeframe, chartTimeframeOverrides } = workspace()
+  return { workspace: timeframe, override: chartTimeframeOverrides[chartIndex] ?? null }
+}
+
+function writeTimeframes(chartIndex: number, { workspace: timeframe, override }: Timeframes): void {
+  if (workspace().timeframe !== timeframe) workspace().setTimeframe(timeframe)
+  if (readTimeframes(chartIndex).override !== override) workspace().setChartTimeframeOverride(chartIndex, override)
+}
+
+function visibleRange(chart: HostedChart | undefined): TimeRange | undefined {
+  const { candles, start, end } = chart?.controller.getViewport().getVisibleRange() ?? {}
+  const [from, to] = [candles?.time[start!], candles?.time[end!]]
+  return from === undefined || to === undefined ? undefined : { from, to }
+}
+
+function showRange(chart: HostedChart, { from, to }: TimeRange): void {
+  const { time, length } = chart.controller.getViewport().getAllCandles()
+  const last = length - 1
+  if (to < time[0]! || from > time[last]!) throw new ChartOpError('anchor_out_of_range')
+  chart.controller.navigate((viewport) => {
+    const indexOf = (timeMs: number) => clamp(Math.round(viewport.timeToIndex(timeMs)), 0, last)
+    viewport.setRange(indexOf(from), indexOf(to))
+  })
+}
+
+function scrollToBar({ controller }: HostedChart, barMs: number): void {
+  const index = controller.getViewport().getAllCandles().time.indexOf(barMs)
+  if (index < 0) throw new ChartOpError('anchor_out_of_range')
+  controller.scrollToIndex(index)
+}

@@ -1,0 +1,40 @@
+import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
+import { providedAgentPanels, type AgentPanel, type PanelSnapshot } from '#agent/registry/agentPanels.ts'
+import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+
+/** The editor opens below the charts, beside whichever pane is open. */
+const SCRIPT_EDITOR: AgentPanel = {
+  id: 'script_editor',
+  labelKey: 'scriptStudio.editor.title',
+  isOpen: () => useScriptStore.getState().editorVisible,
+  open: () => useScriptStore.getState().setEditorVisible(true),
+}
+
+/** All that can be opened on this surface. */
+export function agentPanels(): readonly AgentPanel[] {
+  const { panels } = providedAgentPanels()
+  return isPhoneSurfaceShown() ? panels : [...panels, SCRIPT_EDITOR]
+}
+
+export function findAgentPanel(panelId: string): AgentPanel | undefined {
+  return agentPanels().find(({ id }) => id === panelId)
+}
+
+export function openAgentPanel(panelId: string): PanelSnapshot {
+  const panel = findAgentPanel(panelId)
+  if (!panel) throw new ChartOpError('panel_unavailable')
+  if (panel.isOpen()) throw new ChartOpError('view_no_change')
+  const { capture, restore } = providedAgentPanels()
+  const before: PanelSnapshot = panel === SCRIPT_EDITOR ? { closes: true } : capture(panelId)
+  panel.open()
+  if (panel.isOpen()) return before
+  if (panel !== SCRIPT_EDITOR) restore(before, panelId)
+  throw new ChartOpError('panel_unavailable')
+}
+
+export function restoreAgentPanel(before: PanelSnapshot, panelId: string): void {
+  if (!findAgentPanel(panelId)?.isOpen()) throw new ChartOpError('chart_changed')
+  if (before.closes) useScriptStore.getState().setEditorVisible(false)
+  else providedAgentPanels().restore(before, panelId)
+}

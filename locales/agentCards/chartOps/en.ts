@@ -1,0 +1,4 @@
+export default {
+  apply: 'Apply',
+  undoTitle: 'Undo these changes of the charts',
+}

@@ -1,0 +1,4 @@
+export default {
+  apply: '套用',
+  undoTitle: '復原這些圖表變更',
+}

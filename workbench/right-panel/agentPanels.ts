@@ -1,0 +1,42 @@
+// The panes beside the charts, for the agent that opens one and returns to the former.
+import { provideAgentPanels, type AgentPanel, type PanelSnapshot } from '#agent/registry/agentPanels.ts'
+import { isChartFeatureOn } from '#packages/core/chart/chartUiFeatures.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
+import { AGENT_SECTIONS } from '#workbench/places/agentSections.ts'
+import type { RailRow } from '#workbench/places/rows.ts'
+import { isPaneOpen, isPaneRow } from './rightPanelCommands.ts'
+
+const workspace = useAppStore.getState
+const sectionOf = (host: string) => rightPanelSectionStore.getState().sections[host]
+
+export function offerPanesToAgent(rows: readonly RailRow[], { isNarrow }: { isNarrow: boolean }): Release {
+  const panes = rows.filter((row) => isPaneRow(row) && !row.isPassing && isChartFeatureOn(row.feature))
+  const open = (tab: string) => eventBus.emit('switch-right-panel-tab', { tab })
+  const panels = panes.map((row): AgentPanel => ({
+    id: row.id,
+    labelKey: row.labelKey,
+    isOpen: () => isPaneOpen(row, isNarrow),
+    open: () => open(row.id),
+  }))
+  const sections = AGENT_SECTIONS.flatMap(({ id, host, section, labelKey }): AgentPanel[] => {
+    const pane = panels.find((panel) => panel.id === host)
+    const isOpen = () => sectionOf(host) === section && pane!.isOpen()
+    return pane ? [{ id, labelKey, isOpen, open: () => open(id) }] : []
+  })
+  return provideAgentPanels({ panels: [...panels, ...sections], capture, restore })
+}
+
+function capture(panelId: string): PanelSnapshot {
+  const { rightPanelActiveTab: rightTab, rightPanelCollapsed: rightCollapsed } = workspace()
+  const host = AGENT_SECTIONS.find(({ id }) => id === panelId)?.host
+  return { rightTab, rightCollapsed, ...(host && { rightSection: { host, section: sectionOf(host) } }) }
+}
+
+function restore({ rightTab, rightCollapsed = false, rightSection }: PanelSnapshot): void {
+  if (rightSection?.section) rightPanelSectionStore.getState().setSection(rightSection.host, rightSection.section)
+  if (rightTab) eventBus.emit('switch-right-panel-tab', { tab: rightTab })
+  workspace().setRightPanelCollapsed(rightCollapsed)
+}
