@@ -6,6 +6,7 @@ import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import type { ModelSettings } from './ModelSettings.ts'
+import { ReplyText } from './ReplyText.ts'
 import { pictureToProtocol, writeWithPictures, type EncodedPicture } from './pictures.ts'
 
 /** A model on a small machine reads slowly before it writes its first word. */
@@ -55,6 +56,8 @@ interface Listening {
   signal: AbortSignal
   /** Receives each piece of the text. It ends the reply, which is then complete, by returning false. */
   onText?: (piece: string) => boolean | void
+  /** The text so far was the model's reasoning. */
+  onRestart?: () => void
 }
 
 const callPiece = z.object({
@@ -88,7 +91,7 @@ export class ModelServer {
     const silence = new Silence(listening.signal)
     try {
       const response = await this.sendQuestion(question, silence.signal)
-      return await readReply(response, listening, silence)
+      return await readReply(response, listening, { silence, key: this.settings.key })
     } catch (error) {
       listening.signal.throwIfAborted()
       throw error instanceof Failure ? error : unavailable('can’t be reached, or breaks off. See KESTRUNE_MODEL_URL')
@@ -205,8 +208,18 @@ class Silence {
   }
 }
 
-async function readReply(response: Response, { onText }: Listening, silence: Silence): Promise<ModelReply> {
+async function readReply(
+  response: Response,
+  { onText, onRestart }: Listening,
+  { silence, key }: { silence: Silence; key: string | undefined },
+): Promise<ModelReply> {
   const reply: ModelReply = { text: '', calls: [] }
+  const calls = new Map<number, ToolCall>()
+  const text = new ReplyText(key)
+  const pass = (part: string) => {
+    reply.text += part
+    return part === '' || onText?.(part) !== false
+  }
   let isBegun = false
   for await (const data of readPieces(response, silence)) {
     const piece = readJson(data)
@@ -216,27 +229,34 @@ async function readReply(response: Response, { onText }: Listening, silence: Sil
     const [choice] = piece.choices ?? []
     if (!choice) continue
     isBegun = true
-    const { content, tool_calls: calls } = choice.delta ?? choice.message ?? {}
-    for (const call of calls ?? []) addCallPiece(reply.calls, call)
+    const { content, tool_calls: callPieces } = choice.delta ?? choice.message ?? {}
+    for (const call of callPieces ?? []) addCallPiece(calls, call)
     if (choice.finish_reason === 'content_filter') {
       throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'content_filtered' })
     }
     if (!content) continue
-    reply.text += content
-    if (onText?.(content) === false) return reply
+    const { text: part, restarts } = text.add(content)
+    if (restarts) {
+      reply.text = ''
+      onRestart?.()
+    }
+    if (!pass(part)) return reply
   }
   if (!isBegun) throw unavailable('doesn’t answer in the chat-completions protocol. See KESTRUNE_MODEL_URL')
-  return reply
+  pass(text.end())
+  return { ...reply, calls: [...calls.values()] }
 }
 
 /** A call comes in pieces that share its index. Where that is missing, a new id or name begins the next call. */
-function addCallPiece(calls: ToolCall[], { index, id, function: part }: z.output<typeof callPiece>): void {
-  const isNext = Boolean(part?.name) && (!id || id !== calls.at(-1)?.id)
-  const position = index ?? (isNext ? calls.length : calls.length - 1)
-  const known = calls[position]
+function addCallPiece(calls: Map<number, ToolCall>, { index, id, function: part }: z.output<typeof callPiece>): void {
+  const last = calls.size - 1
+  const isNext = Boolean(part?.name) && (!id || id !== calls.get(last)?.id)
+  // Some servers count the text before the calls as the first of them.
+  const position = index ?? (isNext ? last + 1 : last)
+  const known = calls.get(position)
   if (known) known.arguments += part?.arguments ?? ''
   else if (part?.name) {
-    calls.push({ id: id || `call-${calls.length + 1}`, name: part.name, arguments: part.arguments ?? '' })
+    calls.set(position, { id: id || `call-${calls.size + 1}`, name: part.name, arguments: part.arguments ?? '' })
   }
 }
 

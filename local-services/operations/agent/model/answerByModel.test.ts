@@ -61,7 +61,7 @@ test('a call with wrong arguments comes back with what is wrong, and calls that 
     },
     { calls: [['find_instruments', { names: ['AAPL'] }]] },
   )
-  await agent.answer(question())
+  await agent.ask(question())
   const { messages, tools } = model.asked.at(-1)!.body
   const results = messages.filter(({ role }) => role === 'tool').map(({ content }) => content)
   expect(results[0]).toContain('bars: ')
@@ -113,11 +113,34 @@ test('calls may come in pieces and without an index', async () => {
     { id: 'a', function: { name: 'find_instruments', arguments: '{"na' } },
     { function: { arguments: 'mes":["AAPL"]}' } },
     { id: 'b', function: { name: 'find_instruments', arguments: '{"names":["600519.SH"]}' } },
+    { index: 4, id: 'c', function: { name: 'find_instruments', arguments: '{"names":' } },
+    { index: 4, function: { arguments: '["000001.SZ"]}' } },
   ]
   model.follow(raw(pieces.map(piece).join('')), { text: 'Fine.' })
   await agent.answer(question())
   const results = model.asked.at(-1)!.body.messages.filter(({ role }) => role === 'tool')
-  expect(results.map(({ content }) => /"symbol":"([\w.]+)"/.exec(content)?.[1])).toEqual(['AAPL', '600519.SH'])
+  expect(results.map(({ content }) => /"symbol":"([\w.]+)"/.exec(content)?.[1])).toEqual([
+    'AAPL',
+    '600519.SH',
+    '000001.SZ',
+  ])
+})
+
+test.each([
+  { name: 'between tags', pieces: ['<thi', 'nk>Let me see.</th', 'ink>\n\nIt rose.'] },
+  { name: 'up to a tag', pieces: ['Let me ', 'see.</think>', 'It', ' rose.'] },
+])('reasoning $name is no part of the answer', async ({ pieces }) => {
+  const { model, agent } = await openWithModel()
+  model.follow({ text: pieces })
+  expect((await agent.answer(question())).answer.interpretation).toBe('It rose.')
+})
+
+test('a key that a gateway writes into its answer is not passed on', async () => {
+  const { model, agent } = await openWithModel()
+  model.follow({ text: ['Invalid key ', KEY.slice(0, 5), KEY.slice(5), '. Less than 3 < 4.'] })
+  const frames = await agent.ask(question())
+  expect(JSON.stringify(frames)).toContain('Invalid key ***. Less than 3 < 4.')
+  expect(frames.map((frame) => (frame.type === 'answer_delta' ? frame.text : '')).join('')).not.toContain(KEY)
 })
 
 test.each([
@@ -143,6 +166,7 @@ test.each([
     reply: raw('{"error":{"code":"context_length_exceeded"}}', { status: 400 }),
     becomes: 'CHART_AGENT_MODEL_INPUT_BUDGET',
   },
+  { name: 'says nothing', reply: { text: ' ' }, becomes: 'CHART_AGENT_RETRY_NEW_KEY' },
   { name: 'holds the answer back', reply: { finish: 'content_filter' }, becomes: 'CHART_AGENT_RETRY_NEW_KEY' },
 ])('a server that $name ends the turn with a clear error', async ({ reply, becomes }) => {
   const warned = vi.spyOn(console, 'warn').mockReturnValue()

@@ -3,6 +3,7 @@ import type { Answerer, Answering } from '#local-services/operations/agent/answe
 import type { AgentTools } from '#local-services/operations/agent/tools/agentTools.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
 import { listText } from '#local-services/operations/agent/wording/figures.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
@@ -83,10 +84,11 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       const isLast = round > MAX_ROUNDS || callsLeft <= 0
       answering.think(round, isLast ? 'answering' : round === 1 ? 'planning' : 'analyzing')
       let isFirst = true
-      const text = new AnswerText((piece) => {
+      const write = (piece: string) => {
         answering.write(piece, { replaces: isFirst })
         isFirst = false
-      })
+      }
+      let text = new AnswerText(write)
       const reply = await server.ask(
         {
           model,
@@ -96,6 +98,10 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
         },
         {
           signal,
+          onRestart() {
+            isFirst = true
+            text = new AnswerText(write)
+          },
           onText(piece) {
             text.add(piece)
             return answering.text.length < MAX_ANSWER_LENGTH
@@ -104,7 +110,7 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       )
       text.end()
       addTokens(answering, reply.tokens)
-      if (reply.calls.length === 0 || isLast) return answering.writeBlocks()
+      if (reply.calls.length === 0 || isLast) return finish(answering)
       const results: ReadResult[] = []
       for (const call of reply.calls) {
         const isWithinLimit = callsLeft-- > 0
@@ -116,7 +122,7 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       }
       talk.rounds.push({ text: reply.text, calls: reply.calls, results })
       // Whoever has written an answer and added to it is done.
-      if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return answering.writeBlocks()
+      if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return finish(answering)
     }
   }
 }
@@ -124,6 +130,12 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
 function toldBefore({ question, attachments = [], answer }: Turn): Talk['earlier'][number] {
   const pictures = attachments.length > 0 ? ` (It came with ${attachments.length} picture(s), which are gone.)` : ''
   return { question: question + pictures, answer: answer.interpretation }
+}
+
+function finish(answering: Answering): void {
+  answering.writeBlocks()
+  // Some models end after a tool call, or after their reasoning, without a word.
+  if (!answering.text.trim()) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'empty_answer' })
 }
 
 interface DescribedTools {
