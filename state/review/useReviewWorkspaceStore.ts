@@ -5,6 +5,7 @@ import { apiRequest } from '#services/http/apiRequest.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { registerUserStore } from '#state/persistence/userStores.ts'
 import { createReviewWorkspace } from './createReviewWorkspace.ts'
+import { showReviewWindow } from './reviewWindow.ts'
 import { REVIEW_STORAGE_KEY } from './storage/reviewKeys.ts'
 
 const workspace = createReviewWorkspace({ persistence: persistenceManager, request: apiRequest, isSignedIn })
@@ -24,6 +25,8 @@ registerUserStore({
   setState: () => workspace.reset(),
   persist: { rehydrate: () => workspace.storage.read() },
 })
+
+subscribe(({ isOpen }) => showReviewWindow(isOpen))
 
 eventBus.on('persistence:cloud-written', ({ key }) => {
   if (key === REVIEW_STORAGE_KEY) void workspace.storage.read()

@@ -14,6 +14,7 @@ import {
   WORKFLOW_PLAN,
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { isOnlyCarriedOver, reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
 import type { Completion, NoteWrite } from '#packages/core/wire/review.ts'
 
 const DAY = 'reviewDay'
@@ -92,7 +93,9 @@ export class StoredDays {
   /** A workflow that takes its completion back makes the day a draft again. */
   saveWorkflow(address: DayAddress, sent: ReviewWorkflow, changed: readonly string[]): void {
     const day = this.open(address)
-    const joined = withChange(day.workflow ?? EMPTY_REVIEW_WORKFLOW, changeOfNames(changed, sent), WORKFLOW_PLAN)
+    const known = day.workflow ?? EMPTY_REVIEW_WORKFLOW
+    const own = withoutKnownCarriedItems(changed, sent, known)
+    const joined = withChange(known, changeOfNames(own, sent), WORKFLOW_PLAN)
     const workflow = normalizeReviewWorkflow(joined)
     const isReopened = changed.includes('completedAt') && workflow.completedAt === null
     const session = day.session && isReopened ? this.toDraft(day.session) : day.session
@@ -162,4 +165,19 @@ function keyOf({ market, date }: DayAddress): string {
 
 function snapshotsKindOf(address: DayAddress): string {
   return `reviewSnapshot:${keyOf(address)}`
+}
+
+/**
+ * A device that could not load the day fills its empty copy with the stocks of the day before. What another device has
+ * made of them since stays as it is.
+ */
+function withoutKnownCarriedItems(
+  changed: readonly string[],
+  sent: ReviewWorkflow,
+  { watchItems }: ReviewWorkflow,
+): string[] {
+  const known = new Set(watchItems.map(({ symbol }) => reviewSymbolKey(symbol)))
+  const carried = sent.watchItems.filter((item) => isOnlyCarriedOver(item) && known.has(reviewSymbolKey(item.symbol)))
+  const left = new Set(carried.map(({ id }) => `watchItems/${id}`))
+  return changed.filter((name) => !left.has(name))
 }

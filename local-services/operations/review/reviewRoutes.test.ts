@@ -156,6 +156,22 @@ test("a day joins the notes, the watch items and the decisions of two devices, a
   expect(await read('?market=US')).toEqual({ holdings: [], capitalLedger: [] })
 })
 
+test('stocks that a device has only carried over fill gaps, and replace none that another device has judged', async () => {
+  const { send, read } = await openReview()
+  const [judged, carried] = [{ stage: 'dropped', updatedAt: 2 }, { carriedFromDate: '2026-03-02' }].map((more) =>
+    normalizeWatchItems(['A', 'B'].map((symbol) => ({ symbol, name: symbol, market: 'SH', addedAt: 1, ...more }))),
+  )
+  const save = (watchItems: unknown, ...symbols: string[]) =>
+    send('PUT', `${DAY}/workflow`, {
+      workflow: { ...EMPTY_REVIEW_WORKFLOW, watchItems },
+      changed: symbols.map((symbol) => `watchItems/watch:${symbol}`),
+    })
+  await save(judged, 'A')
+  await save(carried, 'A', 'B')
+  const items = (await read()).workflow!.watchItems
+  expect(Object.fromEntries(items.map(({ symbol, stage }) => [symbol, stage]))).toEqual({ A: 'dropped', B: 'pool' })
+})
+
 test('a day is a draft again when its workflow takes the completion back', async () => {
   const { send, read } = await openReview()
   const complete = (id: string) =>

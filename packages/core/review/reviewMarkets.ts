@@ -39,8 +39,6 @@ export interface ReviewMarketProfile {
   /** The cards of the market step, in their order. */
   cards: readonly MarketCard[]
   steps: readonly ReviewStepId[]
-  /** The steps that only inform, and ask for no decision. */
-  informationalSteps: readonly ReviewStepId[]
   /** Which facts are loaded about a candidate stock. */
   convergeSignals: readonly ConvergeSignal[]
   /** The market's code at the market overview. Absent when it has no overview. */
@@ -50,7 +48,8 @@ export interface ReviewMarketProfile {
   settledHour?: number
 }
 
-const STEPS_WITHOUT_DRAGON: readonly ReviewStepId[] = ['market', 'sector', 'news', 'stock', 'holdings']
+/** News and the Dragon-Tiger list are those of the mainland. */
+const FOREIGN_STEPS: readonly ReviewStepId[] = ['market', 'sector', 'stock', 'holdings']
 const FOREIGN_CARDS: readonly MarketCard[] = ['indices', 'breadth', 'summary', 'leaders', 'conclusion', 'checklist']
 
 const REVIEW_MARKET_PROFILES: Record<ReviewMarket, ReviewMarketProfile> = {
@@ -65,7 +64,6 @@ const REVIEW_MARKET_PROFILES: Record<ReviewMarket, ReviewMarketProfile> = {
     ],
     cards: ['indices', 'breadth', 'conclusion', 'checklist'],
     steps: ['market', 'sector', 'dragon', 'news', 'stock', 'holdings'],
-    informationalSteps: ['dragon', 'news'],
     convergeSignals: ['resonance', 'signal', 'fundamental', 'limitUp', 'dragon', 'moneyflow'],
     overviewMarket: 'CN',
     hasSettlementCountdown: true,
@@ -79,8 +77,7 @@ const REVIEW_MARKET_PROFILES: Record<ReviewMarket, ReviewMarketProfile> = {
       { code: 'HSTECH.HK', name: 'Hang Seng Tech', instrumentId: 'global.hk-index.infoway.hstech-hk' },
     ],
     cards: FOREIGN_CARDS,
-    steps: STEPS_WITHOUT_DRAGON,
-    informationalSteps: ['news'],
+    steps: FOREIGN_STEPS,
     convergeSignals: ['resonance', 'signal'],
     overviewMarket: 'HK',
     hasSettlementCountdown: true,
@@ -95,8 +92,7 @@ const REVIEW_MARKET_PROFILES: Record<ReviewMarket, ReviewMarketProfile> = {
       { code: 'DJI', name: 'Dow Jones Industrial', instrumentId: 'global.us-index.infoway.dji-us' },
     ],
     cards: FOREIGN_CARDS,
-    steps: STEPS_WITHOUT_DRAGON,
-    informationalSteps: ['news'],
+    steps: FOREIGN_STEPS,
     convergeSignals: ['resonance', 'signal'],
     overviewMarket: 'US',
     hasSettlementCountdown: true,
@@ -112,8 +108,7 @@ const REVIEW_MARKET_PROFILES: Record<ReviewMarket, ReviewMarketProfile> = {
       { code: 'EUR/USD', name: 'Euro / US Dollar', instrumentId: 'global.fx.infoway.eurusd' },
     ],
     cards: ['assets', 'conclusion', 'checklist'],
-    steps: ['market', 'news', 'stock', 'holdings'],
-    informationalSteps: ['news'],
+    steps: ['market', 'stock', 'holdings'],
     convergeSignals: ['resonance', 'signal'],
     hasSettlementCountdown: true,
   },

@@ -123,6 +123,11 @@ export function addWatchItemToList(
   return items.map((item) => (isSame(item) ? refreshItem(item, added) : item))
 }
 
+/** Whether nobody has looked at an item since it came over from an earlier day. */
+export function isOnlyCarriedOver({ carriedFromDate, addedAt, updatedAt }: WatchItem): boolean {
+  return carriedFromDate !== undefined && addedAt === updatedAt
+}
+
 export function namesInstrument(
   value: unknown,
 ): value is Record<string, unknown> & { symbol: string; name: string; market: string } {

@@ -1,0 +1,30 @@
+// The ways into the review. The page's first script holds this file, so it loads the review's store only when asked to.
+import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { ReviewWorkspaceState } from '#state/review/ReviewState.ts'
+
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    'open-review-workspace': undefined
+  }
+}
+
+/** The window's element. The button that opens it names it as what it controls. */
+export const REVIEW_WINDOW_ID = 'review-floating-window'
+
+const log = createLogger('Review')
+
+export const openReviewLater = () => withReview(({ open }) => open())
+export const closeReviewLater = () => withReview(({ close }) => close())
+
+function withReview(use: (review: ReviewWorkspaceState) => void): void {
+  importWithRecovery(() => import('#state/review/useReviewWorkspaceStore.ts')).then(
+    ({ useReviewWorkspaceStore }) => use(useReviewWorkspaceStore.getState()),
+    (error: unknown) => {
+      log.error('The review could not be loaded.', error)
+      notify.error(t('reviewFlow.panel.loadFailed'))
+    },
+  )
+}

@@ -1,0 +1,151 @@
+import { ClipboardCheck, Minus } from 'lucide-react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { hasCommandModifier, isComposingKeyEvent, takesTypedText } from '#app/kit/interaction/keyEvents.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { BattlePlanRecap } from '#features/review/plan/BattlePlanRecap.tsx'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { isReviewStepAvailable, type ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
+import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { EodCountdownBanner } from './EodCountdownBanner.tsx'
+import { ReviewDateField } from './ReviewDateField.tsx'
+import { useReviewDay, workflowOf } from './reviewDay.ts'
+import { ReviewMarketSwitch } from './ReviewMarketSwitch.tsx'
+import { ReviewStepHost } from './ReviewStepHost.tsx'
+import { ReviewStepNav } from './ReviewStepNav.tsx'
+import { planBlockerCount, reviewStepsOf } from './reviewSteps.ts'
+import { ReviewSyncStatus } from './ReviewSyncStatus.tsx'
+import { useWatchCarryOver } from './useWatchCarryOver.ts'
+import { WatchDock } from './WatchDock.tsx'
+import './DailyReviewWorkbench.css'
+
+/** These use the arrow keys themselves. */
+const ARROW_KEY_USERS = 'select, [role="tablist"], [role="radiogroup"], [role="menu"], [role="listbox"], [role="slider"]'
+
+/** The whole review of a day: the way through it, one step or the plan, and the stocks that are watched. */
+export function DailyReviewWorkbench() {
+  const { reviewMarket } = useReviewDay()
+  const isVisible = useReviewWorkspaceStore((review) => !review.isMinimized)
+  const activeStep = useActiveStep()
+  const { showsPlan, hasTooMany, openPlan, selectStep } = usePlanStage(activeStep, isVisible)
+  const root = useRef<HTMLDivElement>(null)
+  useWatchCarryOver(isVisible)
+
+  const moveByKey = useEffectEvent((event: KeyboardEvent) => {
+    const direction = event.key === 'ArrowRight' ? 1 : event.key === 'ArrowLeft' ? -1 : 0
+    if (!direction || !mayChangeStep(event, root.current!)) return
+    const steps = reviewStepsOf(reviewMarket).map(({ key }) => key)
+    if (!showsPlan && activeStep === 'holdings') return
+    event.preventDefault()
+    const next = steps[(showsPlan ? steps.length : steps.indexOf(activeStep)) + direction]
+    if (next) selectStep(next)
+    else if (direction > 0 && !showsPlan) openPlan()
+  })
+  useEffect(() => (isVisible ? listen(document, 'keydown', (event) => moveByKey(event)) : undefined), [isVisible])
+
+  return (
+    <div ref={root} className="review">
+      <ReviewHeader isVisible={isVisible} />
+      <ReviewMarketSwitch />
+      <div className="review__body">
+        <ReviewStepNav
+          activeStep={showsPlan ? undefined : activeStep}
+          onStepChange={selectStep}
+          onPlan={openPlan}
+        />
+        {showsPlan ? <BattlePlanRecap onStepChange={selectStep} /> : <ReviewStepHost activeStep={activeStep} hasTooMany={hasTooMany} />}
+      </div>
+      <WatchDock />
+    </div>
+  )
+}
+
+function ReviewHeader({ isVisible }: { isVisible: boolean }) {
+  const { t } = useI18n()
+  const { minimize, close } = useReviewWorkspaceStore.getState()
+  return (
+    <header className="review-header">
+      <Icon icon={ClipboardCheck} />
+      <h2>{t('reviewFlow.panel.dailyReview')}</h2>
+      <ReviewDateField />
+      <EodCountdownBanner />
+      <div className="review-header__actions">
+        <ReviewSyncStatus visible={isVisible} />
+        <Tooltip content={t('reviewFlow.panel.minimizeToCorner')}>
+          <IconButton
+            icon={<Icon icon={Minus} />}
+            aria-label={t('reviewFlow.panel.minimizeWorkbench')}
+            onClick={minimize}
+          />
+        </Tooltip>
+        <Tooltip content={t('reviewFlow.common.close')}>
+          <IconButton
+            icon={<CloseIcon />}
+            aria-label={t('reviewFlow.panel.closeWorkbench')}
+            onClick={() => {
+              flushPendingNoteEdits()
+              close()
+            }}
+          />
+        </Tooltip>
+      </div>
+    </header>
+  )
+}
+
+/** The stored step may be one that the market lacks, or one that no longer exists. */
+function useActiveStep(): ReviewStepId {
+  const stored = useReviewWorkspaceStore((review) => review.activeStep)
+  const { reviewMarket } = useReviewDay()
+  const step = stored === 'opportunity' ? 'stock' : stored
+  const active = isReviewStepAvailable(reviewMarket, step) ? step : 'market'
+  useEffect(() => {
+    if (active !== stored) useReviewWorkspaceStore.getState().setActiveStep(active)
+  }, [active, stored])
+  return active
+}
+
+/** The plan takes the place of the step, once few enough stocks are left for it. */
+function usePlanStage(activeStep: ReviewStepId, isVisible: boolean) {
+  const [showsPlan, setShowsPlan] = useState(false)
+  const [wasRefused, setWasRefused] = useState(false)
+  const blockers = useReviewWorkspaceStore((review) => planBlockerCount(workflowOf(review).watchItems))
+  const isRequested = useReviewWorkspaceStore((review) => review.planStageRequested)
+  const [lastStep, setLastStep] = useState(activeStep)
+  // Another screen or the agent has chosen a step.
+  if (lastStep !== activeStep) {
+    setLastStep(activeStep)
+    setShowsPlan(false)
+  }
+  if (wasRefused && blockers === 0) setWasRefused(false)
+
+  function selectStep(step: ReviewStepId): void {
+    useReviewWorkspaceStore.getState().setActiveStep(step)
+    setLastStep(step)
+    setShowsPlan(false)
+  }
+  function openPlan(): void {
+    setWasRefused(blockers > 0)
+    if (blockers > 0) selectStep('stock')
+    else setShowsPlan(true)
+  }
+  const openRequested = useEffectEvent(() => {
+    useReviewWorkspaceStore.getState().consumePlanStageRequest()
+    openPlan()
+  })
+  useEffect(() => {
+    if (isVisible && isRequested) openRequested()
+  }, [isVisible, isRequested])
+  return { showsPlan, hasTooMany: wasRefused, openPlan, selectStep }
+}
+
+/** The arrow keys belong to the review only while nobody is working elsewhere, such as in the chart beside it. */
+function mayChangeStep(event: KeyboardEvent, root: HTMLElement): boolean {
+  const { target } = event
+  if (event.defaultPrevented || hasCommandModifier(event) || event.shiftKey || isComposingKeyEvent(event)) return false
+  if (takesTypedText(target) || !(target instanceof Element) || target.closest(ARROW_KEY_USERS)) return false
+  return target === document.body || Boolean(root.parentElement?.contains(target))
+}

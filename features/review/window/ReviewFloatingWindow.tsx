@@ -1,0 +1,99 @@
+import { useEffect, useRef, useState, type PointerEvent, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
+import { REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { countFeatureUse } from '#services/reporting/featureUsage.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { DailyReviewWorkbench } from './DailyReviewWorkbench.tsx'
+import {
+  clampReviewWindowBounds,
+  draggedBounds,
+  readReviewWindowBounds,
+  RESIZE_EDGES,
+  storeReviewWindowBounds,
+  type ResizeEdge,
+} from './reviewWindowBounds.ts'
+import './ReviewFloatingWindow.css'
+
+const GRIP = '.review-header'
+const CONTROLS = 'button, input, select, a, [role="tab"]'
+const DRAGGING_CLASS = 'is-resizing-review-window'
+
+/** The daily review, as a window over the workbench that leaves the charts usable. */
+export function ReviewFloatingWindow() {
+  useEffect(() => countFeatureUse('review_workspace'), [])
+  return (
+    <ReviewWindowFrame>
+      <DailyReviewWorkbench />
+    </ReviewWindowFrame>
+  )
+}
+
+/** Its content is made outside, so moving and resizing the window renders nothing of it. */
+function ReviewWindowFrame({ children }: { children: ReactNode }) {
+  const { t } = useI18n()
+  const isMinimized = useReviewWorkspaceStore((review) => review.isMinimized)
+  const section = useRef<HTMLElement>(null)
+  const [bounds, setBounds] = useState(readReviewWindowBounds)
+  const drag = usePointerDrag()
+  useEscapeClose(() => useReviewWorkspaceStore.getState().minimize(), !isMinimized, section)
+  useEffect(() => listen(window, 'resize', () => setBounds((current) => clampReviewWindowBounds(current))), [])
+  useEffect(() => {
+    const own = section.current!
+    if (!isMinimized && !own.contains(document.activeElement)) own.focus({ preventScroll: true })
+  }, [isMinimized])
+
+  function startDrag(event: PointerEvent, edge?: ResizeEdge): void {
+    let latest = bounds
+    const isStarted = drag.start(event, {
+      onMove: (travel) => setBounds((latest = draggedBounds(bounds, travel, edge))),
+      onEnd() {
+        document.body.classList.remove(DRAGGING_CLASS)
+        storeReviewWindowBounds(latest)
+      },
+    })
+    if (isStarted) document.body.classList.add(DRAGGING_CLASS)
+  }
+
+  function startResize(event: PointerEvent, edge: ResizeEdge): void {
+    if (event.button !== 0) return
+    event.preventDefault()
+    event.stopPropagation()
+    startDrag(event, edge)
+  }
+
+  function startMove(event: PointerEvent): void {
+    if ((event.target as Element).closest(GRIP) && isPressOnGrip(event, CONTROLS)) startDrag(event)
+  }
+
+  return createPortal(
+    <section
+      ref={section}
+      id={REVIEW_WINDOW_ID}
+      role="dialog"
+      aria-modal="false"
+      aria-label={t('reviewFlow.common.workbenchTitle')}
+      tabIndex={-1}
+      data-keyboard-scope="review"
+      className="review-window"
+      hidden={isMinimized}
+      style={{ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }}
+      onPointerDown={startMove}
+    >
+      {children}
+      {RESIZE_EDGES.map((edge) => (
+        <div
+          key={edge}
+          aria-hidden
+          className="review-window__edge"
+          data-edge={edge}
+          onPointerDown={(event) => startResize(event, edge)}
+        />
+      ))}
+    </section>,
+    document.body,
+  )
+}

@@ -1,0 +1,41 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { Textarea } from '#app/kit/form/field/Textarea.tsx'
+import { notesOf } from '#features/review/window/reviewDay.ts'
+import { useDraft } from '#features/review/window/useDraft.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import './holdingsSteps.css'
+
+const HoldingsView = lazyWithRetry(() => import('#features/holdings/view/HoldingsView.tsx'), 'HoldingsView', {
+  displayKey: 'holdingDay.view.title',
+})
+
+/** The real holdings at today's figures, and what the user notes about them. */
+export function HoldingsStep() {
+  return (
+    <>
+      <HoldingsView onAsked={() => useReviewWorkspaceStore.getState().minimize()} />
+      <DailyHoldingsNote />
+    </>
+  )
+}
+
+function DailyHoldingsNote() {
+  const { t } = useI18n()
+  const note = useReviewWorkspaceStore((review) => notesOf(review).holdings)
+  const draft = useDraft(note, (text) => useReviewWorkspaceStore.getState().updateNote('holdings', text), {
+    savesInPauses: true,
+  })
+  return (
+    <div className="daily-holdings-note">
+      <Textarea
+        fullWidth
+        autoResize
+        size="sm"
+        label={t('reviewFlow.holdingsStep.dailyNote.label')}
+        placeholder={t('reviewFlow.holdingsStep.dailyNote.placeholder')}
+        {...draft}
+      />
+    </div>
+  )
+}

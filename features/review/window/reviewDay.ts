@@ -1,0 +1,46 @@
+// The day under review, for the screens of the window.
+import { latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
+import { EMPTY_REVIEW_NOTES, type ReviewNotes } from '#packages/core/review/records/ReviewDay.ts'
+import { EMPTY_REVIEW_WORKFLOW, type ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { resolveReviewCutoff } from '#packages/core/review/resolveReviewCutoff.ts'
+import type { ReviewFields } from '#state/review/ReviewState.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { useByTheClock } from './useByTheClock.ts'
+
+export function workflowOf({ workflowByDate, reviewDate }: ReviewFields): ReviewWorkflow {
+  return workflowByDate[reviewDate] ?? EMPTY_REVIEW_WORKFLOW
+}
+
+export function notesOf({ notesByDate, reviewDate }: ReviewFields): ReviewNotes {
+  return notesByDate[reviewDate] ?? EMPTY_REVIEW_NOTES
+}
+
+/** Whether the day's plan has been sealed and not opened again. */
+export function isReviewCompleted(review: ReviewFields): boolean {
+  const { sessionsByDate, reviewDate } = review
+  const session = sessionsByDate[reviewDate]
+  return session ? session.status === 'completed' : workflowOf(review).completedAt !== null
+}
+
+export function useReviewWorkflow(): ReviewWorkflow {
+  return useReviewWorkspaceStore(workflowOf)
+}
+
+/** Whether the date isn't the market's today. It turns true by itself when a day ends while the window is open. */
+export function useIsPastReview(): boolean {
+  const { reviewDate, reviewMarket } = useReviewDay()
+  return useByTheClock(() => resolveReviewCutoff(reviewDate, Date.now(), reviewMarket).mode) !== 'realtime'
+}
+
+/** The date whose final figures the review shows: its own, or the latest that is final. */
+export function useFiguresDate(): string {
+  const { reviewDate, reviewMarket } = useReviewDay()
+  const settled = useByTheClock(() => latestSettledTradeDate(Date.now(), reviewMarket))
+  return reviewDate < settled ? reviewDate : settled
+}
+
+export function useReviewDay() {
+  const reviewDate = useReviewWorkspaceStore((review) => review.reviewDate)
+  const reviewMarket = useReviewWorkspaceStore((review) => review.reviewMarket)
+  return { reviewDate, reviewMarket }
+}

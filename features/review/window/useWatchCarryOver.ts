@@ -1,0 +1,66 @@
+import { useEffect, useRef } from 'react'
+import { latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
+import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { REVIEW_MARKET_TABLE, reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { activeWatchItems, type ReviewFields } from '#state/review/ReviewState.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+
+type CarryStep = { kind: 'refresh' | 'carry'; date: string }
+
+/** Begins a new day with the stocks that the last review still watched, unless the user has chosen otherwise. */
+export function useWatchCarryOver(visible: boolean): void {
+  const state = useReviewWorkspaceStore()
+  const [openedAt, asked] = [useRef(Date.now()), useRef(new Set<string>())]
+  useEffect(() => {
+    const step = visible && nextCarryStep(state, { openedAt: openedAt.current, asked: asked.current })
+    if (!step) return
+    if (step.kind === 'carry') {
+      state.carryWatchItemsFromDate(step.date)
+      return
+    }
+    asked.current.add(requestKey(state, step.date))
+    void state.hydrateWorkflowDate(step.date)
+  }, [visible, state, openedAt, asked])
+}
+
+/**
+ * What is to be done now: to ask the service for an earlier day that this device knows no or only an old version of, or
+ * to take over its stocks. `asked` holds the requests that were made since the window opened.
+ */
+export function nextCarryStep(
+  state: ReviewFields,
+  { openedAt, asked }: { openedAt: number; asked: ReadonlySet<string> },
+): CarryStep | null {
+  const { reviewDate, reviewMarket, hydratedDates, workflowByDate, preferences } = state
+  const isDue =
+    preferences.carryWatchItems &&
+    reviewDate === reviewMarketToday(Date.now(), reviewMarket) &&
+    !state.cloudLoading &&
+    hydratedDates[reviewDate] !== undefined &&
+    !workflowByDate[reviewDate]?.watchCarryFromDate
+  if (!isDue) return null
+  const source = Object.keys(workflowByDate)
+    .filter((date) => date < reviewDate && activeWatchItems(workflowByDate[date]!.watchItems).length > 0)
+    .sort()
+    .at(-1)
+  const date = source ?? tradeDateBefore(reviewDate, reviewMarket)
+  const isFresh = (hydratedDates[date] ?? 0) >= openedAt || asked.has(requestKey(state, date))
+  if (!isFresh) return { kind: 'refresh', date }
+  // The request for it stamps the date when it has ended.
+  const isAnswered = hydratedDates[date] !== undefined
+  return source && isAnswered ? { kind: 'carry', date } : null
+}
+
+function requestKey({ reviewMarket, reviewDate }: ReviewFields, date: string): string {
+  return [reviewMarket, reviewDate, date].join(' ')
+}
+
+function tradeDateBefore(date: string, market: ReviewMarket): string {
+  const { timeZone } = REVIEW_MARKET_TABLE[market]
+  // At midnight the day before is the latest that can be final.
+  const midnight = instantOnDay(dayOfDateKey(date), 0, timeZone)
+  const settled = latestSettledTradeDate(midnight, market)
+  return settled < date ? settled : shiftDateText(date, -1)
+}
