@@ -67,6 +67,16 @@ export const ASK_SCENES: Record<string, AskScene> = {
     presets: [{ intent: 'today', ask: 'askAi.question.holdingsToday' }],
     opensMenu: true,
   },
+  'review.recap': {
+    labelKey: 'askAi.scene.stock',
+    subjectKey: 'chartAgent.entry.question.symbol',
+    presets: [
+      { intent: 'levels', ask: 'askAi.question.levels' },
+      { intent: 'today', ask: 'askAi.question.today' },
+      { intent: 'volume', ask: 'askAi.question.volume' },
+    ],
+    opensMenu: true,
+  },
   'trade.record': {
     labelKey: 'askAi.scene.trade',
     subjectKey: 'askAi.subject.trade',

@@ -17,6 +17,8 @@ const DATE_STYLES = {
   timeWithSeconds: { ...TIME, second: '2-digit' },
   dateTime: { ...DATE, ...TIME },
   dayOfYear: { month: 'short', day: 'numeric' },
+  weekday: { weekday: 'short' },
+  longDay: { weekday: 'long', month: 'long', day: 'numeric' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>
 
 type DateValue = Date | number | string | null | undefined

@@ -1,4 +1,13 @@
-import { BarChart, GaugeChart, HeatmapChart, LineChart, PieChart, RadarChart, ScatterChart } from 'echarts/charts'
+import {
+  BarChart,
+  CandlestickChart,
+  GaugeChart,
+  HeatmapChart,
+  LineChart,
+  PieChart,
+  RadarChart,
+  ScatterChart,
+} from 'echarts/charts'
 import {
   DataZoomComponent,
   GridComponent,
@@ -21,7 +30,8 @@ import { CHART_THEMES } from './chartThemes.ts'
 
 const LOADING_SIGN = { text: '', color: '#7274f6', maskColor: 'transparent', spinnerRadius: 10, lineWidth: 2 }
 
-registerFeatures([BarChart, GaugeChart, HeatmapChart, LineChart, PieChart, RadarChart, ScatterChart, CanvasRenderer])
+registerFeatures([BarChart, CandlestickChart, GaugeChart, HeatmapChart, LineChart, PieChart, RadarChart, ScatterChart])
+registerFeatures([CanvasRenderer])
 registerFeatures([GridComponent, LegendComponent, TitleComponent, TooltipComponent, DataZoomComponent])
 registerFeatures([MarkAreaComponent, MarkLineComponent, MarkPointComponent, VisualMapComponent])
 for (const { name, theme } of Object.values(CHART_THEMES)) registerTheme(name, theme)

@@ -2,19 +2,15 @@ import { useState, type SyntheticEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
-import { BOARDS_CATEGORY, pickerSearchScopes } from '#features/picker/categories/categoryRules.ts'
-import { usePickerCategories } from '#features/picker/categories/usePickerCategories.ts'
-import { rankPickerSearchResults } from '#features/picker/search/rankPickerSearchResults.ts'
+import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
+import { useInstrumentSearch } from '#features/picker/search/useInstrumentSearch.ts'
 import { MAX_KEYWORD_LENGTH } from '#features/picker/search/usePickerSearch.ts'
-import { useScopedCatalogSearch } from '#features/picker/search/useScopedCatalogSearch.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { EDITION } from '#packages/core/markets/edition.ts'
 import { countsInReview } from '#packages/core/review/reviewMarkets.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
-const MAX_ROWS = 30
 /** A ledger takes trades of these. */
 const HELD_TYPES = ['stock', 'etf']
 const CATEGORIES_WITHOUT_THEM = new Set(['index', 'futures', BOARDS_CATEGORY])
@@ -29,13 +25,10 @@ export function AddHoldingSearch({ isHeld, onSelect }: AddHoldingSearchProps) {
   const { t } = useI18n()
   const reviewMarket = useReviewWorkspaceStore((review) => review.reviewMarket)
   const [text, setText] = useState('')
-  const { categories } = usePickerCategories(false)
-  const scopes = pickerSearchScopes(categories, CATEGORIES_WITHOUT_THEM)
-  const keyword = text.normalize('NFKC').trim().slice(0, MAX_KEYWORD_LENGTH)
-  const { results, resultsKeyword, loading, failed } = useScopedCatalogSearch(keyword, scopes, 0)
-  const found = rankPickerSearchResults(results, resultsKeyword, { edition: EDITION })
-    .filter(({ type, market }) => HELD_TYPES.includes(type) && countsInReview(reviewMarket, market))
-    .slice(0, MAX_ROWS)
+  const { keyword, found, loading, failed } = useInstrumentSearch(text, {
+    isOffered: ({ type, market }) => HELD_TYPES.includes(type) && countsInReview(reviewMarket, market),
+    skippedCategories: CATEGORIES_WITHOUT_THEM,
+  })
 
   function takeFirst(event: SyntheticEvent): void {
     event.preventDefault()

@@ -1,9 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
-import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
-import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { REVIEW_MARKET_TABLE, reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
+import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import { activeWatchItems, type ReviewFields } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
@@ -45,7 +42,7 @@ export function nextCarryStep(
     .filter((date) => date < reviewDate && activeWatchItems(workflowByDate[date]!.watchItems).length > 0)
     .sort()
     .at(-1)
-  const date = source ?? tradeDateBefore(reviewDate, reviewMarket)
+  const date = source ?? adjacentTradeDate(reviewMarket, reviewDate, -1)
   const isFresh = (hydratedDates[date] ?? 0) >= openedAt || asked.has(requestKey(state, date))
   if (!isFresh) return { kind: 'refresh', date }
   // The request for it stamps the date when it has ended.
@@ -55,12 +52,4 @@ export function nextCarryStep(
 
 function requestKey({ reviewMarket, reviewDate }: ReviewFields, date: string): string {
   return [reviewMarket, reviewDate, date].join(' ')
-}
-
-function tradeDateBefore(date: string, market: ReviewMarket): string {
-  const { timeZone } = REVIEW_MARKET_TABLE[market]
-  // At midnight the day before is the latest that can be final.
-  const midnight = instantOnDay(dayOfDateKey(date), 0, timeZone)
-  const settled = latestSettledTradeDate(midnight, market)
-  return settled < date ? settled : shiftDateText(date, -1)
 }

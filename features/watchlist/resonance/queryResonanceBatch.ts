@@ -42,6 +42,8 @@ interface QueryOptions {
   signal?: AbortSignal
   mountedIndicators?: readonly MountedResonanceIndicator[]
   threshold?: number
+  /** The bars that vote. */
+  timeframe?: string
 }
 
 const log = createLogger('WatchlistResonance')
@@ -71,7 +73,7 @@ export async function queryResonanceBatch(items: readonly QueryItem[], options: 
     if (sent.length === 0) continue
     try {
       const answers = await requestVotes(sent, options)
-      for (const { symbol } of sent) note(symbol, readResonanceResult(answers[symbol], options.threshold))
+      for (const { symbol } of sent) note(symbol, readResonanceResult(answers[symbol], options))
     } catch (failure) {
       throwIfAborted(options.signal)
       const isNotOffered = failure instanceof HttpError && NOT_OFFERED_STATUSES.includes(failure.status)
@@ -86,7 +88,10 @@ export async function queryResonanceBatch(items: readonly QueryItem[], options: 
   return { results, errors, partial: Object.keys(errors).length > 0 }
 }
 
-export function readResonanceResult(serviceResult: unknown, threshold = DEFAULT_RESONANCE_THRESHOLD): Reading {
+export function readResonanceResult(
+  serviceResult: unknown,
+  { threshold = DEFAULT_RESONANCE_THRESHOLD, timeframe = RESONANCE_TIMEFRAME }: QueryOptions = {},
+): Reading {
   const { timeframes, counts, verdict } = fieldsOf(serviceResult)
   const entries = Object.values(fieldsOf(timeframes)).map(fieldsOf)
   if (entries.length === 0) return { error: 'query_failed' }
@@ -94,7 +99,7 @@ export function readResonanceResult(serviceResult: unknown, threshold = DEFAULT_
     if (entries.some((entry) => entry['error'] === 'insufficient_history')) return { error: 'insufficient_history' }
     return { error: entries.every((entry) => entry['unsupported']) ? 'unsupported' : 'query_failed' }
   }
-  const { indicatorCounts, error, unsupported } = fieldsOf(fieldsOf(timeframes)[RESONANCE_TIMEFRAME])
+  const { indicatorCounts, error, unsupported } = fieldsOf(fieldsOf(timeframes)[timeframe])
   if (!indicatorCounts || error || unsupported)
     return { ...readVotes(counts), state: stateOfVerdict(trimmedText(verdict)) }
   const votes = readVotes(indicatorCounts)
@@ -104,11 +109,7 @@ export function readResonanceResult(serviceResult: unknown, threshold = DEFAULT_
 /** The most long votes, net of the short ones, come first. Items without a tag are left out. */
 export async function fetchRank(
   items: readonly QueryItem[],
-  {
-    limit = items.length,
-    timeframe = RESONANCE_TIMEFRAME,
-    ...options
-  }: QueryOptions & { limit?: number; timeframe?: string } = {},
+  { limit = items.length, ...options }: QueryOptions & { limit?: number } = {},
 ) {
   const { results } = await queryResonanceBatch(items, options)
   const ranked = Object.entries(results)
@@ -124,7 +125,7 @@ export async function fetchRank(
     items: ranked,
     meta: {
       mode: 'review-opportunity-resonance-rank',
-      timeframe,
+      timeframe: options.timeframe ?? RESONANCE_TIMEFRAME,
       requested: items.length,
       returned: ranked.length,
       generatedAt: Date.now(),
@@ -136,10 +137,13 @@ export function totalVotesOf({ longVotes, shortVotes, neutralVotes }: Omit<Reson
   return longVotes + shortVotes + neutralVotes
 }
 
-async function requestVotes(items: ResonanceRequest['items'], { signal, mountedIndicators, threshold }: QueryOptions) {
+async function requestVotes(
+  items: ResonanceRequest['items'],
+  { signal, mountedIndicators, threshold, timeframe = RESONANCE_TIMEFRAME }: QueryOptions,
+) {
   const request: ResonanceRequest = {
     items,
-    timeframes: [RESONANCE_TIMEFRAME],
+    timeframes: [timeframe],
     mountedIndicators: mountedIndicators
       ?.filter(({ enabled }) => enabled)
       .map(({ type, enabled, ruleOverrides }) => ({ type, enabled, ruleOverrides })),

@@ -23,4 +23,10 @@ export default {
     fees: 'Fees',
     actions: 'Actions',
   },
+  workbenchTitle: 'Daily review',
+  reviewRoute: 'Steps of the review',
+  battlePlan: 'Battle plan',
+  syncInProgress: 'Syncing…',
+  watch: 'Watch',
+  watched: 'Watched',
 }

@@ -23,4 +23,10 @@ export default {
     fees: '手数料',
     actions: '操作',
   },
+  workbenchTitle: '毎日の振り返り',
+  reviewRoute: '振り返りの手順',
+  battlePlan: '売買プラン',
+  syncInProgress: '同期中…',
+  watch: '監視',
+  watched: '監視中',
 }

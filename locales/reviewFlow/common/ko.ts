@@ -23,4 +23,10 @@ export default {
     fees: '수수료',
     actions: '작업',
   },
+  workbenchTitle: '일일 복기',
+  reviewRoute: '복기 단계',
+  battlePlan: '매매 계획',
+  syncInProgress: '동기화 중…',
+  watch: '관찰',
+  watched: '관찰 중',
 }

@@ -23,4 +23,10 @@ export default {
     fees: '手续费',
     actions: '操作',
   },
+  workbenchTitle: '每日复盘',
+  reviewRoute: '复盘步骤',
+  battlePlan: '作战单',
+  syncInProgress: '同步中…',
+  watch: '观察',
+  watched: '已观察',
 }

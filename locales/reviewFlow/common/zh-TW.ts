@@ -23,4 +23,10 @@ export default {
     fees: '手續費',
     actions: '操作',
   },
+  workbenchTitle: '每日複盤',
+  reviewRoute: '複盤步驟',
+  battlePlan: '作戰單',
+  syncInProgress: '同步中…',
+  watch: '觀察',
+  watched: '已觀察',
 }

@@ -15,9 +15,14 @@ export default {
   row: {
     hide: 'Hide',
     unhide: 'Show again',
+    defaultAccount: 'Main account',
   },
   decisionLabel: 'Decision',
   holdingNote: {
     aria: 'Why you hold it',
+  },
+  dailyNote: {
+    label: 'Note on the day',
+    placeholder: 'What did the holdings show today?',
   },
 }

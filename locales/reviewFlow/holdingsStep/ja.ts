@@ -15,9 +15,14 @@ export default {
   row: {
     hide: '非表示にする',
     unhide: '再表示する',
+    defaultAccount: 'メイン口座',
   },
   decisionLabel: '判断',
   holdingNote: {
     aria: '保有する理由',
+  },
+  dailyNote: {
+    label: 'その日のメモ',
+    placeholder: '今日の保有銘柄から何がわかりましたか',
   },
 }

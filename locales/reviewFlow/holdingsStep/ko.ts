@@ -15,9 +15,14 @@ export default {
   row: {
     hide: '숨기기',
     unhide: '다시 표시',
+    defaultAccount: '기본 계좌',
   },
   decisionLabel: '결정',
   holdingNote: {
     aria: '보유 이유',
+  },
+  dailyNote: {
+    label: '그날의 메모',
+    placeholder: '오늘 보유 종목에서 무엇을 보았나요?',
   },
 }

@@ -15,9 +15,14 @@ export default {
   row: {
     hide: '隐藏',
     unhide: '取消隐藏',
+    defaultAccount: '默认账户',
   },
   decisionLabel: '决定',
   holdingNote: {
     aria: '持有理由',
+  },
+  dailyNote: {
+    label: '当日笔记',
+    placeholder: '今天的持仓说明了什么？',
   },
 }

@@ -15,9 +15,14 @@ export default {
   row: {
     hide: '隱藏',
     unhide: '取消隱藏',
+    defaultAccount: '預設帳戶',
   },
   decisionLabel: '決定',
   holdingNote: {
     aria: '持有理由',
+  },
+  dailyNote: {
+    label: '當日筆記',
+    placeholder: '今天的持股說明了什麼？',
   },
 }

@@ -5,4 +5,5 @@ export default {
   drawing: 'Drawing',
   alerts: 'Alerts',
   shortcuts: 'Shortcuts',
+  review: 'Review',
 }

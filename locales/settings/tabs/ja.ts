@@ -5,4 +5,5 @@ export default {
   drawing: '描画',
   alerts: 'アラート通知',
   shortcuts: 'ショートカット',
+  review: '振り返り',
 }

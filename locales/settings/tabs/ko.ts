@@ -5,4 +5,5 @@ export default {
   drawing: '드로잉',
   alerts: '시세 알림',
   shortcuts: '단축키',
+  review: '복기',
 }

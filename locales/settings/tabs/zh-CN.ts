@@ -5,4 +5,5 @@ export default {
   drawing: '绘图',
   alerts: '预警通知',
   shortcuts: '快捷键',
+  review: '复盘',
 }

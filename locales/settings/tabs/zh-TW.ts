@@ -5,4 +5,5 @@ export default {
   drawing: '繪圖',
   alerts: '警示通知',
   shortcuts: '快速鍵',
+  review: '複盤',
 }

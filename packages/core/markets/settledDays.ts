@@ -61,6 +61,15 @@ export function isMarketTradingDay(market: SettledMarket, date: string): boolean
   return !Number.isNaN(day) && isOpenOn(market, day)
 }
 
+/** The trading day next to a date, or the date itself when it is no date. */
+export function adjacentTradeDate(market: SettledMarket, date: string, direction: 1 | -1): string {
+  const start = dayOfDateKey(date)
+  if (Number.isNaN(start)) return date
+  let day = start + direction
+  while (Math.abs(day - start) < MAX_CLOSED_DAYS && !isOpenOn(market, day)) day += direction
+  return dateKeyOfDay(day)
+}
+
 /** Whether a market's daily candles carry China's dates, so that they can be cut at a trade date of the mainland. */
 export function cutsCandlesAtTradeDate(market: string | undefined): boolean {
   const code = normalizeMarketCode(market)

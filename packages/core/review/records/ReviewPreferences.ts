@@ -6,8 +6,8 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { normalizeResonanceTimeframe, type ResonanceTimeframe } from './ReviewWorkflow.ts'
 import { cut } from './watchItems.ts'
 
-const BOARD_SCOPES = ['all', 'sh', 'sz', 'shMain', 'szMain', 'star', 'chinext', 'bse'] as const
-const LIMIT_DIRECTIONS = ['up', 'down', 'any'] as const
+export const BOARD_SCOPES = ['all', 'sh', 'sz', 'shMain', 'szMain', 'star', 'chinext', 'bse'] as const
+export const LIMIT_DIRECTIONS = ['up', 'down', 'any'] as const
 const CANDIDATE_LIMITS = [10, 20, 40, 80] as const
 const MAX_LIMIT_TIMES = 99
 export const MAX_RULE_TEMPLATES = 20
@@ -40,6 +40,12 @@ const BOUNDS = {
   pctChgMin: { min: -100, max: 1000 },
   pctChgMax: { min: -100, max: 1000 },
 } as const
+
+/** What can be entered for each figure of the rules. */
+export const CONVERGE_RANGES: Record<keyof typeof THRESHOLDS | keyof typeof BOUNDS, { min: number; max: number }> = {
+  ...THRESHOLDS,
+  ...BOUNDS,
+}
 
 /** Which candidate stocks a review keeps. */
 export type ConvergeRules = Record<(typeof SWITCHES)[number], boolean> &

@@ -1,0 +1,55 @@
+import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
+import { openAskAi } from '#agent/asking/entry/askAi.ts'
+import { reviewObjectKey } from '#agent/asking/entry/entryKeys.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import { workflowOf } from '#features/review/window/reviewDay.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import { toCnStockInstrumentId } from '#packages/core/instruments/instrumentId.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { watchItemToInstrument } from '#state/review/model/model.ts'
+import { buildReviewRecapAskContext } from '#state/review/model/reviewData.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+
+export const RECAP_SCENE = 'review.recap'
+
+const MAX_NAMES = AGENT_SCHEMA_LIMITS.TurnRequest.mentions.maxItems
+
+/** Asks the agent about stocks of the review, by the names that the screen shows. Returns whether any was found. */
+export function askAboutReviewNames(given: readonly string[]): boolean {
+  const names = [...new Set(given)]
+  const asked = names.slice(0, MAX_NAMES)
+  const found = asked.map((name) => instrumentMentionFor(stockOfName(name) ?? { code: '', name, market: '', type: '' }))
+  const mentions = found.flatMap((mention) => mention?.mentions ?? [])
+  const separator = t('reviewFlow.aiAsk.nameSeparator')
+  if (mentions.length === 0) {
+    queuedToast.warning(t('reviewFlow.aiAsk.noneResolved'))
+    return false
+  }
+  if (names.length > MAX_NAMES) queuedToast.info(t('reviewFlow.aiAsk.truncated', { count: MAX_NAMES }))
+  const skipped = asked.filter((_, index) => !found[index])
+  if (skipped.length > 0) queuedToast.info(t('reviewFlow.aiAsk.skipped', { names: skipped.join(separator) }))
+
+  const { reviewDate, minimize } = useReviewWorkspaceStore.getState()
+  openAskAi({
+    scene: RECAP_SCENE,
+    values: { symbol: found.flatMap((mention) => mention?.label ?? []).join(separator) },
+    mentions,
+    data: buildReviewRecapAskContext({ date: reviewDate, count: mentions.length }),
+    object: reviewObjectKey(reviewDate),
+    onDone: minimize,
+  })
+  return true
+}
+
+/** The day's own stocks first, then the watchlist's. */
+function stockOfName(name: string): StockInfo | undefined {
+  const watched = workflowOf(useReviewWorkspaceStore.getState()).watchItems.map(watchItemToInstrument)
+  const stock = [...watched, ...useAppStore.getState().watchlist].find(
+    (own) => instrumentDisplayName(own) === name || own.name === name,
+  )
+  const instrumentId = stock && (stock.instrumentId ?? toCnStockInstrumentId(stock.code, stock.market))
+  return instrumentId ? { ...stock, instrumentId } : undefined
+}

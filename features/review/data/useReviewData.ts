@@ -1,0 +1,131 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { cachedWhenComplete, readReviewCache, REVIEW_CACHE_TTL_MS, writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+
+/** What a source has answered. */
+export interface Loaded<Value> {
+  value: Value
+  /** One text for each part that could not be read. */
+  failedSources: string[]
+  /** The figures are of an earlier day than the one asked for, which has not come out yet. */
+  isLate?: boolean
+  /** When the figures change next, in milliseconds. Final figures never do. */
+  nextAtMs?: number | null
+}
+
+/** What a screen may say about its figures. */
+export interface ReviewDataState {
+  /** "stale" shows older figures, because the new ones could not be read. */
+  status: 'warming' | 'ready' | 'partial' | 'stale' | 'error'
+  failedSources: string[]
+}
+
+export interface ReviewData<Value> {
+  value: Value | undefined
+  isLoading: boolean
+  dataState: ReviewDataState
+  reload: () => void
+}
+
+interface Shown<Value> {
+  key: string
+  loaded?: Loaded<Value> | undefined
+  failure?: string | undefined
+}
+
+interface ReviewDataOptions {
+  /** Figures of an earlier key with the same series stay in view until the new ones arrive. */
+  series?: string
+  ttlMs?: number
+}
+
+const FIRST_RETRY_MS = 5 * SECOND_MS
+const LONGEST_RETRY_MS = 5 * MINUTE_MS
+const SOONEST_REFRESH_MS = 15 * SECOND_MS
+
+/**
+ * Figures of the review, by a key that names all they depend on. What the page has read before shows at once and without
+ * a request. What is incomplete or late is asked for again, at growing intervals, until nothing is missing. Without a
+ * key, nothing is loaded.
+ */
+export function useReviewData<Value>(
+  key: string | null,
+  load: () => Promise<Loaded<Value>>,
+  { series, ttlMs = REVIEW_CACHE_TTL_MS }: ReviewDataOptions = {},
+): ReviewData<Value> {
+  const known = useMemo(() => (key ? readKnown<Value>(key) : undefined), [key])
+  const [last, setLast] = useState<Shown<Value> & { series?: string | undefined }>()
+  const [attempt, setAttempt] = useState(0)
+  const loadNow = useEffectEvent(load)
+
+  useEffect(() => {
+    if (!key) return undefined
+    const timer = new Timer()
+    let [isCurrent, tries] = [true, 0]
+    const retryLater = () => timer.start(Math.min(FIRST_RETRY_MS * 2 ** tries++, LONGEST_RETRY_MS), run)
+    const follow = (loaded: Loaded<Value>) => {
+      if (!isWhole(loaded)) retryLater()
+      else if (loaded.nextAtMs) timer.start(Math.max(SOONEST_REFRESH_MS, loaded.nextAtMs - Date.now()), run)
+    }
+    function run(): void {
+      const asked = cachedWhenComplete(key!, ttlMs, async () => {
+        const value = await loadNow()
+        return { value, isComplete: isWhole(value) && !value.nextAtMs }
+      })
+      asked.then(
+        (loaded) => {
+          if (!isWhole(loaded) || loaded.nextAtMs) writeReviewCache(unfinishedKey(key!), loaded, ttlMs)
+          if (!isCurrent) return
+          setLast({ key: key!, series, loaded })
+          follow(loaded)
+        },
+        (error: unknown) => {
+          if (!isCurrent) return
+          const failure = messageOf(error)
+          setLast((before) => ({ series, ...before, loaded: before?.loaded ?? readKnown(key!), key: key!, failure }))
+          retryLater()
+        },
+      )
+    }
+    const atHand = attempt === 0 ? readKnown<Value>(key) : undefined
+    if (atHand && isWhole(atHand)) follow(atHand)
+    else run()
+    return () => {
+      isCurrent = false
+      timer.clear()
+    }
+  }, [key, series, ttlMs, attempt])
+
+  const own = last?.key === key ? last : undefined
+  const earlier = series !== undefined && last?.series === series ? last.loaded : undefined
+  const loaded = own?.loaded ?? known ?? earlier
+  const isLoading = key !== null && !own && !known
+  return {
+    value: key === null ? undefined : loaded?.value,
+    isLoading,
+    dataState: stateOf(loaded, own?.failure),
+    reload: () => setAttempt((count) => count + 1),
+  }
+}
+
+function stateOf(loaded: Loaded<unknown> | undefined, failure: string | undefined): ReviewDataState {
+  if (failure) return { status: loaded ? 'stale' : 'error', failedSources: [failure] }
+  if (!loaded) return { status: 'warming', failedSources: [] }
+  const { failedSources } = loaded
+  return { status: failedSources.length > 0 ? 'partial' : 'ready', failedSources }
+}
+
+function isWhole({ failedSources, isLate }: Loaded<unknown>): boolean {
+  return failedSources.length === 0 && !isLate
+}
+
+/** Unfinished answers are kept beside the finished ones, so that they show at once but never count as the last word. */
+function unfinishedKey(key: string): string {
+  return `${key}:unfinished`
+}
+
+function readKnown<Value>(key: string): Loaded<Value> | undefined {
+  return readReviewCache(key) ?? readReviewCache(unfinishedKey(key))
+}

@@ -1,0 +1,141 @@
+import { useMemo, type ReactNode } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Select } from '#app/kit/form/field/Select.tsx'
+import { formatHoldingNumber, formatSignedAmount } from '#features/holdings/holdingNumbers.ts'
+import { useFiguresDate, useReviewDay } from '#features/review/window/reviewDay.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import type { HoldingDecision } from '#packages/core/review/records/ReviewDay.ts'
+import {
+  formatSignedPercent,
+  HOLDING_DECISION_OPTIONS,
+  reviewToneClass,
+  watchItemToInstrument,
+} from '#state/review/model/model.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import type { ReviewPlan } from './ReviewPlan.ts'
+import { useHoldingsDay, type HeldDay } from './useHoldingsDay.ts'
+
+/** The day that the plan rests on: what it has brought, and what the market has said. */
+export function PlanSide({ plan, isReadOnly }: { plan: ReviewPlan; isReadOnly: boolean }) {
+  const { t } = useI18n()
+  return (
+    <aside className="plan-side" aria-label={t('reviewFlow.recap.sideAria')}>
+      {isReadOnly ? <SealedHoldings plan={plan} /> : <HoldingsToday />}
+      {plan.marketFacts.length > 0 && (
+        <Section title={t('reviewFlow.globalMarket.factsTitle')}>
+          {plan.marketFacts.map(({ kind, label, tone }) => (
+            <li key={kind} className="plan-side__fact" data-tone={tone}>
+              {label}
+            </li>
+          ))}
+        </Section>
+      )}
+      {plan.mainline.length > 0 && (
+        <Section title={t('reviewFlow.recap.mainline')}>
+          {plan.mainline.map(({ id, name, count, stocks }) => (
+            <li key={id} title={stocks?.join(', ')}>
+              <span>{name}</span>
+              <span>{count}</span>
+            </li>
+          ))}
+        </Section>
+      )}
+      {plan.plannedNews.length > 0 && (
+        <Section title={t('reviewFlow.recap.plannedNews')}>
+          {plan.plannedNews.map((title) => (
+            <li key={title} title={title}>
+              <span>{title}</span>
+            </li>
+          ))}
+        </Section>
+      )}
+    </aside>
+  )
+}
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section>
+      <h4>{title}</h4>
+      <ul>{children}</ul>
+    </section>
+  )
+}
+
+function HoldingsToday() {
+  const { t } = useI18n()
+  const { reviewDate } = useReviewDay()
+  const tradeDate = useFiguresDate()
+  const { held, pnl, marketValue, pct } = useHoldingsDay(tradeDate)
+  if (held.length === 0) return null
+  return (
+    <section>
+      <h4 className="plan-side__caption">
+        {tradeDate === reviewDate
+          ? t('reviewFlow.recap.holdingsToday')
+          : t('reviewFlow.recap.holdingsOn', { date: tradeDate })}
+      </h4>
+      <strong className={reviewToneClass(pnl)}>{formatSignedAmount(pnl)}</strong>
+      <p>
+        <span className={reviewToneClass(pct)}>{withRealMinus(formatSignedPercent(pct))}</span>
+        <span>{t('reviewFlow.recap.ofValue', { value: formatHoldingNumber(marketValue) })}</span>
+      </p>
+      <ul>
+        {held.map((day) => (
+          <HeldRow key={day.holding.id} day={day} />
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+function HeldRow({ day: { holding, pnl, pct } }: { day: HeldDay }) {
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const name = nameOf(watchItemToInstrument(holding))
+  const decision = useReviewWorkspaceStore(
+    ({ holdingReviewsByDate, reviewDate }) =>
+      holdingReviewsByDate[reviewDate]?.find(({ holdingId }) => holdingId === holding.id)?.decision,
+  )
+  const options = useMemo(
+    () => [
+      { value: '', label: t('reviewDomain.decision.unknown') },
+      ...HOLDING_DECISION_OPTIONS.map(({ key, labelKey }) => ({ value: key, label: t(labelKey) })),
+    ],
+    [t],
+  )
+  return (
+    <li className="plan-side__held">
+      <span>{name}</span>
+      <span className={reviewToneClass(pnl)}>{formatSignedAmount(pnl)}</span>
+      <Select
+        size="sm"
+        aria-label={`${t('reviewFlow.holdingsStep.decisionLabel')} · ${name}`}
+        options={options}
+        value={decision ?? ''}
+        onChange={({ target }) =>
+          useReviewWorkspaceStore
+            .getState()
+            .updateHoldingReview(holding.id, { decision: (target.value || undefined) as HoldingDecision | undefined })
+        }
+      />
+      <span className={reviewToneClass(pct)}>{withRealMinus(formatSignedPercent(pct))}</span>
+    </li>
+  )
+}
+
+function SealedHoldings({ plan: { holdingActions } }: { plan: ReviewPlan }) {
+  const { t } = useI18n()
+  if (holdingActions.length === 0) return null
+  return (
+    <Section title={t('reviewFlow.recap.holdings')}>
+      {holdingActions.map(({ symbol, name, decision }) => (
+        <li key={symbol}>
+          <span>{name}</span>
+          <span>{decision}</span>
+        </li>
+      ))}
+    </Section>
+  )
+}

@@ -1,0 +1,133 @@
+import type { Translate } from '#app/i18n/i18n.ts'
+import type { ConvergeFacts } from '#features/review/data/convergeFacts.ts'
+import type { SettledQuotes } from '#features/review/data/useSettledQuotes.ts'
+import type { MarketFact } from '#features/review/market/marketFacts.ts'
+import { groupWatchItemsByIndustry, type ConvergeMetrics } from '#features/review/stocks/converge.ts'
+import { reviewHoldingsOf } from '#features/review/window/completion.ts'
+import { isReviewCompleted, workflowOf } from '#features/review/window/reviewDay.ts'
+import { MAX_PLAN_TARGETS, planCandidates } from '#features/review/window/reviewSteps.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
+import { decisionLabelKey, WATCH_SOURCE_LABEL_KEYS, watchItemToInstrument } from '#state/review/model/model.ts'
+import { activeWatchItems, type ReviewFields } from '#state/review/ReviewState.ts'
+import { readStoredPlan, type PlanSector, type ReviewPlan, type ReviewPlanTarget } from './ReviewPlan.ts'
+
+const MAX_PLANNED_NEWS = 6
+const MAX_NEWS_HITS = 2
+
+/** A news event as the plan needs it. */
+export interface PlanNews {
+  id: string
+  title: string
+  /** The keys of the stocks that it names. */
+  stockKeys: readonly string[]
+}
+
+/** What the other steps know about the day. */
+export interface PlanSources {
+  isPast: boolean
+  t: Translate
+  nameOf: (stock: StockInfo) => string
+  marketFacts: readonly MarketFact[]
+  /** In the order of the news list. */
+  news: readonly PlanNews[]
+  quotes: SettledQuotes
+  facts: ConvergeFacts
+  metricsOf: (symbol: string) => ConvergeMetrics | undefined
+  /** The name of a marked board. Undefined when it isn't known. */
+  boardNameOf: (id: string) => string | undefined
+}
+
+/** What was sealed stays as it was. Otherwise the plan follows from the day's work. */
+export function buildReviewPlan(review: ReviewFields, sources: PlanSources): ReviewPlan {
+  const sealed = isReviewCompleted(review)
+    ? readStoredPlan(review.snapshotsByDate[review.reviewDate]?.payload)
+    : undefined
+  return sealed ?? (sources.isPast ? rebuildPastPlan(review, sources) : buildLivePlan(review, sources))
+}
+
+/** Of a past day only the user's own work is known. */
+function rebuildPastPlan(review: ReviewFields, sources: PlanSources): ReviewPlan {
+  const { watchItems, sectorMarks } = workflowOf(review)
+  const sectors: PlanSector[] = groupWatchItemsByIndustry(watchItems, sources.facts.fundamentals)
+  const marked = Object.keys(sectorMarks)
+    .map((id) => ({ id, name: sources.boardNameOf(id) ?? id }))
+    .filter(({ id, name }) => !sectors.some((sector) => sector.id === id || sector.name === name))
+  return {
+    marketFacts: [],
+    mainline: [...sectors, ...marked],
+    observationTargets: activeWatchItems(watchItems)
+      .slice(0, MAX_PLAN_TARGETS)
+      .map((item) => ({
+        ...identify(item, sources),
+        newsHitCount: item.newsEventIds?.length ?? 0,
+        promoted: item.status === 'promotedToHolding',
+        onDragon: false,
+        ...(item.note && { note: item.note }),
+      })),
+    plannedNews: [],
+    holdingActions: [],
+  }
+}
+
+function buildLivePlan(review: ReviewFields, sources: PlanSources): ReviewPlan {
+  const { t, nameOf, news, marketFacts, facts } = sources
+  const { watchItems, newsActions } = workflowOf(review)
+  const dropped = activeWatchItems(watchItems).filter(({ stage }) => stage === 'dropped')
+  const reviews = review.holdingReviewsByDate[review.reviewDate] ?? []
+  const decisionOf = (id: string) => reviews.find(({ holdingId }) => holdingId === id)?.decision
+  return {
+    marketFacts: [...marketFacts],
+    mainline: groupWatchItemsByIndustry(watchItems, facts.fundamentals),
+    observationTargets: planCandidates(watchItems).map((item) => liveTarget(item, review, sources)),
+    droppedTargets: dropped.map((item) => identify(item, sources)),
+    plannedNews: news
+      .filter(({ id }) => newsActions[id] === 'planned')
+      .slice(0, MAX_PLANNED_NEWS)
+      .map(({ title }) => title),
+    holdingActions: reviewHoldingsOf(review.holdings, review.reviewMarket).map((holding) => ({
+      name: nameOf(watchItemToInstrument(holding)),
+      symbol: holding.symbol,
+      decision: t(decisionLabelKey(decisionOf(holding.id))),
+    })),
+  }
+}
+
+function liveTarget(item: WatchItem, review: ReviewFields, sources: PlanSources): ReviewPlanTarget {
+  const key = reviewSymbolKey(item.symbol)
+  const quote = sources.quotes[toQualifiedCode(watchItemToInstrument(item))]
+  const hits = sources.news.filter(({ stockKeys }) => stockKeys.includes(key))
+  const planned = workflowOf(review).battlePlanItems.find(({ symbol }) => reviewSymbolKey(symbol) === key)
+  const metrics = sources.metricsOf(item.symbol)
+  const votes = sources.facts.resonance.get(key)
+  return withoutUndefined({
+    ...identify(item, sources),
+    newsHitCount: hits.length,
+    newsHits: hits.length > 0 ? hits.slice(0, MAX_NEWS_HITS).map(({ id, title }) => ({ id, title })) : undefined,
+    promoted: item.status === 'promotedToHolding',
+    onDragon: metrics?.onDragon ?? false,
+    carried: item.carriedFromDate ? true : undefined,
+    note: item.note || undefined,
+    stance: planned && planned.stance !== 'observe' ? planned.stance : undefined,
+    priceLevel: planned?.priceLevel || undefined,
+    condition: planned?.condition || undefined,
+    score: metrics?.score,
+    limitUp: metrics?.limitUp ? (true as const) : undefined,
+    moneyflowWan: metrics?.moneyflowWan ?? undefined,
+    resonanceLong: votes?.longVotes,
+    resonanceShort: votes?.shortVotes,
+    resonanceNeutral: votes?.neutralVotes,
+    lastPrice: quote?.price,
+    lastPct: isFiniteNumber(quote?.changePercent) ? quote.changePercent : undefined,
+  })
+}
+
+function identify(item: WatchItem, { t, nameOf }: PlanSources) {
+  const source = item.carriedFromDate
+    ? t('residualUi.review.carriedFromYesterday')
+    : item.sourceLabel || t(WATCH_SOURCE_LABEL_KEYS[item.source])
+  return { name: nameOf(watchItemToInstrument(item)) || item.symbol, symbol: item.symbol, source }
+}

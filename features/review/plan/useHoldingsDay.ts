@@ -1,0 +1,68 @@
+import { useMemo } from 'react'
+import { useSettledQuotes, type SettledQuotes } from '#features/review/data/useSettledQuotes.ts'
+import { reviewHoldingsOf } from '#features/review/window/completion.ts'
+import { useReviewDay } from '#features/review/window/reviewDay.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
+import { holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
+import { watchItemToInstrument } from '#state/review/model/model.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+
+/** What one day has brought a holding, at its final prices. Null is what isn't known. */
+export interface HeldDay {
+  holding: Holding
+  pnl: number | null
+  /** The change of the price, in percent. */
+  pct: number | null
+  marketValue: number | null
+}
+
+/** The open holdings of the market under review on one day, with the sums of those in the market's own currency. */
+export function useHoldingsDay(tradeDate: string) {
+  const { reviewMarket } = useReviewDay()
+  const all = useReviewWorkspaceStore((review) => review.holdings)
+  const holdings = useMemo(() => reviewHoldingsOf(all, reviewMarket), [all, reviewMarket])
+  const stocks = useMemo(() => holdings.map(watchItemToInstrument), [holdings])
+  // A payout lowers the previous close that the day's change is measured from, so the raw close is needed.
+  const paid = useMemo(
+    () => holdings.filter((holding) => hasPayoutOn(ledgerTradesOf(holding), tradeDate)).map(watchItemToInstrument),
+    [holdings, tradeDate],
+  )
+  const quotes = useSettledQuotes(stocks, tradeDate)
+  const earlier = useSettledQuotes(paid, adjacentTradeDate(reviewMarket, tradeDate, -1))
+  return useMemo(() => {
+    const held = holdings.map((holding) => heldDayOf(holding, tradeDate, quotes, earlier))
+    const { currency } = reviewMarketProfile(reviewMarket)
+    const own = held.filter(({ holding }) => holdingCurrency(holding) === currency)
+    const pnl = sumOf(own.map((day) => day.pnl))
+    const marketValue = sumOf(own.map((day) => day.marketValue))
+    const before = pnl === null || marketValue === null ? 0 : decimalSum(marketValue, -pnl)
+    return { held, pnl, marketValue, pct: before > 0 ? (pnl! / before) * 100 : null }
+  }, [holdings, tradeDate, quotes, earlier, reviewMarket])
+}
+
+function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQuotes, earlier: SettledQuotes): HeldDay {
+  const code = toQualifiedCode(watchItemToInstrument(holding))
+  const trades = ledgerTradesOf(holding)
+  const { price, changePercent } = quotes[code] ?? {}
+  const pct = changePercent ?? null
+  if (price === undefined) return { holding, pnl: null, pct, marketValue: null }
+  const isPaid = hasPayoutOn(trades, tradeDate)
+  const closeBefore = isPaid ? earlier[code]?.price : pct !== null && pct > -100 ? price / (1 + pct / 100) : null
+  return {
+    holding,
+    pct,
+    pnl: computeHoldingDayPnl(trades, tradeDate, price, closeBefore),
+    marketValue: decimalProduct(holding.quantity, price),
+  }
+}
+
+/** Unknown as soon as one part is. */
+function sumOf(values: readonly (number | null)[]): number | null {
+  const known = values.filter(isFiniteNumber)
+  return values.length > 0 && known.length === values.length ? known.reduce(decimalSum, 0) : null
+}

@@ -1,0 +1,37 @@
+import { useMemo } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useSettledQuotes } from '#features/review/data/useSettledQuotes.ts'
+import { useConvergence } from '#features/review/stocks/useConvergence.ts'
+import { useFiguresDate, useIsPastReview, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
+import { planCandidates } from '#features/review/window/reviewSteps.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { watchItemToInstrument } from '#state/review/model/model.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { buildReviewPlan, type PlanSources } from './buildReviewPlan.ts'
+
+/** The plan of the day, and a way to build it from what was typed a moment ago. */
+export function useReviewPlan() {
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const isPast = useIsPastReview()
+  const review = useReviewWorkspaceStore()
+  const { watchItems } = useReviewWorkflow()
+  const candidates = useMemo(() => (isPast ? [] : planCandidates(watchItems).map(watchItemToInstrument)), [isPast, watchItems])
+  const quotes = useSettledQuotes(candidates, useFiguresDate())
+  const { facts, metricsOf } = useConvergence()
+  const sources: PlanSources = {
+    isPast,
+    t,
+    nameOf,
+    quotes,
+    facts,
+    metricsOf,
+    marketFacts: [],
+    news: [],
+    boardNameOf: () => undefined,
+  }
+  return {
+    plan: buildReviewPlan(review, sources),
+    buildNow: () => buildReviewPlan(useReviewWorkspaceStore.getState(), sources),
+  }
+}

@@ -1,0 +1,7 @@
+export default {
+  keep: 'Keep {name}',
+  unkeep: 'No longer keep {name}',
+  keepBtn: 'Keep',
+  drop: 'Drop',
+  restore: 'Restore',
+}

@@ -1,0 +1,3 @@
+export default {
+  basePartial: 'Some figures are missing',
+}

@@ -1,0 +1,3 @@
+export default {
+  basePartial: '一部のデータがありません',
+}

@@ -1,0 +1,3 @@
+export default {
+  basePartial: '일부 데이터가 없습니다',
+}

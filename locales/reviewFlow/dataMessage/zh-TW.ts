@@ -1,0 +1,3 @@
+export default {
+  basePartial: '部分資料缺失',
+}

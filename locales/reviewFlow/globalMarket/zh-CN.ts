@@ -1,0 +1,10 @@
+export default {
+  switchAria: '复盘市场',
+  markets: {
+    CN: 'A股',
+    HK: '港股',
+    US: '美股',
+    GLOBAL: '全球',
+  },
+  factsTitle: '市场',
+}

@@ -1,0 +1,15 @@
+export default {
+  empty: 'No candles for this period',
+  daily: 'Daily',
+  volume: 'Volume',
+  high: 'High',
+  open: 'Open',
+  low: 'Low',
+  close: 'Close',
+  avgCostLabel: 'Cost {price}',
+  targetLabel: 'Target {price}',
+  stopLabel: 'Stop {price}',
+  sideBuy: 'B',
+  sideSell: 'S',
+  tradeMarker: '{side} {quantity} at {price}',
+}

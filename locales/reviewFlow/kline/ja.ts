@@ -1,0 +1,15 @@
+export default {
+  empty: 'この期間のローソク足はありません',
+  daily: '日足',
+  volume: '出来高',
+  high: '高値',
+  open: '始値',
+  low: '安値',
+  close: '終値',
+  avgCostLabel: '取得単価{price}',
+  targetLabel: '目標{price}',
+  stopLabel: '損切り{price}',
+  sideBuy: '買',
+  sideSell: '売',
+  tradeMarker: '{side} {quantity} @ {price}',
+}

@@ -1,0 +1,15 @@
+export default {
+  empty: '이 기간의 봉이 없습니다',
+  daily: '일봉',
+  volume: '거래량',
+  high: '고가',
+  open: '시가',
+  low: '저가',
+  close: '종가',
+  avgCostLabel: '단가 {price}',
+  targetLabel: '목표 {price}',
+  stopLabel: '손절 {price}',
+  sideBuy: '매수',
+  sideSell: '매도',
+  tradeMarker: '{side} {quantity} @ {price}',
+}

@@ -1,0 +1,15 @@
+export default {
+  empty: '该时段没有K线',
+  daily: '日线',
+  volume: '成交量',
+  high: '最高',
+  open: '今开',
+  low: '最低',
+  close: '收盘',
+  avgCostLabel: '成本 {price}',
+  targetLabel: '目标 {price}',
+  stopLabel: '止损 {price}',
+  sideBuy: '买',
+  sideSell: '卖',
+  tradeMarker: '{side} {quantity} @ {price}',
+}

@@ -1,0 +1,15 @@
+export default {
+  empty: '該時段沒有K棒',
+  daily: '日線',
+  volume: '成交量',
+  high: '最高',
+  open: '開盤',
+  low: '最低',
+  close: '收盤',
+  avgCostLabel: '成本 {price}',
+  targetLabel: '目標 {price}',
+  stopLabel: '停損 {price}',
+  sideBuy: '買',
+  sideSell: '賣',
+  tradeMarker: '{side} {quantity} @ {price}',
+}

@@ -1,0 +1,3 @@
+export default {
+  dataThrough: 'Figures of {date}',
+}

@@ -1,0 +1,3 @@
+export default {
+  dataThrough: '{date} 数据',
+}

@@ -1,0 +1,18 @@
+export default {
+  dailyReview: 'Daily review',
+  loadFailed: 'The review could not be loaded',
+  reviewDate: 'Date of the review',
+  eodCountdown: 'Final figures in {hours}:{minutes}:{seconds}',
+  eodSyncing: 'Final figures are arriving…',
+  eodRest: 'Final figures',
+  minimizeToCorner: 'Put aside',
+  minimizeWorkbench: 'Put the review aside',
+  closeWorkbench: 'Close the review',
+  cloudUnavailable: 'Not synced',
+  pendingSync: '{count} changes not synced',
+  syncNeedsAttention: 'Sync needs you',
+  syncDetails: 'Sync details',
+  syncExplanation: 'Everything you write is saved on this device first and then synced to your account.',
+  syncNeedsReview: 'The service did not accept a change. It is still on this device.',
+  retrySync: 'Sync now',
+}

@@ -1,0 +1,18 @@
+export default {
+  dailyReview: '毎日の振り返り',
+  loadFailed: '振り返りを読み込めませんでした',
+  reviewDate: '振り返りの日付',
+  eodCountdown: '確定値まで{hours}:{minutes}:{seconds}',
+  eodSyncing: '確定値を同期中…',
+  eodRest: '確定値',
+  minimizeToCorner: 'しまう',
+  minimizeWorkbench: '振り返りをしまう',
+  closeWorkbench: '振り返りを閉じる',
+  cloudUnavailable: '未同期',
+  pendingSync: '未同期{count}件',
+  syncNeedsAttention: '同期の確認が必要',
+  syncDetails: '同期の詳細',
+  syncExplanation: '入力した内容はまずこの端末に保存され、その後アカウントに同期されます。',
+  syncNeedsReview: 'サービスが受け付けなかった変更があります。この端末には残っています。',
+  retrySync: '今すぐ同期',
+}

@@ -1,0 +1,18 @@
+export default {
+  dailyReview: '일일 복기',
+  loadFailed: '복기를 불러오지 못했습니다',
+  reviewDate: '복기 날짜',
+  eodCountdown: '확정 수치까지 {hours}:{minutes}:{seconds}',
+  eodSyncing: '확정 수치 동기화 중…',
+  eodRest: '확정 수치',
+  minimizeToCorner: '접어 두기',
+  minimizeWorkbench: '복기 접어 두기',
+  closeWorkbench: '복기 닫기',
+  cloudUnavailable: '동기화 안 됨',
+  pendingSync: '동기화 대기 {count}건',
+  syncNeedsAttention: '동기화 확인 필요',
+  syncDetails: '동기화 상세',
+  syncExplanation: '입력한 내용은 먼저 이 기기에 저장된 뒤 계정에 동기화됩니다.',
+  syncNeedsReview: '서비스가 받지 않은 변경이 있습니다. 이 기기에는 남아 있습니다.',
+  retrySync: '지금 동기화',
+}

@@ -1,0 +1,18 @@
+export default {
+  dailyReview: '每日复盘',
+  loadFailed: '复盘加载失败',
+  reviewDate: '复盘日期',
+  eodCountdown: '距盘后数据更新 {hours}:{minutes}:{seconds}',
+  eodSyncing: '盘后数据同步中…',
+  eodRest: '盘后数据',
+  minimizeToCorner: '收起',
+  minimizeWorkbench: '收起复盘',
+  closeWorkbench: '关闭复盘',
+  cloudUnavailable: '未同步',
+  pendingSync: '{count} 项待同步',
+  syncNeedsAttention: '同步需处理',
+  syncDetails: '同步详情',
+  syncExplanation: '你写下的内容会先保存在本机，再同步到账号。',
+  syncNeedsReview: '有一项更改未被服务接受，仍保存在本机。',
+  retrySync: '立即同步',
+}

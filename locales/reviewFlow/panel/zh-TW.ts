@@ -1,0 +1,18 @@
+export default {
+  dailyReview: '每日複盤',
+  loadFailed: '複盤載入失敗',
+  reviewDate: '複盤日期',
+  eodCountdown: '距盤後資料更新 {hours}:{minutes}:{seconds}',
+  eodSyncing: '盤後資料同步中…',
+  eodRest: '盤後資料',
+  minimizeToCorner: '收起',
+  minimizeWorkbench: '收起複盤',
+  closeWorkbench: '關閉複盤',
+  cloudUnavailable: '未同步',
+  pendingSync: '{count} 項待同步',
+  syncNeedsAttention: '同步需處理',
+  syncDetails: '同步詳情',
+  syncExplanation: '你寫下的內容會先儲存在本機，再同步到帳號。',
+  syncNeedsReview: '有一項更改未被服務接受，仍儲存在本機。',
+  retrySync: '立即同步',
+}

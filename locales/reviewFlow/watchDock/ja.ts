@@ -1,0 +1,8 @@
+export default {
+  title: '監視銘柄',
+  count: '監視中{count}銘柄',
+  more: '他{count}銘柄',
+  viewOnChart: '{name}をチャートで見る',
+  goConverge: '監視銘柄へ',
+  removeShort: '外す',
+}

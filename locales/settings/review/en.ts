@@ -1,0 +1,15 @@
+export default {
+  workflow: 'Daily review',
+  candidateLimit: 'Candidates',
+  candidateLimitDesc: 'How many stocks a search for candidates brings.',
+  candidateCount: '{count} stocks',
+  defaultTimeframe: 'Timeframe of the votes',
+  defaultTimeframeDesc: 'The candles on which the indicators vote on watched stocks. It holds for new days.',
+  tf15m: '15 min',
+  tf30m: '30 min',
+  tf60m: '1 h',
+  tf1d: 'Daily',
+  carryWatch: 'Carry watched stocks over',
+  carryWatchDesc: 'A new day begins with the stocks that the last review still watched.',
+  reset: 'Reset',
+}

@@ -1,0 +1,15 @@
+export default {
+  workflow: '毎日の振り返り',
+  candidateLimit: '候補の数',
+  candidateLimitDesc: '候補を探すときに挙げる銘柄の数。',
+  candidateCount: '{count}銘柄',
+  defaultTimeframe: '投票の時間足',
+  defaultTimeframeDesc: '監視銘柄にインジケーターが投票する足。新しい日から適用されます。',
+  tf15m: '15分足',
+  tf30m: '30分足',
+  tf60m: '1時間足',
+  tf1d: '日足',
+  carryWatch: '監視銘柄を引き継ぐ',
+  carryWatchDesc: '新しい日は、前回まで監視していた銘柄から始まります。',
+  reset: '初期値に戻す',
+}

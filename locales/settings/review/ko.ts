@@ -1,0 +1,15 @@
+export default {
+  workflow: '일일 복기',
+  candidateLimit: '후보 수',
+  candidateLimitDesc: '후보를 찾을 때 가져오는 종목 수입니다.',
+  candidateCount: '{count}종목',
+  defaultTimeframe: '투표 주기',
+  defaultTimeframeDesc: '관찰 종목에 지표가 투표하는 봉입니다. 새로운 날부터 적용됩니다.',
+  tf15m: '15분봉',
+  tf30m: '30분봉',
+  tf60m: '1시간봉',
+  tf1d: '일봉',
+  carryWatch: '관찰 종목 이어가기',
+  carryWatchDesc: '새로운 날은 지난 복기에서 관찰하던 종목으로 시작합니다.',
+  reset: '초기화',
+}

@@ -1,0 +1,15 @@
+export default {
+  workflow: '每日复盘',
+  candidateLimit: '候选数量',
+  candidateLimitDesc: '每次查找候选股的数量。',
+  candidateCount: '{count} 只',
+  defaultTimeframe: '投票周期',
+  defaultTimeframeDesc: '指标对观察股投票所用的K线周期，对新的一天生效。',
+  tf15m: '15分',
+  tf30m: '30分',
+  tf60m: '1小时',
+  tf1d: '日线',
+  carryWatch: '延续观察股',
+  carryWatchDesc: '新的一天从上次复盘仍在观察的股票开始。',
+  reset: '恢复默认',
+}

@@ -1,0 +1,15 @@
+export default {
+  workflow: '每日複盤',
+  candidateLimit: '候選數量',
+  candidateLimitDesc: '每次尋找候選股的數量。',
+  candidateCount: '{count} 檔',
+  defaultTimeframe: '投票週期',
+  defaultTimeframeDesc: '指標對觀察股投票所用的K棒週期，對新的一天生效。',
+  tf15m: '15分',
+  tf30m: '30分',
+  tf60m: '1小時',
+  tf1d: '日線',
+  carryWatch: '延續觀察股',
+  carryWatchDesc: '新的一天從上次複盤仍在觀察的股票開始。',
+  reset: '恢復預設',
+}
