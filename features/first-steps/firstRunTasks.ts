@@ -61,6 +61,7 @@ export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: 
   'open-alert-create': { open: () => eventBus.emit('open-alert-create') },
   'open-multiscreen': { open: () => eventBus.emit('layout:open-selector'), needsWideWindow: true },
   'open-replay': { open: () => eventBus.emit('open-replay') },
+  'open-review-workspace': { open: () => eventBus.emit('open-review-workspace') },
   'run-template': { open: () => eventBus.emit('open-script-editor') },
   'open-reverse-scan': { open: () => eventBus.emit('open-reverse-scan') },
   'toggle-invert-scale': { open: () => eventBus.emit('display-settings:open-menu') },

@@ -16,8 +16,8 @@ export const REVIEW_WINDOW_ID = 'review-floating-window'
 
 const log = createLogger('Review')
 
-export const openReviewLater = () => withReview(({ open }) => open())
-export const closeReviewLater = () => withReview(({ close }) => close())
+export const openReviewLater = () => withReview((review) => review.open())
+export const closeReviewLater = () => withReview((review) => review.close())
 
 function withReview(use: (review: ReviewWorkspaceState) => void): void {
   importWithRecovery(() => import('#state/review/useReviewWorkspaceStore.ts')).then(

@@ -1,4 +1,4 @@
-import { AlarmClock, ChartCandlestick, Keyboard, Languages, Palette, PenLine } from 'lucide-react'
+import { AlarmClock, ChartCandlestick, ClipboardCheck, Keyboard, Languages, Palette, PenLine } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
@@ -34,6 +34,12 @@ export const SETTINGS_TABS: Partial<Record<SettingsTabId, SettingsTabRow>> = {
       'AlertNotificationsTab',
       { displayKey: 'settings.tabs.alerts' },
     ),
+  },
+  review: {
+    icon: ClipboardCheck,
+    Content: lazyWithRetry(() => import('#features/review/settings/ReviewTab.tsx'), 'ReviewTab', {
+      displayKey: 'settings.tabs.review',
+    }),
   },
   shortcuts: {
     icon: Keyboard,

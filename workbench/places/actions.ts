@@ -71,6 +71,11 @@ export const ACTIONS: readonly ActionRow[] = [
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'agent', toggles: true }),
   },
   { shortcutId: 'TRIGGER_AI_ANALYSIS', run: () => openChartAgent({ kind: 'one-click' }) },
+  {
+    event: 'open-review-workspace',
+    shortcutId: 'RIGHT_PANEL_REVIEW',
+    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'review' }),
+  },
   { event: 'shortcut-help:open', shortcutId: 'SHOW_SHORTCUTS', run: openShortcuts },
   { shortcutId: 'QUICK_SH_INDEX', run: () => void selectChartSymbol(SHANGHAI_INDEX) },
   { shortcutId: 'QUICK_SZ_INDEX', run: () => void selectChartSymbol(SHENZHEN_INDEX) },

@@ -1,6 +1,8 @@
 import { closeAskAiMenu } from '#agent/asking/entry/askAi.ts'
 import { useAskAiMenu } from '#agent/asking/entry/useAskAiMenu.ts'
 import { closeDailyBriefs, useIsDailyBriefOpen } from '#features/daily-brief/briefEntry.ts'
+import { closeReviewLater } from '#features/review/openReview.ts'
+import { useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { closeIndicatorPicker, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { closeInvite, useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
 import { closeFirstSteps, useIsFirstStepsShown } from '#features/first-steps/firstSteps.ts'
@@ -119,6 +121,16 @@ export const MODALS: readonly ModalRow[] = [
     useIsOpen: () => useIndicatorScreens(({ isPickerOpen }) => isPickerOpen),
     close: closeIndicatorPicker,
     loadingKey: 'toolbar.topbar.indicatorPanel',
+  },
+  {
+    id: 'review',
+    screen: lazyScreen(
+      () => import('#features/review/window/ReviewFloatingWindow.tsx'),
+      'ReviewFloatingWindow',
+      'reviewFlow.panel.dailyReview',
+    ),
+    useIsOpen: useIsReviewOpen,
+    close: closeReviewLater,
   },
   {
     id: 'script-gallery',

@@ -1,4 +1,15 @@
-import { Activity, AlarmClock, GraduationCap, List, ListOrdered, MessageSquareText, Newspaper } from 'lucide-react'
+import {
+  Activity,
+  AlarmClock,
+  ClipboardCheck,
+  GraduationCap,
+  List,
+  ListOrdered,
+  MessageSquareText,
+  Newspaper,
+} from 'lucide-react'
+import { openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
+import { useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
@@ -95,5 +106,16 @@ export const RAIL: readonly RailRow[] = [
     tourId: 'ai-analysis',
     workspaceMode: 'observe',
     pane: lazyScreen(() => import('#workbench/right-panel/AgentPane.tsx'), 'AgentPane', 'chartAgent.title'),
+  },
+  {
+    id: 'review',
+    group: 'study',
+    labelKey: 'reviewFlow.panel.dailyReview',
+    icon: ClipboardCheck,
+    shortcutId: 'RIGHT_PANEL_REVIEW',
+    guideTarget: 'review-workspace-btn',
+    firstRunAction: 'open-review-workspace',
+    run: openReviewLater,
+    floats: { elementId: REVIEW_WINDOW_ID, useIsOpen: useIsReviewOpen },
   },
 ]

@@ -146,6 +146,8 @@ export interface PaneRow extends RailButtonRow {
 /** A button of the rail that opens something other than a pane. */
 interface RailCommandRow extends RailButtonRow {
   run: () => void
+  /** The window that it opens over the workbench. */
+  floats?: { elementId: string; useIsOpen: () => boolean }
 }
 
 export type RailRow = PaneRow | RailCommandRow

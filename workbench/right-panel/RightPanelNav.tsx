@@ -52,14 +52,16 @@ function RightPanelNavItem({
   const title = t(item.titleKey ?? item.labelKey)
   const idleName = title === label ? label : t('chrome.tabIdle', { label, title })
   const preload = isPaneRow(item) ? item.pane.preload : undefined
+  const floats = isPaneRow(item) ? undefined : item.floats
+  const isOpen = floats?.useIsOpen() ?? false
   return (
     <Tooltip content={withShortcut(title, useShortcutText(item.shortcutId))} placement="left">
       <IconButton
         id={`right-panel-tab-${item.id}`}
-        className={isActive ? 'is-current' : undefined}
+        className={isActive || isOpen ? 'is-current' : undefined}
         icon={<Icon icon={item.icon} />}
-        aria-label={isActive ? t('chrome.tabOpened', { label }) : idleName}
-        aria-controls={isActive ? PANE_ELEMENT_ID : undefined}
+        aria-label={isActive || isOpen ? t('chrome.tabOpened', { label }) : idleName}
+        aria-controls={isActive ? PANE_ELEMENT_ID : isOpen ? floats?.elementId : undefined}
         data-row={item.id}
         data-tour-id={item.tourId}
         data-guide-target={item.guideTarget}

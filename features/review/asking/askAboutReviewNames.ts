@@ -3,14 +3,13 @@ import { openAskAi } from '#agent/asking/entry/askAi.ts'
 import { reviewObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
-import { workflowOf } from '#features/review/window/reviewDay.ts'
+import { review, workflowOf } from '#features/review/window/reviewDay.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { toCnStockInstrumentId } from '#packages/core/instruments/instrumentId.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { watchItemToInstrument } from '#state/review/model/model.ts'
 import { buildReviewRecapAskContext } from '#state/review/model/reviewData.ts'
-import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 export const RECAP_SCENE = 'review.recap'
@@ -21,7 +20,10 @@ const MAX_NAMES = AGENT_SCHEMA_LIMITS.TurnRequest.mentions.maxItems
 export function askAboutReviewNames(given: readonly string[]): boolean {
   const names = [...new Set(given)]
   const asked = names.slice(0, MAX_NAMES)
-  const found = asked.map((name) => instrumentMentionFor(stockOfName(name) ?? { code: '', name, market: '', type: '' }))
+  const found = asked.map((name) => {
+    const stock = stockOfName(name)
+    return stock && instrumentMentionFor(stock)
+  })
   const mentions = found.flatMap((mention) => mention?.mentions ?? [])
   const separator = t('reviewFlow.aiAsk.nameSeparator')
   if (mentions.length === 0) {
@@ -32,21 +34,21 @@ export function askAboutReviewNames(given: readonly string[]): boolean {
   const skipped = asked.filter((_, index) => !found[index])
   if (skipped.length > 0) queuedToast.info(t('reviewFlow.aiAsk.skipped', { names: skipped.join(separator) }))
 
-  const { reviewDate, minimize } = useReviewWorkspaceStore.getState()
+  const { reviewDate } = review()
   openAskAi({
     scene: RECAP_SCENE,
     values: { symbol: found.flatMap((mention) => mention?.label ?? []).join(separator) },
     mentions,
     data: buildReviewRecapAskContext({ date: reviewDate, count: mentions.length }),
     object: reviewObjectKey(reviewDate),
-    onDone: minimize,
+    onDone: () => review().minimize(),
   })
   return true
 }
 
 /** The day's own stocks first, then the watchlist's. */
 function stockOfName(name: string): StockInfo | undefined {
-  const watched = workflowOf(useReviewWorkspaceStore.getState()).watchItems.map(watchItemToInstrument)
+  const watched = workflowOf(review()).watchItems.map(watchItemToInstrument)
   const stock = [...watched, ...useAppStore.getState().watchlist].find(
     (own) => instrumentDisplayName(own) === name || own.name === name,
   )

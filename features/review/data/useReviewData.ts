@@ -1,5 +1,10 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
-import { cachedWhenComplete, readReviewCache, REVIEW_CACHE_TTL_MS, writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
+import {
+  cachedWhenComplete,
+  readReviewCache,
+  REVIEW_CACHE_TTL_MS,
+  writeReviewCache,
+} from '#market-data/end-of-day/reviewCache.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'

@@ -11,7 +11,15 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { WatchlistGroupMenu } from '#features/watchlist/groups/WatchlistGroupMenu.tsx'
 import { askAboutReviewNames } from '#features/review/asking/askAboutReviewNames.ts'
-import { isReviewCompleted, notesOf, useFiguresDate, useIsPastReview, useReviewDay, workflowOf } from '#features/review/window/reviewDay.ts'
+import {
+  isReviewCompleted,
+  notesOf,
+  review,
+  useFiguresDate,
+  useIsPastReview,
+  useReviewDay,
+  workflowOf,
+} from '#features/review/window/reviewDay.ts'
 import { useDraft } from '#features/review/window/useDraft.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MAX_MEMO_LENGTH } from '#packages/core/review/records/ReviewWorkflow.ts'
@@ -48,8 +56,6 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
   const { plan, buildNow } = useReviewPlan()
   const isReadOnly = isPast || isCompleted
   const instrumentOf = useTargetInstruments()
-  const { upsertBattlePlanItem, removeBattlePlanItem, reopenReview } =
-    useReviewWorkspaceStore.getState()
   const targets = plan.observationTargets
   const stocks = targets.map(instrumentOf)
 
@@ -75,7 +81,9 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
                 {t('reviewFlow.recap.complete')}
               </Button>
             )}
-            {isCompleted && !isPast && <Button onClick={reopenReview}>{t('reviewFlow.recap.reopen')}</Button>}
+            {isCompleted && !isPast && (
+              <Button onClick={() => review().reopenReview()}>{t('reviewFlow.recap.reopen')}</Button>
+            )}
           </span>
         </div>
         {targets.length === 0 && (
@@ -95,9 +103,9 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
               isPast={isPast}
               onAskAgent={() => askAboutReviewNames([target.name])}
               onJumpToChart={() => void selectChartSymbol(instrumentOf(target))}
-              onPlanChange={(patch) => upsertBattlePlanItem(target.symbol, { ...patch, name: target.name })}
+              onPlanChange={(patch) => review().upsertBattlePlanItem(target.symbol, { ...patch, name: target.name })}
               onRemoveFromPlan={() => moveStock(target.symbol, 'dropped')}
-              onClearPlan={() => removeBattlePlanItem(target.symbol)}
+              onClearPlan={() => review().removeBattlePlanItem(target.symbol)}
             />
           ))}
         </ul>
@@ -138,12 +146,11 @@ function moveStock(symbol: string, stage: WatchItem['stage']): void {
 
 function PlanWords({ isReadOnly }: { isReadOnly: boolean }) {
   const { t } = useI18n()
-  const memo = useReviewWorkspaceStore((review) => workflowOf(review).battleMemo ?? '')
-  const conclusion = useReviewWorkspaceStore((review) => notesOf(review).conclusion)
-  const { setBattleMemo, updateNote } = useReviewWorkspaceStore.getState()
+  const memo = useReviewWorkspaceStore((state) => workflowOf(state).battleMemo ?? '')
+  const conclusion = useReviewWorkspaceStore((state) => notesOf(state).conclusion)
   const pauses = { savesInPauses: true }
-  const memoDraft = useDraft(memo, setBattleMemo, pauses)
-  const conclusionDraft = useDraft(conclusion, (text) => updateNote('conclusion', text), pauses)
+  const memoDraft = useDraft(memo, (text) => review().setBattleMemo(text), pauses)
+  const conclusionDraft = useDraft(conclusion, (text) => review().updateNote('conclusion', text), pauses)
   if (isReadOnly && !memo && !conclusion) return null
   return (
     <div className="battle-plan__words">
@@ -206,7 +213,7 @@ function AddToWatchlistButton({ stocks }: { stocks: readonly StockInfo[] }) {
 
 /** A sealed target knows only its symbol. The day's watch items often know more. */
 function useTargetInstruments(): (target: ReviewPlanTarget) => StockInfo {
-  const items = useReviewWorkspaceStore((review) => workflowOf(review).watchItems)
+  const items = useReviewWorkspaceStore((state) => workflowOf(state).watchItems)
   return ({ symbol, name }) => {
     const item = items.find((own) => reviewSymbolKey(own.symbol) === reviewSymbolKey(symbol))
     return item ? watchItemToInstrument(item) : toReviewInstrument(symbol, name, reviewMarketOfSymbol(symbol))

@@ -63,7 +63,9 @@ export function BattlePlanWatchRow(props: BattlePlanWatchRowProps) {
           {symbol} · {source}
         </small>
         <PlanRowActions {...props} />
-        {lastPrice !== undefined && <span className="plan-row__price">{formatInstrumentPrice(lastPrice, market, symbol)}</span>}
+        {lastPrice !== undefined && (
+          <span className="plan-row__price">{formatInstrumentPrice(lastPrice, market, symbol)}</span>
+        )}
         {lastPct !== undefined && (
           <span className={`plan-row__change ${reviewToneClass(lastPct)}`}>
             {withRealMinus(formatSignedPercent(lastPct))}
@@ -88,7 +90,11 @@ export function BattlePlanWatchRow(props: BattlePlanWatchRowProps) {
         )}
         {item.note && <span>{item.note}</span>}
       </WatchFacts>
-      {isReadOnly ? line && <p className="plan-row__sealed">{line}</p> : <PlanLine item={item} onChange={props.onPlanChange} />}
+      {isReadOnly ? (
+        line && <p className="plan-row__sealed">{line}</p>
+      ) : (
+        <PlanLine item={item} onChange={props.onPlanChange} />
+      )}
     </li>
   )
 }

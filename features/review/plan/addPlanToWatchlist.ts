@@ -12,7 +12,8 @@ export async function addPlanToWatchlist(stocks: readonly StockInfo[], groupId?:
   const { watchlistGroups, addManyToWatchlist } = useAppStore.getState()
   const group = watchlistGroups.find(({ id }) => id === groupId)?.name
   if (groupId && group === undefined) return
-  const text = (name: string, values: Record<string, string | number>) => t(`reviewFlow.recap.addWatchlist${name}`, values)
+  const text = (name: string, values: Record<string, string | number>) =>
+    t(`reviewFlow.recap.addWatchlist${name}`, values)
   try {
     const result = await addManyToWatchlist(stocks, groupId)
     const added = result.success + result.grouped

@@ -16,7 +16,10 @@ export function useReviewPlan() {
   const isPast = useIsPastReview()
   const review = useReviewWorkspaceStore()
   const { watchItems } = useReviewWorkflow()
-  const candidates = useMemo(() => (isPast ? [] : planCandidates(watchItems).map(watchItemToInstrument)), [isPast, watchItems])
+  const candidates = useMemo(
+    () => (isPast ? [] : planCandidates(watchItems).map(watchItemToInstrument)),
+    [isPast, watchItems],
+  )
   const quotes = useSettledQuotes(candidates, useFiguresDate())
   const { facts, metricsOf } = useConvergence()
   const sources: PlanSources = {

@@ -7,7 +7,7 @@ import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { LabelledSelect } from '#features/holdings/LabelledSelect.tsx'
-import { useReviewWorkflow } from '#features/review/window/reviewDay.ts'
+import { review, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import {
   BOARD_SCOPES,
@@ -34,12 +34,14 @@ const TARGETS = ['5', '6', '7', '8', '9', '10']
 /** Everything is saved as it is entered, and counts at once. */
 export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n()
-  const { convergeRules: rules, convergeTarget, resonanceDirection } = useReviewWorkspaceStore(
-    (review) => review.preferences,
-  )
+  const {
+    convergeRules: rules,
+    convergeTarget,
+    resonanceDirection,
+  } = useReviewWorkspaceStore((state) => state.preferences)
   const { watchResonanceTimeframe } = useReviewWorkflow()
-  const { updatePreferences, updateWorkflow } = useReviewWorkspaceStore.getState()
-  const change = (patch: Partial<ConvergeRules>) => updatePreferences({ convergeRules: { ...rules, ...patch } })
+  const change = (patch: Partial<ConvergeRules>) =>
+    review().updatePreferences({ convergeRules: { ...rules, ...patch } })
   const label = (name: string) => t(`reviewFlow.convergeSettings.${name}`)
   const field = (name: RangeName) => (
     <ConvergeRuleField
@@ -59,20 +61,25 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
             label={label('target')}
             options={TARGETS.map((value) => ({ value, label: value }))}
             value={String(convergeTarget)}
-            onChange={(value) => updatePreferences({ convergeTarget: Number(value) })}
+            onChange={(value) => review().updatePreferences({ convergeTarget: Number(value) })}
           />
           <LabelledSelect
             label={label('timeframe')}
-            options={RESONANCE_TIMEFRAMES.map((value) => ({ value, label: t(`reviewFlow.convergeSettings.tf.${value}`) }))}
+            options={RESONANCE_TIMEFRAMES.map((value) => ({
+              value,
+              label: t(`reviewFlow.convergeSettings.tf.${value}`),
+            }))}
             value={watchResonanceTimeframe}
-            onChange={(value) => updateWorkflow((workflow) => ({ ...workflow, watchResonanceTimeframe: value }))}
+            onChange={(value) =>
+              review().updateWorkflow((workflow) => ({ ...workflow, watchResonanceTimeframe: value }))
+            }
           />
           <Segmented
             fullWidth
             aria-label={label('direction')}
             options={(['long', 'short'] as const).map((value) => ({ value, label: label(value) }))}
             value={resonanceDirection}
-            onChange={(value) => updatePreferences({ resonanceDirection: value })}
+            onChange={(value) => review().updatePreferences({ resonanceDirection: value })}
           />
         </fieldset>
         <Switch
@@ -134,7 +141,9 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
         <RuleTemplates onUse={change} />
       </DialogBody>
       <DialogFooter>
-        <Button onClick={() => updatePreferences({ convergeRules: DEFAULT_CONVERGE_RULES })}>{label('reset')}</Button>
+        <Button onClick={() => review().updatePreferences({ convergeRules: DEFAULT_CONVERGE_RULES })}>
+          {label('reset')}
+        </Button>
         <Button variant="primary" onClick={onClose}>
           {label('done')}
         </Button>
@@ -168,7 +177,7 @@ function RuleGroup({ name, rules, onChange, children }: RuleGroupProps) {
 
 function RuleTemplates({ onUse }: { onUse: (rules: ConvergeRules) => void }) {
   const { t } = useI18n()
-  const templates = useReviewWorkspaceStore((review) => review.preferences.convergeRuleTemplates)
+  const templates = useReviewWorkspaceStore((state) => state.preferences.convergeRuleTemplates)
   const [name, setName] = useState('')
   const [isFull, setFull] = useState(false)
   function save(): void {

@@ -41,7 +41,7 @@ export function StockStep({ hasTooMany }: { hasTooMany: boolean }) {
     <div className="review-page">
       <div className="review-page__head">
         <h3>{t('reviewDomain.steps.stock.title')}</h3>
-        <span>{t('reviewFlow.stockStep.keptCount', { kept, total: items.length })}</span>
+        {items.length > 0 && <span>{t('reviewFlow.stockStep.keptCount', { kept, total: items.length })}</span>}
         <span className="review-page__actions">
           <AddWatchedStocks />
           <Tooltip content={t('reviewFlow.convergeSettings.title')}>

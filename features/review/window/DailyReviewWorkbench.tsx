@@ -12,7 +12,7 @@ import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { EodCountdownBanner } from './EodCountdownBanner.tsx'
 import { ReviewDateField } from './ReviewDateField.tsx'
-import { useReviewDay, workflowOf } from './reviewDay.ts'
+import { review, useReviewDay, workflowOf } from './reviewDay.ts'
 import { ReviewMarketSwitch } from './ReviewMarketSwitch.tsx'
 import { ReviewStepHost } from './ReviewStepHost.tsx'
 import { ReviewStepNav } from './ReviewStepNav.tsx'
@@ -23,14 +23,15 @@ import { WatchDock } from './WatchDock.tsx'
 import './DailyReviewWorkbench.css'
 
 /** These use the arrow keys themselves. */
-const ARROW_KEY_USERS = 'select, [role="tablist"], [role="radiogroup"], [role="menu"], [role="listbox"], [role="slider"]'
+const ARROW_KEY_USERS =
+  'select, [role="tablist"], [role="radiogroup"], [role="menu"], [role="listbox"], [role="slider"]'
 
 /** The whole review of a day: the way through it, one step or the plan, and the stocks that are watched. */
 export function DailyReviewWorkbench() {
   const { reviewMarket } = useReviewDay()
-  const isVisible = useReviewWorkspaceStore((review) => !review.isMinimized)
+  const isVisible = useReviewWorkspaceStore((state) => !state.isMinimized)
   const activeStep = useActiveStep()
-  const { showsPlan, hasTooMany, openPlan, selectStep } = usePlanStage(activeStep, isVisible)
+  const { showsPlan, hasTooMany, openPlan, selectStep } = usePlanStage(activeStep)
   const root = useRef<HTMLDivElement>(null)
   useWatchCarryOver(isVisible)
 
@@ -51,12 +52,12 @@ export function DailyReviewWorkbench() {
       <ReviewHeader isVisible={isVisible} />
       <ReviewMarketSwitch />
       <div className="review__body">
-        <ReviewStepNav
-          activeStep={showsPlan ? undefined : activeStep}
-          onStepChange={selectStep}
-          onPlan={openPlan}
-        />
-        {showsPlan ? <BattlePlanRecap onStepChange={selectStep} /> : <ReviewStepHost activeStep={activeStep} hasTooMany={hasTooMany} />}
+        <ReviewStepNav activeStep={showsPlan ? undefined : activeStep} onStepChange={selectStep} onPlan={openPlan} />
+        {showsPlan ? (
+          <BattlePlanRecap onStepChange={selectStep} />
+        ) : (
+          <ReviewStepHost activeStep={activeStep} hasTooMany={hasTooMany} />
+        )}
       </div>
       <WatchDock />
     </div>
@@ -65,7 +66,6 @@ export function DailyReviewWorkbench() {
 
 function ReviewHeader({ isVisible }: { isVisible: boolean }) {
   const { t } = useI18n()
-  const { minimize, close } = useReviewWorkspaceStore.getState()
   return (
     <header className="review-header">
       <Icon icon={ClipboardCheck} />
@@ -78,7 +78,7 @@ function ReviewHeader({ isVisible }: { isVisible: boolean }) {
           <IconButton
             icon={<Icon icon={Minus} />}
             aria-label={t('reviewFlow.panel.minimizeWorkbench')}
-            onClick={minimize}
+            onClick={() => review().minimize()}
           />
         </Tooltip>
         <Tooltip content={t('reviewFlow.common.close')}>
@@ -87,7 +87,7 @@ function ReviewHeader({ isVisible }: { isVisible: boolean }) {
             aria-label={t('reviewFlow.panel.closeWorkbench')}
             onClick={() => {
               flushPendingNoteEdits()
-              close()
+              review().close()
             }}
           />
         </Tooltip>
@@ -98,22 +98,22 @@ function ReviewHeader({ isVisible }: { isVisible: boolean }) {
 
 /** The stored step may be one that the market lacks, or one that no longer exists. */
 function useActiveStep(): ReviewStepId {
-  const stored = useReviewWorkspaceStore((review) => review.activeStep)
+  const stored = useReviewWorkspaceStore((state) => state.activeStep)
   const { reviewMarket } = useReviewDay()
   const step = stored === 'opportunity' ? 'stock' : stored
   const active = isReviewStepAvailable(reviewMarket, step) ? step : 'market'
   useEffect(() => {
-    if (active !== stored) useReviewWorkspaceStore.getState().setActiveStep(active)
+    if (active !== stored) review().setActiveStep(active)
   }, [active, stored])
   return active
 }
 
 /** The plan takes the place of the step, once few enough stocks are left for it. */
-function usePlanStage(activeStep: ReviewStepId, isVisible: boolean) {
+function usePlanStage(activeStep: ReviewStepId) {
   const [showsPlan, setShowsPlan] = useState(false)
   const [wasRefused, setWasRefused] = useState(false)
-  const blockers = useReviewWorkspaceStore((review) => planBlockerCount(workflowOf(review).watchItems))
-  const isRequested = useReviewWorkspaceStore((review) => review.planStageRequested)
+  const blockers = useReviewWorkspaceStore((state) => planBlockerCount(workflowOf(state).watchItems))
+  const isRequested = useReviewWorkspaceStore((state) => state.planStageRequested && !state.isMinimized)
   const [lastStep, setLastStep] = useState(activeStep)
   // Another screen or the agent has chosen a step.
   if (lastStep !== activeStep) {
@@ -121,9 +121,16 @@ function usePlanStage(activeStep: ReviewStepId, isVisible: boolean) {
     setShowsPlan(false)
   }
   if (wasRefused && blockers === 0) setWasRefused(false)
+  if (isRequested && blockers === 0 && !showsPlan) setShowsPlan(true)
+  if (isRequested && blockers > 0 && !wasRefused) setWasRefused(true)
+  useEffect(() => {
+    if (!isRequested) return
+    if (blockers > 0) review().setActiveStep('stock')
+    review().consumePlanStageRequest()
+  }, [isRequested, blockers])
 
   function selectStep(step: ReviewStepId): void {
-    useReviewWorkspaceStore.getState().setActiveStep(step)
+    review().setActiveStep(step)
     setLastStep(step)
     setShowsPlan(false)
   }
@@ -132,13 +139,6 @@ function usePlanStage(activeStep: ReviewStepId, isVisible: boolean) {
     if (blockers > 0) selectStep('stock')
     else setShowsPlan(true)
   }
-  const openRequested = useEffectEvent(() => {
-    useReviewWorkspaceStore.getState().consumePlanStageRequest()
-    openPlan()
-  })
-  useEffect(() => {
-    if (isVisible && isRequested) openRequested()
-  }, [isVisible, isRequested])
   return { showsPlan, hasTooMany: wasRefused, openPlan, selectStep }
 }
 

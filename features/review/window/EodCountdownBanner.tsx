@@ -18,7 +18,8 @@ function Countdown({ market }: { market: ReviewMarket }) {
   const { t } = useI18n()
   const arrived = useArrivedDate(market)
   // A step that has not loaded yet says nothing about what is missing.
-  const statusNow = () => resolveSettlementStatus(arrived ?? reviewMarketToday(Date.now(), market), null, Date.now(), market)
+  const statusNow = () =>
+    resolveSettlementStatus(arrived ?? reviewMarketToday(Date.now(), market), null, Date.now(), market)
   const state = useByTheClock(() => statusNow().state, SECOND_MS)
   const seconds = useByTheClock(() => {
     const { state: current, targetAtMs } = statusNow()

@@ -4,8 +4,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
-import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
-import { useReviewDay } from './reviewDay.ts'
+import { review, useReviewDay } from './reviewDay.ts'
 import { useByTheClock } from './useByTheClock.ts'
 
 /** While a year is being typed, the field reports dates such as 0202-12-15. */
@@ -22,9 +21,8 @@ export function ReviewDateField() {
     setTyped(isWhole ? null : date)
     if (!isWhole || date === reviewDate) return
     flushPendingNoteEdits()
-    const { setReviewDate, hydrateFromCloud } = useReviewWorkspaceStore.getState()
-    setReviewDate(date)
-    void hydrateFromCloud()
+    review().setReviewDate(date)
+    void review().hydrateFromCloud()
   }
 
   return (

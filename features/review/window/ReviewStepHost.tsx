@@ -1,5 +1,5 @@
 import { History } from 'lucide-react'
-import { Suspense } from 'react'
+import { Suspense, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -36,7 +36,8 @@ export function ReviewStepHost({ activeStep, hasTooMany }: ReviewStepHostProps) 
 function HistoricalNotice() {
   const { t } = useI18n()
   const { reviewDate, reviewMarket } = useReviewDay()
-  const { cutoffKey, cutoffValues, sourceKey } = resolveReviewCutoff(reviewDate, Date.now(), reviewMarket)
+  const [nowMs] = useState(() => Date.now())
+  const { cutoffKey, cutoffValues, sourceKey } = resolveReviewCutoff(reviewDate, nowMs, reviewMarket)
   const terms = [
     ['reviewFlow.stepHost.globalCutoff', t(cutoffKey, cutoffValues)],
     ['reviewFlow.stepHost.sourceStatus', t(sourceKey)],

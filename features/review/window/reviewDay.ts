@@ -3,9 +3,14 @@ import { latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
 import { EMPTY_REVIEW_NOTES, type ReviewNotes } from '#packages/core/review/records/ReviewDay.ts'
 import { EMPTY_REVIEW_WORKFLOW, type ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { resolveReviewCutoff } from '#packages/core/review/resolveReviewCutoff.ts'
-import type { ReviewFields } from '#state/review/ReviewState.ts'
+import type { ReviewActions, ReviewFields } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { useByTheClock } from './useByTheClock.ts'
+
+/** What can be done with the day, as `review().open()`. */
+export function review(): ReviewActions & ReviewFields {
+  return useReviewWorkspaceStore.getState()
+}
 
 export function workflowOf({ workflowByDate, reviewDate }: ReviewFields): ReviewWorkflow {
   return workflowByDate[reviewDate] ?? EMPTY_REVIEW_WORKFLOW
@@ -16,10 +21,9 @@ export function notesOf({ notesByDate, reviewDate }: ReviewFields): ReviewNotes 
 }
 
 /** Whether the day's plan has been sealed and not opened again. */
-export function isReviewCompleted(review: ReviewFields): boolean {
-  const { sessionsByDate, reviewDate } = review
-  const session = sessionsByDate[reviewDate]
-  return session ? session.status === 'completed' : workflowOf(review).completedAt !== null
+export function isReviewCompleted(fields: ReviewFields): boolean {
+  const session = fields.sessionsByDate[fields.reviewDate]
+  return session ? session.status === 'completed' : workflowOf(fields).completedAt !== null
 }
 
 export function useReviewWorkflow(): ReviewWorkflow {
@@ -40,7 +44,7 @@ export function useFiguresDate(): string {
 }
 
 export function useReviewDay() {
-  const reviewDate = useReviewWorkspaceStore((review) => review.reviewDate)
-  const reviewMarket = useReviewWorkspaceStore((review) => review.reviewMarket)
+  const reviewDate = useReviewWorkspaceStore((state) => state.reviewDate)
+  const reviewMarket = useReviewWorkspaceStore((state) => state.reviewMarket)
   return { reviewDate, reviewMarket }
 }

@@ -34,10 +34,7 @@ const MIN_SIZE_WITHOUT_ROOM = { width: 320, height: 420 }
 /** At the right edge, so that chart and review can be read together. */
 export function defaultReviewWindowBounds(viewport = pageViewport()): ReviewWindowBounds {
   const width = Math.min(MAX_DEFAULT_WIDTH, Math.max(MIN_SIZE.width, Math.round(viewport.width * DEFAULT_WIDTH_SHARE)))
-  const height = Math.min(
-    viewport.height - 2 * MARGIN,
-    Math.max(MIN_SIZE.height, viewport.height - DEFAULT_HEIGHT_GAP),
-  )
+  const height = Math.min(viewport.height - 2 * MARGIN, Math.max(MIN_SIZE.height, viewport.height - DEFAULT_HEIGHT_GAP))
   return { x: Math.max(MARGIN, viewport.width - width - MARGIN), y: MARGIN, width, height }
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useState } from 'react'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
 import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import { activeWatchItems, type ReviewFields } from '#state/review/ReviewState.ts'
@@ -9,17 +9,17 @@ type CarryStep = { kind: 'refresh' | 'carry'; date: string }
 /** Begins a new day with the stocks that the last review still watched, unless the user has chosen otherwise. */
 export function useWatchCarryOver(visible: boolean): void {
   const state = useReviewWorkspaceStore()
-  const [openedAt, asked] = [useRef(Date.now()), useRef(new Set<string>())]
+  const [session] = useState(() => ({ openedAt: Date.now(), asked: new Set<string>() }))
   useEffect(() => {
-    const step = visible && nextCarryStep(state, { openedAt: openedAt.current, asked: asked.current })
+    const step = visible && nextCarryStep(state, session)
     if (!step) return
     if (step.kind === 'carry') {
       state.carryWatchItemsFromDate(step.date)
       return
     }
-    asked.current.add(requestKey(state, step.date))
+    session.asked.add(requestKey(state, step.date))
     void state.hydrateWorkflowDate(step.date)
-  }, [visible, state, openedAt, asked])
+  }, [visible, state, session])
 }
 
 /**

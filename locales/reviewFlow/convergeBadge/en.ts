@@ -1,6 +1,5 @@
 export default {
-  moneyflow: 'Main force {sign}{value} × 100M',
-  moneyflowWan: 'Main force {sign}{value} × 10K',
+  moneyflow: 'Main force {sign}{amount}',
   resonanceVotes: '{long} long, {short} short',
   resonanceVotesTip: 'Indicator votes: {long} long, {short} short, {neutral} neutral',
   limitUp: 'Limit up',

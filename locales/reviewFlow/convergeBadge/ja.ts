@@ -1,6 +1,5 @@
 export default {
-  moneyflow: '大口資金 {sign}{value}億',
-  moneyflowWan: '大口資金 {sign}{value}万',
+  moneyflow: '大口資金{sign}{amount}',
   resonanceVotes: '買い{long} 売り{short}',
   resonanceVotesTip: 'インジケーターの投票：買い{long}、売り{short}、中立{neutral}',
   limitUp: 'ストップ高',

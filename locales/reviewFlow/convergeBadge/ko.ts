@@ -1,6 +1,5 @@
 export default {
-  moneyflow: '주력자금 {sign}{value}억',
-  moneyflowWan: '주력자금 {sign}{value}만',
+  moneyflow: '주력자금 {sign}{amount}',
   resonanceVotes: '매수 {long} 매도 {short}',
   resonanceVotesTip: '지표 투표: 매수 {long}, 매도 {short}, 중립 {neutral}',
   limitUp: '상한가',

@@ -1,6 +1,5 @@
 export default {
-  moneyflow: '主力 {sign}{value}亿',
-  moneyflowWan: '主力 {sign}{value}万',
+  moneyflow: '主力{sign}{amount}',
   resonanceVotes: '{long} 多 {short} 空',
   resonanceVotesTip: '指标投票：{long} 多，{short} 空，{neutral} 中性',
   limitUp: '涨停',

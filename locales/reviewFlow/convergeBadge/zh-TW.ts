@@ -1,6 +1,5 @@
 export default {
-  moneyflow: '主力 {sign}{value}億',
-  moneyflowWan: '主力 {sign}{value}萬',
+  moneyflow: '主力{sign}{amount}',
   resonanceVotes: '{long} 多 {short} 空',
   resonanceVotesTip: '指標投票：{long} 多，{short} 空，{neutral} 中性',
   limitUp: '漲停',

@@ -1,7 +1,7 @@
 export default {
   workflow: 'Daily review',
-  candidateLimit: 'Candidates',
-  candidateLimitDesc: 'How many stocks a search for candidates brings.',
+  candidateLimit: 'Listed stocks',
+  candidateLimitDesc: 'How many stocks the Dragon-Tiger list shows in the review.',
   candidateCount: '{count} stocks',
   defaultTimeframe: 'Timeframe of the votes',
   defaultTimeframeDesc: 'The candles on which the indicators vote on watched stocks. It holds for new days.',

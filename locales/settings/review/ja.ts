@@ -1,7 +1,7 @@
 export default {
   workflow: '毎日の振り返り',
-  candidateLimit: '候補の数',
-  candidateLimitDesc: '候補を探すときに挙げる銘柄の数。',
+  candidateLimit: '表示する銘柄数',
+  candidateLimitDesc: '振り返りの龍虎榜に表示する銘柄の数。',
   candidateCount: '{count}銘柄',
   defaultTimeframe: '投票の時間足',
   defaultTimeframeDesc: '監視銘柄にインジケーターが投票する足。新しい日から適用されます。',

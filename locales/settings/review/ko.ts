@@ -1,7 +1,7 @@
 export default {
   workflow: '일일 복기',
-  candidateLimit: '후보 수',
-  candidateLimitDesc: '후보를 찾을 때 가져오는 종목 수입니다.',
+  candidateLimit: '표시할 종목 수',
+  candidateLimitDesc: '복기의 용호방에 표시할 종목 수입니다.',
   candidateCount: '{count}종목',
   defaultTimeframe: '투표 주기',
   defaultTimeframeDesc: '관찰 종목에 지표가 투표하는 봉입니다. 새로운 날부터 적용됩니다.',

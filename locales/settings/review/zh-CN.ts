@@ -1,7 +1,7 @@
 export default {
   workflow: '每日复盘',
-  candidateLimit: '候选数量',
-  candidateLimitDesc: '每次查找候选股的数量。',
+  candidateLimit: '榜单数量',
+  candidateLimitDesc: '复盘中龙虎榜显示的股票数量。',
   candidateCount: '{count} 只',
   defaultTimeframe: '投票周期',
   defaultTimeframeDesc: '指标对观察股投票所用的K线周期，对新的一天生效。',

@@ -1,7 +1,7 @@
 export default {
   workflow: '每日複盤',
-  candidateLimit: '候選數量',
-  candidateLimitDesc: '每次尋找候選股的數量。',
+  candidateLimit: '榜單數量',
+  candidateLimitDesc: '複盤中龍虎榜顯示的股票數量。',
   candidateCount: '{count} 檔',
   defaultTimeframe: '投票週期',
   defaultTimeframeDesc: '指標對觀察股投票所用的K棒週期，對新的一天生效。',

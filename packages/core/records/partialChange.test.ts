@@ -39,6 +39,8 @@ test('equal content is no change, and a change of an item that others have remov
   const change = changeBetween(before, after, PLAN)!
   expect(withChange({ trades: [] }, change, PLAN)).toEqual({ trades: [{ id: '3' }] })
   expect(withChange(undefined, changeBetween(undefined, after, PLAN)!, PLAN)).toEqual(after)
+  const empty = { trades: [], notes: {} }
+  expect(withChange(undefined, changeBetween(undefined, empty, PLAN)!, PLAN)).toEqual(empty)
 })
 
 test('a text that two have written is joined by its lines', () => {

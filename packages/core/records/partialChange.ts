@@ -38,7 +38,8 @@ export function changeBetween(before: unknown, after: unknown, plan: ChangePlan)
     const change = changeBetween(old, next, planOfPart(plan, name))
     return change ? [[name, change]] : []
   })
-  return parts.length > 0 ? { parts: Object.fromEntries(parts) } : undefined
+  // A new list or record is one even while it is empty.
+  return parts.length > 0 || before === undefined ? { parts: Object.fromEntries(parts) } : undefined
 }
 
 export function withChange(current: unknown, change: PartialChange, plan: ChangePlan): unknown {

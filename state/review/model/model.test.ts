@@ -17,9 +17,9 @@ const tell = (key: string, values: object = {}) => [key.split('.').at(-1), ...Ob
 test('figures are written with their sign, and a missing one as such', () => {
   expect([0, -0.004, 1.234, null].map(formatSignedPercent)).toEqual(['+0.00%', '-0.00%', '+1.23%', '--'])
   expect([9999.6, -15_000, 0].map((value) => formatMoneyflowBadge(value, tell))).toEqual([
-    'moneyflowWan + 10000',
-    'moneyflow - 1.50',
-    'moneyflowWan  0',
+    'moneyflow + 9999.60万',
+    'moneyflow - 1.50亿',
+    'moneyflow  0.00万',
   ])
   expect([-0.004, 1.5, -2].map((value) => formatYiAmount(value, tell))).toEqual(['yi  0', 'yi + 1.5', 'yi  -2'])
   expect(pickQuoteValue(true, undefined, 5)).toBeNull()

@@ -1,4 +1,5 @@
 /** How the review's screens write figures, and how their items become instruments. */
+import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
@@ -21,8 +22,6 @@ type MaybeNumber = number | null | undefined
 /** How long a toast that offers an undo stays. */
 export const UNDO_TOAST_MS = 7000
 const NEAR_ZERO = 0.005
-/** Amounts of money flows are told in ten thousands, and from here on in hundred millions. */
-const WAN_PER_YI = 10_000
 
 const BUILTIN_PRESETS = ['my-holdings', 'strong-leads']
 const GLOBAL_REVIEW_SUFFIXES = ['SH', 'SZ', 'BJ', 'HK', 'US']
@@ -77,10 +76,7 @@ export function formatYiAmount(amountYi: number, t: Translate): string {
 /** An amount in ten thousands. */
 export function formatMoneyflowBadge(amountWan: number, t: Translate): string {
   const sign = amountWan > 0 ? '+' : amountWan < 0 ? '-' : ''
-  const size = Math.abs(amountWan)
-  return size >= WAN_PER_YI
-    ? t('reviewFlow.convergeBadge.moneyflow', { sign, value: (size / WAN_PER_YI).toFixed(2) })
-    : t('reviewFlow.convergeBadge.moneyflowWan', { sign, value: size.toFixed(0) })
+  return t('reviewFlow.convergeBadge.moneyflow', { sign, amount: formatWanAmount(Math.abs(amountWan)) })
 }
 
 /** Neither value ever stands in for the other. */

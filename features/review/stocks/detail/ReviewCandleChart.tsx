@@ -7,7 +7,10 @@ import { candleChartOption, type CandleChartContent } from './candleChartOption.
 
 const DEFAULT_HEIGHT_PX = 300
 
-export function ReviewCandleChart({ height = DEFAULT_HEIGHT_PX, ...content }: CandleChartContent & { height?: number }) {
+export function ReviewCandleChart({
+  height = DEFAULT_HEIGHT_PX,
+  ...content
+}: CandleChartContent & { height?: number }) {
   const { t } = useI18n()
   const theme = useChartTheme()
   const shown = useStableValue(content, JSON.stringify(content))

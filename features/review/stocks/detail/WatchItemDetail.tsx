@@ -7,7 +7,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { askAboutReviewNames, RECAP_SCENE } from '#features/review/asking/askAboutReviewNames.ts'
 import { useReviewData } from '#features/review/data/useReviewData.ts'
-import { useFiguresDate } from '#features/review/window/reviewDay.ts'
+import { review, useFiguresDate } from '#features/review/window/reviewDay.ts'
 import { useDraft } from '#features/review/window/useDraft.ts'
 import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
@@ -37,14 +37,13 @@ interface WatchItemDetailProps {
 export function WatchItemDetail({ item, readOnly, onClose }: WatchItemDetailProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const { setActiveStep, removeWatchItem, updateWatchItemNote } = useReviewWorkspaceStore.getState()
   const stock = watchItemToInstrument(item)
   const name = nameOf(stock) || item.symbol
   const { value: candles = [], dataState } = useDailyCandles(stock, useFiguresDate())
   const holding = useReviewWorkspaceStore(({ holdings }) =>
     holdings.find((own) => !own.deletedAt && reviewSymbolKey(own.symbol) === reviewSymbolKey(item.symbol)),
   )
-  const note = useDraft(item.note ?? '', (text) => updateWatchItemNote(item.symbol, text.trim()))
+  const note = useDraft(item.note ?? '', (text) => review().updateWatchItemNote(item.symbol, text.trim()))
   const noteLabel = t('reviewFlow.recap.remarkPlaceholder')
   return (
     <div className="watch-detail">
@@ -84,7 +83,7 @@ export function WatchItemDetail({ item, readOnly, onClose }: WatchItemDetailProp
           size="xs"
           icon={<Icon icon={ListFilter} size="sm" />}
           onClick={() => {
-            setActiveStep('stock')
+            review().setActiveStep('stock')
             onClose()
           }}
         >
@@ -96,7 +95,7 @@ export function WatchItemDetail({ item, readOnly, onClose }: WatchItemDetailProp
             icon={<Icon icon={Trash2} size="sm" />}
             onClick={() => {
               onClose()
-              removeWatchItem(item.symbol)
+              review().removeWatchItem(item.symbol)
             }}
           >
             {t('reviewFlow.watchDock.removeShort')}

@@ -26,7 +26,11 @@ const PIN_PX = 28
 const PLOT = { left: 8, right: 56 }
 
 /** Daily candles with their averages, the volume below, and what the user's own ledger adds: cost, levels and trades. */
-export function candleChartOption(content: CandleChartContent, colors: CandleChartColors, t: Translate): EChartsCoreOption {
+export function candleChartOption(
+  content: CandleChartContent,
+  colors: CandleChartColors,
+  t: Translate,
+): EChartsCoreOption {
   const { candles, market } = content
   const dates = candles.map(({ time }) => marketDateOf(time, market))
   const hasVolume = candles.some(({ volume }) => volume > 0)

@@ -12,7 +12,7 @@ import { tradeLabelKey } from '#packages/core/review/ledger/Holding.ts'
 import { countsInReview } from '#packages/core/review/reviewMarkets.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { pastHoldingsOf, type PastHolding } from './holdingHistory.ts'
-import './holdingsSteps.css'
+import './HoldingHistoryStep.css'
 
 const COST_DECIMALS = 4
 
@@ -22,7 +22,11 @@ export function HoldingHistoryStep({ reviewDate }: { reviewDate: string }) {
   const { reviewMarket } = useReviewDay()
   const holdings = useReviewWorkspaceStore((review) => review.holdings)
   const past = useMemo(
-    () => pastHoldingsOf(holdings.filter(({ market }) => countsInReview(reviewMarket, market)), reviewDate),
+    () =>
+      pastHoldingsOf(
+        holdings.filter(({ market }) => countsInReview(reviewMarket, market)),
+        reviewDate,
+      ),
     [holdings, reviewMarket, reviewDate],
   )
   return (

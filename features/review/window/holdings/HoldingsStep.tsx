@@ -1,10 +1,11 @@
+import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { notesOf } from '#features/review/window/reviewDay.ts'
 import { useDraft } from '#features/review/window/useDraft.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
-import './holdingsSteps.css'
 
 const HoldingsView = lazyWithRetry(() => import('#features/holdings/view/HoldingsView.tsx'), 'HoldingsView', {
   displayKey: 'holdingDay.view.title',
@@ -13,10 +14,11 @@ const HoldingsView = lazyWithRetry(() => import('#features/holdings/view/Holding
 /** The real holdings at today's figures, and what the user notes about them. */
 export function HoldingsStep() {
   return (
-    <>
-      <HoldingsView onAsked={() => useReviewWorkspaceStore.getState().minimize()} />
-      <DailyHoldingsNote />
-    </>
+    <div className="review-page">
+      <Suspense fallback={<SkeletonRows count={6} />}>
+        <HoldingsView ask footer={<DailyHoldingsNote />} />
+      </Suspense>
+    </div>
   )
 }
 
@@ -27,15 +29,13 @@ function DailyHoldingsNote() {
     savesInPauses: true,
   })
   return (
-    <div className="daily-holdings-note">
-      <Textarea
-        fullWidth
-        autoResize
-        size="sm"
-        label={t('reviewFlow.holdingsStep.dailyNote.label')}
-        placeholder={t('reviewFlow.holdingsStep.dailyNote.placeholder')}
-        {...draft}
-      />
-    </div>
+    <Textarea
+      fullWidth
+      autoResize
+      size="sm"
+      label={t('reviewFlow.holdingsStep.dailyNote.label')}
+      placeholder={t('reviewFlow.holdingsStep.dailyNote.placeholder')}
+      {...draft}
+    />
   )
 }

@@ -8,7 +8,7 @@ import { cut } from './watchItems.ts'
 
 export const BOARD_SCOPES = ['all', 'sh', 'sz', 'shMain', 'szMain', 'star', 'chinext', 'bse'] as const
 export const LIMIT_DIRECTIONS = ['up', 'down', 'any'] as const
-const CANDIDATE_LIMITS = [10, 20, 40, 80] as const
+export const CANDIDATE_LIMITS = [10, 20, 40, 80] as const
 const MAX_LIMIT_TIMES = 99
 export const MAX_RULE_TEMPLATES = 20
 export const MAX_TEMPLATE_NAME_LENGTH = 30
