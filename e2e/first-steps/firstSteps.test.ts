@@ -90,6 +90,10 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
     await composer.press('Enter')
     await page.locator('.agent-panel [data-turn-id]').waitFor()
   },
+  async 'Review the day'(page) {
+    await page.locator('#review-floating-window').waitFor()
+    await page.keyboard.press('Escape')
+  },
   async 'Replay the past'(page) {
     await expectRingOn(page, 'replay-btn')
     await page.mouse.click(600, 300)

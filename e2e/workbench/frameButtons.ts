@@ -3,7 +3,8 @@ import type { Locator, Page } from 'playwright'
 import { expect } from 'vitest'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 
-export const LAYERS = '[role="dialog"], [role="alertdialog"], [role="menu"]'
+/** A window that is put aside stays in the page. */
+export const LAYERS = '[role="dialog"]:not([hidden]), [role="alertdialog"], [role="menu"]'
 const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bottom-bar'
 const PRESSABLE =
   ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [aria-current="page"], [role="menuitemradio"][aria-checked="true"])'

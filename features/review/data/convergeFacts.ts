@@ -7,7 +7,6 @@ import { fetchDragonBoard } from '#market-data/reference/dragon-tiger/dragonClie
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { fetchReferenceDataset } from '#market-data/reference/referenceClient.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { reviewMarketProfile, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
@@ -16,6 +15,7 @@ import { watchItemToInstrument } from '#state/review/model/model.ts'
 import type { MountedResonanceIndicator } from '#packages/core/analysis/resonance.ts'
 import { compactTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { MAX_DRAGON_ROWS } from '#packages/core/wire/dragonTiger.ts'
+import { SourceReads } from './failures.ts'
 import type { Loaded } from './useReviewData.ts'
 
 export type Votes = Awaited<ReturnType<typeof fetchRank>>['items'][number]
@@ -72,22 +72,13 @@ interface FactsRequest {
   threshold: number
 }
 
-const log = createLogger('Review')
-
 /** A source that fails leaves its part empty, and is named. */
 export async function loadConvergeFacts(request: FactsRequest): Promise<Loaded<ConvergeFacts>> {
   const { items, market, tradeDate } = request
-  const failedSources: string[] = []
+  const reads = new SourceReads()
   const offered = new Set<string>(reviewMarketProfile(market).convergeSignals)
   const read = async <Value>(signal: string, load: () => Promise<Value>): Promise<Value | undefined> => {
-    if (!offered.has(signal) || items.length === 0) return undefined
-    try {
-      return await load()
-    } catch (error) {
-      log.debug(`The "${signal}" of the watched stocks could not be read.`, error)
-      failedSources.push(signal)
-      return undefined
-    }
+    return offered.has(signal) && items.length > 0 ? reads.read(signal, load) : undefined
   }
   const [resonance, screener, limits, dragonCodes, moneyflow] = await Promise.all([
     read('resonance', () => readVotes(request)),
@@ -106,7 +97,7 @@ export async function loadConvergeFacts(request: FactsRequest): Promise<Loaded<C
     dragonCodes: dragonCodes ?? new Set(),
     latestMoneyflowWan: moneyflow ?? new Map(),
   }
-  return { value, failedSources }
+  return { value, failures: reads.failures }
 }
 
 /** The stocks that touched their limit on that day. An empty list has not come out yet, and is asked for again. */

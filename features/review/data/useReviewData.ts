@@ -6,14 +6,14 @@ import {
   writeReviewCache,
 } from '#market-data/end-of-day/reviewCache.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
-import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { toReviewFailure, type ReviewFailure } from './failures.ts'
 
 /** What a source has answered. */
 export interface Loaded<Value> {
   value: Value
-  /** One text for each part that could not be read. */
-  failedSources: string[]
+  /** The parts that could not be read. */
+  failures: ReviewFailure[]
   /** The figures are of an earlier day than the one asked for, which has not come out yet. */
   isLate?: boolean
   /** When the figures change next, in milliseconds. Final figures never do. */
@@ -24,7 +24,7 @@ export interface Loaded<Value> {
 export interface ReviewDataState {
   /** "stale" shows older figures, because the new ones could not be read. */
   status: 'warming' | 'ready' | 'partial' | 'stale' | 'error'
-  failedSources: string[]
+  failures: ReviewFailure[]
 }
 
 export interface ReviewData<Value> {
@@ -37,7 +37,7 @@ export interface ReviewData<Value> {
 interface Shown<Value> {
   key: string
   loaded?: Loaded<Value> | undefined
-  failure?: string | undefined
+  failure?: ReviewFailure | undefined
 }
 
 interface ReviewDataOptions {
@@ -88,7 +88,7 @@ export function useReviewData<Value>(
         },
         (error: unknown) => {
           if (!isCurrent) return
-          const failure = messageOf(error)
+          const failure = toReviewFailure(key!, error)
           setLast((before) => ({ series, ...before, loaded: before?.loaded ?? readKnown(key!), key: key!, failure }))
           retryLater()
         },
@@ -115,15 +115,15 @@ export function useReviewData<Value>(
   }
 }
 
-function stateOf(loaded: Loaded<unknown> | undefined, failure: string | undefined): ReviewDataState {
-  if (failure) return { status: loaded ? 'stale' : 'error', failedSources: [failure] }
-  if (!loaded) return { status: 'warming', failedSources: [] }
-  const { failedSources } = loaded
-  return { status: failedSources.length > 0 ? 'partial' : 'ready', failedSources }
+function stateOf(loaded: Loaded<unknown> | undefined, failure: ReviewFailure | undefined): ReviewDataState {
+  if (failure) return { status: loaded ? 'stale' : 'error', failures: [failure] }
+  if (!loaded) return { status: 'warming', failures: [] }
+  const { failures } = loaded
+  return { status: failures.length > 0 ? 'partial' : 'ready', failures }
 }
 
-function isWhole({ failedSources, isLate }: Loaded<unknown>): boolean {
-  return failedSources.length === 0 && !isLate
+function isWhole({ failures, isLate }: Loaded<unknown>): boolean {
+  return failures.length === 0 && !isLate
 }
 
 /** Unfinished answers are kept beside the finished ones, so that they show at once but never count as the last word. */

@@ -60,8 +60,8 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
   const stocks = targets.map(instrumentOf)
 
   return (
-    <div className="battle-plan">
-      <div className="battle-plan__main">
+    <div className="review-columns">
+      <div className="review-columns__main">
         <div className="review-page__head">
           <h3>
             {t('reviewFlow.recap.planFor', {

@@ -1,7 +1,8 @@
-import { useMemo, type ReactNode } from 'react'
+import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { formatHoldingNumber, formatSignedAmount } from '#features/holdings/holdingNumbers.ts'
+import { ReviewSide, SideFact, SideRow, SideSection } from '#features/review/window/ReviewSide.tsx'
 import { useFiguresDate, useReviewDay } from '#features/review/window/reviewDay.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
@@ -19,47 +20,40 @@ import { useHoldingsDay, type HeldDay } from './useHoldingsDay.ts'
 /** The day that the plan rests on: what it has brought, and what the market has said. */
 export function PlanSide({ plan, isReadOnly }: { plan: ReviewPlan; isReadOnly: boolean }) {
   const { t } = useI18n()
+  const { marketFacts, mainline, plannedNews } = plan
   return (
-    <aside className="plan-side" aria-label={t('reviewFlow.recap.sideAria')}>
+    <ReviewSide label={t('reviewFlow.recap.sideAria')}>
       {isReadOnly ? <SealedHoldings plan={plan} /> : <HoldingsToday />}
-      {plan.marketFacts.length > 0 && (
-        <Section title={t('reviewFlow.globalMarket.factsTitle')}>
-          {plan.marketFacts.map(({ kind, label, tone }) => (
-            <li key={kind} className="plan-side__fact" data-tone={tone}>
-              {label}
-            </li>
-          ))}
-        </Section>
+      {marketFacts.length > 0 && (
+        <SideSection title={t('reviewFlow.globalMarket.factsTitle')}>
+          <ul>
+            {marketFacts.map(({ kind, label, tone }) => (
+              <SideFact key={kind} tone={tone}>
+                {label}
+              </SideFact>
+            ))}
+          </ul>
+        </SideSection>
       )}
-      {plan.mainline.length > 0 && (
-        <Section title={t('reviewFlow.recap.mainline')}>
-          {plan.mainline.map(({ id, name, count, stocks }) => (
-            <li key={id} title={stocks?.join(', ')}>
-              <span>{name}</span>
-              <span>{count}</span>
-            </li>
-          ))}
-        </Section>
+      {mainline.length > 0 && (
+        <SideSection title={t('reviewFlow.recap.mainline')}>
+          <ul>
+            {mainline.map(({ id, name, count, stocks }) => (
+              <SideRow key={id} label={name} value={count} title={stocks?.join(', ')} />
+            ))}
+          </ul>
+        </SideSection>
       )}
-      {plan.plannedNews.length > 0 && (
-        <Section title={t('reviewFlow.recap.plannedNews')}>
-          {plan.plannedNews.map((title) => (
-            <li key={title} title={title}>
-              <span>{title}</span>
-            </li>
-          ))}
-        </Section>
+      {plannedNews.length > 0 && (
+        <SideSection title={t('reviewFlow.recap.plannedNews')}>
+          <ul>
+            {plannedNews.map((title) => (
+              <SideRow key={title} label={title} title={title} />
+            ))}
+          </ul>
+        </SideSection>
       )}
-    </aside>
-  )
-}
-
-function Section({ title, children }: { title: string; children: ReactNode }) {
-  return (
-    <section>
-      <h4>{title}</h4>
-      <ul>{children}</ul>
-    </section>
+    </ReviewSide>
   )
 }
 
@@ -71,7 +65,7 @@ function HoldingsToday() {
   if (held.length === 0) return null
   return (
     <section>
-      <h4 className="plan-side__caption">
+      <h4 className="review-side__caption">
         {tradeDate === reviewDate
           ? t('reviewFlow.recap.holdingsToday')
           : t('reviewFlow.recap.holdingsOn', { date: tradeDate })}
@@ -129,13 +123,12 @@ function SealedHoldings({ plan: { holdingActions } }: { plan: ReviewPlan }) {
   const { t } = useI18n()
   if (holdingActions.length === 0) return null
   return (
-    <Section title={t('reviewFlow.recap.holdings')}>
-      {holdingActions.map(({ symbol, name, decision }) => (
-        <li key={symbol}>
-          <span>{name}</span>
-          <span>{decision}</span>
-        </li>
-      ))}
-    </Section>
+    <SideSection title={t('reviewFlow.recap.holdings')}>
+      <ul>
+        {holdingActions.map(({ symbol, name, decision }) => (
+          <SideRow key={symbol} label={name} value={decision} />
+        ))}
+      </ul>
+    </SideSection>
   )
 }

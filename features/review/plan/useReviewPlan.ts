@@ -1,6 +1,8 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useSettledQuotes } from '#features/review/data/useSettledQuotes.ts'
+import { buildMarketFacts } from '#features/review/market/marketFacts.ts'
+import { useReviewMarketOverview } from '#features/review/market/useReviewMarketOverview.ts'
 import { useConvergence } from '#features/review/stocks/useConvergence.ts'
 import { useFiguresDate, useIsPastReview, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { planCandidates } from '#features/review/window/reviewSteps.ts'
@@ -22,6 +24,7 @@ export function useReviewPlan() {
   )
   const quotes = useSettledQuotes(candidates, useFiguresDate())
   const { facts, metricsOf } = useConvergence()
+  const { overview } = useReviewMarketOverview({ enabled: !isPast })
   const sources: PlanSources = {
     isPast,
     t,
@@ -29,7 +32,7 @@ export function useReviewPlan() {
     quotes,
     facts,
     metricsOf,
-    marketFacts: [],
+    marketFacts: overview ? buildMarketFacts(overview, t) : [],
     news: [],
     boardNameOf: () => undefined,
   }

@@ -7,6 +7,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { DataNote } from '#features/review/data/DataNote.tsx'
 import { useSettledQuotes } from '#features/review/data/useSettledQuotes.ts'
 import { useFiguresDate, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { MAX_PLAN_TARGETS, planBlockerCount } from '#features/review/window/reviewSteps.ts'
@@ -66,11 +67,7 @@ export function StockStep({ hasTooMany }: { hasTooMany: boolean }) {
           {t('reviewFlow.stockStep.planLimit', { max: MAX_PLAN_TARGETS, count: planBlockerCount(watchItems) })}
         </InlineNotice>
       )}
-      {dataState.failedSources.length > 0 && (
-        <p className="review-page__note" role="status">
-          {t('reviewFlow.dataMessage.basePartial')}
-        </p>
-      )}
+      <DataNote dataState={dataState} />
       {items.length === 0 && (
         <EmptyState
           icon={<Icon icon={ListFilter} size="lg" />}

@@ -81,7 +81,7 @@ test.each<
   ['uncounted limit-ups', 'unknown', twoUp, {}, up(0, false)],
   ['not on the limit list', 'excluded', twoUp],
   ['under special treatment', 'unknown', twoUp, { name: '*ST Share' }],
-])('%s: %s', (_, result, rules, facts = {}, row = undefined) => {
+])('%s: %s', (_, result, rules, facts = {}, row) => {
   const known = facts ? { ...FACTS, ...facts } : undefined
   expect(evaluateConvergeFilter('300015.SZ', known, row, true, { ...DEFAULT_CONVERGE_RULES, ...rules })).toBe(result)
 })

@@ -13,9 +13,9 @@ import { activeWatchItems } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { workflowOf } from '#features/review/window/reviewDay.ts'
 
-type Origin = Pick<WatchItemInput, 'sourceId' | 'sourceLabel' | 'newsEventId' | 'price' | 'changePercent'>
+export type WatchOrigin = Pick<WatchItemInput, 'sourceId' | 'sourceLabel' | 'newsEventId' | 'price' | 'changePercent'>
 
-export function watchStock(stock: StockInfo, source: WatchSource, origin: Origin = {}): void {
+export function watchStock(stock: StockInfo, source: WatchSource, origin: WatchOrigin = {}): void {
   useReviewWorkspaceStore.getState().upsertWatchItem(watchInputOf(stock, source, origin))
 }
 
@@ -41,7 +41,7 @@ export function setWatchStages(stages: ReadonlyMap<string, WatchItem['stage']>):
   }))
 }
 
-function watchInputOf(stock: StockInfo, source: WatchSource, origin: Origin = {}): WatchItemInput {
+function watchInputOf(stock: StockInfo, source: WatchSource, origin: WatchOrigin = {}): WatchItemInput {
   const { name, market, type } = stock
   const identity = pickInstrumentIdentity(stock)
   return { ...identity, symbol: toQualifiedCode(stock), name, market, type, source, ...origin }

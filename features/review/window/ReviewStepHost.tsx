@@ -3,6 +3,7 @@ import { Suspense, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { MarketStep } from '#features/review/market/MarketStep.tsx'
 import { StockStep } from '#features/review/stocks/StockStep.tsx'
 import { resolveReviewCutoff } from '#packages/core/review/resolveReviewCutoff.ts'
 import type { ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
@@ -23,6 +24,7 @@ export function ReviewStepHost({ activeStep, hasTooMany }: ReviewStepHostProps) 
   const isPast = useIsPastReview()
   const screen = () => {
     if (activeStep === 'holdings') return isPast ? <HoldingHistoryStep reviewDate={reviewDate} /> : <HoldingsStep />
+    if (activeStep === 'market') return <MarketStep />
     if (isPast) return <HistoricalNotice />
     return <StockStep hasTooMany={hasTooMany} />
   }

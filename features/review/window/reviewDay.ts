@@ -1,5 +1,5 @@
 // The day under review, for the screens of the window.
-import { latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
+import { adjacentTradeDate, isMarketTradingDay, latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
 import { EMPTY_REVIEW_NOTES, type ReviewNotes } from '#packages/core/review/records/ReviewDay.ts'
 import { EMPTY_REVIEW_WORKFLOW, type ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { resolveReviewCutoff } from '#packages/core/review/resolveReviewCutoff.ts'
@@ -40,7 +40,8 @@ export function useIsPastReview(): boolean {
 export function useFiguresDate(): string {
   const { reviewDate, reviewMarket } = useReviewDay()
   const settled = useByTheClock(() => latestSettledTradeDate(Date.now(), reviewMarket))
-  return reviewDate < settled ? reviewDate : settled
+  if (reviewDate >= settled) return settled
+  return isMarketTradingDay(reviewMarket, reviewDate) ? reviewDate : adjacentTradeDate(reviewMarket, reviewDate, -1)
 }
 
 export function useReviewDay() {

@@ -5,7 +5,7 @@ import { activeWatchItems } from '#state/review/ReviewState.ts'
 /** As many stocks as somebody can follow on one day, and as many as the poster has room for. */
 export const MAX_PLAN_TARGETS = 10
 
-const SCREENS: readonly ReviewStepId[] = ['stock']
+const SCREENS: readonly ReviewStepId[] = ['market', 'stock']
 
 interface ReviewStep {
   key: ReviewStepId

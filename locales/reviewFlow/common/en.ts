@@ -2,9 +2,6 @@ export default {
   buy: 'Buy',
   sell: 'Sell',
   cashDividend: 'Cash dividend',
-  money: {
-    yi: '{sign}{value} × 100M',
-  },
   close: 'Close',
   cancel: 'Cancel',
   delete: 'Delete',
@@ -29,4 +26,6 @@ export default {
   syncInProgress: 'Syncing…',
   watch: 'Watch',
   watched: 'Watched',
+  addToWatchItem: 'Watch this stock',
+  titleWithName: '{title}: {name}',
 }

@@ -2,9 +2,6 @@ export default {
   buy: '買い',
   sell: '売り',
   cashDividend: '現金配当',
-  money: {
-    yi: '{sign}{value}億',
-  },
   close: '閉じる',
   cancel: 'キャンセル',
   delete: '削除',
@@ -29,4 +26,6 @@ export default {
   syncInProgress: '同期中…',
   watch: '監視',
   watched: '監視中',
+  addToWatchItem: '監視に加える',
+  titleWithName: '{title}：{name}',
 }

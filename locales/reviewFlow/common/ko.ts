@@ -2,9 +2,6 @@ export default {
   buy: '매수',
   sell: '매도',
   cashDividend: '현금 배당',
-  money: {
-    yi: '{sign}{value}억',
-  },
   close: '닫기',
   cancel: '취소',
   delete: '삭제',
@@ -29,4 +26,6 @@ export default {
   syncInProgress: '동기화 중…',
   watch: '관찰',
   watched: '관찰 중',
+  addToWatchItem: '관찰에 추가',
+  titleWithName: '{title}: {name}',
 }

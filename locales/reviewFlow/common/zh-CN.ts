@@ -2,9 +2,6 @@ export default {
   buy: '买入',
   sell: '卖出',
   cashDividend: '现金分红',
-  money: {
-    yi: '{sign}{value}亿',
-  },
   close: '关闭',
   cancel: '取消',
   delete: '删除',
@@ -29,4 +26,6 @@ export default {
   syncInProgress: '同步中…',
   watch: '观察',
   watched: '已观察',
+  addToWatchItem: '加入观察',
+  titleWithName: '{title}：{name}',
 }

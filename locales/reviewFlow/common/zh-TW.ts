@@ -2,9 +2,6 @@ export default {
   buy: '買進',
   sell: '賣出',
   cashDividend: '現金股利',
-  money: {
-    yi: '{sign}{value}億',
-  },
   close: '關閉',
   cancel: '取消',
   delete: '刪除',
@@ -29,4 +26,6 @@ export default {
   syncInProgress: '同步中…',
   watch: '觀察',
   watched: '已觀察',
+  addToWatchItem: '加入觀察',
+  titleWithName: '{title}：{name}',
 }

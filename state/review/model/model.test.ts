@@ -3,7 +3,6 @@ import { HttpError } from '#packages/core/http/HttpError.ts'
 import {
   formatMoneyflowBadge,
   formatSignedPercent,
-  formatYiAmount,
   isAShareStock,
   pickQuoteValue,
   reviewMarketOfSymbol,
@@ -19,9 +18,8 @@ test('figures are written with their sign, and a missing one as such', () => {
   expect([9999.6, -15_000, 0].map((value) => formatMoneyflowBadge(value, tell))).toEqual([
     'moneyflow + 9999.60万',
     'moneyflow - 1.50亿',
-    'moneyflow  0.00万',
+    'moneyflow  0',
   ])
-  expect([-0.004, 1.5, -2].map((value) => formatYiAmount(value, tell))).toEqual(['yi  0', 'yi + 1.5', 'yi  -2'])
   expect(pickQuoteValue(true, undefined, 5)).toBeNull()
 })
 

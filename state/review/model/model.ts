@@ -1,10 +1,11 @@
 /** How the review's screens write figures, and how their items become instruments. */
-import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
@@ -66,17 +67,10 @@ export function isNearZero(value: MaybeNumber): boolean {
   return isFiniteNumber(value) && Math.abs(value) < NEAR_ZERO
 }
 
-/** An amount in hundred millions. */
-export function formatYiAmount(amountYi: number, t: Translate): string {
-  // Adding 0 turns a negative zero into a plain one.
-  const rounded = Number(amountYi.toFixed(2)) + 0
-  return t('reviewFlow.common.money.yi', { sign: rounded > 0 ? '+' : '', value: String(rounded) })
-}
-
 /** An amount in ten thousands. */
 export function formatMoneyflowBadge(amountWan: number, t: Translate): string {
   const sign = amountWan > 0 ? '+' : amountWan < 0 ? '-' : ''
-  return t('reviewFlow.convergeBadge.moneyflow', { sign, amount: formatWanAmount(Math.abs(amountWan)) })
+  return t('reviewFlow.convergeBadge.moneyflow', { sign, amount: formatCompactAmount(Math.abs(amountWan) * WAN) })
 }
 
 /** Neither value ever stands in for the other. */

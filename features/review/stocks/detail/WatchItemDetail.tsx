@@ -4,8 +4,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
-import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { askAboutReviewNames, RECAP_SCENE } from '#features/review/asking/askAboutReviewNames.ts'
+import { DataNote } from '#features/review/data/DataNote.tsx'
 import { useReviewData } from '#features/review/data/useReviewData.ts'
 import { review, useFiguresDate } from '#features/review/window/reviewDay.ts'
 import { useDraft } from '#features/review/window/useDraft.ts'
@@ -58,7 +58,7 @@ export function WatchItemDetail({ item, readOnly, onClose }: WatchItemDetailProp
           trades: ledgerTradesOf(holding),
         })}
       />
-      {dataState.status === 'error' && <ErrorLine>{dataState.failedSources[0]}</ErrorLine>}
+      <DataNote dataState={dataState} />
       {readOnly ? (
         item.note && <p>{item.note}</p>
       ) : (
@@ -113,6 +113,6 @@ function useDailyCandles(stock: StockInfo, tradeDate: string) {
     const countBack = Math.min(MAX_CANDLES, SHOWN_CANDLES + Math.ceil(daysSince))
     const { candles } = await fetchCandlesFirstPage(stock, '1d', undefined, { countBack, adjust: 'none' })
     const known = candles.filter(({ time }) => marketDateOf(time, stock.market) <= tradeDate)
-    return { value: known.slice(-SHOWN_CANDLES), failedSources: [] }
+    return { value: known.slice(-SHOWN_CANDLES), failures: [] }
   })
 }

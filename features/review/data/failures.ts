@@ -1,0 +1,50 @@
+// What a screen says about figures that could not be read.
+import type { Translate } from '#app/i18n/i18n.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { ReviewDataState } from './useReviewData.ts'
+
+const REASONS = ['loginExpired', 'marketUnavailable', 'serviceRetry', 'partialRetry'] as const
+
+/** A source that gave nothing, and why. */
+export interface ReviewFailure {
+  source: string
+  reason: (typeof REASONS)[number]
+}
+
+const LOGIN_STATUSES = [401, 403]
+const NOT_OFFERED_STATUSES = [404, 501]
+
+const log = createLogger('Review')
+
+export function toReviewFailure(source: string, error: unknown): ReviewFailure {
+  log.debug(`"${source}" could not be read.`, error)
+  if (!(error instanceof HttpError)) return { source, reason: 'partialRetry' }
+  const { status } = error
+  if (LOGIN_STATUSES.includes(status)) return { source, reason: 'loginExpired' }
+  return { source, reason: NOT_OFFERED_STATUSES.includes(status) ? 'marketUnavailable' : 'serviceRetry' }
+}
+
+/** Reads several sources side by side. One that fails counts as absent, and is noted. */
+export class SourceReads {
+  readonly failures: ReviewFailure[] = []
+
+  async read<Value>(source: string, load: () => Promise<Value>): Promise<Value | undefined> {
+    try {
+      return await load()
+    } catch (error) {
+      this.failures.push(toReviewFailure(source, error))
+      return undefined
+    }
+  }
+}
+
+/** One line about figures that are missing or old. Undefined when there is nothing to say. */
+export function reviewDataMessage({ status, failures }: ReviewDataState, t: Translate): string | undefined {
+  if (status === 'ready' || status === 'warming') return undefined
+  const base = t(
+    `reviewFlow.dataMessage.base${status === 'error' ? 'Error' : status === 'stale' ? 'Stale' : 'Partial'}`,
+  )
+  const reason = REASONS.find((known) => failures.some((failure) => failure.reason === known))
+  return reason ? t(`reviewFlow.dataMessage.${reason}`, { base }) : base
+}

@@ -1,0 +1,45 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useReviewData } from '#features/review/data/useReviewData.ts'
+import { SideSection } from '#features/review/window/ReviewSide.tsx'
+import { fetchCnCpiWithFallback, fetchCnGdpWithFallback } from '#market-data/reference/macro/officialFigures.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+
+/** The latest official figures, which change a few times a year. Without them there is no such block. */
+export function MacroConclusion() {
+  const { t } = useI18n()
+  const { value } = useReviewData('review:macro', async () => {
+    const [gdp, cpi] = await Promise.all([fetchCnGdpWithFallback(), fetchCnCpiWithFallback()])
+    return { value: { gdp: gdp.slice(-2), cpi: cpi.slice(-2) }, failures: [] }
+  })
+  const [gdp, cpi] = [value?.gdp.at(-1), value?.cpi.at(-1)]
+  const figures = [
+    gdp && {
+      label: t('reviewFlow.macro.gdpYoy', { quarter: gdp.quarter }),
+      value: gdp.gdpYoy,
+      before: value?.gdp.at(-2)?.gdpYoy,
+    },
+    cpi && {
+      label: t('reviewFlow.macro.cpiYoy', { month: cpi.month }),
+      value: cpi.ntYoy,
+      before: value?.cpi.at(-2)?.ntYoy,
+    },
+    cpi && { label: t('reviewFlow.macro.cpiMom'), value: cpi.ntMom, before: undefined },
+  ].flatMap((figure) => (figure && isFiniteNumber(figure.value) ? [{ ...figure, value: figure.value }] : []))
+  if (figures.length === 0) return null
+  return (
+    <SideSection title={t('reviewFlow.macro.title')}>
+      <ul aria-label={t('reviewFlow.macro.aria')}>
+        {figures.map(({ label, value: percent, before }) => (
+          <li key={label} className="review-side__row">
+            <span>{label}</span>
+            <span>
+              {isFiniteNumber(before) && before !== percent && (percent > before ? '↑ ' : '↓ ')}
+              {withRealMinus(`${percent.toFixed(1)}%`)}
+            </span>
+          </li>
+        ))}
+      </ul>
+    </SideSection>
+  )
+}

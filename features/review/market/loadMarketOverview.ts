@@ -1,0 +1,100 @@
+import type { Translate } from '#app/i18n/i18n.ts'
+import { readLimitList } from '#features/review/data/convergeFacts.ts'
+import { SourceReads } from '#features/review/data/failures.ts'
+import type { Loaded } from '#features/review/data/useReviewData.ts'
+import {
+  fetchMarketDaily,
+  fetchMarketFundFlows,
+  fetchNorthboundFlows,
+  fetchReviewIndexCards,
+  fetchReviewScreener,
+} from '#market-data/end-of-day/endOfDayReaders.ts'
+import { fetchReferenceDataset } from '#market-data/reference/referenceClient.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
+import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
+import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { assembleMarketOverview, type FundFlowDay, type ReviewMarketOverview } from './overview.ts'
+
+interface DaySummary {
+  tradeDate: string
+  up: number | null
+  down: number | null
+  floatMvYi: number | null
+  fundFlows: readonly FundFlowDay[]
+}
+
+/**
+ * The mainland's market on one day. All sources are asked at once: one summary tells the breadth and the money flows, and
+ * only without it are they read from the exchanges' totals and day by day.
+ */
+export async function loadMarketOverview(tradeDate: string, t: Translate): Promise<Loaded<ReviewMarketOverview>> {
+  const reads = new SourceReads()
+  const [summary, limitList, indices, northFlows] = await Promise.all([
+    readSummary(tradeDate, reads),
+    reads.read('limitList', () => readLimitList(tradeDate)),
+    reads.read('indexQuotes', () => fetchReviewIndexCards(tradeDate)),
+    reads.read('northFlow', fetchNorthboundFlows),
+  ])
+  const { failures } = reads
+  if (!summary && !limitList?.length && !indices?.length) throw new Error('No source has figures of the day')
+  const overview = assembleMarketOverview(
+    {
+      tradeDate,
+      up: null,
+      down: null,
+      floatMvYi: null,
+      fundFlows: [],
+      ...summary,
+      limitList: limitList ?? null,
+      indices: indices ?? [],
+      northFlows: northFlows ?? [],
+    },
+    t,
+  )
+  const isLate = !summary || summary.tradeDate < tradeDate || !indices?.length
+  return { value: overview, failures, isLate }
+}
+
+async function readSummary(tradeDate: string, reads: SourceReads): Promise<DaySummary | undefined> {
+  const [row] = (await reads.read('marketDailyAggregate', () => fetchReferenceDataset('market_daily', tradeDate))) ?? []
+  const [up, down] = [numberOrNull(row?.['up_count']), numberOrNull(row?.['down_count'])]
+  if (row && up !== null && down !== null) {
+    return {
+      tradeDate: dashedTradeDate(trimmedText(row['trade_date'])) || tradeDate,
+      up,
+      down,
+      floatMvYi: numberOrNull(row['float_mv']),
+      fundFlows: listOf(row['fund_flows']).map(toFundFlowDay),
+    }
+  }
+  const [totals, fundFlows] = await Promise.all([
+    reads.read('marketDaily', () => fetchMarketDaily(tradeDate)),
+    reads.read('fundFlow', () => fetchMarketFundFlows(tradeDate)),
+  ])
+  if (totals?.tradeDate === tradeDate && totals.upCount !== null && totals.downCount !== null) {
+    const { upCount, downCount, floatMvYi } = totals
+    return { tradeDate, up: upCount, down: downCount, floatMvYi, fundFlows: fundFlows ?? [] }
+  }
+  const changes = (await reads.read('marketSample', () => fetchReviewScreener(tradeDate)))
+    ?.map(({ pctChg }) => pctChg)
+    .filter(isFiniteNumber)
+  if (!changes?.length) return undefined
+  return {
+    tradeDate,
+    up: changes.filter((change) => change > 0).length,
+    down: changes.filter((change) => change < 0).length,
+    floatMvYi: null,
+    fundFlows: fundFlows ?? [],
+  }
+}
+
+function toFundFlowDay(value: unknown): FundFlowDay {
+  const day = fieldsOf(value)
+  return {
+    tradeDate: dashedTradeDate(trimmedText(day['trade_date'])),
+    netAmount: numberOrNull(day['net_yi']),
+    buyElgAmount: numberOrNull(day['buy_elg_yi']),
+  }
+}

@@ -1,0 +1,136 @@
+import type { Translate } from '#app/i18n/i18n.ts'
+import { signedYiText, yiText } from '#features/review/data/amounts.ts'
+import type { fetchNorthboundFlows, fetchReviewIndexCards } from '#market-data/end-of-day/endOfDayReaders.ts'
+import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
+import { hasEditionFeature } from '#packages/core/markets/edition.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
+import { readSentiment, type Sentiment } from './sentiment.ts'
+
+const YUAN_PER_YI = 100_000_000
+const SHOWN_LIMIT_UPS = 8
+
+export type IndexCardItem = Awaited<ReturnType<typeof fetchReviewIndexCards>>[number]
+export type NorthFlow = Awaited<ReturnType<typeof fetchNorthboundFlows>>[number]
+
+/** One day's money of the whole market, in hundred millions. */
+export interface FundFlowDay {
+  tradeDate: string
+  netAmount: number | null
+  buyElgAmount: number | null
+}
+
+/** What the sources have said about a day. */
+export interface MarketOverviewInput {
+  /** The day of the figures, "YYYY-MM-DD". */
+  tradeDate: string
+  up: number | null
+  down: number | null
+  /** In hundred millions. */
+  floatMvYi: number | null
+  fundFlows: readonly FundFlowDay[]
+  northFlows: readonly NorthFlow[]
+  /** Null when the list could not be read. */
+  limitList: readonly LimitListRow[] | null
+  indices: readonly IndexCardItem[]
+}
+
+export interface BreadthCard {
+  key: 'limitUp' | 'limitDown' | 'advance' | 'decline' | 'turnover' | 'north'
+  labelKey: string
+  value: string
+  tone: 'up' | 'down' | 'flat'
+}
+
+export interface ReviewMarketOverview extends Omit<MarketOverviewInput, 'limitList' | 'northFlows'> {
+  limitUp: number | null
+  limitDown: number | null
+  /** The day's net flow. Since 2024 the exchanges tell only what was traded. */
+  northNetYi: number | null
+  fundNetYi: number | null
+  /** The strongest first. */
+  limitUps: LimitListRow[]
+  breadth: BreadthCard[]
+  sentiment: Sentiment
+}
+
+export function assembleMarketOverview(input: MarketOverviewInput, t: Translate): ReviewMarketOverview {
+  const { limitList, northFlows, ...figures } = input
+  const limits = limitList ? readLimits(limitList) : NO_LIMITS
+  const north = northFlows.find(({ tradeDate }) => tradeDate === input.tradeDate)
+  const northNetYi = north?.metric === 'net_flow' ? north.northMoney : null
+  const fundNetYi = input.fundFlows.find(({ tradeDate }) => tradeDate === input.tradeDate)?.netAmount ?? null
+  const { up, down } = input
+  return {
+    ...figures,
+    limitUp: limits.limitUp,
+    limitDown: limits.limitDown,
+    northNetYi,
+    fundNetYi,
+    limitUps: strongestLimitUps(limitList ?? []),
+    breadth: buildBreadthCards(input, limits, north),
+    sentiment: readSentiment({ up, down, ...limits, northYi: northNetYi, fundYi: fundNetYi }, t),
+  }
+}
+
+const NO_LIMITS = { limitUp: null, limitDown: null, brokenLimit: null, sealedYi: null, leaderHeight: null }
+
+function readLimits(rows: readonly LimitListRow[]): Record<keyof typeof NO_LIMITS, number | null> {
+  const at = (limit: string) => rows.filter((row) => row.limit === limit)
+  const sealed = at('U')
+  const amounts = sealed.map(({ fdAmount }) => fdAmount).filter(isFiniteNumber)
+  return {
+    limitUp: sealed.length,
+    limitDown: at('D').length,
+    brokenLimit: at('Z').length,
+    sealedYi: amounts.length > 0 ? amounts.reduce((sum, amount) => sum + amount, 0) / YUAN_PER_YI : null,
+    leaderHeight: Math.max(0, ...sealed.map(({ limitTimes }) => limitTimes)),
+  }
+}
+
+/** The longest rows of limit-ups first, and of those the ones that most wait to buy. */
+function strongestLimitUps(rows: readonly LimitListRow[]): LimitListRow[] {
+  return rows
+    .filter(({ limit }) => limit === 'U')
+    .toSorted((a, b) => b.limitTimes - a.limitTimes || (b.fdAmount ?? 0) - (a.fdAmount ?? 0))
+    .slice(0, SHOWN_LIMIT_UPS)
+}
+
+function buildBreadthCards(
+  { up, down, floatMvYi }: MarketOverviewInput,
+  { limitUp, limitDown }: Pick<ReviewMarketOverview, 'limitUp' | 'limitDown'>,
+  north: NorthFlow | undefined,
+): BreadthCard[] {
+  const count = (value: number | null) => value?.toLocaleString('en') ?? MISSING_NUMBER
+  const isNet = north?.metric === 'net_flow'
+  const amount = north?.northMoney ?? null
+  const northText = isNet ? signedYiText(amount) : yiText(amount)
+  const card = (
+    key: BreadthCard['key'],
+    value: string,
+    tone: BreadthCard['tone'],
+    name: string = key,
+  ): BreadthCard => ({
+    key,
+    labelKey: `reviewDomain.market.breadth.${name}`,
+    value,
+    tone,
+  })
+  return [
+    card('limitUp', count(limitUp), limitUp ? 'up' : 'flat'),
+    card('limitDown', count(limitDown), limitDown ? 'down' : 'flat'),
+    card('advance', count(up), up === null ? 'flat' : 'up'),
+    card('decline', count(down), down === null ? 'flat' : 'down'),
+    card('turnover', yiText(floatMvYi), 'flat'),
+    ...(hasEditionFeature('northbound')
+      ? [
+          card(
+            'north',
+            northText,
+            !isNet || amount === null ? 'flat' : amount >= 0 ? 'up' : 'down',
+            isNet ? 'northNet' : 'northTurnover',
+          ),
+        ]
+      : []),
+  ]
+}

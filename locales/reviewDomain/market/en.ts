@@ -1,0 +1,42 @@
+export default {
+  breadth: {
+    limitUp: 'Limit up',
+    limitDown: 'Limit down',
+    advance: 'Rising',
+    decline: 'Falling',
+    turnover: 'Float market value',
+    northNet: 'Northbound, net',
+    northTurnover: 'Northbound turnover',
+  },
+  sentiment: {
+    extremeBullish: 'Very bullish',
+    bullish: 'Bullish',
+    neutral: 'Neutral',
+    bearish: 'Bearish',
+    extremeBearish: 'Very bearish',
+  },
+  sentimentComponent: {
+    breadth: 'Rising stocks',
+    limit: 'Limit up / down',
+    north: 'Northbound',
+    fund: 'Main force',
+    openLimit: 'Limit-up opened',
+    seal: 'Sealed orders',
+    height: 'Longest row',
+  },
+  sentimentValue: {
+    missing: '--',
+    none: 'none',
+    limitTimes: '{count} in a row',
+  },
+  sentimentDetail: {
+    missing: 'Not known, so it counts as neutral',
+    breadth: '{up} rose, {down} fell',
+    limit: '{up} closed at the limit up, {down} at the limit down',
+    north: 'Net flow through Stock Connect',
+    fund: 'Net flow of large orders over the whole market',
+    openLimit: 'Stocks that fell back from the limit up press on the next day',
+    seal: 'Orders that wait to buy at the limit up',
+    height: 'The most limit-ups in a row that a stock has',
+  },
+}

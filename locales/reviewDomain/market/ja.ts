@@ -1,0 +1,42 @@
+export default {
+  breadth: {
+    limitUp: 'ストップ高',
+    limitDown: 'ストップ安',
+    advance: '値上がり',
+    decline: '値下がり',
+    turnover: '流通時価総額',
+    northNet: '北向き純流入',
+    northTurnover: '北向き売買代金',
+  },
+  sentiment: {
+    extremeBullish: '非常に強気',
+    bullish: '強気',
+    neutral: '中立',
+    bearish: '弱気',
+    extremeBearish: '非常に弱気',
+  },
+  sentimentComponent: {
+    breadth: '値上がり比率',
+    limit: 'ストップ高/安',
+    north: '北向き資金',
+    fund: '大口資金',
+    openLimit: 'ストップ高剥がれ',
+    seal: '買い注文の厚み',
+    height: '連続の最長',
+  },
+  sentimentValue: {
+    missing: '--',
+    none: 'なし',
+    limitTimes: '{count}連続',
+  },
+  sentimentDetail: {
+    missing: '不明のため中立として扱います',
+    breadth: '値上がり{up}、値下がり{down}',
+    limit: 'ストップ高{up}、ストップ安{down}',
+    north: 'ストックコネクトの純流入',
+    fund: '市場全体の大口注文の純流入',
+    openLimit: 'ストップ高を維持できなかった銘柄は短期の重しとなります',
+    seal: 'ストップ高で待つ買い注文の金額',
+    height: '銘柄の連続ストップ高の最多日数',
+  },
+}

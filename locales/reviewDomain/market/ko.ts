@@ -1,0 +1,42 @@
+export default {
+  breadth: {
+    limitUp: '상한가',
+    limitDown: '하한가',
+    advance: '상승',
+    decline: '하락',
+    turnover: '유통 시가총액',
+    northNet: '북향 순유입',
+    northTurnover: '북향 거래대금',
+  },
+  sentiment: {
+    extremeBullish: '매우 강세',
+    bullish: '강세',
+    neutral: '중립',
+    bearish: '약세',
+    extremeBearish: '매우 약세',
+  },
+  sentimentComponent: {
+    breadth: '상승 비율',
+    limit: '상한가/하한가',
+    north: '북향자금',
+    fund: '주력자금',
+    openLimit: '상한가 풀림',
+    seal: '상한가 매수잔량',
+    height: '최장 연속',
+  },
+  sentimentValue: {
+    missing: '--',
+    none: '없음',
+    limitTimes: '{count}연속',
+  },
+  sentimentDetail: {
+    missing: '알 수 없어 중립으로 처리합니다',
+    breadth: '상승 {up}, 하락 {down}',
+    limit: '상한가 {up}, 하한가 {down}',
+    north: '스톡커넥트 순유입',
+    fund: '시장 전체 대형 주문의 순유입',
+    openLimit: '상한가가 풀린 종목은 단기 부담으로 봅니다',
+    seal: '상한가에 걸린 매수 주문 금액',
+    height: '종목의 최다 연속 상한가 일수',
+  },
+}

@@ -1,0 +1,42 @@
+export default {
+  breadth: {
+    limitUp: '涨停',
+    limitDown: '跌停',
+    advance: '上涨',
+    decline: '下跌',
+    turnover: '流通市值',
+    northNet: '北向净入',
+    northTurnover: '北向成交额',
+  },
+  sentiment: {
+    extremeBullish: '极度乐观',
+    bullish: '乐观',
+    neutral: '中性',
+    bearish: '悲观',
+    extremeBearish: '极度悲观',
+  },
+  sentimentComponent: {
+    breadth: '上涨占比',
+    limit: '涨停/跌停',
+    north: '北向资金',
+    fund: '主力资金',
+    openLimit: '炸板',
+    seal: '封单',
+    height: '连板高度',
+  },
+  sentimentValue: {
+    missing: '--',
+    none: '无',
+    limitTimes: '{count}连板',
+  },
+  sentimentDetail: {
+    missing: '数据缺失，按中性处理',
+    breadth: '{up} 涨 / {down} 跌',
+    limit: '涨停 {up}，跌停 {down}',
+    north: '沪深港通净流入',
+    fund: '全市场大单资金净额',
+    openLimit: '炸板计为短线压力',
+    seal: '涨停价上的买单金额',
+    height: '当日最高连续涨停数',
+  },
+}

@@ -1,0 +1,42 @@
+export default {
+  breadth: {
+    limitUp: '漲停',
+    limitDown: '跌停',
+    advance: '上漲',
+    decline: '下跌',
+    turnover: '流通市值',
+    northNet: '北向淨入',
+    northTurnover: '北向成交金額',
+  },
+  sentiment: {
+    extremeBullish: '極度樂觀',
+    bullish: '樂觀',
+    neutral: '中性',
+    bearish: '悲觀',
+    extremeBearish: '極度悲觀',
+  },
+  sentimentComponent: {
+    breadth: '上漲占比',
+    limit: '漲停/跌停',
+    north: '北向資金',
+    fund: '主力資金',
+    openLimit: '炸板',
+    seal: '封單',
+    height: '連板高度',
+  },
+  sentimentValue: {
+    missing: '--',
+    none: '無',
+    limitTimes: '{count}連板',
+  },
+  sentimentDetail: {
+    missing: '資料缺失，按中性處理',
+    breadth: '{up} 漲 / {down} 跌',
+    limit: '漲停 {up}，跌停 {down}',
+    north: '滬深港通淨流入',
+    fund: '全市場大單資金淨額',
+    openLimit: '炸板計為短線壓力',
+    seal: '漲停價上的買單金額',
+    height: '當日最高連續漲停數',
+  },
+}

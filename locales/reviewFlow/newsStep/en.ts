@@ -1,0 +1,3 @@
+export default {
+  enterWatchItems: 'Go to the watched stocks',
+}

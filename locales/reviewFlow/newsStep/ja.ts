@@ -1,0 +1,3 @@
+export default {
+  enterWatchItems: '監視銘柄を見る',
+}

@@ -1,0 +1,3 @@
+export default {
+  enterWatchItems: '관찰 종목 보기',
+}

@@ -1,0 +1,3 @@
+export default {
+  enterWatchItems: '查看观察股',
+}

@@ -1,0 +1,6 @@
+export default {
+  flow: {
+    netIn: 'net inflow',
+    netOut: 'net outflow',
+  },
+}
