@@ -7,6 +7,7 @@ import { DataNote } from '#features/review/data/DataNote.tsx'
 import { reviewDataMessage } from '#features/review/data/failures.ts'
 import { useIsPastReview, useReviewDay } from '#features/review/window/reviewDay.ts'
 import { ReviewSide } from '#features/review/window/ReviewSide.tsx'
+import { BreadthTrack } from './BreadthTrack.tsx'
 import { FundFlowPanel } from './FundFlowPanel.tsx'
 import { LimitUpList } from './LimitUpList.tsx'
 import { MacroConclusion } from './MacroConclusion.tsx'
@@ -115,14 +116,5 @@ function BreadthBar({ overview }: { overview: ReviewMarketOverview }) {
         </span>
       </p>
     </section>
-  )
-}
-
-export function BreadthTrack({ upRatio, downRatio, label }: { upRatio: number; downRatio: number; label: string }) {
-  return (
-    <div role="img" aria-label={label} className="breadth-track">
-      <span data-tone="up" style={{ width: `${upRatio * 100}%` }} />
-      <span data-tone="down" style={{ width: `${downRatio * 100}%` }} />
-    </div>
   )
 }

@@ -25,6 +25,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MAX_MEMO_LENGTH } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
+import { selectNews } from '#features/review/news/selectedNews.ts'
 import { setWatchStages } from '#features/review/stocks/watching.ts'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
 import type { ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
@@ -103,6 +104,10 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
               isPast={isPast}
               onAskAgent={() => askAboutReviewNames([target.name])}
               onJumpToChart={() => void selectChartSymbol(instrumentOf(target))}
+              onOpenNews={(id) => {
+                selectNews(id)
+                onStepChange('news')
+              }}
               onPlanChange={(patch) => review().upsertBattlePlanItem(target.symbol, { ...patch, name: target.name })}
               onRemoveFromPlan={() => moveStock(target.symbol, 'dropped')}
               onClearPlan={() => review().removeBattlePlanItem(target.symbol)}

@@ -3,8 +3,9 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { useSettledQuotes } from '#features/review/data/useSettledQuotes.ts'
 import { buildMarketFacts } from '#features/review/market/marketFacts.ts'
 import { useReviewMarketOverview } from '#features/review/market/useReviewMarketOverview.ts'
+import { useReviewNewsEvents } from '#features/review/news/useReviewNewsEvents.ts'
 import { useConvergence } from '#features/review/stocks/useConvergence.ts'
-import { useFiguresDate, useIsPastReview, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
+import { useFiguresDate, useIsPastReview, useReviewDay, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { planCandidates } from '#features/review/window/reviewSteps.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { watchItemToInstrument } from '#state/review/model/model.ts'
@@ -15,6 +16,7 @@ import { buildReviewPlan, type PlanSources } from './buildReviewPlan.ts'
 export function useReviewPlan() {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
+  const { reviewMarket } = useReviewDay()
   const isPast = useIsPastReview()
   const review = useReviewWorkspaceStore()
   const { watchItems } = useReviewWorkflow()
@@ -24,6 +26,7 @@ export function useReviewPlan() {
   )
   const quotes = useSettledQuotes(candidates, useFiguresDate())
   const { facts, metricsOf } = useConvergence()
+  const { events } = useReviewNewsEvents({ enabled: !isPast && reviewMarket === 'CN' })
   const { overview } = useReviewMarketOverview({ enabled: !isPast })
   const sources: PlanSources = {
     isPast,
@@ -33,7 +36,7 @@ export function useReviewPlan() {
     facts,
     metricsOf,
     marketFacts: overview ? buildMarketFacts(overview, t) : [],
-    news: [],
+    news: events,
     boardNameOf: () => undefined,
   }
   return {

@@ -117,8 +117,6 @@ function AddingRow({ stock, isWatched, onAdd }: { stock: StockInfo; isWatched: b
   )
 }
 
-/** Whatever trades round the clock belongs to the global review. */
 function isReviewed({ market, type }: StockInfo, reviewMarket: ReviewMarket): boolean {
-  if (type === 'crypto' || type === 'forex') return reviewMarket === 'GLOBAL'
   return reviewMarketOfInstrument(market) === reviewMarket && type !== 'index'
 }

@@ -1,8 +1,10 @@
-import { Check, Plus } from 'lucide-react'
+import { Check, Plus, Star } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { addToActiveGroup } from '#features/watchlist/addToWatchlist.ts'
 import { review, useIsPastReview } from '#features/review/window/reviewDay.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -10,6 +12,8 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { reviewSymbolKey, type WatchSource } from '#packages/core/review/records/watchItems.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
+import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { useWatchedKeys, watchStock, type WatchOrigin } from './watching.ts'
 import './WatchableStock.css'
@@ -23,10 +27,13 @@ interface WatchableStockProps {
   children?: ReactNode
   /** A second, quiet line. */
   detail?: ReactNode
+  /** Offers the watchlist too. */
+  hasWatchlistToggle?: boolean
 }
 
 /** A stock in a list of the day, which the user can take over into the review. */
-export function WatchableStock({ stock, source, origin, changePercent, children, detail }: WatchableStockProps) {
+export function WatchableStock(props: WatchableStockProps) {
+  const { stock, source, origin, changePercent, children, detail, hasWatchlistToggle } = props
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const name = nameOf(stock)
@@ -50,8 +57,28 @@ export function WatchableStock({ stock, source, origin, changePercent, children,
       <span className={`watchable__change ${reviewToneClass(changePercent)}`}>
         {withRealMinus(formatSignedPercent(changePercent))}
       </span>
+      {hasWatchlistToggle && <WatchlistToggle stock={stock} />}
       <WatchItemButton stock={stock} source={source} {...(origin && { origin })} />
     </li>
+  )
+}
+
+function WatchlistToggle({ stock }: { stock: StockInfo }) {
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  const key = watchlistEntryKey(stock)
+  const isListed = useAppStore(({ watchlist }) => watchlist.some((item) => watchlistEntryKey(item) === key))
+  const title = t(isListed ? 'reviewFlow.common.removeFromWatchlist' : 'reviewFlow.common.addToWatchlist')
+  return (
+    <IconButton
+      size="xs"
+      className="watchable__star"
+      icon={<Icon icon={Star} size="sm" fill={isListed ? 'currentColor' : 'none'} />}
+      title={title}
+      aria-label={t('reviewFlow.common.titleWithName', { title, name: nameOf(stock) })}
+      aria-pressed={isListed}
+      onClick={() => (isListed ? useAppStore.getState().removeFromWatchlist(key) : addToActiveGroup(stock))}
+    />
   )
 }
 

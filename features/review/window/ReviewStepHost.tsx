@@ -3,7 +3,12 @@ import { Suspense, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { DragonStep } from '#features/review/dragon/DragonStep.tsx'
+import { GlobalMarketStep } from '#features/review/global/GlobalMarketStep.tsx'
+import { GlobalSectorStep } from '#features/review/global/GlobalSectorStep.tsx'
 import { MarketStep } from '#features/review/market/MarketStep.tsx'
+import { NewsStep } from '#features/review/news/NewsStep.tsx'
+import { SectorStep } from '#features/review/sectors/SectorStep.tsx'
 import { StockStep } from '#features/review/stocks/StockStep.tsx'
 import { resolveReviewCutoff } from '#packages/core/review/resolveReviewCutoff.ts'
 import type { ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
@@ -22,11 +27,14 @@ interface ReviewStepHostProps {
 export function ReviewStepHost({ activeStep, hasTooMany }: ReviewStepHostProps) {
   const { reviewDate, reviewMarket } = useReviewDay()
   const isPast = useIsPastReview()
+  const isMainland = reviewMarket === 'CN'
   const screen = () => {
+    if (activeStep === 'market') return isMainland ? <MarketStep /> : <GlobalMarketStep />
+    if (activeStep === 'dragon') return <DragonStep />
     if (activeStep === 'holdings') return isPast ? <HoldingHistoryStep reviewDate={reviewDate} /> : <HoldingsStep />
-    if (activeStep === 'market') return <MarketStep />
     if (isPast) return <HistoricalNotice />
-    return <StockStep hasTooMany={hasTooMany} />
+    if (activeStep === 'sector') return isMainland ? <SectorStep /> : <GlobalSectorStep />
+    return activeStep === 'news' ? <NewsStep /> : <StockStep hasTooMany={hasTooMany} />
   }
   return (
     <div key={`${reviewMarket} ${activeStep}`} className="review-step" data-step={activeStep}>

@@ -5,8 +5,6 @@ import { activeWatchItems } from '#state/review/ReviewState.ts'
 /** As many stocks as somebody can follow on one day, and as many as the poster has room for. */
 export const MAX_PLAN_TARGETS = 10
 
-const SCREENS: readonly ReviewStepId[] = ['market', 'stock']
-
 interface ReviewStep {
   key: ReviewStepId
   labelKey: string
@@ -15,7 +13,7 @@ interface ReviewStep {
 /** The way through a market's review. The holdings stand beside it. */
 export function reviewStepsOf(market: ReviewMarket): ReviewStep[] {
   return reviewMarketProfile(market)
-    .steps.filter((key) => SCREENS.includes(key))
+    .steps.filter((key) => key !== 'holdings')
     .map((key) => ({ key, labelKey: `reviewDomain.steps.${key}.label` }))
 }
 

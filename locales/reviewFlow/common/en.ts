@@ -28,4 +28,9 @@ export default {
   watched: 'Watched',
   addToWatchItem: 'Watch this stock',
   titleWithName: '{title}: {name}',
+  industry: 'Industries',
+  sector: 'Concepts',
+  addToWatchlist: 'Add to watchlist',
+  removeFromWatchlist: 'Remove from watchlist',
+  watchlist: 'Watchlist',
 }

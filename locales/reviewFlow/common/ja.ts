@@ -28,4 +28,9 @@ export default {
   watched: '監視中',
   addToWatchItem: '監視に加える',
   titleWithName: '{title}：{name}',
+  industry: '業種',
+  sector: 'テーマ',
+  addToWatchlist: 'ウォッチに追加',
+  removeFromWatchlist: 'ウォッチから外す',
+  watchlist: 'ウォッチ',
 }

@@ -28,4 +28,9 @@ export default {
   watched: '관찰 중',
   addToWatchItem: '관찰에 추가',
   titleWithName: '{title}: {name}',
+  industry: '업종',
+  sector: '테마',
+  addToWatchlist: '관심종목에 추가',
+  removeFromWatchlist: '관심종목에서 제거',
+  watchlist: '관심',
 }

@@ -28,4 +28,9 @@ export default {
   watched: '已观察',
   addToWatchItem: '加入观察',
   titleWithName: '{title}：{name}',
+  industry: '行业',
+  sector: '概念',
+  addToWatchlist: '加入自选',
+  removeFromWatchlist: '移出自选',
+  watchlist: '自选',
 }

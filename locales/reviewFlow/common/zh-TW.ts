@@ -28,4 +28,9 @@ export default {
   watched: '已觀察',
   addToWatchItem: '加入觀察',
   titleWithName: '{title}：{name}',
+  industry: '行業',
+  sector: '概念',
+  addToWatchlist: '加入自選',
+  removeFromWatchlist: '移出自選',
+  watchlist: '自選',
 }

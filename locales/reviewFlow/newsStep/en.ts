@@ -1,3 +1,32 @@
 export default {
   enterWatchItems: 'Go to the watched stocks',
+  refresh: 'Refresh',
+  filterAria: 'Filter',
+  filter: {
+    all: 'All',
+    watchlist: 'Watchlist',
+    policy: 'Policy',
+    company: 'Companies',
+    planned: 'In the plan',
+  },
+  empty: 'No news here',
+  type: {
+    policy: 'Policy',
+    company: 'Company',
+    market: 'Market',
+  },
+  reviewTag: 'Yours: {names}',
+  status: {
+    planned: 'In the plan',
+    ignored: 'Ignored',
+  },
+  heatAria: 'Importance {value}',
+  planTip: 'Follow in the plan',
+  unplanTip: 'Take out of the plan',
+  detailAria: 'News item',
+  original: 'Original',
+  ignore: 'Ignore',
+  unignore: 'No longer ignore',
+  stocks: 'Stocks',
+  concepts: 'Concepts',
 }

@@ -1,3 +1,32 @@
 export default {
   enterWatchItems: '監視銘柄を見る',
+  refresh: '更新',
+  filterAria: 'フィルター',
+  filter: {
+    all: 'すべて',
+    watchlist: 'ウォッチ',
+    policy: '政策',
+    company: '企業',
+    planned: 'プラン入り',
+  },
+  empty: 'ニュースはありません',
+  type: {
+    policy: '政策',
+    company: '企業',
+    market: '市場',
+  },
+  reviewTag: '関連：{names}',
+  status: {
+    planned: 'プラン入り',
+    ignored: '除外',
+  },
+  heatAria: '重要度{value}',
+  planTip: 'プランに入れる',
+  unplanTip: 'プランから外す',
+  detailAria: 'ニュースの詳細',
+  original: '原文',
+  ignore: '除外',
+  unignore: '除外をやめる',
+  stocks: '関連銘柄',
+  concepts: '関連テーマ',
 }

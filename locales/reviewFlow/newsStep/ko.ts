@@ -1,3 +1,32 @@
 export default {
   enterWatchItems: '관찰 종목 보기',
+  refresh: '새로고침',
+  filterAria: '필터',
+  filter: {
+    all: '전체',
+    watchlist: '관심',
+    policy: '정책',
+    company: '기업',
+    planned: '계획에 담음',
+  },
+  empty: '뉴스가 없습니다',
+  type: {
+    policy: '정책',
+    company: '기업',
+    market: '시장',
+  },
+  reviewTag: '관련: {names}',
+  status: {
+    planned: '계획에 담음',
+    ignored: '무시함',
+  },
+  heatAria: '중요도 {value}',
+  planTip: '계획에 담기',
+  unplanTip: '계획에서 빼기',
+  detailAria: '뉴스 상세',
+  original: '원문',
+  ignore: '무시',
+  unignore: '무시 해제',
+  stocks: '관련 종목',
+  concepts: '관련 테마',
 }

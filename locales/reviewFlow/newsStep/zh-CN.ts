@@ -1,3 +1,32 @@
 export default {
   enterWatchItems: '查看观察股',
+  refresh: '刷新',
+  filterAria: '筛选',
+  filter: {
+    all: '全部',
+    watchlist: '自选',
+    policy: '政策',
+    company: '公司',
+    planned: '已列入计划',
+  },
+  empty: '暂无资讯',
+  type: {
+    policy: '政策',
+    company: '公司',
+    market: '市场',
+  },
+  reviewTag: '相关：{names}',
+  status: {
+    planned: '已列入计划',
+    ignored: '已忽略',
+  },
+  heatAria: '重要度 {value}',
+  planTip: '列入计划',
+  unplanTip: '移出计划',
+  detailAria: '资讯详情',
+  original: '原文',
+  ignore: '忽略',
+  unignore: '取消忽略',
+  stocks: '相关股票',
+  concepts: '相关概念',
 }

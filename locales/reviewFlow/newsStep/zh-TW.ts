@@ -1,3 +1,32 @@
 export default {
   enterWatchItems: '查看觀察股',
+  refresh: '重新整理',
+  filterAria: '篩選',
+  filter: {
+    all: '全部',
+    watchlist: '自選',
+    policy: '政策',
+    company: '公司',
+    planned: '已列入計畫',
+  },
+  empty: '暫無資訊',
+  type: {
+    policy: '政策',
+    company: '公司',
+    market: '市場',
+  },
+  reviewTag: '相關：{names}',
+  status: {
+    planned: '已列入計畫',
+    ignored: '已忽略',
+  },
+  heatAria: '重要度 {value}',
+  planTip: '列入計畫',
+  unplanTip: '移出計畫',
+  detailAria: '資訊詳情',
+  original: '原文',
+  ignore: '忽略',
+  unignore: '取消忽略',
+  stocks: '相關股票',
+  concepts: '相關概念',
 }

@@ -1,12 +1,11 @@
 import type { EChartsCoreOption } from 'echarts/core'
 import type { Translate } from '#app/i18n/i18n.ts'
+import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { marketDateOf, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
+import type { LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
 
 export interface CandleChartContent {
   candles: readonly Candle[]
-  /** An exchange such as "SH", whose clock dates the bars. */
-  market: string
   avgCost?: number | undefined
   targetPrice?: number | undefined
   stopLoss?: number | undefined
@@ -31,8 +30,8 @@ export function candleChartOption(
   colors: CandleChartColors,
   t: Translate,
 ): EChartsCoreOption {
-  const { candles, market } = content
-  const dates = candles.map(({ time }) => marketDateOf(time, market))
+  const { candles } = content
+  const dates = candles.map(({ time }) => dailyBarDate(time))
   const hasVolume = candles.some(({ volume }) => volume > 0)
   const priceAxis = { scale: true, position: 'right', splitNumber: 3 }
   const dateAxis = { type: 'category', data: dates }

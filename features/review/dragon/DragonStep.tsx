@@ -1,0 +1,103 @@
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
+import { DataNote } from '#features/review/data/DataNote.tsx'
+import { useReviewData } from '#features/review/data/useReviewData.ts'
+import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
+import { useFiguresDate } from '#features/review/window/reviewDay.ts'
+import { ReviewSide, SideSection } from '#features/review/window/ReviewSide.tsx'
+import {
+  dragonReasonText,
+  fetchDragonBoard,
+  readDragonMetric,
+} from '#market-data/reference/dragon-tiger/dragonClient.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { MAX_DRAGON_ROWS, type DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import { reviewMarketOfSymbol, reviewToneClass, toReviewInstrument } from '#state/review/model/model.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { aggregateDragonTigerSeats } from './seats.ts'
+
+const SHOWN_SEATS = 12
+
+/** The day's Dragon-Tiger list, and the seats behind it. */
+export function DragonStep() {
+  const { t } = useI18n()
+  const tradeDate = useFiguresDate()
+  const limit = useReviewWorkspaceStore((state) => state.preferences.candidateLimit)
+  const {
+    value: entries = [],
+    isLoading,
+    dataState,
+  } = useReviewData(`review:dragon-board:${tradeDate}`, async () => {
+    const { data } = await fetchDragonBoard('daily', { asOf: tradeDate, limit: MAX_DRAGON_ROWS })
+    return { value: data.items, failures: [], isLate: data.items.length === 0 }
+  })
+  return (
+    <div className="review-columns">
+      <div className="review-columns__main">
+        <div className="review-page__head">
+          <h3>{t('reviewDomain.steps.dragon.title')}</h3>
+          <span>{t('reviewFlow.marketStep.dataThrough', { date: tradeDate })}</span>
+          <span className="review-page__actions">
+            <ReviewStepAskButton scene="review.dragon" date={tradeDate} />
+          </span>
+        </div>
+        <DataNote dataState={dataState} />
+        {isLoading && <SkeletonRows />}
+        {dataState.status === 'ready' && entries.length === 0 && (
+          <p className="review-page__note">{t('reviewFlow.dragonStep.empty')}</p>
+        )}
+        <ul className="watchable-list">
+          {entries.slice(0, limit).map((entry) => (
+            <ListedStock key={entry.entryId} entry={entry} />
+          ))}
+        </ul>
+      </div>
+      {entries.length > 0 && <Seats entries={entries} />}
+    </div>
+  )
+}
+
+function ListedStock({ entry }: { entry: DragonBoardEntry }) {
+  const { symbol, subjectId, displayName } = entry.subject
+  const code = symbol || subjectId
+  const netBuy = readDragonMetric(entry, 'netBuy') ?? null
+  const changePercent = readDragonMetric(entry, 'pctChange')
+  return (
+    <WatchableStock
+      stock={toReviewInstrument(code, displayName, reviewMarketOfSymbol(code))}
+      source="dragon"
+      origin={{ sourceId: entry.entryId, changePercent }}
+      changePercent={changePercent}
+      detail={<span title={dragonReasonText(entry)}>{dragonReasonText(entry)}</span>}
+    >
+      <span className={reviewToneClass(netBuy)}>{signedYuan(netBuy)}</span>
+    </WatchableStock>
+  )
+}
+
+function Seats({ entries }: { entries: readonly DragonBoardEntry[] }) {
+  const { t } = useI18n()
+  return (
+    <ReviewSide label={t('reviewFlow.dragonStep.seats')}>
+      <SideSection title={t('reviewFlow.dragonStep.seats')}>
+        <ul>
+          {aggregateDragonTigerSeats(entries)
+            .slice(0, SHOWN_SEATS)
+            .map(({ seat, kind, netBuy, reps }) => (
+              <li key={seat} title={reps.map(({ name }) => name).join(', ')} className="review-side__row">
+                <span>{kind === 'inst' ? t('reviewFlow.dragonStep.institution') : seat}</span>
+                <span className={reviewToneClass(netBuy)}>{signedYuan(netBuy)}</span>
+              </li>
+            ))}
+        </ul>
+      </SideSection>
+    </ReviewSide>
+  )
+}
+
+function signedYuan(amount: number | null): string {
+  if (amount === null) return '--'
+  return withRealMinus((amount > 0 ? '+' : '') + formatCompactAmount(amount))
+}

@@ -1,0 +1,75 @@
+import { dailyBarDate } from '#features/review/data/dailyBarDate.ts'
+import { SourceReads } from '#features/review/data/failures.ts'
+import { useReviewData, type Loaded } from '#features/review/data/useReviewData.ts'
+import type { ReviewIndexItem } from '#features/review/market/ReviewIndexCard.tsx'
+import { useFiguresDate, useIsPastReview, useReviewDay } from '#features/review/window/reviewDay.ts'
+import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { reviewMarketProfile, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { toReviewInstrument } from '#state/review/model/model.ts'
+
+const SPARK_DAYS = 20
+const BARS = 30
+const MAX_BARS = 1000
+
+export interface GlobalIndexQuote extends ReviewIndexItem {
+  asOfDate: string
+}
+
+/** The indices of another market on the day under review, or on the latest that is final. */
+export function useGlobalIndexQuotes() {
+  const { reviewMarket } = useReviewDay()
+  const tradeDate = useFiguresDate()
+  const isPast = useIsPastReview()
+  const data = useReviewData(
+    `review:global-index:${reviewMarket}:${tradeDate}`,
+    () => fetchGlobalIndexQuotes(reviewMarket, tradeDate),
+    { series: `indices ${reviewMarket} ${isPast ? tradeDate : ''}` },
+  )
+  return { ...data, tradeDate }
+}
+
+/** Fails only when no index could be read. */
+export async function fetchGlobalIndexQuotes(
+  market: ReviewMarket,
+  tradeDate: string,
+): Promise<Loaded<GlobalIndexQuote[]>> {
+  const reads = new SourceReads()
+  const { indices } = reviewMarketProfile(market)
+  const quotes = await Promise.all(
+    indices.map((index) => reads.read(index.code, () => readQuote(index, indexStock(index, market), tradeDate))),
+  )
+  const value = quotes.filter((quote) => quote !== undefined)
+  if (value.length === 0 && reads.failures.length > 0) throw new Error('No index could be read')
+  return { value, failures: reads.failures, isLate: value.some(({ asOfDate }) => asOfDate < tradeDate) }
+}
+
+type Index = ReturnType<typeof reviewMarketProfile>['indices'][number]
+
+function indexStock({ code, name, instrumentId }: Index, market: ReviewMarket): StockInfo {
+  // Without a type, the identifier says what trades round the clock.
+  return market === 'GLOBAL'
+    ? toReviewInstrument(code, name, 'FX', '', { instrumentId })
+    : toReviewInstrument(code, name, market, 'index', { instrumentId })
+}
+
+async function readQuote(index: Index, stock: StockInfo, tradeDate: string): Promise<GlobalIndexQuote | undefined> {
+  const daysBack = Math.max(0, Math.floor((Date.now() - Date.parse(tradeDate)) / DAY_MS))
+  const countBack = Math.min(MAX_BARS, BARS + daysBack)
+  const { candles } = await fetchCandlesFirstPage(stock, '1d', undefined, { countBack, adjust: 'none' })
+  const known = candles.filter(({ time }) => dailyBarDate(time) <= tradeDate)
+  const [before, last] = [known.at(-2), known.at(-1)]
+  if (!last) return undefined
+  const { code, name, nameKey, instrumentId } = index
+  return {
+    code,
+    name,
+    nameKey,
+    instrumentId,
+    price: last.close,
+    changePercent: before?.close ? (last.close / before.close - 1) * 100 : null,
+    spark: known.slice(-SPARK_DAYS).map(({ close }) => close),
+    asOfDate: dailyBarDate(last.time),
+  }
+}

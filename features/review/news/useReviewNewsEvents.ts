@@ -1,0 +1,32 @@
+import { useMemo } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { useReviewData } from '#features/review/data/useReviewData.ts'
+import { newsApi } from '#market-data/reference/news/newsApi.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { buildNewsEvent, rankNewsEvents } from './newsEvents.ts'
+
+const MAX_EVENTS = 120
+/** News go on through the evening. */
+const NEWS_TTL_MS = 30 * MINUTE_MS
+
+/** The mainland's news, what matters most to this user first. */
+export function useReviewNewsEvents({ enabled = true } = {}) {
+  const { t } = useI18n()
+  const watchlist = useAppStore((state) => state.watchlist)
+  const current = useAppStore((state) => state.currentSymbol)
+  const data = useReviewData(
+    enabled ? `review:news:cn:${MAX_EVENTS}` : null,
+    async () => ({ value: await newsApi.fetchNewsFeed('cn', MAX_EVENTS), failures: [] }),
+    { ttlMs: NEWS_TTL_MS },
+  )
+  const { value: items } = data
+  const events = useMemo(() => {
+    const watched = [...watchlist, ...(current ? [current] : [])]
+    const keys = new Set(watched.map((stock) => reviewSymbolKey(toQualifiedCode(stock))))
+    return rankNewsEvents((items ?? []).slice(0, MAX_EVENTS).map((item) => buildNewsEvent(item, keys, t)))
+  }, [items, watchlist, current, t])
+  return { ...data, events }
+}

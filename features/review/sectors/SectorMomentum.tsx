@@ -1,0 +1,40 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { DataNote } from '#features/review/data/DataNote.tsx'
+import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
+import { useReviewBoardMomentum } from './useSectorData.ts'
+
+interface SectorMomentumProps {
+  kind: BoardKind
+  onSelectSector: (code: string) => void
+}
+
+/** The boards that gained fastest towards the close. */
+export function SectorMomentum({ kind, onSelectSector }: SectorMomentumProps) {
+  const { t } = useI18n()
+  const { value, isLoading, dataState } = useReviewBoardMomentum(kind, true)
+  return (
+    <>
+      <DataNote dataState={dataState} />
+      {isLoading && <SkeletonRows />}
+      <ol className="sector-list">
+        {(value?.boards ?? []).map(({ code, name, rank, avgChangePercent, upRatio }) => (
+          <li key={code}>
+            <button type="button" onClick={() => onSelectSector(code)}>
+              <small>{rank}</small>
+              <span>{name}</span>
+              <small>
+                {upRatio !== null && t('reviewFlow.marketStep.breadthUpPercent', { value: Math.round(upRatio * 100) })}
+              </small>
+              <span className={reviewToneClass(avgChangePercent)}>
+                {withRealMinus(formatSignedPercent(avgChangePercent))}
+              </span>
+            </button>
+          </li>
+        ))}
+      </ol>
+    </>
+  )
+}

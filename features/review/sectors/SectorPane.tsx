@@ -1,0 +1,156 @@
+import { Star } from 'lucide-react'
+import { useState } from 'react'
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { signedYiText } from '#features/review/data/amounts.ts'
+import { DataNote } from '#features/review/data/DataNote.tsx'
+import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
+import { review, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
+import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import type { NewsItem } from '#market-data/reference/news/newsReaders.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { reviewToneClass } from '#state/review/model/model.ts'
+import { sortSectorStocks, type SectorDetail, type SectorSort } from './sectorDetail.ts'
+import { useSectorDetail } from './useSectorData.ts'
+
+const SORTS = ['score', 'name', 'price', 'change', 'flow'] as const
+
+interface SectorPaneProps {
+  board: { code: string; name: string }
+  kind: BoardKind
+  days: number
+}
+
+/** The stocks of one board, the strongest first. */
+export function SectorPane({ board, kind, days }: SectorPaneProps) {
+  const { t } = useI18n()
+  const { name, code } = board
+  const { value: detail, isLoading, dataState } = useSectorDetail({ id: code, name }, kind, days)
+  const [sort, setSort] = useState<SectorSort>({ key: 'score', direction: 'desc' })
+  const isMarked = useReviewWorkflow().sectorMarks[code] === 'focus'
+
+  function sortBy(key: SectorSort['key']): void {
+    setSort({ key, direction: sort.key === key && sort.direction === 'desc' ? 'asc' : 'desc' })
+  }
+  return (
+    <section className="sector-pane">
+      <div className="sector-pane__head">
+        <h4>{name}</h4>
+        <Button
+          size="xs"
+          variant="ghost"
+          icon={<Icon icon={Star} size="sm" fill={isMarked ? 'currentColor' : 'none'} />}
+          aria-pressed={isMarked}
+          onClick={() => toggleMark(code)}
+        >
+          {t('reviewFlow.sectorStep.focus')}
+        </Button>
+      </div>
+      {isLoading && <SkeletonRows />}
+      <DataNote dataState={dataState} />
+      {detail && (
+        <>
+          <SectorFigures detail={detail} />
+          <div className="sector-pane__sorts" role="group" aria-label={t('reviewFlow.sectorStep.sortAria')}>
+            {SORTS.map((key) => {
+              const label = t(`reviewFlow.sectorStep.sort.${key}`)
+              return (
+                <Button
+                  key={key}
+                  size="xs"
+                  variant="ghost"
+                  aria-pressed={sort.key === key}
+                  aria-label={t('reviewFlow.sectorStep.controls.sort', { label })}
+                  onClick={() => sortBy(key)}
+                >
+                  {label}
+                  {sort.key === key && (sort.direction === 'desc' ? ' ↓' : ' ↑')}
+                </Button>
+              )
+            })}
+          </div>
+          <ul className="watchable-list">
+            {sortSectorStocks(detail.members, sort).map(({ stock, price, changePercent, netInflow, tags }) => (
+              <WatchableStock
+                key={toQualifiedCode(stock)}
+                stock={stock}
+                source="sector"
+                origin={{ sourceId: code, sourceLabel: name, price: price || undefined, changePercent }}
+                changePercent={changePercent}
+                detail={tags.join(' · ') || undefined}
+                hasWatchlistToggle
+              >
+                <span className={reviewToneClass(netInflow)}>{signedYiText(netInflow)}</span>
+              </WatchableStock>
+            ))}
+          </ul>
+          <SectorNewsBrief items={detail.news} />
+        </>
+      )}
+    </section>
+  )
+}
+
+function SectorFigures({ detail }: { detail: SectorDetail }) {
+  const { t } = useI18n()
+  const { upRatio, limitUpCount, leaderLimitTimes, sealedAmount } = detail
+  const figures = [
+    upRatio !== null && t('reviewFlow.marketStep.breadthUpPercent', { value: Math.round(upRatio * 100) }),
+    limitUpCount > 0 && t('reviewFlow.sectorStep.limitUps', { count: limitUpCount }),
+    leaderLimitTimes > 1 && t('reviewDomain.market.sentimentValue.limitTimes', { count: leaderLimitTimes }),
+    sealedAmount !== null && t('reviewFlow.sectorStep.sealed', { amount: formatCompactAmount(sealedAmount) }),
+  ]
+  return <p className="review-page__note">{figures.filter(Boolean).join(' · ')}</p>
+}
+
+function SectorNewsBrief({ items }: { items: readonly NewsItem[] }) {
+  const { t } = useI18n()
+  return (
+    <div className="sector-news">
+      {items.length > 0 ? (
+        <details>
+          <summary>
+            {t('reviewFlow.sectorStep.newsBrief.title')} <small>{items.length}</small>
+          </summary>
+          <ul>
+            {items.map((item) => (
+              <NewsLine key={item.id} item={item} />
+            ))}
+          </ul>
+        </details>
+      ) : (
+        <span className="review-page__note">{t('reviewFlow.sectorStep.newsBrief.empty')}</span>
+      )}
+      <Button size="xs" variant="ghost" onClick={() => review().setActiveStep('news')}>
+        {t('reviewFlow.sectorStep.newsBrief.go')}
+      </Button>
+    </div>
+  )
+}
+
+function NewsLine({ item: { title, url, datetime } }: { item: NewsItem }) {
+  const link = url && sanitizeAnswerLink(url)
+  return (
+    <li>
+      <small>{datetime?.slice('YYYY-'.length, 'YYYY-MM-DD HH:mm'.length)}</small>{' '}
+      {link ? (
+        <a href={link} target="_blank" rel="noopener noreferrer">
+          {title}
+        </a>
+      ) : (
+        title
+      )}
+    </li>
+  )
+}
+
+function toggleMark(code: string): void {
+  review().updateWorkflow((workflow) => {
+    const { [code]: mark, ...others } = workflow.sectorMarks
+    return { ...workflow, sectorMarks: mark ? others : { ...others, [code]: 'focus' } }
+  })
+}

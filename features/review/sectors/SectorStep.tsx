@@ -1,0 +1,120 @@
+import { useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
+import { signedYiText } from '#features/review/data/amounts.ts'
+import { DataNote } from '#features/review/data/DataNote.tsx'
+import { review, useFiguresDate, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
+import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
+import { reviewToneClass } from '#state/review/model/model.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { SectorMomentum } from './SectorMomentum.tsx'
+import { SectorPane } from './SectorPane.tsx'
+import { SectorRotationView } from './SectorRotationView.tsx'
+import { useReviewBoardFlows } from './useSectorData.ts'
+import './SectorStep.css'
+
+const VIEWS = ['rank', 'rotation', 'momentum'] as const
+const WINDOWS = ['1', '5', '10'] as const
+
+/** Where the money went, which boards lead, and the stocks of a chosen one. */
+export function SectorStep() {
+  const { t } = useI18n()
+  const kind = useReviewWorkspaceStore((state) => state.selectedSectorKind)
+  const selectedId = useReviewWorkspaceStore((state) => state.selectedSectorId)
+  const [view, setView] = useState<(typeof VIEWS)[number]>('rank')
+  const [days, setDays] = useState<(typeof WINDOWS)[number]>('1')
+  const figuresDate = useFiguresDate()
+  const { value: flow, isLoading, dataState } = useReviewBoardFlows(kind, Number(days))
+  const boards = flow?.boards ?? []
+  const selected = boards.find(({ code }) => code === selectedId) ?? boards[0]
+  const shownDate = dashedTradeDate(flow?.tradeDate ?? '') || figuresDate
+  const select = (code: string) => {
+    review().selectSector(kind, code)
+    setView('rank')
+  }
+  return (
+    <div className="review-page sector-step">
+      <div className="review-page__head">
+        <h3>{t('reviewDomain.steps.sector.title')}</h3>
+        <span>{t('reviewFlow.marketStep.dataThrough', { date: shownDate })}</span>
+        <span className="review-page__actions">
+          <ReviewStepAskButton scene="review.sector" date={shownDate} />
+        </span>
+      </div>
+      <div className="sector-step__bar">
+        <Segmented<BoardKind>
+          aria-label={t('reviewFlow.sectorStep.kindAria')}
+          options={[
+            { value: 'industry', label: t('reviewFlow.common.industry') },
+            { value: 'concept', label: t('reviewFlow.common.sector') },
+          ]}
+          value={kind}
+          onChange={(next) => review().selectSector(next, '')}
+        />
+        <Segmented
+          aria-label={t('reviewFlow.sectorStep.viewAria')}
+          options={VIEWS.map((value) => ({ value, label: t(`reviewFlow.sectorStep.view.${value}`) }))}
+          value={view}
+          onChange={setView}
+        />
+        {view === 'rank' && (
+          <Segmented
+            aria-label={t('reviewFlow.sectorStep.windowAria')}
+            options={WINDOWS.map((value) => ({ value, label: t('reviewFlow.sectorStep.window', { count: value }) }))}
+            value={days}
+            onChange={setDays}
+          />
+        )}
+      </div>
+      {view === 'rotation' && <SectorRotationView kind={kind} onSelectSector={select} />}
+      {view === 'momentum' && <SectorMomentum kind={kind} onSelectSector={select} />}
+      {view === 'rank' && (
+        <>
+          <DataNote dataState={dataState} />
+          {isLoading && <SkeletonRows />}
+          <div className="sector-step__rank">
+            <ol className="sector-list">
+              {boards.map((board, index) => (
+                <li key={board.code}>
+                  <SectorFlowRow
+                    rank={index + 1}
+                    board={board}
+                    isSelected={board === selected}
+                    onSelect={() => select(board.code)}
+                  />
+                </li>
+              ))}
+            </ol>
+            {selected && <SectorPane key={selected.code} board={selected} kind={kind} days={Number(days)} />}
+          </div>
+        </>
+      )}
+    </div>
+  )
+}
+
+interface SectorFlowRowProps {
+  rank: number
+  board: { code: string; name: string; netAmount: number; memberCount?: number | undefined }
+  isSelected: boolean
+  onSelect: () => void
+}
+
+function SectorFlowRow({ rank, board, isSelected, onSelect }: SectorFlowRowProps) {
+  const { t } = useI18n()
+  const isMarked = useReviewWorkflow().sectorMarks[board.code] === 'focus'
+  const { name, netAmount, memberCount } = board
+  return (
+    <button type="button" aria-pressed={isSelected} onClick={onSelect}>
+      <small>{rank}</small>
+      <span title={memberCount ? t('reviewFlow.sectorStep.memberCount', { count: memberCount }) : undefined}>
+        {name}
+        {isMarked && ' ★'}
+      </span>
+      <span className={reviewToneClass(netAmount)}>{signedYiText(netAmount)}</span>
+    </button>
+  )
+}

@@ -1,0 +1,5 @@
+export default {
+  empty: 'The list of this day is empty or not out yet',
+  seats: 'Seats',
+  institution: 'Institutions',
+}

@@ -1,0 +1,7 @@
+export default {
+  seat: {
+    hotMoney: '短期筋 {name}',
+    institution: '機関投資家',
+    northTop: '北向き上位10',
+  },
+}

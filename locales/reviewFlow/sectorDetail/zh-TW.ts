@@ -1,0 +1,7 @@
+export default {
+  seat: {
+    hotMoney: '游資 {name}',
+    institution: '機構',
+    northTop: '北向前十',
+  },
+}
