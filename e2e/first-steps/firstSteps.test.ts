@@ -84,6 +84,12 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
   async 'Look at the market'(page) {
     await page.locator('.market-tab').waitFor()
   },
+  async 'Open the order flow'(page) {
+    await page.getByRole('tab', { name: 'Flow', selected: true }).waitFor()
+  },
+  async 'See the Dragon-Tiger list'(page) {
+    await page.locator('.rankings').waitFor()
+  },
   async 'Ask the Agent'(page) {
     const composer = page.locator('.agent-panel textarea')
     await composer.fill('How does the chart stand?')
