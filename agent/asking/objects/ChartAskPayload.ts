@@ -24,14 +24,17 @@ export function askWithPayload({ stock, chartIndex, extras, ...payload }: ChartA
   })
 }
 
+type EntryBase = Pick<EntryData, 'instrumentId' | 'interval' | 'adjustment'>
+
 /** The part that the data of all chart objects has. Undefined when the service could not tell which bars are meant. */
-export function chartObjectBase(
-  stock: StockInfo,
-  timeframe: string,
-): Pick<EntryData, 'instrumentId' | 'interval' | 'adjustment'> | undefined {
-  const instrumentId = normalizeEntryInstrumentId(stock.instrumentId)
+export function chartObjectBase(stock: StockInfo, timeframe: string): EntryBase | undefined {
+  const interval = normalizeTimeframe(timeframe)
+  return interval ? entryBaseOf(stock.instrumentId, interval, seriesOf(stock, interval).dimensions.adjust) : undefined
+}
+
+export function entryBaseOf(id: unknown, timeframe: string, adjustment: string): EntryBase | undefined {
+  const instrumentId = normalizeEntryInstrumentId(id)
   const interval = normalizeTimeframe(timeframe)
   if (!instrumentId || !interval) return undefined
-  const { adjust } = seriesOf(stock, interval).dimensions
-  return { instrumentId, interval, adjustment: adjust === 'none' ? 'raw' : adjust }
+  return { instrumentId, interval, adjustment: adjustment === 'none' ? 'raw' : adjustment }
 }

@@ -3,9 +3,6 @@ import { askAboutDivergence, divergenceAskPayload } from '#agent/asking/objects/
 import { useDivergenceAsk } from '#agent/asking/objects/useDivergenceAsk.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
-import { closeAnalysisSettings } from '#features/analyses/analysisScreens.ts'
-import { closeIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import {
   DirectionChip,
   SettingsAction,
@@ -16,6 +13,7 @@ import {
   TermList,
 } from '#features/analyses/sheet/controls.tsx'
 import { SettingsNumberRow } from '#features/analyses/sheet/SettingsNumberRow.tsx'
+import { useUncoverAgent } from '#features/analyses/sheet/useUncoverAgent.ts'
 import {
   DIVERGENCE_SOURCES,
   visibleDivergenceRecords,
@@ -33,7 +31,7 @@ export function DivergenceSettingsSection() {
   const records = visibleDivergenceRecords(chartRuntimeById[chartIdOf(0)] ?? [], config)
   const consensus = divergenceConsensus(records)
   const askDetailOf = useDivergenceAsk()
-  const isTouch = useUsesSheets()
+  const uncoverAgent = useUncoverAgent()
   const toggle = (field: 'drawOnChart' | 'showClassic' | 'showHidden' | 'showForming', labelKey: string) => ({
     label: t(labelKey),
     on: config[field],
@@ -125,7 +123,7 @@ export function DivergenceSettingsSection() {
                   mark
                   scene="chart.divergence"
                   target={label}
-                  onAsk={() => askAboutDivergence(detail, isTouch ? closeSheets : undefined)}
+                  onAsk={() => askAboutDivergence(detail, uncoverAgent)}
                 />
               )}
             </SettingsToggleRow>
@@ -138,12 +136,6 @@ export function DivergenceSettingsSection() {
       </SettingsGroup>
     </>
   )
-}
-
-/** The sheet of the settings, and the one from which it was opened, would cover the agent's panel. */
-function closeSheets(): void {
-  closeAnalysisSettings()
-  closeIndicatorPicker()
 }
 
 /** Indicators agree now only if no divergence has ended later than those they agree on. */

@@ -1,3 +1,5 @@
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { askAboutPattern } from '#agent/asking/objects/patternAsk.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import {
   DirectionChip,
@@ -9,6 +11,7 @@ import {
   TermList,
 } from '#features/analyses/sheet/controls.tsx'
 import { useFirstChartTexts } from '#features/analyses/sheet/useFirstChartTexts.ts'
+import { useUncoverAgent } from '#features/analyses/sheet/useUncoverAgent.ts'
 import type { CandleSignal, PatternStructure } from '#packages/core/analysis/patterns.ts'
 import {
   CANDLE_PATTERN_CONTEXT_KEYS,
@@ -67,37 +70,71 @@ export function PatternSettingsSection() {
 function ChartPatternCard({ structure }: { structure: PatternStructure }) {
   const { t } = useI18n()
   const { priceText, timeText } = useFirstChartTexts()
-  const { pattern, direction, state, levels, confirmedAt, breakoutVolumeRatio } = structure
+  const uncoverAgent = useUncoverAgent()
+  const { pattern, direction, state, levels, detectedAt, confirmedAt, breakoutVolumeRatio } = structure
+  const name = t(PATTERN_NAME_KEYS[pattern])
+  const stateText = t(PATTERN_STATE_KEYS[state])
+  const prices = {
+    breakout: priceText(levels.breakout),
+    target: priceText(levels.target),
+    invalidation: priceText(levels.invalidation),
+  }
+  const ask = () =>
+    askAboutPattern(
+      {
+        name,
+        state,
+        breakout: state === 'confirmed' || state === 'target_hit',
+        target: levels.target,
+        invalidation: levels.invalidation,
+        detectedAtMs: detectedAt,
+        confirmedAtMs: confirmedAt,
+        volumeRatio: breakoutVolumeRatio || undefined,
+      },
+      t('chartUi.patterns.card.askDetail', { state: stateText, ...prices }),
+      uncoverAgent,
+    )
   return (
-    <SettingsGroup
-      title={t(PATTERN_NAME_KEYS[pattern])}
-      aside={<DirectionChip direction={direction}>{t(PATTERN_STATE_KEYS[state])}</DirectionChip>}
-    >
+    <SettingsGroup title={name} aside={<DirectionChip direction={direction}>{stateText}</DirectionChip>}>
       <TermList
         terms={[
-          [t('chartUi.patterns.card.breakout'), priceText(levels.breakout)],
-          [t('chartUi.patterns.card.target'), priceText(levels.target)],
-          [t('chartUi.patterns.card.invalidation'), priceText(levels.invalidation)],
-          [t('chartUi.patterns.card.detectedAt'), timeText(structure.detectedAt)],
+          [t('chartUi.patterns.card.breakout'), prices.breakout],
+          [t('chartUi.patterns.card.target'), prices.target],
+          [t('chartUi.patterns.card.invalidation'), prices.invalidation],
+          [t('chartUi.patterns.card.detectedAt'), timeText(detectedAt)],
           !!confirmedAt && [t('chartUi.patterns.card.confirmedAt'), timeText(confirmedAt)],
         ]}
       />
       {!!breakoutVolumeRatio && (
         <SettingsHint>{t('chartUi.patterns.card.volumeRatio', { ratio: breakoutVolumeRatio.toFixed(1) })}</SettingsHint>
       )}
+      <SettingsActions>
+        <AskAiButton scene="patterns.card" size="sm" showLabel onAsk={ask} />
+      </SettingsActions>
     </SettingsGroup>
   )
 }
 
-function CandlePatternCard({ candle: { pattern, direction, state, context } }: { candle: CandleSignal }) {
+function CandlePatternCard({ candle }: { candle: CandleSignal }) {
   const { t } = useI18n()
+  const uncoverAgent = useUncoverAgent()
+  const { pattern, direction, state, context, bars, confirmedAt } = candle
+  const name = t(CANDLE_PATTERN_NAME_KEYS[pattern])
+  const stateText = t(CANDLE_PATTERN_STATE_KEYS[state])
+  const contextText = t(CANDLE_PATTERN_CONTEXT_KEYS[context])
+  const ask = () =>
+    askAboutPattern(
+      { name, state, detectedAtMs: bars.at(-1), confirmedAtMs: confirmedAt },
+      t('chartUi.patterns.card.askDetailCandle', { state: stateText, context: contextText }),
+      uncoverAgent,
+    )
   return (
-    <SettingsGroup
-      title={t(CANDLE_PATTERN_NAME_KEYS[pattern])}
-      aside={<DirectionChip direction={direction}>{t(CANDLE_PATTERN_STATE_KEYS[state])}</DirectionChip>}
-    >
-      <SettingsHint>{t(CANDLE_PATTERN_CONTEXT_KEYS[context])}</SettingsHint>
+    <SettingsGroup title={name} aside={<DirectionChip direction={direction}>{stateText}</DirectionChip>}>
+      <SettingsHint>{contextText}</SettingsHint>
       <SettingsHint>{t('chartUi.patterns.card.candleHint')}</SettingsHint>
+      <SettingsActions>
+        <AskAiButton scene="patterns.card" size="sm" showLabel onAsk={ask} />
+      </SettingsActions>
     </SettingsGroup>
   )
 }

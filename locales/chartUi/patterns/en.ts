@@ -66,6 +66,8 @@ export default {
     breakout: 'Breakout',
     target: 'Target',
     invalidation: 'Invalidation',
+    askDetail: '{state}; breakout {breakout}, target {target}, invalidation {invalidation}',
+    askDetailCandle: '{state}, {context}',
   },
   status: {
     loading: 'Looking for patterns…',

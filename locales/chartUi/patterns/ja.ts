@@ -66,6 +66,8 @@ export default {
     breakout: 'ブレイク水準',
     target: '目標値',
     invalidation: '無効水準',
+    askDetail: '{state}、ブレイク水準 {breakout}、目標値 {target}、無効水準 {invalidation}',
+    askDetailCandle: '{state}、{context}',
   },
   status: {
     loading: 'パターンを検出中…',

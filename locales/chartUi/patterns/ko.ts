@@ -66,6 +66,8 @@ export default {
     breakout: '돌파가',
     target: '목표가',
     invalidation: '무효화 가격',
+    askDetail: '{state}, 돌파 {breakout}, 목표 {target}, 무효화 {invalidation}',
+    askDetailCandle: '{state}, {context}',
   },
   status: {
     loading: '패턴을 찾는 중…',

@@ -66,6 +66,8 @@ export default {
     breakout: '突破位',
     target: '目标位',
     invalidation: '失效位',
+    askDetail: '{state}；突破位 {breakout}，目标位 {target}，失效位 {invalidation}',
+    askDetailCandle: '{state}，{context}',
   },
   status: {
     loading: '正在识别形态…',

@@ -66,6 +66,8 @@ export default {
     breakout: '突破價',
     target: '目標價',
     invalidation: '失效價',
+    askDetail: '{state}；突破位 {breakout}，目標位 {target}，失效位 {invalidation}',
+    askDetailCandle: '{state}，{context}',
   },
   status: {
     loading: '正在辨識型態…',
