@@ -25,7 +25,7 @@ export const MAP_TITLE: Texts = {
   ko: '중국 A주 시장 지도',
 }
 
-const SESSIONS: Record<BriefSession, Texts> = {
+export const BRIEF_SESSION_NAMES: Record<BriefSession, Texts> = {
   noon: { 'zh-CN': '午间', 'zh-TW': '午間', en: 'noon', ja: '前引け', ko: '오전장' },
   close: { 'zh-CN': '收盘', 'zh-TW': '收盤', en: 'close', ja: '大引け', ko: '마감' },
 }
@@ -65,7 +65,7 @@ export function drawMarketMap({ day, session }: Brief, shares: readonly QuotedSh
     drawBoard(nameIn(item.board, language), item.members, area, language),
   )
   const title = MAP_TITLE[language]
-  const when = `${dateKeyOfDay(day)} ${SESSIONS[session][language]}`
+  const when = `${dateKeyOfDay(day)} ${BRIEF_SESSION_NAMES[session][language]}`
   return [
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${SIZE} ${SIZE}" width="${SIZE}" height="${SIZE}"`,
     ` font-family="system-ui, 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif" fill="#1d2129">`,

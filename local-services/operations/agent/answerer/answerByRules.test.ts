@@ -165,6 +165,15 @@ test('data from another screen is restated as it is, and can neither cite nor li
   )
 })
 
+test('a question about a daily brief is answered from the one that it came from', async () => {
+  services.clock.set({ startMs: Date.parse('2026-03-06T15:30:00+08:00'), speed: 0 })
+  const data = { kind: 'daily_brief' as const, date: '2026-03-05', session: 'noon', titles: ['Map'] }
+  const entry = { scene: 'dailyBrief', intent: 'today', dispatch: 'fill' as const, data }
+  const turn = await agent.answer(question({ question: 'The market brief of Thu 3/5, Noon: What stands out?', entry }))
+  expect(turn.answer.interpretation).toMatch(/^The brief of 2026-03-05, noon: \d+ shares rose/)
+  expect(turn.analysisEvidence).toMatchObject([{ kind: 'daily_brief', items: [{ briefDate: '2026-03-05' }] }])
+})
+
 test('without a chart, the questions that are offered name an instrument', async () => {
   const turn = await agent.answer(question({ question: 'What now?' }))
   for (const next of turn.followUps!) {

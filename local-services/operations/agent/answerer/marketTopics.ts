@@ -2,8 +2,12 @@
 import { BOARD_MARKETS, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { changeText, listText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { BRIEF_SESSION_NAMES } from '#local-services/operations/briefs/drawMarketMap.ts'
+import { normalizeEntryDate } from '#packages/core/agent/entryChecks.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
+import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
+import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
 
@@ -207,5 +211,49 @@ export const limitTopic: Topic = {
       }),
     )
     answering.writeBlocks()
+  },
+}
+
+const BRIEF: Texts = {
+  'zh-CN': '{date} {session}简报：{summary}{ref}',
+  'zh-TW': '{date} {session}簡報：{summary}{ref}',
+  en: 'The brief of {date}, {session}: {summary} {ref}',
+  ja: '{date} {session}のブリーフ：{summary}{ref}',
+  ko: '{date} {session} 브리핑: {summary} {ref}',
+}
+
+/** With a question from the daily brief goes which one it is about. */
+export const briefTopic: Topic = {
+  words: {
+    'zh-CN': '简报|市场地图',
+    'zh-TW': '簡報|市場地圖',
+    en: 'market brief|daily brief|the brief|market map',
+    ja: 'ブリーフ|マーケットマップ',
+    ko: '브리핑|시장 지도',
+  },
+  example: {
+    'zh-CN': '今天的市场简报说了什么？',
+    'zh-TW': '今天的市場簡報說了什麼？',
+    en: 'What does the daily brief say?',
+    ja: '今日のブリーフの内容は？',
+    ko: '오늘 브리핑 내용은 무엇인가요?',
+  },
+  async answerMarket(answering) {
+    const { language, request } = answering.reading
+    const { kind, date, session } = fieldsOf(request.entry?.data)
+    const asked = kind === 'daily_brief' && {
+      date: normalizeEntryDate(date),
+      session: isOneOf(session, BRIEF_SESSIONS) ? session : undefined,
+    }
+    const brief = await answering.use('read_daily_brief', asked || {})
+    if (!brief) return tellUnreadable(answering)
+    answering.write(
+      fillText(BRIEF[language], {
+        date: brief.briefDate,
+        session: BRIEF_SESSION_NAMES[brief.session][language],
+        summary: brief.summary,
+        ref: `[${brief.evidenceId}]`,
+      }),
+    )
   },
 }

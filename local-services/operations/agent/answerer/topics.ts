@@ -12,7 +12,7 @@ import { backtestTopic } from './backtestTopic.ts'
 import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { checkupTopic } from './checkupTopic.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import {
   joinSentences,
   tellAverages,
@@ -139,6 +139,7 @@ export const course = {
 export const TOPICS: readonly Topic[] = [
   backtestTopic,
   checkupTopic,
+  briefTopic,
   comparisonTopic,
   announcementsTopic,
   newsTopic,

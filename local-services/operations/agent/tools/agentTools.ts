@@ -24,6 +24,7 @@ import { compareInstruments } from './compareInstruments.ts'
 import { discoverResearchDatasets, readResearchDataset } from './datasets/readResearchDataset.ts'
 import { findInstruments } from './findInstruments.ts'
 import { readCompanyFinancials } from './market/readCompanyFinancials.ts'
+import { readDailyBrief } from './market/readDailyBrief.ts'
 import { readDragonTigerMarket } from './market/readDragonTiger.ts'
 import { readLimitPool } from './market/readLimitPool.ts'
 import { readMarketOverview } from './market/readMarketOverview.ts'
@@ -69,6 +70,7 @@ export const AGENT_TOOLS = {
   discover_research_datasets: discoverResearchDatasets,
   read_research_dataset: readResearchDataset,
   read_market_overview: readMarketOverview,
+  read_daily_brief: readDailyBrief,
   read_sector: readSector,
   read_limit_pool: readLimitPool,
   read_dragon_tiger_market: readDragonTigerMarket,
