@@ -11,7 +11,7 @@ const WRONG_VALUES = [null, true, 1e99, {}, ['a'], '', 'a\0\ud800', 'x'.repeat(2
 test('the boot routes need no sign-in, and make the page neither reload nor show anything', async () => {
   const services = await startTestServices()
   expect(await services.call(`${ROUTES.appVersion}?platform=web`)).toEqual({ version: manifest.version })
-  expect(await services.call(ROUTES.config)).toEqual({})
+  expect(await services.call(ROUTES.config)).toEqual({ sign_in: { wechat: false } })
   expect(await services.call(ROUTES.groupQr)).toEqual({ imageUrl: '' })
   expect(await services.outcome(ROUTES.analytics, { body: { event: 'feature_use' } })).toBe('ok')
 })
