@@ -1,17 +1,40 @@
+import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { ledgerTradesOf } from '#packages/core/review/ledger/Holding.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { LEDGER_OUTBOX_KINDS } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import './LedgerStatus.css'
 
-/** Says what is stored only on this device, and who gets no prices. */
-export function LedgerStatus() {
+/** Says which ledgers can't be right, what is stored only on this device, and who gets no prices. */
+export function LedgerStatus({ onOpenTrades }: { onOpenTrades: (holdingId: string) => void }) {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
+  const holdings = useReviewWorkspaceStore((review) => review.holdings)
   const error = useReviewWorkspaceStore((review) => review.cloudError)
   const isOwed = useReviewWorkspaceStore(({ outbox }) => outbox.some(({ kind }) => LEDGER_OUTBOX_KINDS.has(kind)))
+  // Two devices may each have sold the same units.
+  const conflicts = useMemo(
+    () =>
+      holdings.filter(
+        (holding) => !holding.deletedAt && computePositionFromTrades(ledgerTradesOf(holding)).invalidTrade,
+      ),
+    [holdings],
+  )
+  if (conflicts[0]) {
+    const { id } = conflicts[0]
+    return (
+      <div className="ledger-status ledger-status--failure" role="alert">
+        <span>{t('reviewFlow.holdingsStep.ledgerConflict', { count: conflicts.length })}</span>
+        <Button size="xs" variant="ghost" onClick={() => onOpenTrades(id)}>
+          {t('reviewFlow.holdingsStep.checkTrades')}
+        </Button>
+      </div>
+    )
+  }
   if (!isSignedIn) {
     return (
       <div className="ledger-status">

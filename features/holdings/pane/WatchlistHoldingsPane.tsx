@@ -77,7 +77,7 @@ function HoldingsPane() {
       className="holdings-pane holding-drop"
       data-dragging={drop.dragging ? t('holdingDay.drop.here') : undefined}
     >
-      <LedgerStatus />
+      <LedgerStatus onOpenTrades={(id) => act(id, 'trades')} />
       {isSignedIn && !isWide && (
         <RecordingStatus recording={recording} notice={drop.notice} onOpenFull={() => setWide(true)} />
       )}

@@ -23,7 +23,7 @@ import {
   type TradeSide,
 } from '#packages/core/review/ledger/Holding.ts'
 import { tradesForDisplay } from '#packages/core/review/ledger/ledgerOrder.ts'
-import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
+import { faultOfChange, validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
 import type { HoldingVersion } from '#packages/core/wire/review.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { reviewApi } from '#state/review/outbox/reviewApi.ts'
@@ -57,6 +57,8 @@ export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }:
   const [error, setError] = useState<LedgerError | null>(null)
   const [removed, setRemoved] = useState<LedgerTrade | null>(null)
   const trades = ledgerTradesOf(holding)
+  const today = marketDateOf(Date.now(), holding.market)
+  const shownError = error ?? validateLedger(trades, today)
   const open = (next: FormRequest) => setRequest(keyed(next))
 
   function save(next: readonly LedgerTrade[]): boolean {
@@ -67,7 +69,7 @@ export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }:
 
   async function remove(trade: LedgerTrade): Promise<void> {
     const rest = trades.filter(({ id }) => id !== trade.id)
-    const fault = validateLedger(rest, marketDateOf(Date.now(), holding.market))
+    const fault = faultOfChange(trades, rest, today)
     setError(fault)
     if (fault) return
     const isConfirmed = await confirmDialog({
@@ -108,7 +110,7 @@ export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }:
           onCancel={() => setRequest(null)}
         />
       )}
-      {error && <ErrorLine>{t(error.key, error.values)}</ErrorLine>}
+      {shownError && <ErrorLine>{t(shownError.key, shownError.values)}</ErrorLine>}
       {removed && (
         <p className="trade-history__line" role="status">
           {t('reviewFlow.tradeHistory.removed', { date: removed.date })}

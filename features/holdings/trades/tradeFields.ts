@@ -11,8 +11,9 @@ import {
   type LedgerTrade,
   type TradeKind,
   type TradeSide,
+  ledgerTradesOf,
 } from '#packages/core/review/ledger/Holding.ts'
-import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
+import { faultOfChange, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
 import { parseHoldingNumber, toFieldText } from '#features/holdings/holdingNumbers.ts'
 
 /** A holding that is still to be made has no id. */
@@ -132,7 +133,7 @@ export function refusalOf({ holding, fields, entry, trades, holdings, today }: C
   if (isLotBoundInstrument(holding) && !Number.isInteger(entry.quantity)) {
     return { key: 'reviewFlow.tradeForm.quantityInteger' }
   }
-  const fault = validateLedger(trades, today)
+  const fault = faultOfChange(ledgerTradesOf(holding), trades, today)
   if (fault) return fault
   const isTwin = (other: Holding) =>
     !other.deletedAt &&

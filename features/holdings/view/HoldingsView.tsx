@@ -128,7 +128,7 @@ export function HoldingsView(props: HoldingsViewProps) {
       className={classNames('holdings-view', 'holding-drop', `holdings-view--${variant}`)}
       data-dragging={dragging ? t('holdingDay.drop.here') : undefined}
     >
-      <LedgerStatus />
+      <LedgerStatus onOpenTrades={(id) => act(id, 'trades')} />
       <div className="holdings-view__bar">
         {currencies.length > 1 && (
           <FilterChips

@@ -25,4 +25,6 @@ export default {
     label: 'Note on the day',
     placeholder: 'What did the holdings show today?',
   },
+  ledgerConflict: 'Holdings that sell more than was held: {count}',
+  checkTrades: 'Check trades',
 }

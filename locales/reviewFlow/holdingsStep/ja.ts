@@ -25,4 +25,6 @@ export default {
     label: 'その日のメモ',
     placeholder: '今日の保有銘柄から何がわかりましたか',
   },
+  ledgerConflict: '保有数を超えて売却した銘柄：{count}件',
+  checkTrades: '取引を確認',
 }

@@ -25,4 +25,6 @@ export default {
     label: '그날의 메모',
     placeholder: '오늘 보유 종목에서 무엇을 보았나요?',
   },
+  ledgerConflict: '보유보다 많이 매도한 종목: {count}개',
+  checkTrades: '거래 확인',
 }

@@ -25,4 +25,6 @@ export default {
     label: '当日笔记',
     placeholder: '今天的持仓说明了什么？',
   },
+  ledgerConflict: '卖出多于持有的持仓：{count} 只',
+  checkTrades: '检查交易',
 }

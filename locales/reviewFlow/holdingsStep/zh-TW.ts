@@ -25,4 +25,6 @@ export default {
     label: '當日筆記',
     placeholder: '今天的持股說明了什麼？',
   },
+  ledgerConflict: '賣出多於持有的持股：{count} 檔',
+  checkTrades: '檢查交易',
 }

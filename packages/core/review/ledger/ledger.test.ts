@@ -4,7 +4,7 @@ import { computePositionFromTrades } from './computePositionFromTrades.ts'
 import type { Holding, LedgerTrade } from './Holding.ts'
 import { entry } from './ledger.testing.ts'
 import { tradesForDisplay } from './ledgerOrder.ts'
-import { validateLedger, validateLedgerEntry } from './validateLedger.ts'
+import { faultOfChange, validateLedger, validateLedgerEntry } from './validateLedger.ts'
 
 const TODAY = '2026-03-10'
 const positionOf = (...entries: string[]) => computePositionFromTrades(entries.map((text) => entry(text)))
@@ -115,6 +115,13 @@ test.each<{ entries: string[]; fault: object | null }>([
     TODAY,
   )
   expect(found && { ...found, key: found.key.replace('reviewDomain.ledger.', '') }).toEqual(fault)
+})
+
+test('a ledger that sells too much can be put right in steps, and a sound one never becomes wrong', () => {
+  const bought = entry('buy 100 @10 2026-03-01')
+  const sales = ['03', '04', '05'].map((day) => entry(`sell 80 @12 2026-03-${day}`))
+  expect(faultOfChange([bought, ...sales], [bought, ...sales.slice(1)], TODAY)).toBeNull()
+  expect(faultOfChange([bought, sales[0]!], [bought, ...sales], TODAY)?.key).toBe('reviewDomain.ledger.errorOversell')
 })
 
 test('clearing sells what was held that day, keeps a hidden holding hidden, and leaves later sales their units', () => {

@@ -48,6 +48,19 @@ export function validateLedger(trades: readonly LedgerTrade[], latestDate = revi
   return invalidTrade && { key: 'reviewDomain.ledger.errorOversell', values: { date: invalidTrade.date } }
 }
 
+/**
+ * The fault that a change brings into a ledger. One that was joined from two devices may sell too much already; then each
+ * step that puts it right is let through, also one that isn't enough.
+ */
+export function faultOfChange(
+  before: readonly LedgerTrade[],
+  after: readonly LedgerTrade[],
+  latestDate = reviewMarketToday(),
+): LedgerError | null {
+  const fault = validateLedger(after, latestDate)
+  return fault && fault.key === validateLedger(before, latestDate)?.key ? null : fault
+}
+
 function entryFaultOf(trade: LedgerTrade, latestDate: string): string | undefined {
   const { id, side, date, time, price, quantity, fees = 0, cashAmount = 0 } = trade
   if (![price, quantity, fees, cashAmount].every(isStorable)) return 'errorPrecision'
