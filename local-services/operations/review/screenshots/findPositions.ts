@@ -13,6 +13,7 @@ export interface ShownPositions {
 
 /** Words are further apart in different columns. In heights of their line. */
 const COLUMN_GAP = 0.9
+const CHARACTER_DISTANCE = 1.6
 const MIN_HEADINGS = 2
 const MIN_CONFIDENCE = 75
 /** What enters the ledger. */
@@ -193,11 +194,13 @@ function toCells(line: readonly Word[]): Cell[] {
   const words = line.filter(({ text }) => READABLE.test(text)).toSorted((a, b) => a.left - b.left)
   const heights = words.map(({ top, bottom }) => bottom - top).toSorted((a, b) => a - b)
   const height = heights[heights.length >> 1] ?? 0
-  for (const { text, left, right, confidence } of words) {
+  for (const [index, { text, left, right, confidence }] of words.entries()) {
     const last = cells.at(-1)
     const isFigure = isNumber(text)
     const endsInFigure = last !== undefined && isNumber(last.text.split(' ').at(-1)!)
-    if (!last || left - last.right > height * COLUMN_GAP || (isFigure && endsInFigure)) {
+    const isNear = last !== undefined && left - last.right <= height * COLUMN_GAP
+    const isSameName = index > 0 && areNeighbours(words[index - 1]!, words[index]!, height)
+    if (!last || !(isNear || isSameName) || (isFigure && endsInFigure)) {
       cells.push({ text, left, right, confidence })
       continue
     }
@@ -207,6 +210,12 @@ function toCells(line: readonly Word[]): Cell[] {
     last.confidence = Math.min(last.confidence, confidence)
   }
   return cells
+}
+
+/** Chinese characters stand at equal distances, however narrow they are. */
+function areNeighbours(a: Word, b: Word, height: number): boolean {
+  const areChinese = /\p{Script=Han}$/u.test(a.text) && /^\p{Script=Han}/u.test(b.text)
+  return areChinese && (b.left + b.right - a.left - a.right) / 2 <= height * CHARACTER_DISTANCE
 }
 
 function withoutFigures(text: string): string {
