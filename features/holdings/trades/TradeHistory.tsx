@@ -57,7 +57,7 @@ export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }:
   const [error, setError] = useState<LedgerError | null>(null)
   const [removed, setRemoved] = useState<LedgerTrade | null>(null)
   const trades = ledgerTradesOf(holding)
-  const today = marketDateOf(Date.now(), holding.market)
+  const [today] = useState(() => marketDateOf(Date.now(), holding.market))
   const shownError = error ?? validateLedger(trades, today)
   const open = (next: FormRequest) => setRequest(keyed(next))
 
