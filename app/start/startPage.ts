@@ -42,6 +42,8 @@ import { followPageTheme, syncThemeBetweenWindows } from './duties/pageTheme.ts'
 import { startReviewSync } from './duties/reviewSync.ts'
 import { startScriptLibraryLater } from './duties/scriptLibrary.ts'
 import { startUpdatesLater } from './duties/updates.tsx'
+import { fetchDataReadiness } from '#services/data/requestMarketData.ts'
+import { watchReachability } from '#services/http/reachability.ts'
 import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
 
 /** In order. None of them is ever released: they end with the page. */
@@ -86,6 +88,7 @@ const STARTS: (() => unknown)[] = [
   startFinancialReaders,
   () => new CrossWindowChartSync(chartSyncManager),
   subscribeWechatDesktopHandoff,
+  () => watchReachability(fetchDataReadiness),
   startFeatureUsageFlusher,
   startUpdatesLater,
 ]

@@ -7,6 +7,7 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { NetworkBanner } from '#features/network-banner/NetworkBanner.tsx'
 import './ChartOnlySurface.css'
 
 /** The main chart, filling the page below one line that says what it shows. */
@@ -15,6 +16,7 @@ export function ChartOnlySurface() {
   const intradaySymbol = useIntradaySymbol(0)
   return (
     <div className="chart-only">
+      <NetworkBanner />
       <ChartOnlyBar />
       <main id="main-chart" aria-label={t('shellUi.chartOnly.chartArea')}>
         {intradaySymbol ? (

@@ -15,6 +15,7 @@ import { refreshAuthToken } from '#services/auth/refreshAuthToken.ts'
 import { env } from '#services/config/env.ts'
 import { buildAcceptLanguageHeaders } from '#services/http/operationsHeaders.ts'
 import { findFirstPageTiming, timePhase } from './firstPageTiming.ts'
+import { serviceFetch } from '#services/http/reachability.ts'
 import { fallbackCodeOf, readMarketErrorDetails } from './requestMarketData.ts'
 
 type Method = 'GET' | 'POST'
@@ -163,7 +164,15 @@ function sendDataKlineRequest({ method, url, body, signal }: DataRequest, token:
     ...(method === 'POST' && { 'Content-Type': 'application/json' }),
   }
   const text = method === 'POST' ? JSON.stringify(body) : undefined
-  return fetch(url, { method, headers, body: text, credentials: 'omit', redirect: 'error', cache: 'no-store', signal })
+  return serviceFetch(url, {
+    method,
+    headers,
+    body: text,
+    credentials: 'omit',
+    redirect: 'error',
+    cache: 'no-store',
+    signal,
+  })
 }
 
 function payloadOf(response: Response, text: string): unknown {

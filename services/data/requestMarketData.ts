@@ -9,6 +9,8 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { currentAccessToken, isSignedIn } from '#services/auth/credentials.ts'
 import { forceFreshAccessToken, obtainAccessToken } from '#services/auth/refreshAuthToken.ts'
 import { env } from '#services/config/env.ts'
+import { serviceFetch } from '#services/http/reachability.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { buildAcceptLanguageHeaders } from '#services/http/operationsHeaders.ts'
 
 const DATA_OWNED_PREFIX = '/v5/'
@@ -68,7 +70,7 @@ export async function requestMarketData<Data = unknown>(
 
   const buildHeaders = async (forceRefresh: boolean) =>
     marketRequestHeaders(init.headers, await buildMarketAuthHeaders(path, forceRefresh, signal), clientSurface)
-  const send = (headers: Headers) => fetch(url, { ...init, headers, credentials: 'omit', signal })
+  const send = (headers: Headers) => serviceFetch(url, { ...init, headers, credentials: 'omit', signal })
   try {
     const headers = await buildHeaders(false)
     let response = await send(headers)
@@ -100,6 +102,12 @@ export function isDataOwnedPath(path: string): boolean {
 export function dataMarketOrigin(): string {
   if (env.DATA_MARKET_URL) return env.DATA_MARKET_URL
   throw new HttpError('Data market origin is not configured', { status: 503, code: 'DATA_MARKET_URL_UNCONFIGURED' })
+}
+
+/** It carries no credentials, so it also tells the truth to somebody whose session has ended. */
+export function fetchDataReadiness(signal?: AbortSignal): Promise<Response> {
+  const request = { credentials: 'omit', headers: { Accept: 'application/json' }, ...(signal && { signal }) } as const
+  return serviceFetch(dataMarketOrigin() + DATA_ROUTES.readiness, request)
 }
 
 /** A signed-out viewer sends no token. A signed-in user who cannot get one fails. */

@@ -30,8 +30,22 @@ export class ServiceWorkerUpdater extends Owner {
       log.warn('SW 注册失败', messageOf(failure))
       return undefined
     })
-    this.own(listen(container, 'controllerchange', () => void this.check()))
+    this.own(
+      listen(container, 'controllerchange', () => {
+        this.keepLoadedFiles()
+        void this.check()
+      }),
+    )
     void this.check()
+  }
+
+  /** A first visit loads its files before the worker takes over, and the next start may be without a network. */
+  private keepLoadedFiles(): void {
+    const paths = performance.getEntriesByType('resource').map(({ name }) => new URL(name, location.href))
+    const keep = paths.flatMap(({ origin, pathname }) =>
+      origin === location.origin && !pathname.startsWith('/api/') ? pathname : [],
+    )
+    if (this.container.controller) send(this.container.controller, { keep: [...new Set(keep)] })
   }
 
   /** Has the browser look for a new worker. An upgrade is announced again at every check until it is applied. */

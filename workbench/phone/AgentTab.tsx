@@ -5,7 +5,7 @@ import { Spinner } from '#app/kit/status/Spinner.tsx'
 import type { PhoneScreenProps } from '#workbench/places/rows.ts'
 import { lazyScreen, type Screen } from '#workbench/places/lazyScreen.tsx'
 
-const AGENT: Screen<{ onOpenChart: () => void }> = lazyScreen(
+export const AGENT: Screen<{ onOpenChart: () => void }> = lazyScreen(
   () => import('#agent/panel/ChartAgentPanel.tsx'),
   'ChartAgentPanel',
   'chartAgent.title',

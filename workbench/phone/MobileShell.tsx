@@ -7,8 +7,10 @@ import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
 import { registerMobileShellNavigator } from '#app/platform/phone/mobileShellNavigator.ts'
 import { normalizeMobileTab } from '#app/platform/phone/mobileTabs.ts'
 import { PageBackContext, PageShownContext } from '#app/platform/phone/pageContexts.ts'
+import { whenIdle } from '#app/platform/whenIdle.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { PHONE_SCREENS } from '#workbench/places/phoneScreens.ts'
@@ -36,6 +38,7 @@ import {
 } from './phoneRoutes.ts'
 import { useMobileShellStore } from './useMobileShellStore.ts'
 import '#workbench/shell/MainLayout.css'
+import { NetworkBanner } from '#features/network-banner/NetworkBanner.tsx'
 import './MobileShell.css'
 
 /**
@@ -68,10 +71,12 @@ function Shell() {
   useEffect(() => offerPagesToAgent(pages, rail), [pages, rail])
   useEffect(followAgentRequests, [])
   useEffect(followNavigator, [])
+  useTabPreload(screens)
   useEffect(raiseKeyboardForPicker, [])
 
   return (
     <div className="workbench phone-shell" data-narrow>
+      <NetworkBanner compactWs suppressWs={path === CHART_PATH} />
       <PanePagesContext value={panePages}>
         <Pages pages={pages} page={page} />
       </PanePagesContext>
@@ -116,6 +121,17 @@ function Page({ row, isShown, children }: { row: PhoneScreenRow; isShown: boolea
       </PageBackContext>
     </PageShownContext>
   )
+}
+
+/** A tab that was never opened has to work without a network too, so its code is fetched once the chart stands. */
+function useTabPreload(screens: readonly PhoneScreenRow[]): void {
+  const mayLoad = useIsPastFirstBars()
+  useEffect(() => {
+    if (!mayLoad) return undefined
+    return whenIdle(() => {
+      for (const { screen, path } of screens) if (MOBILE_TABS.some((tab) => tab.path === path)) screen.preload()
+    })
+  }, [mayLoad, screens])
 }
 
 /** Its effect runs when the page around it has loaded. */

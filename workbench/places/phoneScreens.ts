@@ -1,4 +1,4 @@
-import { AgentTab } from '#workbench/phone/AgentTab.tsx'
+import { AGENT, AgentTab } from '#workbench/phone/AgentTab.tsx'
 import { ChartTab } from '#workbench/phone/ChartTab.tsx'
 import { MeTab } from '#workbench/phone/MeTab.tsx'
 import { lazyScreen, type Screen } from './lazyScreen.tsx'
@@ -19,11 +19,14 @@ export const PHONE_SCREENS: readonly PhoneScreenRow[] = [
       'rightPanel.watchlist.title',
     ),
   },
-  { path: '/ai', pane: 'agent', screen: loaded(AgentTab), staysMounted: true },
+  { path: '/ai', pane: 'agent', screen: loaded(AgentTab, AGENT.preload), staysMounted: true },
   { path: '/me', screen: loaded(MeTab) },
 ]
 
 /** For a page that is small, or shown first, and comes with the shell. */
-function loaded(Component: Screen<PhoneScreenProps>['Component']): Screen<PhoneScreenProps> {
-  return { Component, preload: () => {} }
+function loaded(
+  Component: Screen<PhoneScreenProps>['Component'],
+  preload: Screen['preload'] = () => {},
+): Screen<PhoneScreenProps> {
+  return { Component, preload }
 }

@@ -3,17 +3,14 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
+import { whenIdle } from '#app/platform/whenIdle.ts'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
-import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import type { ModalRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 
 const FAILURE = ':scope > :is(.ks-lazy-error, .pane-failure)'
-const IDLE_TIMEOUT_MS = 1500
-/** This delay is used in browsers that have no idle callback. */
-const IDLE_SUBSTITUTE_MS = 800
 
 export function GlobalModals({ rows }: { rows: readonly ModalRow[] }) {
   return useShownRows(rows).map((row) => <Modal key={row.id} row={row} />)
@@ -43,13 +40,4 @@ function Modal({ row: { id, screen, useIsOpen, close, loadingKey, loadsWhenIdle 
       <IconButton className="modal-slot__close" aria-label={t('common.close')} icon={<CloseIcon />} onClick={close} />
     </div>
   )
-}
-
-function whenIdle(run: () => void): Release {
-  if (typeof requestIdleCallback === 'function') {
-    const handle = requestIdleCallback(run, { timeout: IDLE_TIMEOUT_MS })
-    return () => cancelIdleCallback(handle)
-  }
-  const timer = setTimeout(run, IDLE_SUBSTITUTE_MS)
-  return () => clearTimeout(timer)
 }

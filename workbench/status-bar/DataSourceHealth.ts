@@ -4,9 +4,8 @@ import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
-import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { MarketStreamFreshnessStatus } from '#packages/core/wire/stream.ts'
-import { dataMarketOrigin } from '#services/data/requestMarketData.ts'
+import { fetchDataReadiness } from '#services/data/requestMarketData.ts'
 import { eventBus, type PageEvents } from '#services/events/pageEvents.ts'
 
 const READYZ_TIMEOUT_MS = 3000
@@ -152,10 +151,8 @@ export function useDataSourceHealth(): { status: DataSourceStatus; retry: () => 
   return status ? { status, retry: () => monitor.current!.probe() } : null
 }
 
-/** The probe carries no credentials, so it also tells the truth to somebody whose session has ended. */
 async function readReadiness(signal: AbortSignal): Promise<boolean> {
-  const request = { signal, credentials: 'omit', headers: { Accept: 'application/json' } } as const
-  const response = await fetch(dataMarketOrigin() + DATA_ROUTES.readiness, request)
+  const response = await fetchDataReadiness(signal)
   if (!response.ok) throw new Error(`The data service answered ${response.status}.`)
   const reply: unknown = await response.json()
   if (!isRecord(reply)) return false

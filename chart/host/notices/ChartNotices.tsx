@@ -9,9 +9,9 @@ import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { useIsBlindChart } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
-import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { reloadChart } from './ChartLoadOverlay.tsx'
+import { isOffline, onReachabilityChange } from '#services/http/reachability.ts'
 import './ChartNotices.css'
 
 /** Most outages and most waits for fresh bars are over sooner, and are not worth a notice. */
@@ -123,14 +123,13 @@ function useHasLasted(value: unknown, durationMs: number): boolean {
 }
 
 function connectionOutage(): 'offline' | 'reconnecting' | null {
-  if (!navigator.onLine) return 'offline'
+  if (isOffline()) return 'offline'
   return isStreamFlagSet() && realtimeDataManager.state !== 'connected' ? 'reconnecting' : null
 }
 
 function onConnectionChange(listener: () => void): Release {
   return releaseAll(
-    listen(window, 'online', listener),
-    listen(window, 'offline', listener),
+    onReachabilityChange(listener),
     onRealtimeTransportChange(listener),
     realtimeDataManager.addStateListener(listener),
   )

@@ -170,10 +170,6 @@ export function isValidCandleArray(value: unknown): value is Candle[] {
   return value.length === 0 || (isRecord(first) && CANDLE_FIELDS.every((field) => typeof first[field] === 'number'))
 }
 
-export function isOffline(): boolean {
-  return globalThis.navigator?.onLine === false
-}
-
 /** A page that may not store anything throws at the mere mention of the database. */
 function pageDatabases(): IDBFactory | undefined {
   try {

@@ -1,7 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
 import type { KlineCacheEntry } from '#market-data/bars/cache/DataCacheManager.ts'
 import { MAX_RECORD_AGE_MS } from '#market-data/bars/cache/KlineDatabase.ts'
-import { isOffline } from '#market-data/bars/cache/KlineIndexedDbCache.ts'
 import type { SeriesCaches } from '#market-data/bars/cache/SeriesCaches.ts'
 import { countBefore } from '#market-data/bars/candleFacts.ts'
 import type { CooldownGate } from '#market-data/bars/CooldownGate.ts'
@@ -25,6 +24,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { findFirstPageTiming, timePhase } from '#services/data/firstPageTiming.ts'
 import type { KlineBackgroundUpdater } from './KlineBackgroundUpdater.ts'
+import { isOffline } from '#services/http/reachability.ts'
 import { readWithRetries } from './readWithRetries.ts'
 
 const URGENT_DATABASE_WAIT_MS = 80

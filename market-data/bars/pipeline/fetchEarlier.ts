@@ -1,6 +1,5 @@
 // One read of the bars before a time: from the memory, else from the database, else from the network.
 import { t } from '#app/i18n/i18n.ts'
-import { isOffline } from '#market-data/bars/cache/KlineIndexedDbCache.ts'
 import { countBefore } from '#market-data/bars/candleFacts.ts'
 import { isSparse } from '#market-data/bars/options.ts'
 import type { RequestPriority } from '#market-data/bars/RequestThrottler.ts'
@@ -13,6 +12,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { PipelineParts } from './FirstPageRead.ts'
+import { isOffline } from '#services/http/reachability.ts'
 import { readWithRetries } from './readWithRetries.ts'
 
 const MAX_RECORD_AGE_MS = 5 * MINUTE_MS

@@ -1,0 +1,22 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { isOffline, onReachabilityChange, serviceFetch } from './reachability.ts'
+
+test('an answer outweighs the browser’s flag until the flag falls anew', async () => {
+  const network = { onLine: true }
+  vi.stubGlobal('navigator', network)
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response()))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const onChange = vi.fn()
+  onTestFinished(onReachabilityChange(onChange))
+
+  await serviceFetch('/api/')
+  network.onLine = false
+  expect(isOffline()).toBe(true)
+  await serviceFetch('/api/')
+  expect({ isOffline: isOffline(), changes: onChange.mock.calls.length }).toEqual({ isOffline: false, changes: 1 })
+
+  network.onLine = true
+  expect(isOffline()).toBe(false)
+  network.onLine = false
+  expect(isOffline()).toBe(true)
+})

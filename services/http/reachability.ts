@@ -1,0 +1,53 @@
+// Whether the page is cut off from its services. The browser's own flag tells only whether the machine has a network, and
+// the services may run on that machine. So an answer that comes after the flag has fallen outweighs it.
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+
+/** While the flag is down, screens ask for nothing, so somebody has to notice that the services answer. */
+const PROBE_INTERVAL_MS = 10_000
+
+const changes = new Listeners<[]>('reachability', createLogger('Reachability'))
+let answerCount = 0
+/** The number of answers at the moment that the flag fell. */
+let answersAtFall: number | undefined
+onStartFresh(() => (answersAtFall = undefined))
+
+export function isOffline(): boolean {
+  if (globalThis.navigator?.onLine !== false) answersAtFall = undefined
+  else answersAtFall ??= answerCount
+  return answerCount === answersAtFall
+}
+
+export function onReachabilityChange(listener: () => void): Release {
+  return changes.add(listener)
+}
+
+/** How the page calls its services. Every answer counts, a refusal too. */
+export const serviceFetch: typeof fetch = async (input, init) => {
+  const response = await fetch(input, init)
+  const wasOffline = isOffline()
+  answerCount++
+  if (wasOffline) changes.emit()
+  return response
+}
+
+/** `probe` asks a service for anything, through `serviceFetch`. */
+export function watchReachability(probe: () => Promise<unknown>): Release {
+  const timer = new Timer()
+  const look = () => {
+    if (!isOffline()) return
+    void probe().catch(() => {})
+    timer.start(PROBE_INTERVAL_MS, look)
+  }
+  const follow = () => {
+    isOffline()
+    changes.emit()
+    look()
+  }
+  follow()
+  return releaseAll(listen(window, 'online', follow), listen(window, 'offline', follow), () => timer.clear())
+}
