@@ -87,10 +87,12 @@ export class ConversationModel {
   }
 
   /** Takes over what has become of a turn's action. The answer itself never changes. */
-  settle({ id, status, action, actions }: ActionTurn): void {
+  settle({ id, status, toolSteps, action, actions }: ActionTurn): void {
     const { conversation } = this.store.getState()
     if (!conversation.turns.some((turn) => turn.id === id)) return
-    const turns = conversation.turns.map((turn) => (turn.id === id ? { ...turn, status, action, actions } : turn))
+    const turns = conversation.turns.map((turn) =>
+      turn.id === id ? { ...turn, status, toolSteps, action, actions } : turn,
+    )
     this.store.setState({ conversation: { ...conversation, turns } })
   }
 

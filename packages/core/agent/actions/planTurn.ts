@@ -5,15 +5,15 @@ import type { ActionState, AgentAction } from './AgentAction.ts'
 /** What those who run an action need of its turn. An outcome changes nothing else, so the answer never travels along. */
 export type ActionTurn = Pick<
   Turn,
-  'id' | 'conversationId' | 'status' | 'context' | 'contextHash' | 'createdAt' | 'action' | 'actions'
+  'id' | 'conversationId' | 'status' | 'context' | 'contextHash' | 'createdAt' | 'toolSteps' | 'action' | 'actions'
 >
 
 /** These codes mark a step that was cancelled because the plan had stopped. */
 export const STOPPED_PLAN_CODES = ['plan_aborted', 'step_failed']
 
 export function toActionTurn(turn: ActionTurn): ActionTurn {
-  const { id, conversationId, status, context, contextHash, createdAt, action, actions } = turn
-  return { id, conversationId, status, context, contextHash, createdAt, action, actions }
+  const { id, conversationId, status, context, contextHash, createdAt, toolSteps, action, actions } = turn
+  return { id, conversationId, status, context, contextHash, createdAt, toolSteps, action, actions }
 }
 
 export function turnActions({ action, actions }: Pick<Turn, 'action' | 'actions'>): AgentAction[] {

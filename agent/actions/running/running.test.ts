@@ -1,0 +1,112 @@
+import { Box } from 'lucide-react'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import type { ActionCommandContext } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { registerActionKind } from '#agent/actions/kinds/actionKinds.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import { sampleContext, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials, announceAuthIdentityChange } from '#services/auth/credentials.ts'
+import { createGate, openTestPage } from '#services/page.testing.ts'
+import { ActionRunner } from './ActionRunner.ts'
+import { autoExecuteDecision } from './autoExecuteDecision.ts'
+
+const NO_VIEW = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }
+let executed: { id: string; confirmed: boolean }[] = []
+let gate = createGate()
+
+beforeAll(() =>
+  registerActionKind('chart_ops', {
+    status: 'chart_ops',
+    statusLabelKey: '',
+    icon: Box,
+    tools: [],
+    reasonText: (reason) => reason,
+    needsContext: true,
+    autoExecutable: () => true,
+    waitsForClick: () => false,
+    cardPresent: () => true,
+    inspect: () => ({ ...NO_VIEW, state: 'pending' }),
+    reversible: () => true,
+    executor: {
+      async execute(turn: ActionTurn, { confirmed }: ActionCommandContext) {
+        executed.push({ id: turn.id, confirmed })
+        await gate.wait()
+        return { turn: { ...turn, status: 'completed' }, receiptPending: false }
+      },
+      failureKey: 'chartAgent.journal.failed',
+    },
+  }),
+)
+
+function signIn(userId: string): void {
+  adoptCredentials(userId, 'token')
+  useAuthStore.setState({ isLoggedIn: true })
+  announceAuthIdentityChange('test')
+}
+
+beforeEach(async () => {
+  await openTestPage()
+  signIn('ada')
+  executed = []
+  gate = createGate()
+})
+
+function proposing(changes: Partial<AgentAction> = {}, turn: Partial<Turn> = {}): Turn {
+  const action = { type: 'chart_ops', id: 'a', state: 'pending', contextHash: '', requiresConfirmation: false } as const
+  return sampleTurn(undefined, { status: 'pending_action', action: { ...action, ...changes }, ...turn })
+}
+
+const NEW = { recovery: false }
+const MARKING = { recovery: false, direct: 'mark_key_levels' as const }
+
+test.each([
+  ['a new answer', proposing(), NEW, true],
+  ['an answer that was looked for again', proposing(), { recovery: true }, false],
+  ['one that asks', proposing({ requiresConfirmation: true }), NEW, false],
+  ['one whose button was pressed', proposing({ requiresConfirmation: true }), MARKING, true],
+  ['another action than the button asks for', proposing({ type: 'switch_symbol' }), MARKING, false],
+  ['one about no chart', proposing({}, { context: null }), NEW, false],
+  ['a settled one', proposing({ state: 'applied' }), NEW, false],
+  ['an unknown one', proposing({ type: 'other' }), NEW, false],
+])('%s runs without a click: %#', (_name, turn, arrival, runs) => {
+  expect(autoExecuteDecision(turn, arrival)).toBe(runs)
+})
+
+function openRunner() {
+  const settled: string[] = []
+  const runner = new ActionRunner({ turns: () => [], settle: ({ status }) => void settled.push(status) })
+  return { runner, settled, errors: () => [...runner.store.getState().cardErrors.values()].map(({ text }) => text) }
+}
+
+test('one action runs at a time, and a button that outlived its deadline does nothing', async () => {
+  const { runner, settled, errors } = openRunner()
+  const [first, second] = [proposing(), proposing({ id: 'b' }, { id: 'other', context: sampleContext() })]
+  const running = runner.runRegisteredAction(first, 'confirm')
+  await runner.runRegisteredAction(first, 'confirm')
+  await runner.runRegisteredAction(second, 'confirm')
+  gate.release()
+  await running
+  expect({ executed, settled }).toEqual({ executed: [{ id: first.id, confirmed: true }], settled: ['completed'] })
+
+  await runner.runRegisteredAction(proposing({ expiresAt: new Date(Date.now() - 1).toISOString() }), 'confirm')
+  expect({ count: executed.length, errors: errors() }).toEqual({
+    count: 1,
+    errors: ['The time to confirm this action has passed. Ask again.'],
+  })
+})
+
+test("an action that ends after a change of account changes nothing in the next user's panel", async () => {
+  const { runner, settled, errors } = openRunner()
+  const running = runner.runRegisteredAction(proposing(), 'confirm')
+  signIn('bob')
+  runner.reset()
+  gate.release()
+  await running
+  expect({ settled, errors: errors(), busy: runner.store.getState().actionBusy }).toEqual({
+    settled: [],
+    errors: [],
+    busy: null,
+  })
+})
