@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { photograph } from '#e2e/harness/openPage.ts'
 import { ask, openAgent } from './agentJourney.ts'
 
 /** What the workspace shows. */
@@ -71,12 +72,12 @@ test("the agent marks levels at once, and deletes the user's lines after a click
   const marking = await ask(panel, 'Mark the key levels')
   await expect.poll(async () => (await drawings(page)).marks).toBeGreaterThan(2)
   expect((await drawings(page)).own).toEqual(['my-line'])
+  await photograph(page, 'agent-marks')
 
   const answer = await ask(panel, 'Delete my trend lines')
   await cardIn(answer, 'awaiting_confirmation').getByText('Delete: Trend line').waitFor()
   const tab = await page.context().newPage()
   await tab.goto(page.url())
-  await tab.locator('[data-row="agent"]').click()
   await tab.getByRole('button', { name: /Conversations|History/ }).click()
   await tab.getByText('Mark the key levels').first().click()
   const there = cardIn(tab.locator('.agent-panel'), 'awaiting_confirmation')
