@@ -21,19 +21,22 @@ interface Situation {
 /** Each leads to an answer, also without a language model. The first ones suit everybody. */
 const EXAMPLES: readonly { id: string; when?: (situation: Situation) => boolean }[] = [
   { id: 'analyze' },
-  { id: 'levels' },
+  { id: 'openMacd' },
   { id: 'news', when: ({ hasNews }) => hasNews },
+  { id: 'drawLevels' },
   { id: 'volume' },
   { id: 'timeframes' },
   { id: 'rsi' },
   { id: 'chips', when: ({ isAShare }) => isAShare },
   { id: 'announcements', when: ({ isAShare }) => isAShare },
+  { id: 'openBoll' },
+  { id: 'weekly' },
 ]
 
 /** Without an instrument, the questions are about the chart and the market. */
 export function buildExamplePrompts(stock: StockInfo | null, name: string): ExamplePrompt[] {
   if (!stock) {
-    return ['analyzeChart', 'marketNews'].map((id) => {
+    return ['analyzeChart', 'openMacd', 'marketNews'].map((id) => {
       const prompt = t(`chartAgent.empty.example.${id}`)
       return { id, label: prompt, prompt }
     })

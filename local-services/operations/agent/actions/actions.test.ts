@@ -9,6 +9,7 @@ const INDICATORS = {
   available: [
     { id: 'MACD', name: 'MACD', panel: 'sub' as const },
     { id: 'MA', name: 'MA', aliases: ['均线'], panel: 'main' as const },
+    { id: 'BOLL', name: 'BOLL 布林带', aliases: ['Bollinger Bands'], panel: 'main' as const },
   ],
   active: [],
 }
@@ -51,6 +52,8 @@ test.each<[string, string[]]>([
   ['주봉으로 바꿔 줘', ['view set_timeframe 1w']],
   ['Show two charts', ['layout 1x2']],
   ['显示两张图', ['layout 1x2']],
+  ['Add Bollinger Bands to the chart', ['indicator BOLL open']],
+  ['打开布林带', ['indicator BOLL open']],
   ['Open AAPL', ['AAPL']],
   ['打开AAPL', ['AAPL']],
 ])('"%s" is done at once', async (text, did) => {
@@ -58,13 +61,16 @@ test.each<[string, string[]]>([
   expect(look(await agent.answer(asking(agent, text)))).toEqual({ waits: false, did })
 })
 
-test.each(['How is the weekly chart?', "Don't open MACD", 'What does MACD say?', 'Should I add to AAPL?'])(
-  '"%s" changes nothing',
-  async (text) => {
-    const agent = await openAgent()
-    expect(look(await agent.answer(asking(agent, text)))).toEqual({ status: 'completed', text: true })
-  },
-)
+test.each([
+  'How is the weekly chart?',
+  "Don't open MACD",
+  'What does MACD say?',
+  'Should I add to AAPL?',
+  'Mark the key levels of AAPL',
+])('"%s" changes nothing', async (text) => {
+  const agent = await openAgent()
+  expect(look(await agent.answer(asking(agent, text)))).toEqual({ status: 'completed', text: true })
+})
 
 test("the user's drawings are changed after a click alone, and the agent's levels at once", async () => {
   const agent = await openAgent()

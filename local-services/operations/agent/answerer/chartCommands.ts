@@ -2,6 +2,7 @@
 // the weekly chart?" changes nothing.
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.ts'
+import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -228,20 +229,29 @@ export async function carryOutCommands(answering: Answering): Promise<boolean> {
   const { question, context, chartDisplay } = request
   if (!context || !chartDisplay || holdsAny(question, ASKS_NOTHING)) return false
   const quote = question.trim()
+  const named = instrumentsIn(answering)
   if (holdsAny(question, REMOVE) && (await removeDrawings(answering, quote))) return true
 
+  // What is asked of another instrument is not for this chart.
+  const isAboutChart = named.every((id) => id === context.instrumentId)
   let isDone = false
   const act = async (run: Promise<unknown>) => {
     await run
     isDone = true
   }
-  if (holdsAny(question, MARK) && holdsAny(question, LEVELS)) await act(markLevels(answering, quote))
-  const op = holdsAny(question, REMOVE) ? 'close' : holdsAny(question, ADD) ? 'open' : undefined
+  if (isAboutChart && holdsAny(question, MARK) && holdsAny(question, LEVELS)) await act(markLevels(answering, quote))
+  const op = !isAboutChart
+    ? undefined
+    : holdsAny(question, REMOVE)
+      ? 'close'
+      : holdsAny(question, ADD)
+        ? 'open'
+        : undefined
   const indicator = op && findIndicator(question, request.indicators)
   const analysis = op && !indicator ? findKey(question, ANALYSIS_WORDS) : undefined
   if (indicator) await act(answering.use('set_chart_indicator', { quote, op, indicatorId: indicator }))
   if (analysis) await act(answering.use('set_research_tool', { quote, op, tool: analysis }))
-  if (isDone || holdsAny(question, GO) || holdsAny(question, ADD)) {
+  if (isAboutChart && (isDone || holdsAny(question, GO) || holdsAny(question, ADD))) {
     const timeframe = findKey(question, TIMEFRAME_WORDS)
     const grid = findKey(question, GRID_WORDS)
     if (timeframe) await act(answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe }))
@@ -256,6 +266,16 @@ export async function carryOutCommands(answering: Answering): Promise<boolean> {
   if (!found?.[0]) return false
   await answering.use('switch_chart_symbol', { quote, instrumentId: found[0].instrumentId })
   return true
+}
+
+/** The ids of the instruments that the question names, by their symbols or in full. A verb is no name. */
+function instrumentsIn({ reading }: Answering): string[] {
+  const { request, markets } = reading
+  const mentioned = (request.mentions ?? []).filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
+  if (mentioned.length > 0) return mentioned
+  const text = [ADD, REMOVE, GO, MARK].reduce((rest, verbs) => rest.replaceAll(verbs, ' '), request.question)
+  const { names } = namesInQuestion(text, markets.catalogue)
+  return names.flatMap((name) => lookUp(markets.catalogue, name)[0]?.instrumentId ?? [])
 }
 
 async function removeDrawings(answering: Answering, quote: string): Promise<boolean> {
@@ -283,13 +303,17 @@ async function markLevels(answering: Answering, quote: string): Promise<void> {
 function findIndicator(question: string, indicators: AgentIndicators | undefined): string | undefined {
   const text = question.toLowerCase()
   const named = (indicators?.available ?? []).flatMap(({ id, name, aliases = [] }) =>
-    [id, name, ...aliases].map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
+    [id, name, ...aliases]
+      // "BOLL 布林带" is called by either part.
+      .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
+      .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
   )
   const found = named.filter(({ spelling }) => spelling !== '' && holdsWord(text, spelling))
   return found.toSorted((a, b) => b.spelling.length - a.spelling.length)[0]?.id
 }
 
 const SPELT = /[a-z\d]/
+const CHINESE = /\p{Script=Han}{2,}/gu
 
 /** "MA" is no part of "MACD", while Chinese has no spaces. */
 function holdsWord(text: string, word: string): boolean {
