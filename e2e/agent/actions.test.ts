@@ -79,7 +79,7 @@ test("the agent marks levels at once, and deletes the user's lines after a click
   const tab = await page.context().newPage()
   await tab.goto(page.url())
   await tab.getByRole('button', { name: /Conversations|History/ }).click()
-  await tab.getByText('Mark the key levels').first().click()
+  await tab.getByRole('dialog').getByText('Mark the key levels').click()
   const there = cardIn(tab.locator('.agent-panel'), 'awaiting_confirmation')
   await there.waitFor()
 
