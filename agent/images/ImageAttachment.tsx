@@ -7,6 +7,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { Attachment } from '#packages/core/agent/TurnRequest.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -15,6 +16,7 @@ import './images.css'
 
 /** An address lasts ten minutes. */
 const FRESH_MS = 8 * MINUTE_MS
+const MAX_ADDRESSES = 50
 
 interface ImageAttachmentProps {
   attachment: Attachment
@@ -33,7 +35,7 @@ export function ImageAttachment(props: ImageAttachmentProps) {
   const { address, isUnavailable, noteLoaded, noteFailed, retry, renew } = useImageAddress(attachment.objectKey)
   const position = { index: index + 1 }
   const open = (event: MouseEvent) => {
-    if (!address || Date.now() - address.fetchedAt < FRESH_MS) return
+    if (!address || isFresh(address)) return
     event.preventDefault()
     void renew().then((url) => url && window.open(url, '_blank', 'noopener,noreferrer'))
   }
@@ -55,7 +57,9 @@ export function ImageAttachment(props: ImageAttachmentProps) {
           href={address.url}
           target="_blank"
           rel="noopener noreferrer"
-          aria-label={t('chartAgent.images.view', position)}
+          aria-label={
+            compact ? `${t('chartAgent.images.view', position)}: ${name}` : t('chartAgent.images.view', position)
+          }
           onClick={open}
         >
           <img
@@ -104,12 +108,18 @@ interface Address {
   fetchedAt: number
 }
 
+/** Of the pictures that this page has shown. A question is shown anew when its answer is complete, and must not blink. */
+const lastAddresses = new LruMap<string, Address>(MAX_ADDRESSES)
+
 /** Addresses of private pictures run out. One that fails to load is asked for anew, once. */
 function useImageAddress(objectKey: string) {
   const userId = useAuthStore((state) => state.user?.id)
   const [attempt, setAttempt] = useState(0)
   const key = JSON.stringify([userId, objectKey, attempt])
-  const [answer, setAnswer] = useState<{ key: string; address: Address | undefined }>()
+  const [answer, setAnswer] = useState<{ key: string; address: Address | undefined } | undefined>(() => {
+    const address = lastAddresses.get(key)
+    return address && isFresh(address) ? { key, address } : undefined
+  })
   const hasFailed = useRef(false)
 
   const fetchAddress = async (signal?: AbortSignal): Promise<string | undefined> => {
@@ -117,20 +127,22 @@ function useImageAddress(objectKey: string) {
     const counts = () => !signal?.aborted && account !== undefined && isAccountScopeCurrent(account)
     const url = await resolveImageUrl(objectKey, signal).catch(() => undefined)
     if (!counts()) return undefined
-    setAnswer({ key, address: url === undefined ? undefined : { url, fetchedAt: Date.now() } })
+    const address = url === undefined ? undefined : { url, fetchedAt: Date.now() }
+    if (address) lastAddresses.set(key, address)
+    setAnswer({ key, address })
     return url
   }
   const fetchNow = useRef(fetchAddress)
   useEffect(() => {
     fetchNow.current = fetchAddress
   })
+  const isAnswered = answer?.key === key
   useEffect(() => {
+    if (isAnswered) return undefined
     const abort = new AbortController()
     void fetchNow.current(abort.signal)
     return () => abort.abort()
-  }, [key])
-
-  const isAnswered = answer?.key === key
+  }, [key, isAnswered])
   return {
     address: isAnswered ? answer.address : undefined,
     isUnavailable: isAnswered && answer.address === undefined,
@@ -146,6 +158,10 @@ function useImageAddress(objectKey: string) {
       setAttempt((count) => count + 1)
     },
   }
+}
+
+function isFresh({ fetchedAt }: Address): boolean {
+  return Date.now() - fetchedAt < FRESH_MS
 }
 
 /** What is known of a picture whose file was chosen on another page: its format. */

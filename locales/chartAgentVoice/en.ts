@@ -1,3 +1,3 @@
 export default {
-  barHint: 'Speak your question. Esc discards it.',
+  barHint: 'Speak your question',
 }

@@ -1,3 +1,3 @@
 export default {
-  barHint: '質問を話してください。Escで破棄します',
+  barHint: '質問を話してください',
 }

@@ -1,3 +1,3 @@
 export default {
-  barHint: '질문을 말하세요. Esc로 취소합니다',
+  barHint: '질문을 말하세요',
 }

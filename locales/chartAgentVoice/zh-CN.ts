@@ -1,3 +1,3 @@
 export default {
-  barHint: '请说出问题，按 Esc 放弃',
+  barHint: '请说出问题',
 }

@@ -1,3 +1,3 @@
 export default {
-  barHint: '請說出問題，按 Esc 放棄',
+  barHint: '請說出問題',
 }

@@ -40,7 +40,7 @@ const DATA_GAPS = ['no_bars', 'no_data']
 export function progressOf(input: ProgressInput): Progress | undefined {
   const { events = [], busy = false, unresolved = false, binding } = input
   const turn = input.turn && withoutAction(input.turn)
-  const steps: ShownStep[] = turn ? (turn.toolSteps ?? []) : stepsOf(events)
+  const steps = withoutMended(turn ? (turn.toolSteps ?? []) : stepsOf(events))
   const results = turn?.researchResults ?? []
   const isWaitingForUser =
     turn !== undefined &&
@@ -98,6 +98,14 @@ export function toolStepStateLabel(name: string, state: string | undefined, erro
   if (state === 'applied') return t(registered?.applied ?? 'chartAgent.chartOps.opState.applied')
   const isKnown = state === 'started' || isOneOf(state, TOOL_STATES)
   return t(`chartAgent.progress.state.${isKnown ? state : 'unknown'}`)
+}
+
+/** A language model may first call a tool wrongly, and then rightly. Only the second is worth telling. */
+function withoutMended(steps: readonly ShownStep[]): ShownStep[] {
+  return steps.filter(({ name, state, errorCode }, index) => {
+    const isMistake = state === 'rejected' && errorCode === 'invalid_arguments'
+    return !isMistake || !steps.slice(index + 1).some((later) => later.name === name && later.state === 'succeeded')
+  })
 }
 
 /** The end of a step belongs to the latest one of its tool that still runs. */

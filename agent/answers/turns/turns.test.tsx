@@ -161,12 +161,16 @@ test.each([
   expect({ summary: progress.summary, steps: progress.steps.map(({ state }) => state) }).toEqual({ summary, steps })
 })
 
+const MISTAKE = { name: 'a', state: 'rejected', errorCode: 'invalid_arguments' } as const
+
 test.each<{ changes: Partial<Turn>; summary: string | undefined }>([
   { changes: { toolSteps: [] }, summary: undefined },
   { changes: { status: 'failed' }, summary: 'Done in part' },
   { changes: { status: 'failed', toolSteps: [] }, summary: 'Failed' },
   { changes: { status: 'pending_action' }, summary: 'Waiting for you' },
   { changes: { toolSteps: [{ name: 'a', state: 'rejected', errorCode: 'no_bars' }] }, summary: '1 step' },
+  { changes: { toolSteps: [MISTAKE, { name: 'a', state: 'succeeded' }] }, summary: '1 step' },
+  { changes: { toolSteps: [{ name: 'a', state: 'succeeded' }, MISTAKE] }, summary: 'Done in part' },
 ])('the progress of a finished turn reads "$summary"', ({ changes, summary }) => {
   expect(progressOf({ turn: { ...TURN, ...changes } })?.summary).toBe(summary)
 })

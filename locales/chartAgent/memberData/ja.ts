@@ -16,7 +16,7 @@ export default {
   errorCode: {
     drawing_key_unsupported: 'この銘柄の保存済み描画はまだ読み取れません',
     member_data_unavailable: 'アカウントのデータは一時的に利用できません',
-    ticket_not_found: '問い合わせが見つかりません',
-    community_script_not_found: 'コミュニティのスクリプトが見つかりません',
+    ticket_not_found: '見つかりません',
+    community_script_not_found: '見つかりません',
   },
 }
