@@ -14,6 +14,7 @@ import { addProfileRoutes } from './accounts/profileRoutes.ts'
 import { addSessionRoutes } from './accounts/sessionRoutes.ts'
 import { addSignInRoutes } from './accounts/signInRoutes.ts'
 import { addAgentRoutes } from './agent/agentRoutes.ts'
+import { addScreenRoutes } from './agent/screener/screenRoutes.ts'
 import { addConversationRoutes } from './agent/conversationRoutes.ts'
 import { addAlertRoutes } from './alerts/alertRoutes.ts'
 import { allowDesktop } from './api/allowDesktop.ts'
@@ -66,6 +67,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addSkillRoutes,
   addAlertRoutes,
   addAgentRoutes,
+  addScreenRoutes,
   addConversationRoutes,
   addDrillRoutes,
   addReviewRoutes,

@@ -25,6 +25,7 @@ import type { Picture } from './tools/AgentTool.ts'
 import type { AgentTools } from './tools/agentTools.ts'
 import { MarketMoment } from './tools/MarketMoment.ts'
 import { composeTurn } from './turns/composeTurn.ts'
+import { Screener } from './screener/Screener.ts'
 import { framesOfStored, LiveTurn, type TurnEvent, type TurnFrames } from './turns/LiveTurn.ts'
 import { SERVICE_ENDED, turnIdOf, TurnStore, type StoredTurn, type TurnTicket } from './turns/TurnStore.ts'
 
@@ -79,6 +80,7 @@ const log = createLogger('Agent')
 export class Agent extends Owner {
   readonly store: TurnStore
   readonly consent: ModelConsent
+  readonly screener: Screener
   readonly models: AgentModels
   private readonly backtests = this.own(new BacktestThread())
   private readonly running = new Map<string, Running>()
@@ -92,6 +94,7 @@ export class Agent extends Owner {
   ) {
     super()
     this.store = new TurnStore(operations)
+    this.screener = new Screener(options.market, () => options.clock.now())
     this.consent = new ModelConsent(options.model?.url)
     this.models = new AgentModels(options.model)
     this.own(every(MINUTE_MS, () => this.dropOldFrames()))

@@ -7,8 +7,8 @@ import { fillText, findLanguage, type Language } from './languages.ts'
 import { MESSAGES } from './messages.ts'
 
 interface Particulars {
-  /** Sent as they are. They also fill the `{placeholders}` of the message. */
-  details?: Record<string, string | number>
+  /** Sent as they are. Texts and numbers among them also fill the `{placeholders}` of the message. */
+  details?: Record<string, unknown>
   /** Tells the cases of one code apart, in lower snake case. */
   reason?: string
   retryAfterMs?: number

@@ -391,6 +391,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: '質問の前に、AIデータ処理についての説明に同意してください',
     ko: '질문하기 전에 AI 데이터 처리 안내에 동의하세요',
   },
+  CHART_AGENT_INVALID_SCREEN_SPEC: {
+    'zh-CN': '选股条件有误',
+    'zh-TW': '選股條件有誤',
+    en: 'The screening conditions are not valid',
+    ja: 'スクリーニングの条件が正しくありません',
+    ko: '스크리닝 조건이 올바르지 않습니다',
+  },
   CHART_AGENT_CONVERSATION_NOT_FOUND: {
     'zh-CN': '未找到这个对话',
     'zh-TW': '找不到這個對話',

@@ -33,6 +33,11 @@ const EARLIER_LIMITS: Record<AShareBoard, EarlierLimit> = {
  */
 const SPECIAL_TREATMENT = /(?:^|\s)\*?ST(?![a-z\d])|S\*?ST/i
 
+/** Whether the name says that the exchange watches the company, which limits its price more tightly. */
+export function isSpecialTreatment(name: string): boolean {
+  return SPECIAL_TREATMENT.test(name)
+}
+
 /** Returns the board on which an A-share is listed. The code may carry its exchange suffix. */
 export function boardOfCode(code: string): AShareBoard {
   const bare = code.replace(/\.[a-z\d]+$/i, '')
@@ -52,7 +57,7 @@ export function resolveAsharePriceLimitPct(code: string, name: string, time: num
 /** `resolveAsharePriceLimitPct` for a whole series: code and name are read once. */
 export function limitHistoryOf(code: string, name: string, presentPct: number): (time: number) => number {
   const earlier = EARLIER_LIMITS[boardOfCode(code)]
-  const earlierPct = (SPECIAL_TREATMENT.test(name) ? earlier.specialTreatment : earlier.ordinary) ?? presentPct
+  const earlierPct = (isSpecialTreatment(name) ? earlier.specialTreatment : earlier.ordinary) ?? presentPct
   return (time) => {
     if (presentPct <= 0 || time < LIMITS_INTRODUCED) return 0
     return time < earlier.until ? earlierPct : presentPct

@@ -1,0 +1,72 @@
+import { Turns } from '#local-services/http/turns.ts'
+import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
+import type { NumberField } from './fields.ts'
+import { StockDay } from './StockDay.ts'
+
+const ASSET_CLASSES: Record<ScreenMarket, string> = { CN: 'cn-stock', HK: 'hk-stock', US: 'us-stock' }
+
+type Values = readonly (number | undefined)[]
+
+/** All stocks of a market at one moment. Each field that is asked for becomes a column, which later screens find ready. */
+export class ScreenTable {
+  readonly stocks: readonly StockDay[]
+  private readonly columns = new Map<string, Promise<Values>>()
+  private readonly ranks = new Map<string, Promise<Values>>()
+
+  constructor(
+    market: SimulatedMarket,
+    readonly kind: ScreenMarket,
+    readonly day: Day,
+    readonly atMs: number,
+  ) {
+    this.stocks = market
+      .catalogueAt(atMs)
+      .ofClass(ASSET_CLASSES[kind])
+      .filter((instrument) => instrument.listedDay <= day && statusOn(instrument, day) !== 'inactive')
+      .map((instrument) => new StockDay(market, instrument, day, atMs))
+  }
+
+  /** It goes on when the first who has asked leaves, since others may be waiting for it by then. */
+  column(field: NumberField): Promise<Values> {
+    return keep(this.columns, field.id, () => new Turns().map(this.stocks, (stock) => finite(field.read(stock))))
+  }
+
+  /** From 0 for the lowest of the market or of the stock's industry to 100 for the highest. Equals share a place. */
+  rank(field: NumberField, within: 'industry' | 'market'): Promise<Values> {
+    return keep(this.ranks, `${field.id} ${within}`, async () => {
+      const values = await this.column(field)
+      const groups = new Map<string, number[]>()
+      for (const [index, { instrument }] of this.stocks.entries()) {
+        const group = within === 'market' ? '' : (instrument.industry ?? '')
+        groups.set(group, [...(groups.get(group) ?? []), index])
+      }
+      const places: (number | undefined)[] = values.map(() => undefined)
+      for (const members of groups.values()) {
+        const known = members.filter((index) => values[index] !== undefined)
+        const sorted = known.map((index) => values[index]!).toSorted((a, b) => a - b)
+        const firstPlace = new Map<number, number>()
+        for (const [place, value] of sorted.entries()) if (!firstPlace.has(value)) firstPlace.set(value, place)
+        const last = Math.max(1, sorted.length - 1)
+        for (const index of known) places[index] = (100 * firstPlace.get(values[index]!)!) / last
+      }
+      return places
+    })
+  }
+}
+
+function keep(known: Map<string, Promise<Values>>, key: string, read: () => Promise<Values>): Promise<Values> {
+  let values = known.get(key)
+  if (!values) {
+    values = read()
+    known.set(key, values)
+    values.catch(() => known.delete(key))
+  }
+  return values
+}
+
+function finite(value: number | undefined): number | undefined {
+  return Number.isFinite(value) ? value : undefined
+}

@@ -1,0 +1,252 @@
+import { createHash } from 'node:crypto'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { dateKeyOfDay, MINUTE_MS, SECOND_MS, type Day } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+import type { ScreenAnswer, ScreenCell, ScreenColumn, ScreenFunnelStep } from '#packages/core/screen/ScreenAnswer.ts'
+import {
+  isScreenLeaf,
+  type ScreenLeaf,
+  type ScreenMarket,
+  type ScreenNode,
+  type ScreenSpec,
+} from '#packages/core/screen/ScreenSpec.ts'
+import { findField, type NumberField, type ScreenField } from './fields.ts'
+import { matchNode, matchUniverse, type Match } from './match.ts'
+import { ScreenTable } from './ScreenTable.ts'
+
+/** How long the figures of an open market may be reused. */
+const FRESH_MS = 10 * SECOND_MS
+const MAX_TABLES = 6
+/** Later pages are cut from the list of the first one, or moving prices would double some rows and lose others. */
+const KEPT_RUN_MS = 10 * MINUTE_MS
+const MAX_RUNS = 200
+const HASH_LENGTH = 16
+
+const SCHEDULES: Record<ScreenMarket, TradingSchedule> = {
+  CN: tradingScheduleOf({ market: 'SH' }),
+  HK: tradingScheduleOf({ market: 'HK' }),
+  US: tradingScheduleOf({ market: 'US' }),
+}
+
+const COLUMN_NAMES: Record<'name' | 'code', Texts> = {
+  name: { 'zh-CN': '名称', 'zh-TW': '名稱', en: 'Name', ja: '名称', ko: '이름' },
+  code: { 'zh-CN': '代码', 'zh-TW': '代碼', en: 'Code', ja: 'コード', ko: '코드' },
+}
+
+const MOMENT: Texts = {
+  'zh-CN': '数据截至 {time}',
+  'zh-TW': '資料截至 {time}',
+  en: 'Figures as of {time}',
+  ja: '{time}時点のデータ',
+  ko: '{time} 기준 데이터',
+}
+
+export interface ScreenRequest {
+  spec: ScreenSpec & { market: ScreenMarket }
+  /** Its first page is run anew, and the later ones are cut from it. */
+  owner: string
+  offset: number
+  limit: number
+  /** Without it, the newest day that has opened. */
+  day?: Day | undefined
+  language: Language
+}
+
+interface Run extends Omit<ScreenAnswer, 'columns' | 'rows' | 'notes'> {
+  atMs: number
+  indexes: readonly number[]
+  table: ScreenTable
+  /** What the rows tell beside name and code. */
+  fields: readonly ScreenField[]
+  madeAtMs: number
+}
+
+/** Searches a whole market by conditions that anybody can check on the charts. */
+export class Screener {
+  private readonly tables = new LruMap<string, ScreenTable>(MAX_TABLES)
+  private readonly runs = new LruMap<string, Run>(MAX_RUNS)
+
+  constructor(
+    private readonly market: SimulatedMarket,
+    private readonly nowMs: () => number,
+  ) {}
+
+  async run(request: ScreenRequest): Promise<ScreenAnswer> {
+    const { spec, owner, offset, limit, language } = request
+    const nowMs = this.nowMs()
+    const day = request.day ?? newestOpenDay(spec.market, nowMs)
+    const specHash = hashOf(spec)
+    const key = `${owner} ${specHash} ${day}`
+    let run = offset > 0 ? this.runs.get(key) : undefined
+    if (!run || Math.abs(nowMs - run.madeAtMs) > KEPT_RUN_MS) {
+      run = await this.screen(spec, specHash, day, nowMs)
+      this.runs.set(key, run)
+    }
+    return toAnswer(run, { offset, limit, language })
+  }
+
+  newestDay(market: ScreenMarket): Day {
+    return newestOpenDay(market, this.nowMs())
+  }
+
+  newestTable(market: ScreenMarket): ScreenTable {
+    return this.tableOf(market, this.newestDay(market))
+  }
+
+  /** Refuses a day without trading, and one that has not opened. */
+  tableOf(market: ScreenMarket, day: Day, nowMs = this.nowMs()): ScreenTable {
+    const windows = SCHEDULES[market].windowsOf(day)
+    const [openMs, closeMs] = [windows[0]?.startMs ?? Infinity, windows.at(-1)?.endMs ?? Infinity]
+    if (openMs > nowMs) throw new Failure('CHART_AGENT_INVALID_SCREEN_SPEC', { reason: 'no_trading_day' })
+    const key = `${market} ${day}`
+    const known = this.tables.get(key)
+    const ageMs = Math.min(nowMs, closeMs) - (known?.atMs ?? -Infinity)
+    if (known && ageMs >= 0 && ageMs < FRESH_MS) return known
+    const table = new ScreenTable(this.market, market, day, Math.min(nowMs, closeMs))
+    this.tables.set(key, table)
+    return table
+  }
+
+  private async screen(
+    spec: ScreenSpec & { market: ScreenMarket },
+    specHash: string,
+    day: Day,
+    nowMs: number,
+  ): Promise<Run> {
+    const table = this.tableOf(spec.market, day, nowMs)
+    const universe = matchUniverse(table, spec.universe)
+    const conditions = conditionsOf(spec.where)
+    const matches: Match[] = []
+    for (const { node } of conditions) matches.push(await matchNode(table, node))
+
+    const eligible = universe.filter((index) => matches.every(({ isKnown }) => isKnown(index)))
+    let left = universe
+    const funnel = conditions.map(({ path }, place): ScreenFunnelStep => {
+      left = left.filter(matches[place]!.holds)
+      return { path, count: left.length }
+    })
+    const relaxations = left.length > 0 ? [] : relax(universe, conditions, matches)
+    const fields = fieldsOf(spec.where, spec.market)
+    return {
+      spec,
+      specHash,
+      tradeDate: dateKeyOfDay(day),
+      quality: 'complete',
+      totalMatched: left.length,
+      eligibleRows: eligible.length,
+      universeRows: universe.length,
+      funnel,
+      relaxations,
+      indexes: await sort(left, table, fields),
+      fields,
+      table,
+      atMs: table.atMs,
+      madeAtMs: nowMs,
+    }
+  }
+}
+
+/** The newest trading day whose first session has begun. */
+function newestOpenDay(market: ScreenMarket, nowMs: number): Day {
+  const schedule = SCHEDULES[market]
+  const today = zonedDay(nowMs, schedule.profile.timezone)
+  const openMs = schedule.windowsOf(today)[0]?.startMs ?? Infinity
+  return openMs <= nowMs ? today : schedule.previousTradingDay(today)
+}
+
+/** The same for equal specs, however their members are ordered. */
+export function hashOf(spec: ScreenSpec): string {
+  return createHash('sha256')
+    .update(JSON.stringify(sorted(spec)))
+    .digest('hex')
+    .slice(0, HASH_LENGTH)
+}
+
+function sorted(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sorted)
+  if (typeof value !== 'object' || value === null) return value
+  const entries = Object.entries(value).toSorted(([a], [b]) => (a < b ? -1 : 1))
+  return Object.fromEntries(entries.map(([key, member]) => [key, sorted(member)]))
+}
+
+interface Condition {
+  path: string
+  node: ScreenNode
+}
+
+/** Those that the chips show: the members of the outer group, or the one condition. */
+function conditionsOf(where: ScreenNode | undefined): Condition[] {
+  if (!where) return []
+  if ('all' in where) return where.all.map((node, index) => ({ path: `where.all[${index}]`, node }))
+  return [{ path: 'where', node: where }]
+}
+
+function relax(universe: readonly number[], conditions: readonly Condition[], matches: readonly Match[]) {
+  if (conditions.length < 2) return []
+  return conditions
+    .map(({ path }, left): ScreenFunnelStep => ({
+      path,
+      count: universe.filter((index) => matches.every(({ holds }, place) => place === left || holds(index))).length,
+    }))
+    .filter(({ count }) => count > 0)
+}
+
+function fieldsOf(where: ScreenNode | undefined, market: ScreenMarket): ScreenField[] {
+  const asked = leavesOf(where).flatMap(({ field, ref }) => (ref ? [field, ref] : [field]))
+  return [...new Set(['price', 'pctChg', ...asked])].map((id) => findField(id, market)!)
+}
+
+function leavesOf(node: ScreenNode | undefined): ScreenLeaf[] {
+  if (!node) return []
+  if (isScreenLeaf(node)) return [node]
+  return ('all' in node ? node.all : node.any).flatMap(leavesOf)
+}
+
+/** The first numeric condition orders the stocks, the strongest first; else the day's change. */
+async function sort(indexes: readonly number[], table: ScreenTable, fields: readonly ScreenField[]): Promise<number[]> {
+  const [, change, ...asked] = fields
+  const field =
+    asked.find((candidate): candidate is NumberField => candidate.kind !== 'category') ?? (change as NumberField)
+  const values = await table.column(field)
+  const codeOf = (index: number) => table.stocks[index]!.instrument.displaySymbol
+  return indexes.toSorted(
+    (a, b) => (values[b] ?? -Infinity) - (values[a] ?? -Infinity) || (codeOf(a) < codeOf(b) ? -1 : 1),
+  )
+}
+
+async function toAnswer(
+  { indexes, fields, table, atMs, madeAtMs: _, ...header }: Run,
+  { offset, limit, language }: Pick<ScreenRequest, 'offset' | 'limit' | 'language'>,
+): Promise<ScreenAnswer> {
+  const shown = indexes.slice(offset, offset + limit)
+  const cells: ScreenCell[][] = shown.map((index) => {
+    const { instrument } = table.stocks[index]!
+    return [nameIn(instrument, language), instrument.instrumentId]
+  })
+  for (const field of fields) {
+    const values = field.kind === 'category' ? undefined : await table.column(field)
+    for (const [row, index] of shown.entries()) {
+      const cell = values
+        ? (values[index] ?? null)
+        : (field as Extract<ScreenField, { kind: 'category' }>).read(table.stocks[index]!).join(' ')
+      cells[row]!.push(cell)
+    }
+  }
+  const columns: ScreenColumn[] = [
+    { key: 'name', kind: 'text', label: COLUMN_NAMES.name[language] },
+    { key: 'instrumentId', kind: 'instrument', label: COLUMN_NAMES.code[language] },
+    ...fields.map(({ id, kind, label }): ScreenColumn => ({
+      key: id,
+      kind: kind === 'category' ? 'text' : kind,
+      label: label[language],
+    })),
+  ]
+  const { timezone: timeZone } = SCHEDULES[table.kind].profile
+  const time = new Intl.DateTimeFormat(language, { timeZone, dateStyle: 'medium', timeStyle: 'short' }).format(atMs)
+  return { ...header, columns, rows: cells, notes: [fillText(MOMENT[language], { time })] }
+}
