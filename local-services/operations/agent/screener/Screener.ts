@@ -57,8 +57,8 @@ export interface ScreenRequest {
   language: Language
 }
 
-interface Run extends Omit<ScreenAnswer, 'columns' | 'rows' | 'notes'> {
-  atMs: number
+interface Run {
+  header: Omit<ScreenAnswer, 'columns' | 'rows' | 'notes'>
   indexes: readonly number[]
   table: ScreenTable
   /** What the rows tell beside name and code. */
@@ -133,19 +133,20 @@ export class Screener {
     const relaxations = left.length > 0 ? [] : relax(universe, conditions, matches)
     const fields = fieldsOf(spec.where, spec.market)
     return {
-      spec,
-      specHash,
-      tradeDate: dateKeyOfDay(day),
-      quality: 'complete',
-      totalMatched: left.length,
-      eligibleRows: eligible.length,
-      universeRows: universe.length,
-      funnel,
-      relaxations,
+      header: {
+        spec,
+        specHash,
+        tradeDate: dateKeyOfDay(day),
+        quality: 'complete',
+        totalMatched: left.length,
+        eligibleRows: eligible.length,
+        universeRows: universe.length,
+        funnel,
+        relaxations,
+      },
       indexes: await sort(left, table, fields),
       fields,
       table,
-      atMs: table.atMs,
       madeAtMs: nowMs,
     }
   }
@@ -220,7 +221,7 @@ async function sort(indexes: readonly number[], table: ScreenTable, fields: read
 }
 
 async function toAnswer(
-  { indexes, fields, table, atMs, madeAtMs: _, ...header }: Run,
+  { header, indexes, fields, table }: Run,
   { offset, limit, language }: Pick<ScreenRequest, 'offset' | 'limit' | 'language'>,
 ): Promise<ScreenAnswer> {
   const shown = indexes.slice(offset, offset + limit)
@@ -247,6 +248,8 @@ async function toAnswer(
     })),
   ]
   const { timezone: timeZone } = SCHEDULES[table.kind].profile
-  const time = new Intl.DateTimeFormat(language, { timeZone, dateStyle: 'medium', timeStyle: 'short' }).format(atMs)
+  const time = new Intl.DateTimeFormat(language, { timeZone, dateStyle: 'medium', timeStyle: 'short' }).format(
+    table.atMs,
+  )
   return { ...header, columns, rows: cells, notes: [fillText(MOMENT[language], { time })] }
 }
