@@ -28,6 +28,11 @@ export async function openBenchProduct() {
       const { cookies, localStorage } = await openBrowserSession(await services.register(), address)
       return { cookies, origins: [{ origin: address.productOrigin, localStorage }] }
     },
+    /** What all pages have used since they opened, with their workers. */
+    async rendererCpuSeconds() {
+      const { processInfo } = await (await browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo')
+      return processInfo.reduce((sum, { type, cpuTime }) => sum + (type === 'renderer' ? cpuTime : 0), 0)
+    },
     async close() {
       await browser.close()
       await services.close()

@@ -118,7 +118,7 @@ async function timeBusyMarket(): Promise<void> {
   await page.waitForFunction((received) => received() > 1000, counter)
 
   const sample = async () => ({
-    cpuSeconds: await rendererCpuSeconds(),
+    cpuSeconds: await product.rendererCpuSeconds(),
     ticks: await counter.evaluate((received) => received()),
     seconds: performance.now() / SECOND_MS,
   })
@@ -128,9 +128,4 @@ async function timeBusyMarket(): Promise<void> {
   const perSecond = (name: 'cpuSeconds' | 'ticks') => (after[name] - before[name]) / (after.seconds - before.seconds)
   const name = `the page with its workers, at ${Math.round(perSecond('ticks'))} ticks a second`
   reportFigure({ name, value: 100 * perSecond('cpuSeconds'), goal: 25, unit: '% of a core' })
-}
-
-async function rendererCpuSeconds(): Promise<number> {
-  const { processInfo } = await (await product.browser.newBrowserCDPSession()).send('SystemInfo.getProcessInfo')
-  return processInfo.reduce((sum, { type, cpuTime }) => sum + (type === 'renderer' ? cpuTime : 0), 0)
 }

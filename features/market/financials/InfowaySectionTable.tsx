@@ -55,14 +55,20 @@ export function InfowaySectionTable({ type, rows }: SectionTableProps) {
       ) : type === 'infoway_dividend_payout' ? (
         <InfowayDividendTable rows={rows} />
       ) : (
-        <InfowayItemTable rows={rows} ordersItems={type !== 'infoway_revenue'} />
+        <InfowayItemTable rows={rows} translateItems={type !== 'infoway_revenue'} />
       )}
       {isNative && <p className="market-note">{t('marketIntel.fundamental.infowayFina.sourceNative')}</p>}
     </>
   )
 }
 
-function InfowayItemTable({ rows, ordersItems }: { rows: readonly ReferenceRow[]; ordersItems: boolean }) {
+interface ItemTableProps {
+  rows: readonly ReferenceRow[]
+  /** The items are those of every company's accounts. A company's own lines of business keep their names and order. */
+  translateItems: boolean
+}
+
+function InfowayItemTable({ rows, translateItems }: ItemTableProps) {
   const { t } = useI18n()
   const periods = recentResearchPeriods(rows)
   const [newest = ''] = periods
@@ -70,7 +76,7 @@ function InfowayItemTable({ rows, ordersItems }: { rows: readonly ReferenceRow[]
     rows,
     (a, b) =>
       placeIn(RESEARCH_GROUP_ORDER, a.group) - placeIn(RESEARCH_GROUP_ORDER, b.group) ||
-      (ordersItems ? placeIn(RESEARCH_ITEM_ORDER, a.key) - placeIn(RESEARCH_ITEM_ORDER, b.key) : 0),
+      (translateItems ? placeIn(RESEARCH_ITEM_ORDER, a.key) - placeIn(RESEARCH_ITEM_ORDER, b.key) : 0),
   )
   return (
     <div ref={letKeysScroll} className="market-table market-table--wide">
@@ -103,7 +109,7 @@ function InfowayItemTable({ rows, ordersItems }: { rows: readonly ReferenceRow[]
                 )}
                 <tr>
                   <th scope="row" style={{ '--depth': depth } as CSSProperties}>
-                    {label}
+                    {translateItems ? itemLabel(key, label, t) : label}
                   </th>
                   {periods.map((period) => {
                     const row = byPeriod.get(period)
@@ -121,6 +127,13 @@ function InfowayItemTable({ rows, ordersItems }: { rows: readonly ReferenceRow[]
       </table>
     </div>
   )
+}
+
+/** A source may have more items than there are texts for. */
+function itemLabel(key: string, sourceLabel: string, t: typeof translate): string {
+  const textKey = `marketIntel.researchItems.${key}`
+  const text = t(textKey)
+  return text === textKey ? sourceLabel : text
 }
 
 function Figure({ value, row }: { value: unknown; row: ResearchItem | undefined }) {

@@ -85,7 +85,8 @@ interface DayRangeProps {
 
 /** The line from the low to the high, with a short tick at the open and a tall one at the last price. */
 function DayRange({ low, high, open, price, textOf }: DayRangeProps) {
-  const placeOf = (value: number) => `${high > low ? (100 * (value - low)) / (high - low) : 50}%`
+  // Whole percents, since the line is hardly longer in pixels, and a mark that moves costs more than a text.
+  const placeOf = (value: number) => `${high > low ? Math.round((100 * (value - low)) / (high - low)) : 50}%`
   return (
     <div className="day-range">
       {textOf(low)}
