@@ -30,6 +30,9 @@ const OPEN_PATHS = [
   [DATA.readiness, DATA.capabilities, DATA.instruments, DATA.bars, '/v5/k/static/'],
 ].flat()
 
+/** A document that belongs to a user, and not to the service. */
+const OWN_DOCUMENT = /^docs \{"owner":"([\da-f-]{36})"/
+
 const FOREIGN_HEADERS: Record<string, string>[] = [
   { Origin: 'https://elsewhere.example' },
   { Origin: 'http://127.0.0.1.elsewhere.example' },
@@ -192,6 +195,9 @@ class Probe {
   /** A row that merely names the owner, such as a follower's mark, is not the owner's. */
   private isOwners(row: string): boolean {
     const { id, ids } = this.owner
+    // Whoever stores a document may give it any key, also this owner's id.
+    const [, keeper] = OWN_DOCUMENT.exec(row) ?? []
+    if (keeper) return keeper === id || row.includes(PRIVATE)
     const belonging = new RegExp(`"(id|owner|userId|authorId)":"${id}"`)
     return belonging.test(row.replaceAll('\\', '')) || row.includes(PRIVATE) || row === ids.image
   }

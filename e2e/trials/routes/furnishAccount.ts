@@ -59,6 +59,7 @@ export async function furnishAccount(target: Target) {
   const ticket = await call(ROUTES.tickets, { subject: PRIVATE, content: PRIVATE, category: 'bug' })
   const context = chartOf(services, SYMBOL)
   const turn = await new AgentClient(services, account).answer(question({ question: PRIVATE, context }))
+  for (const [method, path, body] of reviewSamples(PRIVATE)) await call(path, body, method)
   const privateScript = await publish({ description: PRIVATE, visibility: 'private' })
   const unpublishedScript = await publish({ description: PRIVATE })
   await call(`${COMMUNITY_ROOT}/my/scripts/${unpublishedScript}/unpublish`, {}, 'PUT')
@@ -71,6 +72,7 @@ export async function furnishAccount(target: Target) {
     version: '1',
     image: image.objectKey,
     ticket: ticket.id,
+    holding: 'holding',
     notice: (await call<NotificationPage>(ROUTES.notifications)).items[0]!.id,
     privateScript,
     unpublishedScript,
@@ -83,6 +85,7 @@ export async function furnishAccount(target: Target) {
   const samples = [
     ...(await accountSamples(target, account)),
     ...workspaceSamples(ids),
+    ...reviewSamples('Text'),
     ...alertSamples(ids),
     ...communitySamples(ids, account.username),
     ...agentSamples(ids, context),
@@ -155,6 +158,29 @@ function workspaceSamples(ids: Ids<'script' | 'image' | 'ticket' | 'notice'>): S
     ['GET', `${ROUTES.notifications}?page=1&pageSize=5`],
     ['GET', `${ROUTES.events}?after=1&limit=50&topics=sim`],
   ]
+}
+
+/** In an order in which each is accepted. */
+function reviewSamples(text: string): Sample[] {
+  const day = `${ROUTES.review}/days/2026-03-02`
+  const trade = { id: 't-1', kind: 'trade', side: 'buy', date: '2026-03-02', price: 10, quantity: 100, note: text }
+  const times = { createdAt: 1, updatedAt: 1 }
+  const holding = { symbol: SYMBOL, name: text, market: 'SH', status: 'active', trades: [trade], ...times }
+  const review = { id: 'r', conclusion: text, decision: 'hold', ...times }
+  const entry = { date: '2026-03-02', ts: 1, type: 'deposit', amount: 5, note: text }
+  const samples: Sample[] = [
+    ['PUT', `${ROUTES.review}/holdings/holding`, { holding, changed: ['trades/t-1', 'name'] }],
+    ['PUT', `${ROUTES.review}/capital/deposit`, { entry }],
+    ['PUT', `${day}/notes/plan`, { content: text, madeFrom: '' }],
+    ['PUT', `${day}/workflow`, { workflow: { battleMemo: text }, changed: ['battleMemo'] }],
+    ['PUT', `${day}/holding-reviews/holding`, { review, changed: ['conclusion'] }],
+    ['POST', `${day}/complete`, { clientMutationId: 'm', payload: { completedAt: 1, notes: text } }],
+    ['POST', `${day}/reopen`, {}],
+  ]
+  return samples.map(([method, path, body], index) => {
+    const id = `${text} ${index}`
+    return [method, path, { ...body, writeId: id, series: id, ts: index }]
+  })
 }
 
 function alertSamples({ alert, handle }: Ids<'alert' | 'handle'>): Sample[] {
