@@ -1,10 +1,11 @@
 // Friday, 6 March 2026, and the Monday after it.
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
+import { login, logout } from '#services/auth/actions/accountActions.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { findOutstandingRows, findUnsold } from './applyHoldingDayImport.ts'
-import { holdingDayApi } from './holdingDayApi.ts'
+import { holdingDayApi, type HoldingDayApi } from './holdingDayApi.ts'
 import { HoldingDayRecorder } from './HoldingDayRecorder.ts'
 
 const world = useRealService()
@@ -16,9 +17,9 @@ const IMAGE = {
 }
 
 let failed: unknown[] = []
-const openRecorder = () =>
+const openRecorder = (api: HoldingDayApi = holdingDayApi) =>
   new HoldingDayRecorder({
-    api: holdingDayApi,
+    api,
     toSegments: async () => [IMAGE],
     noteOf: (day) => `shot ${day}`,
     onImported: (result) => failed.push(...result.failed),
@@ -82,4 +83,28 @@ test('a page that was closed before the import is made up for, also the sales', 
   await later.retryLedger()
   await later.submitPrice('600526.SH', 10)
   expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600533.SH 200 active'])
+})
+
+test('a confirmation that is answered after the user has changed changes nothing', async () => {
+  let answerNow = () => {}
+  const answer = new Promise<void>((resolve) => (answerNow = resolve))
+  const confirmHoldingDay = vi.fn<HoldingDayApi['confirmHoldingDay']>(async (...args) => {
+    const reply = await holdingDayApi.confirmHoldingDay(...args)
+    await answer
+    return reply
+  })
+  const recorder = openRecorder({ ...holdingDayApi, confirmHoldingDay })
+  show(A, B)
+  await holdingDayApi.readHoldingDayShot({ requestId: 'r', image: IMAGE })
+  await recorder.load()
+  const confirming = recorder.confirm()
+  await vi.waitFor(() => expect(confirmHoldingDay).toHaveBeenCalled())
+  const { username, password } = await world.service.register()
+  await logout()
+  await login(username, password)
+  recorder.reset()
+  answerNow()
+  await confirming
+  await useReviewWorkspaceStore.getState().hydrateFromCloud()
+  expect({ ledger: ledger(), day: recorder.store.getState().day }).toEqual({ ledger: [], day: null })
 })
