@@ -1,4 +1,4 @@
-import { actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
+import { actionKindFor, actionKindOfTool } from '#agent/actions/kinds/actionKinds.ts'
 import { chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent, ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
@@ -164,7 +164,9 @@ function isFailed(
     turn?.status === 'failed' ||
     turn?.action?.state === 'failed' ||
     events.some(({ type }) => type === 'failed') ||
-    [...steps, ...results].some(({ state, errorCode }) => isFailedOutcome(state, errorCode))
+    [...steps.filter(({ name }) => !actionKindOfTool(name)), ...results].some(({ state, errorCode }) =>
+      isFailedOutcome(state, errorCode),
+    )
   )
 }
 

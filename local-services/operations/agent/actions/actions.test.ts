@@ -54,6 +54,7 @@ test.each<[string, string[]]>([
   ['显示两张图', ['layout 1x2']],
   ['Add Bollinger Bands to the chart', ['indicator BOLL open']],
   ['打开布林带', ['indicator BOLL open']],
+  ['Add MA and Bollinger Bands', ['indicator BOLL open', 'indicator MA open']],
   ['Open AAPL', ['AAPL']],
   ['打开AAPL', ['AAPL']],
 ])('"%s" is done at once', async (text, did) => {

@@ -3,7 +3,7 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { carryOutCommands } from './chartCommands.ts'
-import { namesInQuestion } from './namesInQuestion.ts'
+import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellEntry } from './tellEntry.ts'
@@ -44,15 +44,6 @@ const NAMED_EXAMPLE: Texts = {
   ko: '{symbol} 흐름은 어때요?',
 }
 const EXAMPLE_SYMBOLS = ['600519.SH', 'AAPL', 'BTC/USDT']
-
-/** The page adds each unclear name with those that it could mean. */
-const UNCLEAR: Texts = {
-  'zh-CN': '还不清楚问的是哪个标的。',
-  'zh-TW': '還不清楚問的是哪個標的。',
-  en: 'It is not clear which instrument this is about.',
-  ja: 'どの銘柄についての質問かがわかりません。',
-  ko: '어느 종목에 대한 질문인지 분명하지 않습니다.',
-}
 
 /** Answers without a model and without a network: a question's words lead to a topic, and templates tell its figures. */
 export const answerByRules: Answerer = async (answering) => {

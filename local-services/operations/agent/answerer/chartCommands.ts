@@ -7,7 +7,7 @@ import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { Answering } from './Answering.ts'
-import { namesInQuestion } from './namesInQuestion.ts'
+import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 import { findTopic } from './topics.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 
@@ -31,6 +31,14 @@ const GO = anyWordOf({
   en: 'go to|switch to|change to|change it to|set to|move to|go back to|use|show|show me|open|take me to',
   ja: '切り替え|変えて|変更|にして|表示して|開いて|見せて',
   ko: '바꿔|전환|변경|보여|열어|로 가',
+})
+/** Whatever follows one of these is meant to be a name, also one that is listed nowhere. */
+const OPEN = anyWordOf({
+  'zh-CN': '打开|切换到|换成|换到',
+  'zh-TW': '開啟|打開|切換到|換成|換到',
+  en: 'open|switch to|change to',
+  ja: '開いて|切り替え',
+  ko: '열어|전환',
 })
 const MARK = anyWordOf({
   'zh-CN': '标出|标记|标注|画出|画上|标一下|画一下',
@@ -200,11 +208,11 @@ const DRAWINGS: Record<string, Texts> = {
     ko: '사각형',
   },
   '': {
-    'zh-CN': '绘图|画线|画的线|线',
-    'zh-TW': '繪圖|畫線|畫的線|線',
-    en: 'drawing|drawings|line|lines',
-    ja: '描画|線',
-    ko: '드로잉|선',
+    'zh-CN': '绘图|画线|画的线|标记|线',
+    'zh-TW': '繪圖|畫線|畫的線|標記|線',
+    en: 'drawing|drawings|mark|marks|line|lines',
+    ja: '描画|マーク|線',
+    ko: '드로잉|표시|선',
   },
 }
 
@@ -225,7 +233,7 @@ const ANALYSES: Record<AdvancedIndicatorType, string> = {
  * "Add MACD and go to hourly bars". Returns false when the question is to be answered instead.
  */
 export async function carryOutCommands(answering: Answering): Promise<boolean> {
-  const { request, markets } = answering.reading
+  const { request } = answering.reading
   const { question, context, chartDisplay } = request
   if (!context || !chartDisplay || holdsAny(question, ASKS_NOTHING)) return false
   const quote = question.trim()
@@ -247,9 +255,9 @@ export async function carryOutCommands(answering: Answering): Promise<boolean> {
       : holdsAny(question, ADD)
         ? 'open'
         : undefined
-  const indicator = op && findIndicator(question, request.indicators)
-  const analysis = op && !indicator ? findKey(question, ANALYSIS_WORDS) : undefined
-  if (indicator) await act(answering.use('set_chart_indicator', { quote, op, indicatorId: indicator }))
+  const indicatorIds = op ? findIndicators(question, request.indicators) : []
+  const analysis = op && indicatorIds.length === 0 ? findKey(question, ANALYSIS_WORDS) : undefined
+  for (const indicatorId of indicatorIds) await act(answering.use('set_chart_indicator', { quote, op, indicatorId }))
   if (analysis) await act(answering.use('set_research_tool', { quote, op, tool: analysis }))
   if (isAboutChart && (isDone || holdsAny(question, GO) || holdsAny(question, ADD))) {
     const timeframe = findKey(question, TIMEFRAME_WORDS)
@@ -257,14 +265,24 @@ export async function carryOutCommands(answering: Answering): Promise<boolean> {
     if (timeframe) await act(answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe }))
     if (grid) await act(answering.use('set_workspace', { quote, change: { what: 'grid', grid } }))
   }
-  if (isDone || !holdsAny(question, GO)) return isDone
-
-  const { names, rest } = namesInQuestion(question.replaceAll(GO, ' '), markets.catalogue)
   // "Show the volume of AAPL" asks about it.
-  if (names.length !== 1 || rest !== '' || findTopic(question)) return false
-  const found = await answering.use('find_instruments', { names })
-  if (!found?.[0]) return false
-  await answering.use('switch_chart_symbol', { quote, instrumentId: found[0].instrumentId })
+  return isDone || (holdsAny(question, GO) && !findTopic(question) && openInstrument(answering, quote))
+}
+
+async function openInstrument(answering: Answering, quote: string): Promise<boolean> {
+  const { request, markets, language } = answering.reading
+  const { question, mentions = [] } = request
+  const mention = mentions.find(({ kind }) => kind === 'instrument')
+  const text = question.replace(mention ? `@${mention.name}` : '', ' ').replaceAll(GO, ' ')
+  const { names, rest } = namesInQuestion(text, markets.catalogue)
+  const isOpening = holdsAny(question, OPEN)
+  const isName = names.length === 1 && rest === ''
+  if (mention ? names.length > 0 || rest !== '' : !isName && !(isOpening && rest)) return false
+  const unclearBefore = answering.clarifications.length
+  const found = mention ? undefined : await answering.use('find_instruments', { names: isName ? names : [rest] })
+  const instrumentId = mention?.id ?? found?.[0]?.instrumentId
+  if (instrumentId) await answering.use('switch_chart_symbol', { quote, instrumentId })
+  else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
   return true
 }
 
@@ -299,17 +317,22 @@ async function markLevels(answering: Answering, quote: string): Promise<void> {
   if (levels.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(levels) })
 }
 
-/** The indicator with the longest name that stands in the question. */
-function findIndicator(question: string, indicators: AgentIndicators | undefined): string | undefined {
-  const text = question.toLowerCase()
+/** Each word belongs to the indicator with the longest name that has it. */
+function findIndicators(question: string, indicators: AgentIndicators | undefined): string[] {
   const named = (indicators?.available ?? []).flatMap(({ id, name, aliases = [] }) =>
     [id, name, ...aliases]
       // "BOLL 布林带" is called by either part.
       .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
       .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
   )
-  const found = named.filter(({ spelling }) => spelling !== '' && holdsWord(text, spelling))
-  return found.toSorted((a, b) => b.spelling.length - a.spelling.length)[0]?.id
+  let text = question.toLowerCase()
+  const found = new Set<string>()
+  for (const { id, spelling } of named.toSorted((a, b) => b.spelling.length - a.spelling.length)) {
+    if (spelling === '' || !holdsWord(text, spelling)) continue
+    found.add(id)
+    text = text.replaceAll(spelling, ' ')
+  }
+  return [...found]
 }
 
 const SPELT = /[a-z\d]/

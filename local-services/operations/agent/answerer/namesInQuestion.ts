@@ -1,10 +1,20 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { TOPICS } from './topics.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
+
+/** The page adds each unclear name with those that it could mean. */
+export const UNCLEAR: Texts = {
+  'zh-CN': '还不清楚问的是哪个标的。',
+  'zh-TW': '還不清楚問的是哪個標的。',
+  en: 'It is not clear which instrument this is about.',
+  ja: 'どの銘柄についての質問かがわかりません。',
+  ko: '어느 종목에 대한 질문인지 분명하지 않습니다.',
+}
 
 const TOPIC_WORDS = anyWordOf(...TOPICS.map(({ words }) => words))
 
