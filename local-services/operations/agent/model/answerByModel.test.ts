@@ -71,6 +71,18 @@ test('a call with wrong arguments comes back with what is wrong, and calls that 
   expect({ rounds: model.asked.length, tools }).toEqual({ rounds: 9, tools: undefined })
 })
 
+test('a change of the chart needs no words', async () => {
+  const { model, services, agent } = await openWithModel()
+  const args = { op: 'open', indicatorId: 'MACD', quote: 'Add MACD' }
+  model.follow({ calls: [['set_chart_indicator', args]] }, { text: '' })
+  const context = chartOf(services, 'AAPL')
+  const turn = await agent.answer(question({ question: 'Add MACD', origin: 'typed', context }))
+  expect({ waits: turn.action?.requiresConfirmation, text: turn.answer.interpretation }).toEqual({
+    waits: false,
+    text: '',
+  })
+})
+
 test('key levels count only at prices that were read', async () => {
   const { model, services, agent } = await openWithModel()
   model.follow({ calls: [['calculate_summary', {}]] }, (response) => {

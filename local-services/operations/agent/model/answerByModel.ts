@@ -134,8 +134,9 @@ function toldBefore({ question, attachments = [], answer }: Turn): Talk['earlier
 
 function finish(answering: Answering): void {
   answering.writeBlocks()
-  // Some models end after a tool call, or after their reasoning, without a word.
-  if (!answering.text.trim()) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'empty_answer' })
+  // Some models end after a tool call, or after their reasoning, without a word. What they have done speaks for itself.
+  if (!answering.text.trim() && answering.proposals.length === 0)
+    throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'empty_answer' })
 }
 
 interface DescribedTools {
@@ -152,10 +153,11 @@ function describeTools(known: AgentTools): DescribedTools {
   if (described) return described
   const all = Object.entries(known).map(([name, { purpose, args }]) => ({ name, purpose, args: args as z.ZodType }))
   const last = { name: ADDITIONS, purpose: 'Adds key levels, risks and next questions to the answer.', args: additions }
-  const tools = [...all, last].map(({ name, purpose, args }) => ({
-    type: 'function',
-    function: { name, description: purpose, parameters: z.toJSONSchema(args, { io: 'input' }) },
-  }))
+  const tools = [...all, last].map(({ name, purpose, args }) => {
+    // Some servers refuse a schema that names its dialect.
+    const { $schema: _dialect, ...parameters } = z.toJSONSchema(args, { io: 'input' })
+    return { type: 'function', function: { name, description: purpose, parameters } }
+  })
   described = { tools, toolBytes: Buffer.byteLength(JSON.stringify(tools)) }
   describedTools.set(known, described)
   return described
