@@ -21,6 +21,7 @@ import { isPaneRow } from '#workbench/right-panel/rightPanelCommands.ts'
 import { Duties } from '#workbench/shell/Duties.tsx'
 import { GlobalModals } from '#workbench/shell/GlobalModals.tsx'
 import { useEdgeSwipe } from './edgeSwipe.ts'
+import { useIndicatorPage } from './indicatorPage.ts'
 import { MOBILE_TABS, MobileTabBar } from './MobileTabBar.tsx'
 import { offerPagesToAgent, phoneActionsOf } from './phoneActions.ts'
 import {
@@ -72,6 +73,7 @@ function Shell() {
   useEffect(followAgentRequests, [])
   useEffect(followNavigator, [])
   useTabPreload(screens)
+  useIndicatorPage(path)
   useEffect(raiseKeyboardForPicker, [])
 
   return (

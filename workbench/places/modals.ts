@@ -117,6 +117,7 @@ export const MODALS: readonly ModalRow[] = [
   },
   {
     id: 'indicators',
+    when: ({ isPhone }) => !isPhone,
     screen: INDICATOR_PICKER_SCREEN,
     useIsOpen: () => useIndicatorScreens(({ isPickerOpen }) => isPickerOpen),
     close: closeIndicatorPicker,

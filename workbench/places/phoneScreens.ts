@@ -20,6 +20,14 @@ export const PHONE_SCREENS: readonly PhoneScreenRow[] = [
     ),
   },
   { path: '/ai', pane: 'agent', screen: loaded(AgentTab, AGENT.preload), staysMounted: true },
+  {
+    path: '/indicator',
+    screen: lazyScreen(
+      () => import('#features/indicators/phone/MobileIndicatorPage.tsx'),
+      'MobileIndicatorPage',
+      'toolbar.topbar.indicatorPanel',
+    ),
+  },
   { path: '/me', screen: loaded(MeTab) },
 ]
 

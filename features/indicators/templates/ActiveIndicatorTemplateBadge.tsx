@@ -113,6 +113,10 @@ function ActiveTemplate({ template, content }: { template: IndicatorTemplate; co
 
 /** Tells the user of a failure, and returns whether there was none. */
 function report(result: TemplateResult): boolean {
-  if (!result.success) notify.error(t(ERROR_KEYS[result.error], { max: INDICATOR_TEMPLATE_NAME_MAX }))
+  if (!result.success) notify.error(templateErrorText(result.error))
   return result.success
+}
+
+export function templateErrorText(error: TemplateError): string {
+  return t(ERROR_KEYS[error], { max: INDICATOR_TEMPLATE_NAME_MAX })
 }

@@ -46,7 +46,8 @@ export function IndicatorListSheet({ open, onClose }: { open: boolean; onClose: 
   )
 }
 
-function IndicatorTab() {
+/** Built-in indicators and scripts, to switch on and off. */
+export function IndicatorTab() {
   const { t } = useI18n()
   const { items, managedItems, itemsIn, favorites, enabledTypes } = usePickerItems()
   const [text, setText] = useState('')

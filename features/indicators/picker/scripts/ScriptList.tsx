@@ -195,3 +195,8 @@ async function uninstall({ id, title: name }: StrategyCatalogItem): Promise<void
   })
   if (isConfirmed) StrategyCatalog.uninstall(id)
 }
+
+/** Asks first. A script that others have written is only uninstalled. */
+export function removeScript(item: StrategyCatalogItem): Promise<void> {
+  return item.source === 'custom' ? remove(item) : uninstall(item)
+}

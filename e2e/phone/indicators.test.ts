@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
+import { PHONE } from '#e2e/harness/openPage.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
+
+const SHARED = {
+  title: 'Midline',
+  description: 'The middle of each bar, smoothed.',
+  tags: ['Trend'],
+  code: '//@version=5\nindicator("Midline", overlay=true)\nplot(ta.sma(hl2, 20))',
+}
+
+test('a shared indicator goes onto the chart, the set becomes a template, and settings lead back to the list', async () => {
+  const author = await registerAccount()
+  await operationsClient().call(`${COMMUNITY_ROOT}/my/scripts`, { token: author.token, body: SHARED })
+  const page = await openWorkbench('/', PHONE)
+  const path = () => new URL(page.url()).pathname
+  await pressRow(page, 'indicators')
+  await page.getByRole('button', { name: 'Scripts' }).tap()
+  await page.getByRole('tab', { name: 'Community' }).tap()
+  await page.getByPlaceholder('Search scripts').fill('midline')
+  await page
+    .getByRole('button', { name: /^Midline/ })
+    .first()
+    .tap()
+  await page.getByRole('tab', { name: 'Library' }).tap()
+  await expect.poll(() => page.getByRole('switch', { name: 'Show Midline' }).isChecked()).toBe(true)
+  await page.goBack()
+
+  await page.getByRole('button', { name: 'Templates' }).tap()
+  await page.getByRole('button', { name: 'Save as template' }).tap()
+  await page.getByRole('textbox', { name: 'Template name' }).fill('Mornings')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: /^Mornings/, pressed: true }).waitFor()
+  await page.goBack()
+
+  await page
+    .getByRole('button', { name: /^Bollinger/ })
+    .first()
+    .tap()
+  await page.locator('.indicator-tab-row [aria-label^="Settings of"]').first().tap()
+  await expect.poll(path).toBe('/chart')
+  await page.locator('.m-sheet--open').waitFor()
+  await page.goBack()
+  await expect.poll(path).toBe('/indicator')
+  await page.goBack()
+  await expect.poll(path).toBe('/chart')
+})
