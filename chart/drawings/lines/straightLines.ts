@@ -4,12 +4,18 @@ import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'
 import { isNear, midpointOf } from '#chart/drawings/model/geometry.ts'
 import { drawAxisDateTag, drawAxisPriceTag } from '#chart/drawings/model/labels/axisTags.ts'
+import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Surface } from '#chart/engine/frames/Surface.ts'
+import { drawText } from '#chart/engine/marks/labels/drawLabels.ts'
+import { isAiDrawing } from '#packages/core/drawings/DrawingRecord.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
 /** A cross line is hit only this many reaches from its crossing, or it would catch clicks all over the chart. */
 const CROSSING_REACHES = 3
 /** Beyond this share of the plot's width, the name of a vertical line stands on its left. */
 const NAME_FLIP_SHARE = 0.6
+const AI_NAME = { fontSize: 10, height: 14, inset: 6 }
 
 abstract class EndlessLine extends Figure {
   override text = ''
@@ -51,6 +57,7 @@ export class ExtendedLineDrawing extends EndlessLine {
   }
 }
 
+/** Levels of the AI come several at once, so they take less room: a plain text, and a price tag only when selected. */
 abstract class PriceLevelLine extends EndlessLine {
   constructor(type: string) {
     super(type, 1)
@@ -58,11 +65,27 @@ abstract class PriceLevelLine extends EndlessLine {
   }
 
   override hasAxisLabels(): boolean {
-    return this.style.showLabel === true
+    return this.style.showLabel === true && (this.selected || !isAiDrawing(this))
   }
 
   override renderAxisLabels(ctx: Surface): void {
     if (this.points[0]) drawAxisPriceTag(ctx, this, this.points[0].price)
+  }
+
+  protected renderLevelName(ctx: Surface, { x, y }: Point): void {
+    if (!isAiDrawing(this)) return this.renderNameLabel(ctx, x + 6, y)
+    const text = this.nameText()
+    const { scene } = this
+    const { plot } = scene
+    if (!text || !(y >= plot.y && y <= plot.y + plot.height)) return
+    const { fontSize, height, inset } = AI_NAME
+    const font = canvasFont(fontSize, 500)
+    const width = measureTextInFont(ctx, font, text) + inset
+    const top = Math.max(plot.y, y - height)
+    const box = scene.besideValueTags({ x: plot.x + plot.width - width, y: top, width, height })
+    ctx.setLineDash([])
+    const color = this.resolveColor(this.style.lineColor)
+    drawText(ctx, text, box.x, top + height / 2, { font, color, halo: scene.chart.theme.colors.background })
   }
 }
 
@@ -73,7 +96,7 @@ export class HorizontalLineDrawing extends PriceLevelLine {
 
   protected paint(pen: Pen, [{ x, y }]: Anchors): void {
     pen.useLineStyle().horizontal(y)
-    this.renderNameLabel(pen.ctx, x + 6, y)
+    this.renderLevelName(pen.ctx, { x, y })
   }
 
   protected isHit(probe: Probe, [{ y }]: Anchors): boolean {
@@ -90,7 +113,7 @@ export class HorizontalRayDrawing extends PriceLevelLine {
     const { plot } = this.scene
     if (x > plot.x + plot.width) return
     pen.useLineStyle().horizontal(y, x)
-    this.renderNameLabel(pen.ctx, x + 6, y)
+    this.renderLevelName(pen.ctx, { x, y })
   }
 
   protected isHit(probe: Probe, [{ x, y }]: Anchors): boolean {

@@ -66,4 +66,6 @@ export default {
   opZoom: 'Show {from} to {to}',
   partialUndo: 'Only a part of this can be undone.',
   skippedShapes: '{count} left out',
+  levelCount: '{count} levels',
+  levelCount_one: '1 level',
 }

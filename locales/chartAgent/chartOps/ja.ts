@@ -65,4 +65,5 @@ export default {
   opZoom: '{from}〜{to}を表示',
   partialUndo: '一部だけ元に戻せます。',
   skippedShapes: '{count}件は省略',
+  levelCount: '水準{count}件',
 }

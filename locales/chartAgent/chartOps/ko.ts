@@ -64,4 +64,5 @@ export default {
   opZoom: '{from}~{to} 구간 표시',
   partialUndo: '일부만 취소할 수 있습니다.',
   skippedShapes: '{count}개 제외',
+  levelCount: '가격대 {count}개',
 }

@@ -64,4 +64,5 @@ export default {
   opZoom: '显示 {from} 至 {to}',
   partialUndo: '只能撤销其中一部分。',
   skippedShapes: '{count} 项未绘制',
+  levelCount: '{count} 个价位',
 }

@@ -64,4 +64,5 @@ export default {
   opZoom: '顯示 {from} 至 {to}',
   partialUndo: '只能復原其中一部分。',
   skippedShapes: '{count} 項未繪製',
+  levelCount: '{count} 個價位',
 }

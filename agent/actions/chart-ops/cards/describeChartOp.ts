@@ -98,12 +98,13 @@ export function formatAgentTime(timeMs: number, withTime: boolean, instrumentId:
   return withTimeZoneLabel(formatDateTimeInZone(timeMs, agentDisplayTimeZone()))
 }
 
-/** "3 × Horizontal line, Text" */
+/** "3 levels, 2 × Text, Trend line" */
 export function listShapes(shapes: readonly AgentShape[]): string {
   const types = [...new Set(shapes.map(({ type }) => type))]
   return types
     .map((type) => {
       const count = shapes.filter((shape) => shape.type === type).length
+      if (type === 'horizontalLine') return t('chartAgent.chartOps.levelCount', { count })
       const name = t(drawingToolLabelKey(type))
       return count > 1 ? t('chartAgent.chartOps.shapeCount', { count, name }) : name
     })

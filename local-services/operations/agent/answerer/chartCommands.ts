@@ -208,8 +208,8 @@ const DRAWINGS: Record<string, Texts> = {
     ko: '사각형',
   },
   '': {
-    'zh-CN': '绘图|画线|画的线|标记|线',
-    'zh-TW': '繪圖|畫線|畫的線|標記|線',
+    'zh-CN': '绘图|画线|画的线|标记|标注|线',
+    'zh-TW': '繪圖|畫線|畫的線|標記|標註|線',
     en: 'drawing|drawings|mark|marks|line|lines',
     ja: '描画|マーク|線',
     ko: '드로잉|표시|선',
