@@ -1,5 +1,6 @@
 // What an operation does, in one line and in the words of the menus.
 import { findScript, isScriptIndicator } from '#agent/actions/chart-ops/indicators/scriptIndicators.ts'
+import { toLayout } from '#agent/actions/chart-ops/workspace/chartGrid.ts'
 import { findAgentPanel } from '#agent/actions/chart-ops/workspace/panels.ts'
 import {
   agentDateText,
@@ -22,6 +23,7 @@ import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { cutText, trimmedText } from '#packages/core/records/trimmedText.ts'
+import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
 
 const MAX_LISTED = 3
 const MAX_LABEL_LENGTH = 20
@@ -51,7 +53,7 @@ export function describeChartOp(op: ChartOp, interval: string, instrumentId: str
     case 'view':
       return describeViewOp(op, timeText)
     case 'layout':
-      return t('chartAgent.chartActions.op.layout', { layout: op.layout.replace('x', '×') })
+      return t('chartAgent.chartActions.op.layout', { count: chartCountOf(toLayout(op.layout)) })
     case 'display':
       return describeDisplayOp(op)
     case 'template':

@@ -44,7 +44,7 @@ function isGrid(layout: string): boolean {
   return `${rows}x${cols}` === layout
 }
 
-function toLayout(layout: GridName): ChartLayout {
+export function toLayout(layout: GridName): ChartLayout {
   const [rows, cols] = layout.split('x').map(Number)
   return { rows: rows!, cols: cols! }
 }
