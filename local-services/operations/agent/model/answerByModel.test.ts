@@ -76,7 +76,15 @@ test('a change of the chart needs no words', async () => {
   const args = { op: 'open', indicatorId: 'MACD', quote: 'Add MACD' }
   model.follow({ calls: [['set_chart_indicator', args]] }, { text: '' })
   const context = chartOf(services, 'AAPL')
-  const turn = await agent.answer(question({ question: 'Add MACD', origin: 'typed', context }))
+  const chartDisplay = {
+    chartType: 'candle',
+    scale: 'linear',
+    volumePane: false,
+    magnet: 'off',
+    switches: {},
+    panels: [],
+  }
+  const turn = await agent.answer(question({ question: 'Add MACD', origin: 'typed', context, chartDisplay }))
   expect({ waits: turn.action?.requiresConfirmation, text: turn.answer.interpretation }).toEqual({
     waits: false,
     text: '',
