@@ -1,4 +1,5 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { ProductMark } from '#app/kit/ProductMark.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
@@ -6,9 +7,6 @@ import type { ControlRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 import { callWindow, WindowControls } from './WindowControls.tsx'
 import './TitleBar.css'
-
-/** Three candles, on whole pixels. `public/brand/logo.svg` has the same shape. */
-const LOGO_PATH = 'M5 7h1v2h1v6H6v2H5v-2H4V9h1zM10 4h1v2h1v9h-1v3h-1v-3H9V6h1zM15 5h1v2h1v5h-1v3h-1v-3h-1V7h1z'
 
 interface HeaderProps {
   actions: readonly ControlRow[]
@@ -44,9 +42,7 @@ function Brand() {
   const { t } = useI18n()
   return (
     <div role="group" className="title-bar__brand" aria-label={t('chrome.productNameSpaced')}>
-      <svg width="22" height="22" viewBox="0 0 22 22" aria-hidden>
-        <path d={LOGO_PATH} fill="currentColor" />
-      </svg>
+      <ProductMark />
       <h1>{t('chrome.productName')}</h1>
     </div>
   )

@@ -14,7 +14,7 @@ import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/w
 import { watchItemToInstrument } from '#state/review/model/model.ts'
 import type { MountedResonanceIndicator } from '#packages/core/analysis/resonance.ts'
 import { compactTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
-import { MAX_DRAGON_ROWS } from '#packages/core/wire/dragonTiger.ts'
+import { MAX_DRAGON_ROWS, type DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { SourceReads } from './failures.ts'
 import type { Loaded } from './useReviewData.ts'
 
@@ -108,6 +108,14 @@ export function readLimitList(tradeDate: string): Promise<LimitListRow[]> {
   })
 }
 
+/** The Dragon-Tiger list of that day. */
+export function readDragonBoard(tradeDate: string): Promise<DragonBoardEntry[]> {
+  return cachedWhenComplete(`review:dragon-board:${tradeDate}`, REVIEW_CACHE_TTL_MS, async () => {
+    const { data } = await fetchDragonBoard('daily', { asOf: tradeDate, limit: MAX_DRAGON_ROWS })
+    return { value: data.items, isComplete: data.items.length > 0 }
+  })
+}
+
 async function readVotes(request: FactsRequest): Promise<ByStock<Votes>> {
   const { items, timeframe, mountedIndicators, threshold } = request
   const instruments = items.map((item) => ({ ...watchItemToInstrument(item), key: reviewSymbolKey(item.symbol) }))
@@ -115,12 +123,9 @@ async function readVotes(request: FactsRequest): Promise<ByStock<Votes>> {
   return new Map(ranked.items.map((votes) => [votes.symbol, votes]))
 }
 
-function readDragonCodes(tradeDate: string): Promise<ReadonlySet<string>> {
-  return cachedWhenComplete(`review:dragon-codes:${tradeDate}`, REVIEW_CACHE_TTL_MS, async () => {
-    const { data } = await fetchDragonBoard('daily', { asOf: tradeDate, limit: MAX_DRAGON_ROWS })
-    const codes = data.items.map(({ subject }) => reviewSymbolKey(subject.symbol || subject.subjectId))
-    return { value: new Set(codes), isComplete: codes.length > 0 }
-  })
+async function readDragonCodes(tradeDate: string): Promise<ReadonlySet<string>> {
+  const entries = await readDragonBoard(tradeDate)
+  return new Set(entries.map(({ subject }) => reviewSymbolKey(subject.symbol || subject.subjectId)))
 }
 
 /** One read tells the flows of all stocks, however many are watched. */

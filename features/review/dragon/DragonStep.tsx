@@ -2,18 +2,15 @@ import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
+import { readDragonBoard } from '#features/review/data/convergeFacts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import { useReviewData } from '#features/review/data/useReviewData.ts'
 import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
 import { useFiguresDate } from '#features/review/window/reviewDay.ts'
 import { ReviewSide, SideSection } from '#features/review/window/ReviewSide.tsx'
-import {
-  dragonReasonText,
-  fetchDragonBoard,
-  readDragonMetric,
-} from '#market-data/reference/dragon-tiger/dragonClient.ts'
+import { dragonReasonText, readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { MAX_DRAGON_ROWS, type DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { reviewMarketOfSymbol, reviewToneClass, toReviewInstrument } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { aggregateDragonTigerSeats } from './seats.ts'
@@ -29,9 +26,9 @@ export function DragonStep() {
     value: entries = [],
     isLoading,
     dataState,
-  } = useReviewData(`review:dragon-board:${tradeDate}`, async () => {
-    const { data } = await fetchDragonBoard('daily', { asOf: tradeDate, limit: MAX_DRAGON_ROWS })
-    return { value: data.items, failures: [], isLate: data.items.length === 0 }
+  } = useReviewData(`review:dragon-step:${tradeDate}`, async () => {
+    const listed = await readDragonBoard(tradeDate)
+    return { value: listed, failures: [], isLate: listed.length === 0 }
   })
   return (
     <div className="review-columns">

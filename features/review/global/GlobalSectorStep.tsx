@@ -96,7 +96,6 @@ function GlobalSectorList({ title, rows, onExpand }: GlobalSectorListProps) {
         {rows.map(({ code, name, turnover, changePct }) => (
           <li key={code}>
             <button type="button" onClick={() => onExpand(code)}>
-              <small />
               <span>{name}</span>
               <small>{turnover !== undefined && formatCompactAmount(turnover)}</small>
               <span className={reviewToneClass(changePct)}>{withRealMinus(formatSignedPercent(changePct))}</span>

@@ -22,6 +22,11 @@ export interface ReviewIndexItem {
   spark: readonly number[]
 }
 
+/** An exchange rate moves in its fourth decimal. */
+const SMALL_PRICE = 10
+const RATE_DECIMALS = 4
+const INDEX_DECIMALS = 2
+
 const SPARK_WIDTH = 100
 const SPARK_HEIGHT = 24
 const SPARK_LOWEST = 22
@@ -44,7 +49,10 @@ function ReviewIndexCard({ item }: { item: ReviewIndexItem }) {
   const title = nameKey
     ? t(nameKey)
     : nameOf(toReviewInstrument(code, name, reviewMarketOfSymbol(code), 'index', { instrumentId, displaySymbol: code }))
-  const priceText = isFiniteNumber(price) ? price.toLocaleString('en', { maximumFractionDigits: 2 }) : MISSING_NUMBER
+  const decimals = price < SMALL_PRICE ? RATE_DECIMALS : INDEX_DECIMALS
+  const priceText = isFiniteNumber(price)
+    ? price.toLocaleString('en', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
+    : MISSING_NUMBER
   return (
     <li>
       <small>{title}</small>

@@ -7,6 +7,14 @@ export interface MarketFact {
   kind: (typeof MARKET_FACT_KINDS)[number]
   label: string
   tone: 'up' | 'down' | 'flat'
+  /** Of the sentiment alone. */
+  mood?: Mood
+}
+
+interface Mood {
+  /** From 0 to 100. */
+  score: number
+  label: string
 }
 
 export const MARKET_FACT_KINDS = ['sentiment', 'breadth', 'limit', 'north', 'capital'] as const
@@ -19,13 +27,15 @@ export function buildMarketFacts(overview: ReviewMarketOverview, t: Translate): 
   const { sentiment, up, down, limitUp, limitDown, northNetYi, fundNetYi } = overview
   const { score, labelKey } = sentiment
   const facts: MarketFact[] = []
-  const add = (kind: MarketFact['kind'], values: Record<string, string | number>, isUp: boolean | null) =>
+  const add = (kind: MarketFact['kind'], values: Record<string, string | number>, isUp: boolean | null, mood?: Mood) =>
     facts.push({
       kind,
       label: t(`reviewDomain.marketFact.${kind}`, values),
       tone: isUp === null ? 'flat' : isUp ? 'up' : 'down',
+      ...(mood && { mood }),
     })
-  add('sentiment', { score, label: t(labelKey) }, score >= BULLISH_FROM ? true : score <= BEARISH_TO ? false : null)
+  const mood = { score, label: t(labelKey) }
+  add('sentiment', mood, score >= BULLISH_FROM ? true : score <= BEARISH_TO ? false : null, mood)
   if (up !== null && down !== null) {
     add('breadth', { up: up.toLocaleString('en'), down: down.toLocaleString('en') }, up >= down)
   }

@@ -1,5 +1,6 @@
 import { BookmarkPlus, ListChecks } from 'lucide-react'
 import { useRef, useState } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -27,6 +28,7 @@ import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/w
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { selectNews } from '#features/review/news/selectedNews.ts'
 import { setWatchStages } from '#features/review/stocks/watching.ts'
+import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
 import type { ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
 import { reviewMarketOfSymbol, toReviewInstrument, watchItemToInstrument } from '#state/review/model/model.ts'
@@ -39,7 +41,9 @@ import { BattlePlanWatchRow } from './BattlePlanWatchRow.tsx'
 import { completeDay } from './completeDay.ts'
 import { PlanJournal } from './PlanJournal.tsx'
 import { PlanSide } from './PlanSide.tsx'
-import type { ReviewPlan, ReviewPlanTarget } from './ReviewPlan.ts'
+import { BattlePlanPosterButton } from './poster/BattlePlanPosterButton.tsx'
+import { buildBattlePosterData } from './poster/buildBattlePosterData.ts'
+import { readPlanTradeDate, type ReviewPlan, type ReviewPlanTarget } from './ReviewPlan.ts'
 import { useReviewPlan } from './useReviewPlan.ts'
 import './BattlePlanRecap.css'
 
@@ -59,6 +63,7 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
   const instrumentOf = useTargetInstruments()
   const targets = plan.observationTargets
   const stocks = targets.map(instrumentOf)
+  const complete = () => completeDay({ buildPlan: buildNow, marketTradeDate: figuresDate, t })
 
   return (
     <div className="review-columns">
@@ -74,11 +79,15 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
           )}
           <span className="review-page__actions">
             {!isPast && targets.length > 0 && <AddToWatchlistButton stocks={stocks} />}
+            {(isCompleted || !isPast) && (
+              <BattlePlanPosterButton
+                reviewDate={reviewDate}
+                seal={() => isReadOnly || complete()}
+                getData={() => posterDataOf(plan, t)}
+              />
+            )}
             {!isReadOnly && (
-              <Button
-                variant="primary"
-                onClick={() => completeDay({ buildPlan: buildNow, marketTradeDate: figuresDate, t })}
-              >
+              <Button variant="primary" onClick={complete}>
                 {t('reviewFlow.recap.complete')}
               </Button>
             )}
@@ -121,6 +130,15 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
       <PlanSide plan={plan} isReadOnly={isReadOnly} />
     </div>
   )
+}
+
+/** The plan has been sealed by now. */
+function posterDataOf(plan: ReviewPlan, t: Translate) {
+  const state = useReviewWorkspaceStore.getState()
+  const { reviewDate, reviewMarket, snapshotsByDate } = state
+  const marketTradeDate = readPlanTradeDate(snapshotsByDate[reviewDate]?.payload)
+  const memo = workflowOf(state).battleMemo ?? ''
+  return buildBattlePosterData(plan, { reviewDate, reviewMarket, marketTradeDate, memo }, t)
 }
 
 /** The stocks that the evening has dropped. A click takes one back. */
@@ -221,6 +239,8 @@ function useTargetInstruments(): (target: ReviewPlanTarget) => StockInfo {
   const items = useReviewWorkspaceStore((state) => workflowOf(state).watchItems)
   return ({ symbol, name }) => {
     const item = items.find((own) => reviewSymbolKey(own.symbol) === reviewSymbolKey(symbol))
-    return item ? watchItemToInstrument(item) : toReviewInstrument(symbol, name, reviewMarketOfSymbol(symbol))
+    return item
+      ? watchItemToInstrument(item)
+      : toReviewInstrument(symbol, name, splitSuffix(symbol).suffix || reviewMarketOfSymbol(symbol))
   }
 }

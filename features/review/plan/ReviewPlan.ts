@@ -1,4 +1,5 @@
 import { MARKET_FACT_KINDS, type MarketFact } from '#features/review/market/marketFacts.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
@@ -68,9 +69,20 @@ export function readStoredPlan(payload: unknown): ReviewPlan | undefined {
   }
 }
 
+/** The day of the figures that a completed plan rests on. */
+export function readPlanTradeDate(payload: unknown): string {
+  return trimmedText(fieldsOf(fieldsOf(payload)['evidence'])['marketTradeDate'])
+}
+
 function readFact(value: unknown): MarketFact | undefined {
-  const { kind, label, tone } = fieldsOf(value)
+  const { kind, label, tone, mood } = fieldsOf(value)
   const text = trimmedText(label)
   if (!isOneOf(kind, MARKET_FACT_KINDS) || !text) return undefined
-  return { kind, label: text, tone: isOneOf(tone, ['up', 'down'] as const) ? tone : 'flat' }
+  const { score, label: name } = fieldsOf(mood)
+  return {
+    kind,
+    label: text,
+    tone: isOneOf(tone, ['up', 'down'] as const) ? tone : 'flat',
+    ...(isFiniteNumber(score) && { mood: { score, label: trimmedText(name) } }),
+  }
 }

@@ -81,7 +81,10 @@ function buildLivePlan(review: ReviewFields, sources: PlanSources): ReviewPlan {
   const decisionOf = (id: string) => reviews.find(({ holdingId }) => holdingId === id)?.decision
   return {
     marketFacts: [...marketFacts],
-    mainline: groupWatchItemsByIndustry(watchItems, facts.fundamentals),
+    mainline: groupWatchItemsByIndustry(
+      watchItems.map((item) => ({ ...item, name: nameOf(watchItemToInstrument(item)) })),
+      facts.fundamentals,
+    ),
     observationTargets: planCandidates(watchItems).map((item) => liveTarget(item, review, sources)),
     droppedTargets: dropped.map((item) => identify(item, sources)),
     plannedNews: news

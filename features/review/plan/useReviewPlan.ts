@@ -4,6 +4,7 @@ import { useSettledQuotes } from '#features/review/data/useSettledQuotes.ts'
 import { buildMarketFacts } from '#features/review/market/marketFacts.ts'
 import { useReviewMarketOverview } from '#features/review/market/useReviewMarketOverview.ts'
 import { useReviewNewsEvents } from '#features/review/news/useReviewNewsEvents.ts'
+import { useReviewBoardFlows } from '#features/review/sectors/useSectorData.ts'
 import { useConvergence } from '#features/review/stocks/useConvergence.ts'
 import { useFiguresDate, useIsPastReview, useReviewDay, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { planCandidates } from '#features/review/window/reviewSteps.ts'
@@ -19,7 +20,8 @@ export function useReviewPlan() {
   const { reviewMarket } = useReviewDay()
   const isPast = useIsPastReview()
   const review = useReviewWorkspaceStore()
-  const { watchItems } = useReviewWorkflow()
+  const { watchItems, sectorMarks } = useReviewWorkflow()
+  const boardNameOf = useBoardNames(isPast && Object.keys(sectorMarks).length > 0)
   const candidates = useMemo(
     () => (isPast ? [] : planCandidates(watchItems).map(watchItemToInstrument)),
     [isPast, watchItems],
@@ -37,10 +39,16 @@ export function useReviewPlan() {
     metricsOf,
     marketFacts: overview ? buildMarketFacts(overview, t) : [],
     news: events,
-    boardNameOf: () => undefined,
+    boardNameOf,
   }
   return {
     plan: buildReviewPlan(review, sources),
     buildNow: () => buildReviewPlan(useReviewWorkspaceStore.getState(), sources),
   }
+}
+
+/** Names the boards that the user has marked. */
+function useBoardNames(enabled: boolean): (id: string) => string | undefined {
+  const boards = [useReviewBoardFlows('industry', 1, enabled), useReviewBoardFlows('concept', 1, enabled)]
+  return (id) => boards.flatMap(({ value }) => value?.boards ?? []).find(({ code }) => code === id)?.name
 }

@@ -11,9 +11,10 @@ const ROTATION_BOARDS = 10
 const MOMENTUM_BOARDS = 20
 
 /** What flowed into each board over some trading days, the largest inflow first. */
-export function useReviewBoardFlows(kind: BoardKind, window: number) {
+export function useReviewBoardFlows(kind: BoardKind, window: number, enabled = true) {
   const tradeDate = useFiguresDate()
-  return useReviewData(`review:board-flow:native-v2:${kind}:${window}:${tradeDate}`, async () => {
+  const key = `review:board-flow:native-v2:${kind}:${window}:${tradeDate}`
+  return useReviewData(enabled ? key : null, async () => {
     const flow = await marketDataApi.fetchBoardMoneyFlow({ kind, window })
     return withLateness(flow, flow.tradeDate, flow.partial, tradeDate, 'boardFlow')
   })

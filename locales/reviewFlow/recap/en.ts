@@ -51,4 +51,6 @@ export default {
   planTextDragonHit: ' (Dragon-Tiger list)',
   planTextNote: ' ({text})',
   planTextPlan: ' [{text}]',
+  keySectorCount: '{count} chosen',
+  posterSectorMore: '{count} more',
 }

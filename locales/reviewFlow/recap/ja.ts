@@ -51,4 +51,6 @@ export default {
   planTextDragonHit: '（龍虎榜）',
   planTextNote: '（{text}）',
   planTextPlan: '［{text}］',
+  keySectorCount: '{count} 銘柄を選択',
+  posterSectorMore: 'ほか {count} 銘柄',
 }

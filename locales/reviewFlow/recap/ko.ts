@@ -51,4 +51,6 @@ export default {
   planTextDragonHit: ' (용호방)',
   planTextNote: ' ({text})',
   planTextPlan: ' [{text}]',
+  keySectorCount: '{count}개 선택',
+  posterSectorMore: '외 {count}개',
 }

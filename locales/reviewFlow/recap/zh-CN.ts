@@ -51,4 +51,6 @@ export default {
   planTextDragonHit: '（龙虎榜）',
   planTextNote: '（{text}）',
   planTextPlan: '［{text}］',
+  keySectorCount: '选中 {count} 只',
+  posterSectorMore: '另有 {count} 只',
 }

@@ -51,4 +51,6 @@ export default {
   planTextDragonHit: '（龍虎榜）',
   planTextNote: '（{text}）',
   planTextPlan: '［{text}］',
+  keySectorCount: '選中 {count} 檔',
+  posterSectorMore: '另有 {count} 檔',
 }

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { fetchReviewScreener } from '#market-data/end-of-day/endOfDayReaders.ts'
+import { beijing, connectDataService, listedStocks, marketBars, within } from '#market-data/dataService.testing.ts'
+import { loadMarketOverview } from './loadMarketOverview.ts'
+import { buildMarketFacts, summarizeBreadth } from './marketFacts.ts'
+import { readSentiment, type SentimentInput } from './sentiment.ts'
+
+const EVENING = beijing('03-03 20:30:00')
+const DAY = '2026-03-03'
+
+const UNKNOWN: SentimentInput = {
+  up: null,
+  down: null,
+  limitUp: null,
+  limitDown: null,
+  brokenLimit: null,
+  sealedYi: null,
+  leaderHeight: null,
+  northYi: null,
+  fundYi: null,
+}
+
+test("the day's figures are those that counting its bars gives", async () => {
+  connectDataService(EVENING)
+  const { value: overview, failures, isLate } = await within(5000, loadMarketOverview(DAY, t))
+  expect({ failures, isLate }).toEqual({ failures: [], isLate: false })
+  const shares = listedStocks().filter(({ market, type }) => ['SH', 'SZ', 'BJ'].includes(market) && type === 'stock')
+  const changes = shares.map((share) => {
+    const [before, last] = marketBars(share, '1d', 2)
+    // A suspended share has no bar of the day.
+    return before && last!.time >= beijing('03-03 00:00:00') ? Math.sign(last!.close - before.close) : 0
+  })
+  const countOf = (sign: number) => changes.filter((change) => change === sign).length
+  const listed = await within(5000, fetchReviewScreener(DAY))
+  expect({ up: overview.up, down: overview.down }).toEqual({ up: countOf(1), down: countOf(-1) })
+  expect(listed.filter(({ pctChg }) => isFiniteNumber(pctChg) && pctChg > 0)).toHaveLength(overview.up!)
+})
+
+test('a missing source is named, and leaves its figures unknown', async () => {
+  connectDataService(EVENING + 1).intercept((request, serve) =>
+    request.url.includes(`${DATA_ROUTES.reference}/limit_list_d`) ? new Response(null, { status: 503 }) : serve(),
+  )
+  const { value, failures } = await within(60_000, loadMarketOverview('2026-03-02', t))
+  expect({
+    failed: failures.map(({ source }) => source),
+    limits: [value.limitUp, value.limitUps.length],
+    knowsBreadth: value.up !== null,
+  }).toEqual({ failed: ['limitList'], limits: [null, 0], knowsBreadth: true })
+})
+
+test.each<{ name: string; input: Partial<SentimentInput>; score: number; level: string }>([
+  { name: 'nothing is known', input: {}, score: 50, level: 'neutral' },
+  { name: 'all rise', input: { up: 10, down: 0 }, score: 80, level: 'extremeBullish' },
+  {
+    name: 'all fall, and many at their limit',
+    input: { up: 0, down: 10, limitUp: 0, limitDown: 200 },
+    score: 10,
+    level: 'extremeBearish',
+  },
+  {
+    name: 'most hold at their limit',
+    input: { limitUp: 30, limitDown: 0, brokenLimit: 10 },
+    score: 52,
+    level: 'neutral',
+  },
+  { name: 'a tide of money counts once', input: { northYi: 5000, fundYi: 1e6 }, score: 70, level: 'bullish' },
+])('the mood is $level when $name', ({ input, score, level }) => {
+  const sentiment = readSentiment({ ...UNKNOWN, ...input }, t)
+  expect({ score: sentiment.score, level: sentiment.labelKey.split('.').at(-1) }).toEqual({ score, level })
+})
+
+test('the facts leave out what is unknown, and the breadth says which side is broader', async () => {
+  await speak('en')
+  const overview = { up: 30, down: 70, limitUp: null, limitDown: null, northNetYi: null, fundNetYi: -1 }
+  const sentiment = readSentiment({ ...UNKNOWN, up: 30, down: 70 }, t)
+  const facts = buildMarketFacts({ ...overview, sentiment } as never, t)
+  expect(facts.map(({ kind, tone }) => `${kind} ${tone}`)).toEqual(['sentiment flat', 'breadth down', 'capital down'])
+  expect([
+    summarizeBreadth({ up: 0, down: 0 }, t),
+    ...[32, 44, 50, 56, 68].map((up) => summarizeBreadth({ up, down: 100 - up }, t)?.tone),
+  ]).toEqual([null, 'down', 'down', 'flat', 'up', 'up'])
+})

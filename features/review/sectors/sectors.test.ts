@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { splitBoards } from '#features/review/global/GlobalSectorStep.tsx'
+import { rotationRankChange, summarizeRotation, type RotationColumn } from './rotation.ts'
+import { sortSectorStocks, toSectorDetail } from './sectorDetail.ts'
+
+const tell = (key: string, values: object = {}) => [key.split('.').at(-1), ...Object.values(values)].join(' ')
+
+/** One letter for each board, the leader first. */
+const column = (tradeDate: string, codes: string): RotationColumn => ({
+  tradeDate,
+  boards: Array.from(codes, (code, index) => ({ code, name: code, rank: index + 1, netAmount: 3 - index })),
+})
+
+test('a board is followed through the days, and its row ends where it was missing', () => {
+  const columns = [column('1', 'ABC'), column('2', 'BC'), column('3', 'CAB'), column('4', 'BAD')]
+  const { focusSummary, recurringBoards, maxAbs } = summarizeRotation(columns, 'A', 'industry', tell)
+  expect(focusSummary).toMatchObject({ appearances: 3, bestRank: 1, latestRank: 2, streak: 2, totalNet: 7 })
+  expect({ maxAbs, recurring: recurringBoards.map(({ code, count }) => code + count) }).toEqual({
+    maxAbs: 3,
+    recurring: ['B4', 'A3', 'C3'],
+  })
+  const moves = columns.map((_, index) => rotationRankChange(columns, index, { code: 'A', rank: 1 }, tell)?.tone)
+  expect(moves).toEqual([undefined, 'flat', 'new', 'up'])
+})
+
+test('a strong member stands first and says why; one without a quote is left out', () => {
+  const member = (tsCode: string, more: object) => ({
+    tsCode,
+    name: tsCode,
+    close: 10,
+    pctChg: 1,
+    netMfAmount: null,
+    limit: null,
+    limitTimes: null,
+    fdAmount: null,
+    openTimes: null,
+    hmName: null,
+    institution: false,
+    northTop10: false,
+    ...more,
+  })
+  const members = [
+    member('600001.SH', { netMfAmount: -1, pctChg: -2 }),
+    member('600002.SH', { limit: 'U', limitTimes: 2, fdAmount: 6e7, openTimes: 1, netMfAmount: 9000, pctChg: 10 }),
+    member('600003.SH', { pctChg: null }),
+    member('600004.SH', { institution: true }),
+  ]
+  const detail = toSectorDetail({ members, tradeDate: '20260303' } as never, tell)
+  const codes = (stocks: typeof detail.members) => stocks.map(({ stock }) => stock.code.slice(0, 6))
+  expect({ ...detail, members: detail.members.map(({ tags }) => tags) }).toEqual({
+    members: [['limit 2', 'sealStrong', 'divergence'], ['outflow'], ['institution']],
+    upRatio: 2 / 3,
+    limitUpCount: 1,
+    leaderLimitTimes: 2,
+    sealedAmount: 6e7,
+    tradeDate: '2026-03-03',
+  })
+  expect(codes(detail.members)).toEqual(['600002', '600001', '600004'])
+  expect(codes(sortSectorStocks(detail.members, { key: 'change', direction: 'asc' }))).toEqual([
+    '600001',
+    '600004',
+    '600002',
+  ])
+})
+
+test('no board is among the strongest and the weakest', () => {
+  const split = (count: number) => {
+    const { strong, weak } = splitBoards(
+      Array.from({ length: count }, (_, changePct) => ({ changePct })),
+      2,
+    )
+    return [strong, weak].map((boards) => boards.map(({ changePct }) => changePct))
+  }
+  expect([split(1), split(3), split(6)]).toEqual([
+    [[0], []],
+    [[2, 1], [0]],
+    [
+      [5, 4],
+      [0, 1],
+    ],
+  ])
+})

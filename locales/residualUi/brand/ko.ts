@@ -1,0 +1,3 @@
+export default {
+  posterPrefix: '일일 복기 ·',
+}

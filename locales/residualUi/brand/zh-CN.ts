@@ -1,0 +1,3 @@
+export default {
+  posterPrefix: '每日复盘 ·',
+}
