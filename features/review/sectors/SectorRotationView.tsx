@@ -29,7 +29,9 @@ export function SectorRotationView({ kind, onSelectSector }: SectorRotationViewP
   const { maxAbs, focusSummary: focus, conclusion } = summarizeRotation(columns, pin, kind, t)
   const latest = columns.at(-1)?.tradeDate
   const board = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => void board.current?.scrollTo({ left: board.current.scrollWidth }), [columns.length, latest])
+  useLayoutEffect(() => {
+    board.current?.scrollTo({ left: board.current.scrollWidth })
+  }, [columns.length, latest])
 
   if (columns.length === 0) {
     return (
