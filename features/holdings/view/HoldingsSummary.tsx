@@ -33,7 +33,10 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const rows = useHeldRows(held, nowMs, closes).map((row, index) => ({ ...row, name: nameOf(held[index]!.stock) }))
-  const { marketValue, pnl, todayPnl } = sumPaneTotals(rows)
+  // A suspended share has no price. The others are worth something all the same.
+  const priced = rows.filter((row) => row.marketValue !== null)
+  const { marketValue, pnl, todayPnl } = sumPaneTotals(priced)
+  const unpricedCount = rows.length - priced.length
   const { boost, drag, outflow } = pickDayMovers(rows, flows.mainFlows)
   const shares = computeSectorWeights(
     rows.map(({ marketValue: value, symbol }) => ({ marketValue: value, industry: flows.industryOf(symbol) })),
@@ -60,6 +63,9 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
         <div>
           <span>{t('reviewFlow.holdingsStep.summary.marketValue')}</span>
           <strong>{formatHoldingNumber(marketValue)}</strong>
+          {priced.length > 0 && unpricedCount > 0 && (
+            <span>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</span>
+          )}
         </div>
         {metrics.map(([labelKey, value]) => (
           <div key={labelKey}>

@@ -63,4 +63,5 @@ export default {
       down: 'limit down',
     },
   },
+  withoutPrice: 'Without a price: {n}',
 }

@@ -63,4 +63,5 @@ export default {
       down: 'ストップ安',
     },
   },
+  withoutPrice: '価格なし{n}銘柄を除く',
 }

@@ -63,4 +63,5 @@ export default {
       down: '하한가',
     },
   },
+  withoutPrice: '가격 없는 {n}종목 제외',
 }

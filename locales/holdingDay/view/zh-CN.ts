@@ -63,4 +63,5 @@ export default {
       down: '跌停',
     },
   },
+  withoutPrice: '其中 {n} 只暂无价格，未计入',
 }

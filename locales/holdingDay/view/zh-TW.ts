@@ -63,4 +63,5 @@ export default {
       down: '跌停',
     },
   },
+  withoutPrice: '其中 {n} 檔暫無價格，未計入',
 }
