@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import { hasInfowayBinding } from '#market-data/instruments/sources/resolveMarketDataSource.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { hasEditionFeature } from '#packages/core/markets/edition.ts'
+import { hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import type { PanelKey } from './marketPanels.tsx'
@@ -23,6 +23,11 @@ const scene = (key: string, ...panels: PanelKey[]): SceneGroup => ({
   panels,
 })
 
+/** Not every edition tells of everything. */
+function inEdition(feature: EditionFeature, panel: PanelKey): PanelKey[] {
+  return hasEditionFeature(feature) ? [panel] : []
+}
+
 /** It has no panels but a screen of its own. */
 export const ORDER_FLOW = scene('orderflow')
 
@@ -39,9 +44,9 @@ const A_SHARES = [
   scene('holders', 'top10Holders', 'top10FloatHolders', 'holderNumbers', 'holderTrades'),
   scene(
     'trading',
-    ...(hasEditionFeature('dragon-tiger') ? (['topListSummary'] as const) : []),
+    ...inEdition('dragon-tiger', 'topListSummary'),
     'blockTrades',
-    'northTop10',
+    ...inEdition('northbound', 'northTop10'),
   ),
 ]
 const HK_AND_US = [scene('overview', 'market', 'infowaySecurityIntelligence'), FINANCIALS, WHOLE_MARKET, RULES]

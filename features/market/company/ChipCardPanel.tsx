@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { FundamentalEmpty, FundamentalLoading, LoginToViewState } from '#features/market/panelParts.tsx'
 import { supportsChipData } from '#market-data/reference/companies/coverage.ts'
@@ -38,21 +39,21 @@ export function ChipCardPanel() {
   const isSupported = supportsChipData(stock)
   const load = useCallback(async () => {
     if (!stock || !isSupported || !isSignedIn) return undefined
-    const orNothing = (text: string) => (error: unknown) => {
-      log.warn(text, messageOf(error))
-      return []
-    }
-    // Each fails on its own: without the flows the card still shows the chips.
     const [chips, flows] = await Promise.all([
-      fetchChipPerfWithFallback(stock).catch(orNothing('筹码分位数据加载失败')),
-      fetchMoneyFlowSeriesWithFallback(stock).catch(orNothing('主力资金流加载失败')),
+      fetchChipPerfWithFallback(stock),
+      // Without the flows the card still shows the chips.
+      fetchMoneyFlowSeriesWithFallback(stock).catch((error: unknown) => {
+        log.warn('主力资金流加载失败', messageOf(error))
+        return []
+      }),
     ])
     return { chips: chips.at(-1), mainForce: mainForceFlowPercent(flows) }
   }, [stock, isSupported, isSignedIn])
-  const { value, isLoading } = useAnswer(load)
+  const { value, isLoading, error, reload } = useAnswer(load)
   if (!isSupported) return <FundamentalEmpty title={t('panelExtras.chipCard.unsupported')} />
   if (!isSignedIn) return <LoginToViewState />
   if (isLoading) return <FundamentalLoading label={t('panelExtras.chipCard.loading')} />
+  if (error !== undefined) return <ErrorState message={t('marketIntel.common.loadFailed')} onRetry={reload} />
   if (!value?.chips) return <FundamentalEmpty title={t('panelExtras.chipCard.empty')} />
   return <ChipCard chips={value.chips} mainForce={value.mainForce} />
 }

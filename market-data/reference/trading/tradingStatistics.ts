@@ -1,5 +1,5 @@
-// What the datasets of trades, margins and chips say about one mainland stock. A card can do without any of them, so a
-// dataset that fails is logged and gives no rows.
+// What the datasets of trades, margins and chips say about one mainland stock. A dataset that a card can do without is
+// logged when it fails, and gives no rows.
 import {
   dateDaysAgo,
   isWithinDates,
@@ -148,11 +148,12 @@ export async function fetchMoneyFlowSeriesWithFallback(symbol: CodeAndMarket, da
 }
 
 export async function fetchMarginDetailWithFallback(symbol: CodeAndMarket, startDate?: string, endDate?: string) {
-  return oldestFirst(await readOwn('margin_detail', symbol, readMarginRow, startDate, endDate))
+  return oldestFirst(await readOwn('margin_detail', symbol, readMarginRow, { startDate, endDate }))
 }
 
+/** Rejects when it fails: the card has nothing else to tell, and none is not the same as unknown. */
 export async function fetchChipPerfWithFallback(symbol: CodeAndMarket, startDate?: string, endDate?: string) {
-  return oldestFirst(await readOwn('cyq_perf', symbol, readChipPerfRow, startDate, endDate))
+  return oldestFirst(await readOwn('cyq_perf', symbol, readChipPerfRow, { startDate, endDate, isNeeded: true }))
 }
 
 /** The percentage of the shares that was bought at each price, lowest price first, on the latest day. */
@@ -163,33 +164,41 @@ export async function fetchChipDistWithFallback(symbol: CodeAndMarket) {
 }
 
 export async function fetchStockFactorWithFallback(symbol: CodeAndMarket, daysBack = DEFAULT_FACTOR_DAYS) {
-  return oldestFirst(await readOwn('stk_factor', symbol, readFactorRow, dateDaysAgo(daysBack)))
+  return oldestFirst(await readOwn('stk_factor', symbol, readFactorRow, { startDate: dateDaysAgo(daysBack) }))
 }
 
 export async function fetchLimitListWithFallback(symbol: CodeAndMarket, startDate?: string, endDate?: string) {
-  return newestFirst(await readOwn('limit_list_d', symbol, readLimitRow, startDate, endDate))
+  return newestFirst(await readOwn('limit_list_d', symbol, readLimitRow, { startDate, endDate }))
 }
 
-/** Amounts are in yuan. Newest first. */
+/** Amounts are in yuan. Newest first. Rejects when it fails, as above. */
 export async function fetchBlockTradesWithFallback(symbol: CodeAndMarket) {
-  return newestFirst(await readOwn('block_trade', symbol, readBlockTradeRow))
+  return newestFirst(await readOwn('block_trade', symbol, readBlockTradeRow, { isNeeded: true }))
 }
 
 /** The days of the last month on which the stock was among those that the Stock Connect traded most, newest first. */
 export async function fetchHsgtTop10BySymbolWithFallback(symbol: CodeAndMarket) {
-  return newestFirst(await readOwn('hsgt_top10', symbol, readTop10Row, dateDaysAgo(CONNECT_DAYS)))
+  return newestFirst(await readOwn('hsgt_top10', symbol, readTop10Row, { startDate: dateDaysAgo(CONNECT_DAYS) }))
+}
+
+interface OwnRead {
+  startDate?: string | undefined
+  endDate?: string | undefined
+  /** A failure is the caller's to tell. */
+  isNeeded?: boolean
 }
 
 async function readOwn<Item extends { tradeDate: string }>(
   dataset: string,
   symbol: CodeAndMarket,
   read: (row: ReferenceRow) => Item,
-  startDate?: string,
-  endDate?: string,
+  { startDate, endDate, isNeeded = false }: OwnRead = {},
 ): Promise<Item[]> {
   const tsCode = toTsCode(symbol)
   const filters = { ts_code: tsCode, start_date: startDate, end_date: endDate }
-  const rows = await queryOrNothing(dataset, filters, symbol.code)
+  const rows = await (isNeeded
+    ? queryReferenceDataset(dataset, filters)
+    : queryOrNothing(dataset, filters, symbol.code))
   return rows
     .filter((row) => trimmedText(row['ts_code']) === tsCode)
     .map(read)
