@@ -176,11 +176,17 @@ export class TurnController extends Owner {
 
   /** Sends what the composer holds, or what the request says. The first question may wait for the code that it needs. */
   submitTurn(request: TurnSendRequest = {}): void {
-    const preparing = this.charts.prepare()
+    const preparing = this.prepare()
     const isComposed = Object.keys(request).length === 0
     if (!preparing || (isComposed && (this.isSending || !this.account))) this.submitNow(request)
     else if (isComposed) void this.submitEarly(preparing)
     else void preparing.then(() => this.isDisposed || this.submitNow(request))
+  }
+
+  /** A question is about the charts as they are when the last answer's action has ended, and their code has loaded. */
+  private prepare(): Promise<void> | undefined {
+    const [acting, charts] = [this.actions.whenIdle(), this.charts.prepare()]
+    return acting ? acting.then(() => this.charts.prepare()) : charts
   }
 
   private async submitEarly(preparing: Promise<void>): Promise<void> {

@@ -50,8 +50,11 @@ export interface ActionCardProps {
  * The frame of every action below an answer. While it waits for a click it is an outlined card; otherwise it is one quiet
  * line, whose text opens the details.
  */
-export function ActionCard(props: ActionCardProps) {
-  const { kind, ariaLabel, status, sync, action, awaiting, busy, error, forceExpanded = false } = props
+export function ActionCard({ error: problem, ...given }: ActionCardProps) {
+  const { kind, ariaLabel, status, sync, action, awaiting, busy, forceExpanded = false } = given
+  // Why a report has not arrived is no problem of the action, and the page goes on trying.
+  const error = status?.kind === 'receipt_pending' ? undefined : problem
+  const props = { ...given, error }
   const { t } = useI18n()
   const { remainingMs, expired } = useExpiryCountdown(awaiting ? action.expiresAt : undefined)
   const [isUnfolded, setUnfolded] = useState(false)

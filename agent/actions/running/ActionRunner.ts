@@ -42,6 +42,18 @@ export class ActionRunner {
     followJournal()
   }
 
+  /** Undefined when no action runs. */
+  whenIdle(): Promise<void> | undefined {
+    if (this.store.getState().actionBusy === null) return undefined
+    return new Promise((resolve) => {
+      const release = this.store.subscribe(({ actionBusy }) => {
+        if (actionBusy !== null) return
+        release()
+        resolve()
+      })
+    })
+  }
+
   /** Runs the action of an answer that has just arrived and needs no click. */
   async runFreshAction(turn: Turn, direct?: TurnMode): Promise<void> {
     const kind = actionKindFor(turn.action?.type)
