@@ -90,7 +90,8 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
   selecting: ({ selection }) => selection.selecting && { tone: 'info', text: t('chartAgent.composer.selecting') },
   selection_error: ({ selection }) => selection.error !== '' && { tone: 'warning', text: selection.error },
   images_error: ({ images: { error } }) => error !== '' && { tone: 'warning', text: error },
-  images_unsupported: ({ images: { refusal } }) => refusal !== undefined && { tone: 'warning', text: refusal },
+  images_unsupported: ({ panel: { error }, images: { refusal } }) =>
+    refusal !== undefined && error?.text !== refusal && { tone: 'warning', text: refusal },
   review_context: ({ panel: { error, isContextToReview } }) =>
     isContextToReview && error === null && { tone: 'info', text: t('chartAgent.composer.reviewContext') },
   stopped_before_start: ({ controller, panel: { isStoppedBeforeStart, isPending } }) =>

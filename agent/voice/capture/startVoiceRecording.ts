@@ -139,11 +139,12 @@ class Capture extends Owner implements VoiceRecording {
   }
 
   private async openWorklet(context: AudioContext): Promise<AudioNode> {
+    const loading = context.audioWorklet.addModule(workletAddress)
     let timer: ReturnType<typeof setTimeout> | undefined
     const timeout = new Promise<never>((_, reject) => {
       timer = setTimeout(() => reject(new Error('The worklet did not load.')), WORKLET_TIMEOUT_MS)
     })
-    await Promise.race([context.audioWorklet.addModule(workletAddress), timeout]).finally(() => clearTimeout(timer))
+    await Promise.race([loading, timeout]).finally(() => clearTimeout(timer))
     const node = new AudioWorkletNode(context, 'ks-pcm-capture', {
       numberOfInputs: 1,
       numberOfOutputs: 1,

@@ -1,5 +1,5 @@
 export default {
-  failed: 'The recording could not be understood',
+  failed: 'The recording did not work. Try again.',
   empty: 'No speech was heard',
   insecureContext: 'The microphone needs a secure connection to this page',
   unsupported: 'This browser cannot record',

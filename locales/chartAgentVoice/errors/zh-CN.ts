@@ -1,5 +1,5 @@
 export default {
-  failed: '无法识别录音',
+  failed: '录音未能完成，请重试。',
   empty: '没有听到语音',
   insecureContext: '使用麦克风需要通过安全连接打开本页',
   unsupported: '此浏览器无法录音',

@@ -1,5 +1,5 @@
 export default {
-  failed: '無法辨識錄音',
+  failed: '錄音未能完成，請重試。',
   empty: '沒有聽到語音',
   insecureContext: '使用麥克風需要透過安全連線開啟本頁',
   unsupported: '此瀏覽器無法錄音',

@@ -10,7 +10,8 @@ import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { VoiceHints, VoiceInstrument, VoiceTranscription } from '#packages/core/agent/voice.ts'
 
 const LONGEST_POLISHING_MS = 12 * SECOND_MS
-/** A model that answers the question, in place of writing it down, is given away by the length. */
+/** A model that answers the question, in place of writing it down, uses other words, and often more of them. */
+const MIN_SHARED = 0.4
 const MAX_GROWTH = 1.5
 const FREE_GROWTH = 20
 /** Models for speech read no more of a prompt than this. */
@@ -59,12 +60,24 @@ async function polish(
   const patience = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_POLISHING_MS)])
   try {
     const polished = await askOnce(server, { model, rules: RULES, text, signal: patience })
-    return polished.length <= transcript.length * MAX_GROWTH + FREE_GROWTH ? polished : undefined
+    return isRewording(polished, transcript) ? polished : undefined
   } catch {
     signal.throwIfAborted()
     log.warn('A dictated question stays as it was said, since the language model did not tidy it.')
     return undefined
   }
+}
+
+function isRewording(text: string, transcript: string): boolean {
+  const [pairs, said] = [pairsOf(text), new Set(pairsOf(transcript))]
+  const shared = pairs.filter((pair) => said.has(pair)).length
+  return text.length <= transcript.length * MAX_GROWTH + FREE_GROWTH && shared >= pairs.length * MIN_SHARED
+}
+
+/** The neighbours among the letters. Names that were heard in two words still have the same. */
+function pairsOf(text: string): string[] {
+  const letters = text.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, '')
+  return Array.from({ length: Math.max(0, letters.length - 1) }, (_, index) => letters.slice(index, index + 2))
 }
 
 /** Those of the hints that a text names, and those that it names by a whole name or code of the catalogue. */

@@ -41,6 +41,12 @@ test.each<{ name: string; reply: ScriptedReply; text: string; polished: boolean 
     polished: false,
   },
   {
+    name: 'as it was said, when the answer is short',
+    reply: { text: 'Quite well.' },
+    text: 'um how is lan chuan doing',
+    polished: false,
+  },
+  {
     name: 'as it was said, when the model fails',
     reply: { finish: 'content_filter' },
     text: 'um how is lan chuan doing',
