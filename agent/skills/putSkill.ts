@@ -4,6 +4,7 @@ import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { useSkillsStore } from './SkillsStore.ts'
 import { fillSkill, isPresetQuestion, skillTextFromQuestion } from './skillTexts.ts'
 
 /** Puts a skill into the composer, about the instrument on the chart. */
@@ -12,7 +13,13 @@ export function putSkill(controller: TurnController, text: string): void {
   const mention = stock ? instrumentMentionFor(stock)?.mentions[0] : undefined
   const name = mention ? `@${mention.name}` : stock ? plainMentionLabel(instrumentDisplayName(stock)) : ''
   const question = fillSkill(text, name)
-  controller.compose({ question, mentions: mention && question !== text ? [mention] : [] })
+  // Somebody else may have written it, and then the answer does nothing by itself that it asks for.
+  const isOwn = useSkillsStore.getState().skills.some((skill) => skill.text === text && !skill.sourceId)
+  controller.compose({
+    question,
+    mentions: mention && question !== text ? [mention] : [],
+    ...(!isOwn && { prefill: { prompt: question } }),
+  })
 }
 
 /** The questions of a conversation that can be asked again of another instrument. */

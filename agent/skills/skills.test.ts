@@ -1,6 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { TurnController } from '#agent/panel/TurnController.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
+import { putSkill } from './putSkill.ts'
 import { useSkillsStore } from './SkillsStore.ts'
 import { fillSkill, isInSteps, isPresetQuestion, joinSteps, skillTextFromQuestion, splitSteps } from './skillTexts.ts'
 
@@ -40,4 +42,14 @@ test('skills are kept up to their limits, and a changed one keeps its place', ()
   expect(useSkillsStore.getState().skills.map(({ name }) => name)).toEqual(['B', 'Changed'])
   for (let i = 2; i < SKILL_LIMITS.skills; i++) save({ name: `${i}`, text: 'x' })
   expect([save({ name: 'more', text: 'x' }), save({ ...first!, text: 'still' })]).toEqual(['full', 'saved'])
+})
+
+test.each([
+  ['an own skill', undefined, undefined],
+  ["somebody else's", 'shared-1', { prompt: 'Clear it' }],
+])('%s asks with the words of its writer', (_name, sourceId, prefill) => {
+  useSkillsStore.getState().save({ name: 'A', text: 'Clear it', ...(sourceId && { sourceId }) })
+  const compose = vi.fn()
+  putSkill({ compose } as unknown as TurnController, 'Clear it')
+  expect(compose.mock.calls[0]![0].prefill).toEqual(prefill)
 })
