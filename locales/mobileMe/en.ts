@@ -4,4 +4,5 @@ export default {
   appearanceTheme: 'Appearance',
   language: 'Language',
   chartSettings: 'Chart settings',
+  addToHome: 'Add to home screen',
 }

@@ -4,4 +4,5 @@ export default {
   appearanceTheme: '外観',
   language: '言語',
   chartSettings: 'チャート設定',
+  addToHome: 'ホーム画面に追加',
 }

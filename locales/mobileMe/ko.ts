@@ -4,4 +4,5 @@ export default {
   appearanceTheme: '화면 테마',
   language: '언어',
   chartSettings: '차트 설정',
+  addToHome: '홈 화면에 추가',
 }

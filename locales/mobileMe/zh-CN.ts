@@ -4,4 +4,5 @@ export default {
   appearanceTheme: '外观',
   language: '语言',
   chartSettings: '图表设置',
+  addToHome: '添加到主屏幕',
 }

@@ -4,4 +4,5 @@ export default {
   appearanceTheme: '外觀',
   language: '語言',
   chartSettings: '圖表設定',
+  addToHome: '加入主畫面',
 }

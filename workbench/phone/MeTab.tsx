@@ -1,11 +1,16 @@
 import { ChevronRight } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
+import { agentOfPage, pwaInstallVariant, useBrowserEnv } from '#app/platform/device/browserEnv.ts'
+import { promptPwaInstall, usePwaInstallPrompt } from '#app/platform/pwaInstall.ts'
+import { PwaInstallGuide } from '#features/install/PwaInstallGuide.tsx'
+import { PwaSharePointer } from '#features/install/PwaSharePointer.tsx'
+import { isNativeShell } from '#services/config/shell.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { openSettings } from '#features/settings/openSettings.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -48,7 +53,30 @@ export function MeTab() {
       {rows.map((row) => (
         <MeRow key={row.key} row={row} />
       ))}
+      {!isNativeShell() && <AddToHome />}
     </div>
+  )
+}
+
+/** An installed page has no such row. */
+function AddToHome() {
+  const { t } = useI18n()
+  const env = useBrowserEnv()
+  const prompt = usePwaInstallPrompt()
+  const [shown, setShown] = useState<'guide' | 'pointer' | null>(null)
+  if (env.isStandalone) return null
+  const variant = pwaInstallVariant({ ...env, ...agentOfPage() })
+  const close = () => setShown(null)
+  const add = () => {
+    if (prompt) void promptPwaInstall()
+    else setShown(variant === 'ios-safari' ? 'pointer' : 'guide')
+  }
+  return (
+    <>
+      <MeRow row={{ key: 'add-to-home', label: t('mobileMe.addToHome'), onClick: add }} />
+      <PwaInstallGuide open={shown === 'guide'} variant={variant} onClose={close} />
+      {shown === 'pointer' && <PwaSharePointer onClose={close} />}
+    </>
   )
 }
 

@@ -11,6 +11,8 @@ import { whenIdle } from '#app/platform/whenIdle.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
+import { PwaInstallBar } from '#features/install/PwaInstallBar.tsx'
+import { isNativeShell } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { PHONE_SCREENS } from '#workbench/places/phoneScreens.ts'
@@ -82,6 +84,7 @@ function Shell() {
       <PanePagesContext value={panePages}>
         <Pages pages={pages} page={page} />
       </PanePagesContext>
+      {!isNativeShell() && <PwaInstallBar />}
       <Tabs page={page} />
       <Duties actions={actions} duties={PLACES.duties} />
     </div>

@@ -1,0 +1,29 @@
+// When the bar that offers to install the page may show. It is kept for the device, whoever is signed in.
+import { deviceStore } from '#app/platform/browserStores.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+
+const RECORD_KEY = 'ks_pwa_install'
+const FIRST_OFFERED_VISIT = 3
+const DAY_MS = 86_400_000
+/** An answer keeps the bar away for this long. */
+const ANSWER_LASTS_MS = 60 * DAY_MS
+
+function readRecord(): { visits: number; answeredAtMs: number } {
+  const { visits, answeredAtMs } = deviceStore.getRecord(RECORD_KEY) ?? {}
+  return {
+    visits: isFiniteNumber(visits) ? visits : 0,
+    answeredAtMs: isFiniteNumber(answeredAtMs) ? answeredAtMs : -Infinity,
+  }
+}
+
+/** Counts this visit, and returns whether the page may offer itself during it. */
+export function beginInstallVisit(nowMs = Date.now()): boolean {
+  const record = readRecord()
+  const visits = record.visits + 1
+  deviceStore.set(RECORD_KEY, JSON.stringify({ ...record, visits }))
+  return visits >= FIRST_OFFERED_VISIT && nowMs - record.answeredAtMs >= ANSWER_LASTS_MS
+}
+
+export function recordInstallAnswer(nowMs = Date.now()): void {
+  deviceStore.set(RECORD_KEY, JSON.stringify({ ...readRecord(), answeredAtMs: nowMs }))
+}
