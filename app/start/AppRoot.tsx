@@ -19,6 +19,7 @@ import { BootScreen, LastResort, removeSkeleton, WorkspaceLoadFailure } from './
 import { RootDialogs } from './dialogs/RootDialogs.tsx'
 import { useGlobalErrorHandlers } from './duties/errorReporting.ts'
 import { UpdatePromptSlot } from './duties/updates.tsx'
+import { followNativeShell } from './duties/followNativeShell.ts'
 import { useAppLifecycle } from './duties/useAppLifecycle.ts'
 import { useFirstSymbolStore } from './duties/workspaceUpkeep.ts'
 import { preloadSurface, selectAppSurface, SURFACES, type AppSurface } from './surfaces.ts'
@@ -49,7 +50,9 @@ function AppRoot() {
 
   useAppLifecycle()
   useAddressSync(isShellReady && surface === 'desktop-app' && isWeb())
-  useSharedInstrument(isShellReady && surface === 'mobile-app')
+  const isPhoneReady = isShellReady && surface === 'mobile-app'
+  useSharedInstrument(isPhoneReady)
+  useEffect(() => (isPhoneReady ? followNativeShell() : undefined), [isPhoneReady])
   // The bars are asked for here, not by the surface, so that they travel while its code does.
   useAppDataRuntime({ enabled: hasWorkspace })
   useTailAudit({ enabled: hasWorkspace })

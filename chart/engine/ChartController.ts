@@ -198,6 +198,11 @@ export class ChartController extends Owner {
     this.#context.redraw()
   }
 
+  /** A paused chart takes in its bars and draws nothing. */
+  setPaused(isPaused: boolean): void {
+    this.#context.renderPipeline.setPaused(isPaused)
+  }
+
   /** Resizes the chart now. Without this call it follows its container one frame later. */
   resize(): void {
     this.#context.resize()

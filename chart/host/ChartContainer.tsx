@@ -1,7 +1,8 @@
-import { useRef, type CSSProperties, type ReactNode } from 'react'
+import { use, useLayoutEffect, useRef, type CSSProperties, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { classNames } from '#app/kit/classNames.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
+import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChanLunToggleEvents, useChartNavigationEvents } from './commands/useChartNavigationEvents.ts'
 import { useChartController } from './controller/useChartController.ts'
@@ -76,6 +77,8 @@ export function ChartContainer({
 /** Runs the chart's feeds, and tells the elements over it where the price axis and the panels begin. */
 function ChartStage({ isActive, children }: { isActive: boolean; children: ReactNode }) {
   const chart = useHostedChart()
+  const isShown = use(PageShownContext)
+  useLayoutEffect(() => chart.controller.setPaused(!isShown), [chart, isShown])
   useChartSessionSync(chart)
   useChartFeed(chart, watchFirstBars)
   useChartNavigationEvents(chart, isActive)

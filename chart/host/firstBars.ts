@@ -53,7 +53,10 @@ export function watchFirstBars(chart: HostedChart): Release {
 
 async function whenPainted({ controller }: HostedChart): Promise<void> {
   await new Promise(requestAnimationFrame)
-  const picture = await controller.getContext().workerBridge?.capture()
+  const { renderPipeline, workerBridge } = controller.getContext()
+  // A chart behind another page draws by itself only when it is visited.
+  renderPipeline.drawDueFrame()
+  const picture = await workerBridge?.capture()
   picture?.close()
 }
 

@@ -4,6 +4,9 @@ import { PHONE } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 
+const IPHONE =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 Version/17.0 Mobile/15E148 Safari/604.1'
+
 const pathOf = (page: Page) => new URL(page.url()).pathname
 const expectPath = (page: Page, path: string) => expect.poll(() => pathOf(page)).toBe(path)
 
@@ -46,4 +49,12 @@ test('back takes each step of a long way: sheet, menu, page, tab', async () => {
     await page.goBack()
     await expectPath(page, path)
   }
+})
+
+test('a link that asks to install the page shows an iPhone where its share button is', async () => {
+  const page = await openWorkbench('/?install=1', { ...PHONE, userAgent: IPHONE })
+  const pointer = page.locator('.share-pointer[data-placement="bottom-center"]')
+  await pointer.getByRole('button').press('Enter')
+  await pointer.waitFor({ state: 'detached' })
+  expect(new URL(page.url()).search).toBe('')
 })

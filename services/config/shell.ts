@@ -2,19 +2,33 @@
 interface PhoneShell {
   isNativePlatform?(): boolean
   getPlatform?(): string
-  Plugins?: { Keyboard?: ShellKeyboard; Browser?: ShellBrowser; SecureStorage?: ShellSecureStorage }
+  Plugins?: {
+    App?: ShellPart<AppEvents>
+    Keyboard?: ShellKeyboard
+    Browser?: ShellBrowser
+    SecureStorage?: ShellSecureStorage
+  }
 }
 
 interface ShellListening {
   remove(): unknown
 }
 
-interface ShellKeyboard {
-  addListener(
-    name: string,
-    listener: (event: { keyboardHeight: number }) => void,
+interface ShellPart<Events> {
+  addListener<Name extends keyof Events>(
+    name: Name,
+    listener: (event: Events[Name]) => void,
   ): ShellListening | Promise<ShellListening>
 }
+
+interface AppEvents {
+  /** The phone has opened the app for a link. */
+  appUrlOpen: { url: string }
+  /** While somebody listens, the shell leaves it to the page what the back button does. */
+  backButton: unknown
+}
+
+type ShellKeyboard = ShellPart<Record<`keyboard${'Will' | 'Did'}${'Show' | 'Hide'}`, { keyboardHeight: number }>>
 
 interface ShellBrowser {
   open(options: { url: string }): Promise<void>
@@ -53,6 +67,14 @@ export function isWechatBrowser(): boolean {
 
 export function findShellKeyboard(): ShellKeyboard | undefined {
   return findShell()?.Plugins?.Keyboard
+}
+
+export function findShellApp(): ShellPart<AppEvents> | undefined {
+  return findShell()?.Plugins?.App
+}
+
+export function releaseShellListeners(listeners: readonly (ShellListening | Promise<ShellListening>)[]): void {
+  for (const listener of listeners) void Promise.resolve(listener).then((listening) => listening.remove())
 }
 
 /** Returns the shell's in-app browser, if it has one. */

@@ -14,14 +14,25 @@ interface PaneErrorBoundaryProps {
   message?: string | undefined
   /** In a bar there is room only for the button that tries again. */
   isInline?: boolean
+  /** A part that has failed starts anew when it is shown again. */
+  isShown?: boolean
   children: ReactNode
+}
+
+interface PaneState {
+  hasFailed: boolean
+  isShown: boolean | undefined
 }
 
 const log = createLogger('PaneErrorBoundary')
 
 /** Keeps the failure of one pane, menu or control from taking the workbench with it. */
-export class PaneErrorBoundary extends Component<PaneErrorBoundaryProps, { hasFailed: boolean }> {
-  override state = { hasFailed: false }
+export class PaneErrorBoundary extends Component<PaneErrorBoundaryProps, PaneState> {
+  override state: PaneState = { hasFailed: false, isShown: undefined }
+
+  static getDerivedStateFromProps({ isShown }: PaneErrorBoundaryProps, state: PaneState): PaneState | null {
+    return isShown === state.isShown ? null : { isShown, hasFailed: state.hasFailed && !isShown }
+  }
 
   static getDerivedStateFromError() {
     return { hasFailed: true }

@@ -7,11 +7,12 @@ import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
 import { registerMobileShellNavigator } from '#app/platform/phone/mobileShellNavigator.ts'
 import { normalizeMobileTab } from '#app/platform/phone/mobileTabs.ts'
 import { PageBackContext, PageShownContext } from '#app/platform/phone/pageContexts.ts'
-import { whenIdle } from '#app/platform/whenIdle.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
-import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
+import { whenIdle } from '#app/platform/whenIdle.ts'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { PwaInstallBar } from '#features/install/PwaInstallBar.tsx'
+import { NetworkBanner } from '#features/network-banner/NetworkBanner.tsx'
+import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
 import { isNativeShell } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
@@ -41,7 +42,6 @@ import {
 } from './phoneRoutes.ts'
 import { useMobileShellStore } from './useMobileShellStore.ts'
 import '#workbench/shell/MainLayout.css'
-import { NetworkBanner } from '#features/network-banner/NetworkBanner.tsx'
 import './MobileShell.css'
 
 /**
@@ -116,7 +116,7 @@ function Page({ row, isShown, children }: { row: PhoneScreenRow; isShown: boolea
     <PageShownContext value={isShown}>
       <PageBackContext value={isTab ? null : goBack}>
         <section className="phone-page" data-page={row.path} data-active={isShown} inert={!isShown}>
-          <PaneErrorBoundary pane={row.path}>
+          <PaneErrorBoundary pane={row.path} isShown={isShown}>
             <Suspense fallback={<SkeletonRows />}>
               <row.screen.Component onBack={goBack} openChart={() => openPage(CHART_PATH)} />
               {children}

@@ -1,18 +1,16 @@
 import type { Release } from '#packages/core/lifetime/Owner.ts'
-import { findShellKeyboard } from '#services/config/shell.ts'
+import { findShellKeyboard, releaseShellListeners } from '#services/config/shell.ts'
 
 /** For the phone shell, whose keyboard covers the page without resizing it. Elsewhere it does nothing. */
 export function installMobileKeyboardOffset(keyboard = findShellKeyboard()): Release {
   if (!keyboard) return () => {}
-  const handles = [
+  const listeners = [
     keyboard.addListener('keyboardWillShow', showKeyboard),
     keyboard.addListener('keyboardDidShow', showKeyboard),
     keyboard.addListener('keyboardWillHide', hideKeyboard),
     keyboard.addListener('keyboardDidHide', hideKeyboard),
   ]
-  return () => {
-    for (const handle of handles) void Promise.resolve(handle).then((listening) => listening.remove())
-  }
+  return () => releaseShellListeners(listeners)
 }
 
 function showKeyboard({ keyboardHeight }: { keyboardHeight: number }): void {

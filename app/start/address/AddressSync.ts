@@ -45,8 +45,13 @@ export function useSharedInstrument(enabled: boolean): void {
   useEffect(() => {
     if (!enabled || !named || isOpened.current) return
     isOpened.current = true
-    void findNamed(named).then((symbol) => symbol && openSymbolFromAddress(symbol))
+    void openNamed(named)
   }, [enabled, named])
+}
+
+export async function openNamed(named: AddressSymbol): Promise<void> {
+  const symbol = await findNamed(named)
+  if (symbol) await openSymbolFromAddress(symbol)
 }
 
 /**

@@ -38,6 +38,24 @@ test('requests fold into one frame, the overlay alone draws no candle, and an id
   expect([frames.mock.calls.length, drawLegend.mock.calls.length, opened.clock.frames.size]).toEqual([1, 2, 0])
 })
 
+test('a paused chart takes in its bars, and draws them for a picture or once it is seen again', () => {
+  const opened = openTestChart()
+  const frames = watchFrames(opened)
+  const close = () => opened.viewport.getAllCandles().last!.close
+  const before = close()
+  opened.chart.setPaused(true)
+  tick(opened, 0.5)
+  expect([close() === before, opened.clock.frames.size, frames.mock.calls.length]).toEqual([false, 0, 0])
+  opened.context.renderPipeline.drawDueFrame()
+  expect(frames).toHaveBeenCalled()
+
+  tick(opened, 0.2)
+  frames.mockClear()
+  opened.chart.setPaused(false)
+  opened.frame()
+  expect(frames).toHaveBeenCalled()
+})
+
 test('a tick and its motion are partial frames, unless something unmarked changed as well', () => {
   const opened = openTestChart()
   const frames = watchFrames(opened)

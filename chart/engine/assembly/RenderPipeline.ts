@@ -65,6 +65,11 @@ export class RenderPipeline extends Owner {
     if (this.scheduler.isFrameDue) this.scheduler.drawNow('overlay')
   }
 
+  /** A chart that nobody sees takes in its bars and draws no frame, except for a picture of it. */
+  setPaused(isPaused: boolean): void {
+    this.scheduler.setPaused(isPaused)
+  }
+
   /** Follows the container's size and the pixel ratio, and returns whether either was new. */
   resize(): boolean {
     const { context } = this

@@ -21,7 +21,9 @@ const log = createLogger('RenderPipeline')
 export class FrameScheduler extends Owner {
   private readonly frame = this.own(new Slot())
   private readonly retry = this.own(new Slot())
+  private isDue = false
   private isMainDue = false
+  private isPaused = false
   private isDrawing = false
   private failures = 0
 
@@ -33,12 +35,20 @@ export class FrameScheduler extends Owner {
   }
 
   get isFrameDue(): boolean {
-    return !!this.frame.current
+    return this.isDue
   }
 
   request(layer: RenderLayer): void {
     if (layer === 'all') this.isMainDue = true
-    if (!this.frame.current && !this.isDisposed) this.frame.set(this.clock.requestFrame(() => this.flush()))
+    this.isDue = true
+    this.schedule()
+  }
+
+  /** While it is paused, requests wait, and only `drawNow` draws. */
+  setPaused(isPaused: boolean): void {
+    this.isPaused = isPaused
+    if (isPaused) this.frame.clear()
+    else if (this.isDue) this.schedule()
   }
 
   /** Draws at once. When it is called from inside a frame, it only asks for the next one. */
@@ -48,8 +58,18 @@ export class FrameScheduler extends Owner {
     this.flush()
   }
 
-  private flush(): void {
+  private schedule(): void {
+    if (this.frame.current || this.isPaused || this.isDisposed) return
+    this.frame.set(this.clock.requestFrame(() => this.flush()))
+  }
+
+  private cancel(): void {
+    this.isDue = false
     this.frame.clear()
+  }
+
+  private flush(): void {
+    this.cancel()
     if (this.isDisposed || !this.painter.prepare()) return
     // The flag is cleared before drawing, so that a request made while drawing gets a frame of its own.
     const withMain = this.isMainDue
@@ -74,7 +94,7 @@ export class FrameScheduler extends Owner {
 
   private scheduleRetry(): void {
     // An animating live bar has already requested its next frame. That is cancelled, or it would fail on every refresh.
-    this.frame.clear()
+    this.cancel()
     const delayMs = RETRY_DELAYS_MS[this.failures++]
     if (delayMs === undefined) log.warn('连续渲染失败 3 次，停止重试，等待下次数据变更')
     else this.retry.set(this.clock.setTimer(() => this.request('all'), delayMs))

@@ -1,9 +1,10 @@
 import { OFFICIAL_SITE_ORIGIN } from '#services/config/options.ts'
+import { mobileTabForPath } from './mobileTabs.ts'
 
 const PRODUCT_SCHEMES = ['kestrune:', 'lanqisou:']
 const WEB_SCHEMES = ['http:', 'https:']
 const WEB_HOSTS = [new URL(OFFICIAL_SITE_ORIGIN).host]
-const IN_APP_PATHS = ['/', '/app']
+const START_PATH = '/app'
 
 /** Returns the page's own address for a link from outside, or null for a link that leads to no page of the product. */
 export function deepLinkToPath(link: string): string | null {
@@ -13,5 +14,5 @@ export function deepLinkToPath(link: string): string | null {
   if (!isOwnScheme && !(WEB_SCHEMES.includes(protocol) && WEB_HOSTS.includes(host))) return null
   const segments = `${isOwnScheme ? host : ''}/${pathname}`.split('/').filter(Boolean)
   const path = `/${segments.join('/')}`
-  return IN_APP_PATHS.includes(path) ? path + search + hash : null
+  return path === START_PATH || mobileTabForPath(path) ? path + search + hash : null
 }

@@ -5,6 +5,7 @@ import { deepLinkToPath } from './deepLinkToPath.ts'
 test.each([
   ['kestrune://app/?symbol=AAPL#top', '/app?symbol=AAPL#top'],
   ['lanqisou://app', '/app'],
+  ['kestrune://indicator/', '/indicator'],
   [`${OFFICIAL_SITE_ORIGIN}/app/?script=7`, '/app?script=7'],
   [`${OFFICIAL_SITE_ORIGIN}//elsewhere.example`, null],
   ['https://elsewhere.example/app', null],
