@@ -13,11 +13,11 @@ import { formatResearchValue } from './research/researchValues.ts'
 
 beforeEach(() => speak('en'))
 
-test('a fund on a mainland exchange has no company to tell of', () => {
+test('a fund has no company to tell of', () => {
   const keysOf = (market: string, type?: string) => sceneGroupsForMarket(market, type).map(({ key }) => key)
   expect(keysOf('sh', 'Stock')).toEqual(['overview', 'results', 'holders', 'trading'])
   expect([keysOf('SH', 'etf'), keysOf('SH', 'index')]).toEqual([['overview'], ['overview']])
-  expect(keysOf('HK', 'etf')).toEqual(['overview', 'financials', 'wholeMarket', 'rules'])
+  expect(keysOf('HK', 'etf')).toEqual(['overview', 'wholeMarket', 'rules'])
   expect(keysOf('CRYPTO', 'crypto')).toEqual(['overview', 'rules'])
 })
 

@@ -60,15 +60,17 @@ export function sceneGroupsForMarket(
   const isMainland = A_SHARE_MARKETS.includes(market)
   if (['FUTURES', 'FUT'].includes(market)) return [OVERVIEW, POSITIONS]
   if (type === 'futures') return [OVERVIEW, RULES_OF_INSTRUMENT]
-  if (['stock', 'etf', ''].includes(type)) {
-    if (['HK', 'US'].includes(market)) return HK_AND_US
-    if (['JP', 'IN', 'TW', 'KR'].includes(market)) return [OVERVIEW, FINANCIALS, RULES]
-    // A fund on a mainland exchange has no company behind it.
-    if (isMainland) return type === 'etf' ? [OVERVIEW] : A_SHARES
+  const isCovered = ['HK', 'US'].includes(market)
+  const hasCalendar = isCovered || ['JP', 'IN', 'TW', 'KR'].includes(market)
+  if (['stock', ''].includes(type)) {
+    if (isMainland) return A_SHARES
+    if (isCovered) return HK_AND_US
+    if (hasCalendar) return [OVERVIEW, FINANCIALS, RULES]
   }
+  // No company is behind a fund or an index.
   if (isMainland) return [OVERVIEW]
-  if (type === 'index') return ['HK', 'US'].includes(market) ? [OVERVIEW, WHOLE_MARKET, RULES] : [OVERVIEW, RULES]
-  return [OVERVIEW, RULES_OF_INSTRUMENT]
+  if (isCovered) return [OVERVIEW, WHOLE_MARKET, RULES]
+  return [OVERVIEW, hasCalendar ? RULES : RULES_OF_INSTRUMENT]
 }
 
 /** The scene is shared and stored. What is collapsed lives with the tab. */

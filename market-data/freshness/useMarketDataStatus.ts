@@ -25,7 +25,7 @@ import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveCandles, selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { classifyQuoteSource, describeDataFreshness, freshnessTag, type FreshnessTag } from './describeDataFreshness.ts'
 
-const TAG_INTERVAL_MS = { updating: 1000, settled: 20_000 }
+const TAG_INTERVAL_MS = { waiting: 1000, settled: 20_000 }
 const QUOTE_POLL_MS = 15_000
 
 const NO_CANDLES: readonly Candle[] = []
@@ -104,7 +104,8 @@ function useSeriesTag(
     const read = () => {
       const next = describeDataFreshness(symbol, timeframe, getKlineService().getFreshnessStatus(symbol, timeframe))
       setTag(next)
-      timer.start(next?.level === 'updating' ? TAG_INTERVAL_MS.updating : TAG_INTERVAL_MS.settled, read)
+      const isWaiting = next?.level === 'updating' || next?.level === 'loading'
+      timer.start(isWaiting ? TAG_INTERVAL_MS.waiting : TAG_INTERVAL_MS.settled, read)
     }
     read()
     return () => timer.clear()

@@ -5,16 +5,22 @@ import { fetchLatestHsgtTop10WithFallback } from '#market-data/reference/market-
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { CardStateView } from './CardStateView.tsx'
+import { cutName } from './companyTexts.ts'
 import { DatasetTable, type DatasetColumn } from './DatasetTable.tsx'
 import { useCachedRead } from './useCnDatasetRows.ts'
 
 type Latest = NonNullable<Awaited<ReturnType<typeof fetchLatestHsgtTop10WithFallback>>>
 type Traded = Latest['items'][number]
 
+const MAX_NAME_LENGTH = 10
 const CHANNELS: Record<string, string> = { 1: 'shanghai', 3: 'shenzhen' }
 
 const COLUMNS: readonly DatasetColumn<Traded>[] = [
-  { labelKey: 'marketIntel.common.name', cell: ({ name, tsCode }) => name || tsCode },
+  {
+    labelKey: 'marketIntel.common.name',
+    cell: ({ name, tsCode }) => cutName(name, MAX_NAME_LENGTH) || tsCode,
+    title: ({ name }) => name,
+  },
   {
     labelKey: 'marketIntel.fundamental.northbound.channel',
     cell({ marketType }) {
