@@ -1,4 +1,8 @@
 // Every call to the agent's service. Each belongs to the signed-in account, and rejects with an `HttpError`.
+import { getLocale } from '#app/i18n/i18n.ts'
+import { LOCALE_LANGUAGE_TAGS } from '#app/i18n/locale.ts'
+import type { ScreenAnswer, ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
+import type { ScreenMarket, ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import type {
   AgentProject,
@@ -21,6 +25,13 @@ const VOICE_TIMEOUT_MS = 60_000
 /** Absent fields stay as they are at the service. */
 type ConversationChange = Partial<Pick<AgentConversation, 'title' | 'projectId'>>
 type ProjectChange = { project: AgentProject; affectedConversationCount: number }
+
+export interface ScreenRequest extends ScreenSpec {
+  offset?: number
+  limit?: number
+  /** YYYY-MM-DD; the newest day without it. */
+  tradeDate?: string
+}
 
 export const chartAgentApi = {
   capability: (signal?: AbortSignal) => read<AgentCapabilities>('/capabilities', signal),
@@ -86,9 +97,13 @@ export const chartAgentApi = {
   /** Where an uploaded picture can be read. */
   imageAccess: (objectKey: string, signal?: AbortSignal) =>
     read<{ url: string }>(`/images/access?objectKey=${encodeURIComponent(objectKey)}`, signal),
-  runScreen: (spec: object, signal?: AbortSignal) => write<unknown>('POST', '/screen:run', { body: spec, signal }),
-  screenCatalog: (signal?: AbortSignal, market?: string) =>
-    read<unknown>(`/screen/catalog${market ? `?market=${market}` : ''}`, signal),
+  runScreen: (request: ScreenRequest, signal?: AbortSignal) =>
+    write<ScreenAnswer>('POST', '/screen:run', { body: request, signal, headers: pageLanguage() }),
+  screenCatalog: (signal?: AbortSignal, market?: ScreenMarket) =>
+    apiRequest<ScreenCatalog>(`${CHART_AGENT_ROOT}/screen/catalog${market ? `?market=${market}` : ''}`, {
+      signal,
+      headers: pageLanguage(),
+    }),
   transcribeVoice: (audio: Blob, hints: VoiceHints, signal?: AbortSignal, { polish = true } = {}) => {
     const body = new FormData()
     body.set('audio', audio, 'voice.wav')
@@ -97,6 +112,9 @@ export const chartAgentApi = {
     return write<VoiceTranscription>('POST', '/voice:transcribe', { body, signal, timeoutMs: VOICE_TIMEOUT_MS })
   },
 }
+
+/** Other calls name no language in the mainland edition. The labels of a screen are the page's own. */
+const pageLanguage = () => ({ 'Accept-Language': LOCALE_LANGUAGE_TAGS[getLocale()] })
 
 function read<Answer>(path: string, signal?: AbortSignal): Promise<Answer> {
   return apiRequest<Answer>(CHART_AGENT_ROOT + path, { signal })

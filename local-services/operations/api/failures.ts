@@ -7,8 +7,10 @@ import { fillText, findLanguage, type Language } from './languages.ts'
 import { MESSAGES } from './messages.ts'
 
 interface Particulars {
-  /** Sent as they are. Texts and numbers among them also fill the `{placeholders}` of the message. */
-  details?: Record<string, unknown>
+  /** Sent as they are. They also fill the `{placeholders}` of the message. */
+  details?: Record<string, string | number>
+  /** The faulty places of a request with many, each with a text for the user. */
+  issues?: { path: string; code: string; message: string }[]
   /** Tells the cases of one code apart, in lower snake case. */
   reason?: string
   retryAfterMs?: number
@@ -36,8 +38,8 @@ export class Failure extends Error {
 
   describe(language: Language): OperationsFailure['error'] {
     const { code } = this
-    const { details, reason } = this.particulars
-    return { code, message: fillText(MESSAGES[code][language], details), details, reason }
+    const { details, reason, issues } = this.particulars
+    return { code, message: fillText(MESSAGES[code][language], details), details, reason, issues }
   }
 }
 

@@ -25,6 +25,6 @@ export function findLanguage(tags: string | undefined): Language | undefined {
 }
 
 /** Puts the values into the `{placeholders}` of a text. */
-export function fillText(text: string, values: Record<string, unknown> = {}): string {
+export function fillText(text: string, values: Record<string, string | number> = {}): string {
   return text.replaceAll(/\{(\w+)\}/g, (_, name) => String(values[name]))
 }

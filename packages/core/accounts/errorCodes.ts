@@ -88,7 +88,7 @@ export const OPERATIONS_ERROR_STATUS = {
   CHART_AGENT_CLIENT_RESEARCH_INVALID: 400,
   /** The question would leave this machine, and the user has not accepted that yet. */
   CHART_AGENT_CONSENT_REQUIRED: 403,
-  /** `details.issues` names the faulty conditions, or `reason` says what can't be had. */
+  /** `issues` names the faulty conditions, or `reason` says what can't be had. */
   CHART_AGENT_INVALID_SCREEN_SPEC: 400,
   CHART_AGENT_CONVERSATION_NOT_FOUND: 404,
   CHART_AGENT_PROJECT_NOT_FOUND: 404,

@@ -75,5 +75,6 @@ export interface ScreenAnswer extends ScreenHeader {
 /** Why a spec is refused, and at which of its chips. */
 export interface ScreenIssue {
   path: string
+  code: string
   message: string
 }

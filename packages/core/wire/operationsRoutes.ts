@@ -174,7 +174,13 @@ export const LEGAL_PATHS = {
 
 export interface OperationsFailure {
   success: false
-  error: { code: OperationsErrorCode; message: string; details?: Record<string, unknown>; reason?: string }
+  error: {
+    code: OperationsErrorCode
+    message: string
+    details?: Record<string, unknown>
+    reason?: string
+    issues?: { path: string; code: string; message: string }[]
+  }
   retryAfterMs?: number
 }
 

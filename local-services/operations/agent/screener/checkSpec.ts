@@ -66,12 +66,16 @@ export function checkSpec(
   if (!market) throw new InvalidField('market', `must be one of ${SCREEN_MARKETS.join(', ')}`)
   const issues: ScreenIssue[] = []
   const report = (path: string, message: keyof typeof MESSAGES) =>
-    void issues.push({ path, message: fillText(MESSAGES[message]![language], { max: SCREEN_LIMITS.conditions }) })
+    void issues.push({
+      path,
+      code: message,
+      message: fillText(MESSAGES[message]![language], { max: SCREEN_LIMITS.conditions }),
+    })
 
   const universe = checkUniverse(given['universe'], report)
   const where = given['where'] === undefined ? undefined : checkNode(given['where'], 'where', 0, { market, report })
   if (countConditions(where) > SCREEN_LIMITS.conditions) report('where', 'tooMany')
-  if (issues.length > 0) throw new Failure('CHART_AGENT_INVALID_SCREEN_SPEC', { details: { issues } })
+  if (issues.length > 0) throw new Failure('CHART_AGENT_INVALID_SCREEN_SPEC', { issues })
   return { market, ...(universe && { universe }), ...(where && { where }) }
 }
 

@@ -137,7 +137,7 @@ test.each([
   const { services, token } = await start()
   const reply = await services.ask(RUN, { token, body: { market, where } })
   expect(await reply.json()).toMatchObject({
-    error: { code: 'CHART_AGENT_INVALID_SCREEN_SPEC', details: { issues: [{ path }] } },
+    error: { code: 'CHART_AGENT_INVALID_SCREEN_SPEC', issues: [{ path }] },
   })
 })
 

@@ -1,0 +1,180 @@
+import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react'
+import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { isAbortError } from '#packages/core/lifetime/abort.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import type { ScreenAnswer, ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
+import { countConditions, SCREEN_LIMITS, type ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+import { initialOf } from './editor/screenForm.ts'
+import { ScreenConditionEditor } from './editor/ScreenConditionEditor.tsx'
+import { describeScreenError, FIRST_PAGE_ROWS } from './results/runScreen.ts'
+import { ScreenChipList } from './ScreenChipList.tsx'
+import { useScreenCatalog } from './screenCatalog.ts'
+import {
+  applyScreenEdit,
+  buildScreenChips,
+  normalizeScreenSpec,
+  removeChip,
+  type ScreenChip,
+  type UniverseKey,
+} from './screenChips.ts'
+import './screener.css'
+
+interface ScreenLauncherProps {
+  anchorRef: RefObject<HTMLElement | null>
+  onClose: () => void
+  /** The screen that is being composed. */
+  draft: ScreenSpec
+  onDraftChange: (spec: ScreenSpec) => void
+  /** Something is written in the composer, and the screen can go with it. */
+  hasQuestion: boolean
+  disabled: boolean
+  onResult: (answer: ScreenAnswer) => void
+  onSendWithQuestion: (spec: ScreenSpec) => void
+}
+
+/** Where a screen is put together from templates and conditions, and run. */
+export function ScreenLauncher(props: ScreenLauncherProps) {
+  const { t } = useI18n()
+  const catalog = useScreenCatalog()
+  return (
+    <DropdownPortal
+      isOpen
+      anchorRef={props.anchorRef}
+      onClose={props.onClose}
+      role="dialog"
+      className="ks-popover screen-launcher"
+      placement="top-start"
+      ariaLabel={t('chartAgentScreen.launcher.dialog')}
+      autoFocus
+    >
+      <h3>{t('chartAgentScreen.launcher.dialog')}</h3>
+      {catalog.state === 'loading' && <p role="status">{t('chartAgentScreen.launcher.catalogLoading')}</p>}
+      {catalog.state === 'error' && (
+        <ErrorLine>
+          {t('chartAgentScreen.launcher.catalogFailed')}{' '}
+          <Button size="sm" onClick={catalog.retry}>
+            {t('common.retry')}
+          </Button>
+        </ErrorLine>
+      )}
+      {catalog.catalog && <Screen {...props} catalog={catalog.catalog} />}
+    </DropdownPortal>
+  )
+}
+
+function Screen({ catalog, ...props }: ScreenLauncherProps & { catalog: ScreenCatalog }) {
+  const { draft, onDraftChange, hasQuestion, disabled, onResult, onSendWithQuestion } = props
+  const { t } = useI18n()
+  const [edited, setEdited] = useState<ScreenChip | 'new'>()
+  const [failure, setFailure] = useState<{ text: string; invalid: ReadonlyMap<string, string> }>()
+  const [isRunning, setRunning] = useState(false)
+  const run = useRef<AbortController>(undefined)
+  useEffect(() => () => run.current?.abort(), [])
+  const showResult = useEffectEvent(onResult)
+
+  const chips = buildScreenChips(draft, catalog)
+  const change = (spec: ScreenSpec) => {
+    setFailure(undefined)
+    onDraftChange(normalizeScreenSpec({ ...spec, market: catalog.market }))
+  }
+  if (edited) {
+    const target = edited === 'new' ? undefined : edited.target
+    const taken = chips.flatMap((chip) => (chip.target.kind === 'universe' ? [chip.target.key] : []))
+    return (
+      <ScreenConditionEditor
+        catalog={catalog}
+        initial={target && initialOf(draft, target)}
+        universeTaken={new Set<UniverseKey>(taken)}
+        issue={edited === 'new' ? undefined : failure?.invalid.get(edited.id)}
+        onCancel={() => setEdited(undefined)}
+        onApply={(edit) => {
+          change(applyScreenEdit(draft, edit, target))
+          setEdited(undefined)
+        }}
+      />
+    )
+  }
+
+  async function start(): Promise<void> {
+    run.current?.abort()
+    const own = (run.current = new AbortController())
+    setRunning(true)
+    setFailure(undefined)
+    try {
+      const answer = await chartAgentApi.runScreen({ ...draft, offset: 0, limit: FIRST_PAGE_ROWS }, own.signal)
+      if (!own.signal.aborted) showResult(answer)
+    } catch (error) {
+      if (own.signal.aborted || isAbortError(error)) return
+      const described = describeScreenError(error, chips)
+      setFailure(described)
+      announceToAgent(described.text, 'assertive')
+    } finally {
+      if (run.current === own) setRunning(false)
+    }
+  }
+
+  const isFull = countConditions(draft.where) >= SCREEN_LIMITS.conditions
+  const isBlocked = disabled || isRunning || chips.length === 0
+  return (
+    <>
+      {catalog.templates.length > 0 && (
+        <div className="screen-launcher__templates" role="group" aria-label={t('chartAgentScreen.launcher.templates')}>
+          {catalog.templates.map(({ id, labelZh, spec }) => (
+            <Button
+              key={id}
+              size="sm"
+              aria-pressed={isSameJson(normalizeScreenSpec(spec), normalizeScreenSpec(draft))}
+              disabled={isRunning}
+              onClick={() => change(structuredClone(spec))}
+            >
+              {labelZh}
+            </Button>
+          ))}
+        </div>
+      )}
+      <ScreenChipList
+        chips={chips}
+        invalid={failure?.invalid}
+        disabled={isRunning}
+        addDisabled={isFull}
+        addTitle={isFull ? t('chartAgentScreen.launcher.tooMany', { max: SCREEN_LIMITS.conditions }) : undefined}
+        onEdit={setEdited}
+        onRemove={(chip) => change(removeChip(draft, chip))}
+        onAdd={() => setEdited('new')}
+      />
+      {failure && <ErrorLine>{failure.text}</ErrorLine>}
+      <footer>
+        {chips.length > 0 && (
+          <Button variant="ghost" disabled={isRunning} onClick={() => change({})}>
+            {t('chartAgentScreen.launcher.clear')}
+          </Button>
+        )}
+        {hasQuestion ? (
+          <Button
+            variant="primary"
+            title={t('chartAgentScreen.launcher.sendWithQuestionTitle')}
+            disabled={isBlocked}
+            onClick={() => onSendWithQuestion(draft)}
+          >
+            {t('chartAgentScreen.launcher.sendWithQuestion')}
+          </Button>
+        ) : (
+          <Button
+            variant="primary"
+            title={t('chartAgentScreen.launcher.runTitle')}
+            loading={isRunning}
+            disabled={disabled || chips.length === 0}
+            onClick={() => void start()}
+          >
+            {t('chartAgentScreen.launcher.run')}
+          </Button>
+        )}
+      </footer>
+    </>
+  )
+}

@@ -1,0 +1,64 @@
+// The screens that the user has run in each conversation. Their results are read anew after a reload.
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isText, recordOf } from '#packages/core/records/guards.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+
+export interface LocalScreenRecord {
+  id: string
+  spec: ScreenSpec
+  specHash: string
+  /** YYYY-MM-DD */
+  tradeDate: string
+  createdAt: number
+  /** The turn below which it stands; null above the first. */
+  afterTurnId: string | null
+  /** The conditions have changed since the first run. */
+  edited?: boolean
+}
+
+const STORE_KEY = 'agent-screen-results'
+const MAX_RECORDS = 20
+const MAX_CONVERSATIONS = 50
+/** A conversation that the service doesn't know yet. */
+export const NEW_CONVERSATION = 'new'
+
+const hasFields = recordOf({ id: isText, specHash: isText, tradeDate: isText, createdAt: isFiniteNumber })
+
+export function isLocalScreenRecord(value: unknown): value is LocalScreenRecord {
+  if (!isPlainRecord(value) || !hasFields(value) || !isPlainRecord(value['spec'])) return false
+  const { afterTurnId, tradeDate, id } = value
+  return id !== '' && /^\d{4}-\d\d-\d\d$/.test(String(tradeDate)) && (afterTurnId === null || isText(afterTurnId))
+}
+
+export async function loadLocalScreenResults(slot: string): Promise<LocalScreenRecord[]> {
+  const records = (await loadAll())[slot]
+  return Array.isArray(records) ? records.filter(isLocalScreenRecord) : []
+}
+
+/** Keeps the newest, and makes room by forgetting the conversations whose last screen is the oldest. */
+export async function saveLocalScreenResults(slot: string, records: readonly LocalScreenRecord[]): Promise<boolean> {
+  const kept = records.toSorted((a, b) => a.createdAt - b.createdAt).slice(-MAX_RECORDS)
+  try {
+    const others = Object.entries(await loadAll()).filter(([name]) => name !== slot)
+    const oldestFirst = others.toSorted(([, a], [, b]) => latestOf(a) - latestOf(b)).map(([name]) => name)
+    const dropped = kept.length > 0 ? oldestFirst.slice(0, Math.max(0, others.length + 1 - MAX_CONVERSATIONS)) : []
+    const changes = Object.fromEntries(dropped.map((name) => [name, undefined]))
+    const entry = kept.length > 0 ? kept : undefined
+    await persistenceManager.persistEntries(STORE_KEY, { ...changes, [slot]: entry }, { throwOnError: true })
+    return true
+  } catch {
+    return false
+  }
+}
+
+async function loadAll(): Promise<Record<string, unknown>> {
+  const stored = await persistenceManager.load(STORE_KEY)
+  return isPlainRecord(stored) ? stored : {}
+}
+
+function latestOf(records: unknown): number {
+  const times = Array.isArray(records) ? records.filter(isLocalScreenRecord).map(({ createdAt }) => createdAt) : []
+  return Math.max(0, ...times)
+}
