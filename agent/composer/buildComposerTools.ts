@@ -1,4 +1,4 @@
-import { ChartCandlestick, ImagePlus, ListChecks, SquareDashedMousePointer } from 'lucide-react'
+import { ChartCandlestick, ImagePlus, ListChecks, ListFilter, SquareDashedMousePointer } from 'lucide-react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
 import { t } from '#app/i18n/i18n.ts'
 
@@ -23,12 +23,14 @@ interface ComposerToolOptions {
   selection: Offered & { selecting: boolean }
   /** Reads the chart's structure with one click. Absent where the service can't. */
   oneClick?: (Offered & { summary?: string | undefined; canPickTimeframes: boolean }) | undefined
+  /** Searches a whole market by conditions. */
+  screen?: Offered | undefined
   /** Looks through the watchlist. */
   checkup?: Offered | undefined
 }
 
 /** What the composer offers besides writing. `builtinSkills` are whole questions, and stand with the user's own. */
-export function buildComposerTools({ images, selection, oneClick, checkup }: ComposerToolOptions): {
+export function buildComposerTools({ images, selection, oneClick, screen, checkup }: ComposerToolOptions): {
   menuTools: ComposerTool[]
   builtinSkills: ComposerTool[]
 } {
@@ -64,6 +66,15 @@ export function buildComposerTools({ images, selection, oneClick, checkup }: Com
         run,
       })
     }
+  }
+  if (screen) {
+    builtinSkills.push({
+      key: 'screen',
+      icon: ListFilter,
+      label: t('chartAgentScreen.launcher.button'),
+      hint: t('chartAgentScreen.launcher.hint'),
+      ...screen,
+    })
   }
   if (checkup) {
     builtinSkills.push({

@@ -7,6 +7,7 @@ import { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelect
 import { DeletedUndoBanner } from '#agent/history/DeletedUndoBanner.tsx'
 import { useSkillHub } from '#agent/skills/community/SkillHub.ts'
 import { useSkillEditor } from '#agent/skills/editor/skillEditor.ts'
+import { useLocalScreenRecords } from '#agent/screener/results/useLocalScreenRecords.tsx'
 import { putSkill } from '#agent/skills/putSkill.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { clientUpgradeNeed, useAgentPolicy } from '#agent/service/agentPolicy.ts'
@@ -33,7 +34,8 @@ interface ChartAgentPanelProps {
 /** Where the user asks the agent about the charts, and reads its answers. */
 export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const [controller] = useState(agentController)
-  const conversationKey = useStore(controller.store, ({ conversation }) => conversation.key)
+  const conversation = useStore(controller.store, (state) => state.conversation)
+  const screens = useLocalScreenRecords(conversation)
   const isPending = useStore(controller.store, (state) => state.isPending)
   const isConsentNeeded = useStore(controller.store, (state) => state.isConsentNeeded)
   const consent = useAgentPolicy(({ policy }) => policy?.consent)
@@ -42,7 +44,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const showsSkills = useShowsSkills()
   const [input, setInput] = useState<HTMLTextAreaElement | null>(null)
   const focusInput = useCallback(() => input?.focus(), [input])
-  const bars = useAgentRangeSelection(conversationKey, isPending || blocked, focusInput)
+  const bars = useAgentRangeSelection(conversation.key, isPending || blocked, focusInput)
   useEntryAskBridge()
   const notice = useAgentEntryRequests({ controller, isBlocked: blocked, focusInput })
   const showChart = useEffectEvent(() => onOpenChart?.())
@@ -55,14 +57,14 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
       <AgentPanelHeader controller={controller} onBack={onBack} />
       <ReplayGateNotice state={charts} />
       {upgradeNeed && <ClientUpgradeNotice need={upgradeNeed} />}
-      <Conversation controller={controller} isBlocked={blocked} />
+      <Conversation controller={controller} isBlocked={blocked} screens={screens} />
       <DeletedUndoBanner history={controller.history} />
       {notice && (
         <p className="agent-panel__entry-notice" role="status">
           {notice}
         </p>
       )}
-      <Composer controller={controller} inputRef={setInput} isBlocked={blocked} bars={bars} />
+      <Composer controller={controller} inputRef={setInput} isBlocked={blocked} bars={bars} onScreened={screens.show} />
       <AgentConsentDialog
         consent={consent}
         open={isConsentNeeded}

@@ -1,5 +1,14 @@
 import { ArrowUp, Mic, Square, X } from 'lucide-react'
-import { useMemo, useRef, useState, type ClipboardEvent, type KeyboardEvent, type Ref } from 'react'
+import {
+  Suspense,
+  useMemo,
+  useRef,
+  useState,
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type Ref,
+  type RefObject,
+} from 'react'
 import { useStore } from 'zustand'
 import type { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { entryDataLabel } from '#agent/asking/data/entryTexts.ts'
@@ -14,6 +23,7 @@ import { useImageAttachments } from '#agent/images/useImageAttachments.ts'
 import { putSkill, reusableQuestionsOf } from '#agent/skills/putSkill.ts'
 import { selectedModelOf, useAgentPreferences } from '#agent/models/agentPreferences.ts'
 import { ModelPicker, ThinkingToggle } from '#agent/models/ModelPicker.tsx'
+import { withScreenSpecInScope } from '#agent/screener/screenSpecInScope.ts'
 import { whyImagesAreRefused } from '#agent/sending/refuseTurnSend.ts'
 import { hasFeature, refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { useComposerVoice, type ComposerVoice } from '#agent/voice/useComposerVoice.ts'
@@ -26,11 +36,18 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
+import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { composerStatusLines, type StatusLine } from './composerStatusLines.ts'
 import type { TurnController } from './TurnController.ts'
+
+const ScreenLauncher = lazyWithRetry(() => import('#agent/screener/ScreenLauncher.tsx'), 'ScreenLauncher', {
+  displayKey: 'chartAgentScreen.launcher.button',
+})
 
 interface ComposerProps {
   controller: TurnController
@@ -38,9 +55,11 @@ interface ComposerProps {
   /** No question can be asked now. */
   isBlocked: boolean
   bars: ReturnType<typeof useAgentRangeSelection>
+  /** A search of the market has been run. */
+  onScreened: (answer: ScreenAnswer) => void
 }
 
-export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProps) {
+export function Composer({ controller, inputRef, isBlocked, bars, onScreened }: ComposerProps) {
   const { t } = useI18n()
   const question = useStore(controller.store, (state) => state.question)
   const additions = useStore(controller.store, (state) => state.additions)
@@ -147,6 +166,8 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
             bars={bars}
             voice={voice}
             pickImages={() => imageChooser?.click()}
+            boxRef={boxRef}
+            onScreened={onScreened}
           />
         )}
       </div>
@@ -154,21 +175,24 @@ export function Composer({ controller, inputRef, isBlocked, bars }: ComposerProp
   )
 }
 
-interface ToolsProps extends Pick<ComposerProps, 'controller' | 'isBlocked' | 'bars'> {
+interface ToolsProps extends Pick<ComposerProps, 'controller' | 'isBlocked' | 'bars' | 'onScreened'> {
   /** A question is on its way, or can't be asked. */
   isBusy: boolean
   canSend: boolean
   voice: ComposerVoice
   pickImages: () => void
+  boxRef: RefObject<HTMLElement | null>
 }
 
-function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages }: ToolsProps) {
+function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages, boxRef, onScreened }: ToolsProps) {
   const { t } = useI18n()
   const isPending = useStore(controller.store, (state) => state.isPending)
   const hasImages = useStore(controller.store, ({ additions }) => additions.attachments.length > 0)
   const turns = useStore(controller.store, ({ conversation }) => conversation.turns)
   const questions = useMemo(() => reusableQuestionsOf(turns), [turns])
   const policy = useAgentPolicy((state) => state.policy)
+  const [isScreening, setScreening] = useState(false)
+  const [screen, setScreen] = useState<ScreenSpec>({})
   const tools = buildComposerTools({
     images: policy?.imageInput?.enabled ? { disabled: isBusy, run: pickImages } : undefined,
     selection: { selecting: bars.selecting, disabled: isBusy, run: bars.selecting ? bars.cancel : bars.begin },
@@ -180,6 +204,7 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
           canPickTimeframes: hasFeature(policy, 'structureTimeframes'),
         }
       : undefined,
+    screen: hasFeature(policy, 'stockScreen') ? { disabled: isBusy, run: () => setScreening(true) } : undefined,
     checkup: hasFeature(policy, 'memberData') ? { disabled: isBusy, run: () => {} } : undefined,
   })
   return (
@@ -192,6 +217,26 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
         onAnalyze={(choice) => controller.submitTurn({ oneClick: choice })}
         onCheckup={(group) => controller.submitTurn({ checkup: group ?? true })}
       />
+      {isScreening && (
+        <Suspense>
+          <ScreenLauncher
+            anchorRef={boxRef}
+            draft={screen}
+            hasQuestion={canSend}
+            disabled={isBusy}
+            onDraftChange={setScreen}
+            onResult={(answer) => {
+              setScreening(false)
+              onScreened(answer)
+            }}
+            onSendWithQuestion={(spec) => {
+              setScreening(false)
+              withScreenSpecInScope(spec, () => controller.submitTurn())
+            }}
+            onClose={() => setScreening(false)}
+          />
+        </Suspense>
+      )}
       <ThinkingToggle />
       <span className="agent-composer__gap" />
       <ModelPicker disabled={isPending} hasImages={hasImages} />

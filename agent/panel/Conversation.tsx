@@ -26,6 +26,7 @@ import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import type { useLocalScreenRecords } from '#agent/screener/results/useLocalScreenRecords.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -50,7 +51,11 @@ interface ConversationProps {
   isBlocked: boolean
 }
 
-export function Conversation({ controller, isBlocked }: ConversationProps) {
+interface ConversationWithScreens extends ConversationProps {
+  screens: Pick<ReturnType<typeof useLocalScreenRecords>, 'hasAny' | 'after' | 'strays'>
+}
+
+export function Conversation({ controller, isBlocked, screens }: ConversationWithScreens) {
   const { t } = useI18n()
   // A key typed into the composer changes none of these.
   const { conversation, loadingConversationId, live, answerText, isPending, isUnresolvedHere, showsLive } = useStore(
@@ -114,6 +119,7 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
         data-asked={askedIn === conversationKey || undefined}
         onScroll={onScroll}
       >
+        {screens.after(null)}
         {turns.map((turn, index) =>
           index < firstShown ? null : usable[index] ? (
             <TurnErrorBoundary key={turn.id} turnId={turn.id}>
@@ -123,6 +129,7 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
                 last={index === lastIndex}
                 followUpsDisabled={index === lastIndex && isBusy}
               />
+              {screens.after(turn.id)}
             </TurnErrorBoundary>
           ) : (
             <article key={turn.id} className="turn">
@@ -131,9 +138,11 @@ export function Conversation({ controller, isBlocked }: ConversationProps) {
             </article>
           ),
         )}
+        {!loadingConversationId && screens.strays()}
         {showsLive && <CurrentTurn controller={controller} />}
         {turns.length === 0 &&
           !showsLive &&
+          !screens.hasAny &&
           (loadingConversationId ? <SkeletonRows /> : <Welcome controller={controller} isBlocked={isBlocked} />)}
         <span className="sr-only" aria-live="polite">
           {isPending && t('chartAgent.progress.summary.busy')}

@@ -17,6 +17,7 @@ import { Conversation } from './Conversation.tsx'
 import './ChartAgentPanel.css'
 import { TurnController } from './TurnController.ts'
 
+const NO_SCREENS = { hasAny: false, after: () => [], strays: () => [] }
 const TEXT =
   'It rose **2.4 %** to 61,240.50 over the bars on the chart, and lies above its averages over 20 and 60 bars.\n\n'
 const bars = { selecting: false, range: undefined, begin() {}, cancel() {}, clear() {} }
@@ -66,13 +67,14 @@ function openPanel(size: number, { hasActions = false } = {}) {
       controller.store.setState({ conversation: { id: key, key, title: 'Bench', turns } })
       flushSync(() =>
         root.render([
-          createElement(Conversation, { key: 'turns', controller, isBlocked: false }),
+          createElement(Conversation, { key: 'turns', controller, isBlocked: false, screens: NO_SCREENS }),
           createElement(Composer, {
             key: 'composer',
             controller,
             isBlocked: false,
             bars: bars as never,
             inputRef: null,
+            onScreened: () => {},
           }),
         ]),
       )

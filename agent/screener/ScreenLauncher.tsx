@@ -8,20 +8,12 @@ import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { ScreenAnswer, ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
-import { countConditions, SCREEN_LIMITS, type ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
-import { initialOf } from './editor/screenForm.ts'
-import { ScreenConditionEditor } from './editor/ScreenConditionEditor.tsx'
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { describeScreenError, FIRST_PAGE_ROWS } from './results/runScreen.ts'
-import { ScreenChipList } from './ScreenChipList.tsx'
+import { ScreenChipEditor } from './ScreenChipEditor.tsx'
 import { useScreenCatalog } from './screenCatalog.ts'
-import {
-  applyScreenEdit,
-  buildScreenChips,
-  normalizeScreenSpec,
-  removeChip,
-  type ScreenChip,
-  type UniverseKey,
-} from './screenChips.ts'
+import { buildScreenChips, normalizeScreenSpec, type ScreenChip } from './screenChips.ts'
+import { useScreeningOff } from './useScreeningOff.ts'
 import './screener.css'
 
 interface ScreenLauncherProps {
@@ -41,6 +33,7 @@ interface ScreenLauncherProps {
 export function ScreenLauncher(props: ScreenLauncherProps) {
   const { t } = useI18n()
   const catalog = useScreenCatalog()
+  const isOff = useScreeningOff()
   return (
     <DropdownPortal
       isOpen
@@ -62,7 +55,8 @@ export function ScreenLauncher(props: ScreenLauncherProps) {
           </Button>
         </ErrorLine>
       )}
-      {catalog.catalog && <Screen {...props} catalog={catalog.catalog} />}
+      {isOff && <p role="status">{t('chartAgentScreen.errors.replayUnavailable')}</p>}
+      {catalog.catalog && <Screen {...props} disabled={props.disabled || isOff} catalog={catalog.catalog} />}
     </DropdownPortal>
   )
 }
@@ -80,25 +74,20 @@ function Screen({ catalog, ...props }: ScreenLauncherProps & { catalog: ScreenCa
   const chips = buildScreenChips(draft, catalog)
   const change = (spec: ScreenSpec) => {
     setFailure(undefined)
-    onDraftChange(normalizeScreenSpec({ ...spec, market: catalog.market }))
+    onDraftChange(spec)
   }
-  if (edited) {
-    const target = edited === 'new' ? undefined : edited.target
-    const taken = chips.flatMap((chip) => (chip.target.kind === 'universe' ? [chip.target.key] : []))
-    return (
-      <ScreenConditionEditor
-        catalog={catalog}
-        initial={target && initialOf(draft, target)}
-        universeTaken={new Set<UniverseKey>(taken)}
-        issue={edited === 'new' ? undefined : failure?.invalid.get(edited.id)}
-        onCancel={() => setEdited(undefined)}
-        onApply={(edit) => {
-          change(applyScreenEdit(draft, edit, target))
-          setEdited(undefined)
-        }}
-      />
-    )
-  }
+  const conditions = (
+    <ScreenChipEditor
+      spec={draft}
+      catalog={catalog}
+      edited={edited}
+      onEdit={setEdited}
+      invalid={failure?.invalid}
+      disabled={isRunning}
+      onChange={change}
+    />
+  )
+  if (edited) return conditions
 
   async function start(): Promise<void> {
     run.current?.abort()
@@ -118,7 +107,6 @@ function Screen({ catalog, ...props }: ScreenLauncherProps & { catalog: ScreenCa
     }
   }
 
-  const isFull = countConditions(draft.where) >= SCREEN_LIMITS.conditions
   const isBlocked = disabled || isRunning || chips.length === 0
   return (
     <>
@@ -130,23 +118,14 @@ function Screen({ catalog, ...props }: ScreenLauncherProps & { catalog: ScreenCa
               size="sm"
               aria-pressed={isSameJson(normalizeScreenSpec(spec), normalizeScreenSpec(draft))}
               disabled={isRunning}
-              onClick={() => change(structuredClone(spec))}
+              onClick={() => change(normalizeScreenSpec({ ...structuredClone(spec), market: catalog.market }))}
             >
               {labelZh}
             </Button>
           ))}
         </div>
       )}
-      <ScreenChipList
-        chips={chips}
-        invalid={failure?.invalid}
-        disabled={isRunning}
-        addDisabled={isFull}
-        addTitle={isFull ? t('chartAgentScreen.launcher.tooMany', { max: SCREEN_LIMITS.conditions }) : undefined}
-        onEdit={setEdited}
-        onRemove={(chip) => change(removeChip(draft, chip))}
-        onAdd={() => setEdited('new')}
-      />
+      {conditions}
       {failure && <ErrorLine>{failure.text}</ErrorLine>}
       <footer>
         {chips.length > 0 && (

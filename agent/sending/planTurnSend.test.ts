@@ -206,9 +206,9 @@ test.each<[string, TurnSendRequest, Partial<TurnSendState>, object]>([
 })
 
 test('other parts of the agent add their fields, but none that they do not own', () => {
-  registerRequestExtra('b', () => ({ screenSpec: 'b', mode: 'pine_run' }))
-  registerRequestExtra('a', () => ({ screenSpec: 'a', clientSettings: 1 }))
-  expect(sent().input).toMatchObject({ screenSpec: 'b', clientSettings: 1, mode: 'auto' })
+  registerRequestExtra('b', () => ({ screenSpec: { market: 'US' }, mode: 'pine_run' }))
+  registerRequestExtra('a', () => ({ screenSpec: { market: 'HK' }, clientSettings: 1 }))
+  expect(sent().input).toMatchObject({ screenSpec: { market: 'US' }, clientSettings: 1, mode: 'auto' })
   expect(sent({ oneClick: true }).input).not.toHaveProperty('screenSpec')
   expect(() => registerRequestExtra('a', () => ({}))).toThrow('chart-agent registry: request extra a registered twice')
 })

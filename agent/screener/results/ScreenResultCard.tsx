@@ -1,12 +1,16 @@
+import { X } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { AnswerDataTableView } from '#agent/answers/blocks/table/AnswerDataTableView.tsx'
 import { useInstrumentDisabledReason } from '#agent/answers/useInstrumentDisabledReason.ts'
-import { screenPathLabel } from '#agent/screener/screenChips.ts'
+import { buildScreenChips, screenPathLabel, type ScreenChip } from '#agent/screener/screenChips.ts'
+import { ScreenChipEditor } from '#agent/screener/ScreenChipEditor.tsx'
 import { useScreenCatalog } from '#agent/screener/screenCatalog.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
@@ -17,6 +21,7 @@ import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStoc
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import type { ScreenAnswer, ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useScreeningOff } from '#agent/screener/useScreeningOff.ts'
 import type { LocalScreenRecord } from './localScreenRecords.ts'
 import { describeScreenError, FIRST_PAGE_ROWS, loadLocalScreenPage } from './runScreen.ts'
 import {
@@ -37,16 +42,24 @@ interface ScreenResultCardProps {
   record: LocalScreenRecord
   /** The result itself, when it was read in this page. */
   answer?: ScreenAnswer | undefined
+  /** It has just been run, and comes into view. */
+  isNew: boolean
   onChange: (change: ScreenRecordChange) => void
   onRemove: () => void
 }
 
 /** What a screen has found, in the conversation in which it was run. */
-export function ScreenResultCard({ record, answer, onChange, onRemove }: ScreenResultCardProps) {
+export function ScreenResultCard({ record, answer, isNew, onChange, onRemove }: ScreenResultCardProps) {
   const { t } = useI18n()
   const [view, setView] = useState(() => answer && screenViewFromRun(answer))
+  const isOff = useScreeningOff()
+  const card = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (isNew) card.current?.scrollIntoView({ block: 'nearest' })
+  }, [isNew])
   const [running, setRunning] = useState<'rerun' | 'expand'>()
-  const [failure, setFailure] = useState<{ text: string; retry: () => void }>()
+  const [failure, setFailure] = useState<{ text: string; invalid: ReadonlyMap<string, string>; retry: () => void }>()
+  const [edited, setEdited] = useState<ScreenChip | 'new'>()
   const operation = useRef<AbortController>(undefined)
   const { catalog } = useScreenCatalog(record.spec.market)
   useEffect(() => () => operation.current?.abort(), [])
@@ -60,7 +73,10 @@ export function ScreenResultCard({ record, answer, onChange, onRemove }: ScreenR
       await work(own.signal)
     } catch (error) {
       if (own.signal.aborted || isAbortError(error)) return
-      setFailure({ text: describeScreenError(error, []).text, retry: () => void run(name, work) })
+      setFailure({
+        ...describeScreenError(error, catalog ? buildScreenChips(record.spec, catalog) : []),
+        retry: () => void run(name, work),
+      })
     } finally {
       if (operation.current === own) setRunning(undefined)
     }
@@ -70,11 +86,11 @@ export function ScreenResultCard({ record, answer, onChange, onRemove }: ScreenR
       (page) => signal.aborted || setView(screenViewFromRun(page)),
       (error) => {
         if (signal.aborted || isAbortError(error)) return
-        setFailure({ text: describeScreenError(error, []).text, retry: rerun })
+        setFailure({ ...describeScreenError(error, []), retry: () => rerun() })
       },
     )
   })
-  const isMissing = !view
+  const isMissing = !view && !isOff
   useEffect(() => {
     if (!isMissing) return undefined
     const load = new AbortController()
@@ -82,25 +98,44 @@ export function ScreenResultCard({ record, answer, onChange, onRemove }: ScreenR
     return () => load.abort()
   }, [isMissing])
 
-  const rerun = () =>
+  const rerun = (spec = record.spec) => {
     void run('rerun', async (signal) => {
-      const { spec, tradeDate, edited, specHash: before } = record
+      const { tradeDate, edited, specHash: before } = record
       const next = await chartAgentApi.runScreen({ ...spec, offset: 0, limit: FIRST_PAGE_ROWS, tradeDate }, signal)
       if (signal.aborted) return
       setView(screenViewFromRun(next))
       const { specHash } = next
       onChange({ spec: next.spec, specHash, tradeDate: next.tradeDate, edited: edited === true || specHash !== before })
     })
+  }
   const expand = () => void run('expand', (signal) => readAllRows(view!, signal, setView))
 
   return (
-    <section className="screen-result" aria-label={t('chartAgentScreen.card.title')}>
+    <section ref={card} className="screen-result" aria-label={t('chartAgentScreen.card.title')}>
       <header>
-        <strong>{catalog ? screenTitleOf(record, catalog) : t('chartAgentScreen.card.title')}</strong>
+        <strong>{t('chartAgentScreen.card.title')}</strong>
         <span>{record.tradeDate}</span>
+        <IconButton
+          size="sm"
+          icon={<Icon icon={X} size="sm" />}
+          aria-label={t('chartAgentScreen.card.remove')}
+          onClick={onRemove}
+        />
       </header>
-      {!view && !failure && <SkeletonRows />}
-      {view && <Result view={view} catalog={catalog} />}
+      {isOff && <p>{t('chartAgentScreen.errors.replayUnavailable')}</p>}
+      {catalog && !isOff && (
+        <ScreenChipEditor
+          spec={record.spec}
+          catalog={catalog}
+          edited={edited}
+          onEdit={setEdited}
+          invalid={failure?.invalid}
+          disabled={running !== undefined}
+          onChange={rerun}
+        />
+      )}
+      {!isOff && !view && !failure && <SkeletonRows />}
+      {!isOff && view && <Result view={view} catalog={catalog} />}
       {failure && (
         <ErrorLine>
           {failure.text}{' '}
@@ -109,28 +144,21 @@ export function ScreenResultCard({ record, answer, onChange, onRemove }: ScreenR
           </Button>
         </ErrorLine>
       )}
-      <footer>
-        {view && view.rows.length < Math.min(view.totalMatched, MAX_ROWS) && (
-          <Button size="sm" loading={running === 'expand'} onClick={expand}>
-            {t('chartAgentScreen.card.expand', { count: Math.min(view.totalMatched, MAX_ROWS) })}
+      {!isOff && view && (
+        <footer>
+          {view.rows.length < Math.min(view.totalMatched, MAX_ROWS) && (
+            <Button size="sm" loading={running === 'expand'} onClick={expand}>
+              {t('chartAgentScreen.card.expand', { count: Math.min(view.totalMatched, MAX_ROWS) })}
+            </Button>
+          )}
+          {view.rows.length > 0 && <AddToWatchlist view={view} />}
+          <Button size="sm" variant="ghost" loading={running === 'rerun'} onClick={() => rerun()}>
+            {t('chartAgentScreen.card.rerun')}
           </Button>
-        )}
-        {view && view.rows.length > 0 && <AddToWatchlist view={view} />}
-        <Button size="sm" variant="ghost" loading={running === 'rerun'} onClick={rerun}>
-          {t('chartAgentScreen.card.rerun')}
-        </Button>
-        <Button size="sm" variant="ghost" onClick={onRemove}>
-          {t('chartAgentScreen.card.remove')}
-        </Button>
-      </footer>
+        </footer>
+      )}
     </section>
   )
-}
-
-function screenTitleOf({ spec }: LocalScreenRecord, catalog: ScreenCatalog): string {
-  const parts = [spec.universe && 'universe', spec.where && 'where'].filter((path) => path !== undefined)
-  const texts = parts.map((path) => screenPathLabel(spec, path, catalog))
-  return texts.join(t('chartAgentScreen.chip.scopeSeparator')) || t('chartAgentScreen.chip.wholeMarket')
 }
 
 /** Asks for more until all are there. When the market has moved on, the list begins anew and misses none. */
@@ -240,12 +268,11 @@ function AddToWatchlist({ view }: { view: ScreenView }) {
 }
 
 function stocksOf({ columns, rows }: ScreenView) {
-  const { watchlist, stockList } = useAppStore.getState()
+  const { watchlist } = useAppStore.getState()
   const idColumn = columns.findIndex(({ kind }) => kind === 'instrument')
   const nameColumn = columns.findIndex(({ key }) => key === 'name')
-  const known = [...watchlist, ...stockList]
   return rows.flatMap(
-    (row) => screenRowInstrument(String(row[idColumn] ?? ''), String(row[nameColumn] ?? ''), known) ?? [],
+    (row) => screenRowInstrument(String(row[idColumn] ?? ''), String(row[nameColumn] ?? ''), watchlist) ?? [],
   )
 }
 

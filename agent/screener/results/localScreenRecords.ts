@@ -1,6 +1,14 @@
 // The screens that the user has run in each conversation. Their results are read anew after a reload.
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { isText, recordOf } from '#packages/core/records/guards.ts'
+import {
+  isFilledText,
+  isFlag,
+  isText,
+  nullable,
+  optionalOf,
+  recordOf,
+  type Guard,
+} from '#packages/core/records/guards.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -24,13 +32,15 @@ const MAX_CONVERSATIONS = 50
 /** A conversation that the service doesn't know yet. */
 export const NEW_CONVERSATION = 'new'
 
-const hasFields = recordOf({ id: isText, specHash: isText, tradeDate: isText, createdAt: isFiniteNumber })
-
-export function isLocalScreenRecord(value: unknown): value is LocalScreenRecord {
-  if (!isPlainRecord(value) || !hasFields(value) || !isPlainRecord(value['spec'])) return false
-  const { afterTurnId, tradeDate, id } = value
-  return id !== '' && /^\d{4}-\d\d-\d\d$/.test(String(tradeDate)) && (afterTurnId === null || isText(afterTurnId))
-}
+export const isLocalScreenRecord: Guard<LocalScreenRecord> = recordOf({
+  id: isFilledText,
+  spec: (value): value is ScreenSpec => isPlainRecord(value),
+  specHash: isText,
+  tradeDate: (value): value is string => isText(value) && /^\d{4}-\d\d-\d\d$/.test(value),
+  createdAt: isFiniteNumber,
+  afterTurnId: nullable(isText),
+  edited: optionalOf(isFlag),
+})
 
 export async function loadLocalScreenResults(slot: string): Promise<LocalScreenRecord[]> {
   const records = (await loadAll())[slot]

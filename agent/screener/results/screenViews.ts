@@ -66,7 +66,7 @@ export function tableColumnsOf(columns: readonly ScreenColumn[]): AnswerTableCol
 const MAINLAND = /^cn\.stock\.(sse|szse|bse)\.(\d{6})$/
 const HONG_KONG = /^global\.hk-stock\.[^.]+\.(\d{5})-hk$/
 const UNITED_STATES = /^global\.us-stock\.[^.]+\.(.+?)(?:-us)?$/
-const EXCHANGE_MARKETS: Record<string, string> = { sse: 'SH', szse: 'SZ', bse: 'BJ' }
+const EXCHANGE_MARKETS: Record<string, StockInfo['market']> = { sse: 'SH', szse: 'SZ', bse: 'BJ' }
 
 /** The stock of a result's row, for the watchlist. Undefined for an identifier of no market that can be screened. */
 export function screenRowInstrument(
@@ -78,7 +78,7 @@ export function screenRowInstrument(
   const same = known.find((stock) => stock.instrumentId?.toLowerCase() === id)
   if (same) return same
   const listed = findRegisteredInstrument(id)
-  if (listed) return catalogInstrumentToStockInfo(listed)
+  if (listed) return catalogInstrumentToStockInfo(listed) ?? undefined
   const [, exchange, code] = MAINLAND.exec(id) ?? []
   if (exchange && code) return { code, name, market: EXCHANGE_MARKETS[exchange]!, type: 'stock', instrumentId: id }
   const [, hkCode] = HONG_KONG.exec(id) ?? []

@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
-import { trackFeatureUse } from '#services/reporting/featureUsage.ts'
-import { useAuthStore } from '#services/auth/AuthStore.ts'
-import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { ConversationState } from '#agent/panel/PanelState.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import {
   loadLocalScreenResults,
   NEW_CONVERSATION,
@@ -11,43 +12,53 @@ import {
 } from './localScreenRecords.ts'
 import { ScreenResultCard } from './ScreenResultCard.tsx'
 
-interface Slot {
-  userId: string | undefined
-  conversationId: string | null
-  conversationKey: string
+interface Shown {
+  /** The user and the conversation whose screens these are. */
+  owner: string
+  /** Where they are stored. */
+  slot: string
+  records: readonly LocalScreenRecord[]
 }
 
-/** The screens of a conversation, each below the turn after which it was run. */
-export function useLocalScreenRecords({ id, key }: { id: string | null; key: string }, turns: readonly Turn[]) {
-  const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
-  const slot = id ?? NEW_CONVERSATION
-  const [state, setState] = useState<{ of: Slot; records: readonly LocalScreenRecord[] }>()
-  const answers = useRef(new Map<string, ScreenAnswer>())
-  const current = state?.of.userId === userId && state.of.conversationKey === key ? state : undefined
-  const records = current?.records ?? []
+/** The new conversation that was on screen before the page was reloaded. Any later one begins without screens. */
+let firstNewKey: string | undefined
+onStartFresh(() => (firstNewKey = undefined))
 
+/** The screens that were run in the conversation, each below the turn after which it was run. */
+export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
+  const userId = useAuthStore((state) => (state.isLoggedIn ? state.user?.id : undefined))
+  const owner = `${userId} ${key}`
+  const slot = id ?? NEW_CONVERSATION
+  const [shown, setShown] = useState<Shown>()
+  const answers = useRef(new Map<string, ScreenAnswer>())
+  const newest = useRef<string>(undefined)
+  const own = shown?.owner === owner ? shown : undefined
+  const records = own?.records ?? []
+
+  const isMoved = own !== undefined && own.slot !== slot
   useEffect(() => {
     if (!userId) return undefined
+    if (isMoved) {
+      // The conversation has just got its id, and its screens come along.
+      setShown({ owner, slot, records })
+      void saveLocalScreenResults(NEW_CONVERSATION, [])
+      if (records.length > 0) void saveLocalScreenResults(slot, records)
+      return undefined
+    }
+    if (own) return undefined
+    if (slot === NEW_CONVERSATION && (firstNewKey ??= key) !== key) {
+      setShown({ owner, slot, records: [] })
+      return undefined
+    }
     let isCurrent = true
-    const own = { userId, conversationId: id, conversationKey: key }
     void loadLocalScreenResults(slot).then((stored) => {
-      if (!isCurrent) return
-      setState((last) => {
-        const hasBegun = last?.of.userId === userId && last.of.conversationKey === key
-        // The service has just made this conversation, and its screens come along.
-        if (hasBegun && last.of.conversationId === null && id !== null) {
-          void saveLocalScreenResults(NEW_CONVERSATION, [])
-          void saveLocalScreenResults(id, last.records)
-          return { of: own, records: last.records }
-        }
-        return hasBegun ? { of: own, records: last.records } : { of: own, records: stored }
-      })
+      if (isCurrent) setShown({ owner, slot, records: stored })
     })
     return () => void (isCurrent = false)
-  }, [userId, id, key, slot])
+  }, [userId, key, owner, slot, isMoved, own, records])
 
   function change(next: readonly LocalScreenRecord[]): void {
-    setState({ of: { userId, conversationId: id, conversationKey: key }, records: next })
+    setShown({ owner, slot, records: next })
     if (userId) void saveLocalScreenResults(slot, next)
   }
 
@@ -56,29 +67,28 @@ export function useLocalScreenRecords({ id, key }: { id: string | null; key: str
       key={record.id}
       record={record}
       answer={answers.current.get(record.id)}
+      isNew={newest.current === record.id}
       onChange={(changes) => change(records.map((one) => (one.id === record.id ? { ...one, ...changes } : one)))}
       onRemove={() => change(records.filter((one) => one.id !== record.id))}
     />
   )
-  const isTurn = (turnId: string | null) => turnId !== null && turns.some((turn) => turn.id === turnId)
   return {
-    shown: records,
+    hasAny: records.length > 0,
     /** The cards below a turn, or above the first one. */
     after: (turnId: string | null) => records.filter(({ afterTurnId }) => afterTurnId === turnId).map(cardOf),
     /** Those whose turn is gone. */
-    strays: () => records.filter(({ afterTurnId }) => afterTurnId !== null && !isTurn(afterTurnId)).map(cardOf),
-    show({ spec, specHash, tradeDate }: ScreenAnswer, answer: ScreenAnswer): void {
-      trackFeatureUse('screener')
-      const record: LocalScreenRecord = {
-        id: crypto.randomUUID(),
-        spec,
-        specHash,
-        tradeDate,
-        createdAt: Date.now(),
-        afterTurnId: turns.at(-1)?.id ?? null,
-      }
-      answers.current.set(record.id, answer)
-      change([...records, record])
+    strays: () =>
+      records
+        .filter(({ afterTurnId }) => afterTurnId !== null && !turns.some((turn) => turn.id === afterTurnId))
+        .map(cardOf),
+    show(answer: ScreenAnswer): void {
+      countFeatureUse('screener')
+      const { spec, specHash, tradeDate } = answer
+      const recordId = crypto.randomUUID()
+      const afterTurnId = turns.at(-1)?.id ?? null
+      answers.current.set(recordId, answer)
+      newest.current = recordId
+      change([...records, { id: recordId, spec, specHash, tradeDate, createdAt: Date.now(), afterTurnId }])
     },
   }
 }

@@ -44,6 +44,7 @@ export function describeCapabilities(agent: Agent, { catalogue, docs, language }
       chartDisplay: true,
       structureAnalysis: true,
       structureTimeframes: true,
+      stockScreen: true,
     },
     inputLimits: DEFAULT_INPUT_LIMITS,
     chartScope: scopeOf(catalogue),

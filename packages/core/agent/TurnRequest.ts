@@ -1,3 +1,4 @@
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import type { AgentChartContext } from './AgentChartContext.ts'
 import type { ClientResearchSnapshot } from './clientResearch.ts'
 import type { TURN_PRESETS } from './contract.ts'
@@ -107,7 +108,7 @@ export interface TurnRequestExtras {
   watchlistGroups?: unknown
   layout?: AgentLayout
   chartDisplay?: AgentChartDisplay
-  screenSpec?: unknown
+  screenSpec?: ScreenSpec
   customTimeframes?: AgentTimeframes
   replay?: AgentReplay
   drawingCompositions?: unknown

@@ -144,7 +144,7 @@ export class Screener {
         funnel,
         relaxations,
       },
-      indexes: await sort(left, table, fields),
+      indexes: await sort(left, table, spec),
       fields,
       table,
       madeAtMs: nowMs,
@@ -208,16 +208,22 @@ function leavesOf(node: ScreenNode | undefined): ScreenLeaf[] {
   return ('all' in node ? node.all : node.any).flatMap(leavesOf)
 }
 
-/** The first numeric condition orders the stocks, the strongest first; else the day's change. */
-async function sort(indexes: readonly number[], table: ScreenTable, fields: readonly ScreenField[]): Promise<number[]> {
-  const [, change, ...asked] = fields
-  const field =
-    asked.find((candidate): candidate is NumberField => candidate.kind !== 'category') ?? (change as NumberField)
-  const values = await table.column(field)
+/** By the first numeric condition, those that meet it by far before the others; without one, by the day's change. */
+async function sort(
+  indexes: readonly number[],
+  table: ScreenTable,
+  { where, market }: ScreenRequest['spec'],
+): Promise<number[]> {
+  const valuesOf = (id: string) => {
+    const field = findField(id, market)
+    return field && field.kind !== 'category' ? table.column(field) : undefined
+  }
+  const leaf = leavesOf(where).find(({ field }) => findField(field, market)?.kind !== 'category')
+  const [values, others] = await Promise.all([valuesOf(leaf?.field ?? 'pctChg'), leaf?.ref && valuesOf(leaf.ref)])
+  const sign = leaf?.op?.startsWith('<') ? -1 : 1
+  const strengths = values!.map((value = -Infinity, index) => (sign * value) / (others ? (others[index] ?? 1) : 1))
   const codeOf = (index: number) => table.stocks[index]!.instrument.displaySymbol
-  return indexes.toSorted(
-    (a, b) => (values[b] ?? -Infinity) - (values[a] ?? -Infinity) || (codeOf(a) < codeOf(b) ? -1 : 1),
-  )
+  return indexes.toSorted((a, b) => strengths[b]! - strengths[a]! || (codeOf(a) < codeOf(b) ? -1 : 1))
 }
 
 async function toAnswer(

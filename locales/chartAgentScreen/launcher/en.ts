@@ -1,0 +1,15 @@
+export default {
+  button: 'Screen stocks',
+  hint: 'Search the whole market by conditions',
+  dialog: 'Screen stocks',
+  templates: 'Ready-made conditions',
+  add: 'Add a condition',
+  clear: 'Clear',
+  run: 'Find stocks',
+  runTitle: 'The result appears in the conversation',
+  sendWithQuestion: 'Send with the question',
+  sendWithQuestionTitle: 'The AI answers about these stocks',
+  tooMany: 'At most {max} conditions',
+  catalogLoading: 'Loading the conditions…',
+  catalogFailed: 'The conditions could not be loaded',
+}
