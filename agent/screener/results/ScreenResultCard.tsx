@@ -19,7 +19,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
-import type { ScreenAnswer, ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
+import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useScreeningOff } from '#agent/screener/useScreeningOff.ts'
 import type { LocalScreenRecord } from './localScreenRecords.ts'
@@ -40,18 +40,19 @@ export type ScreenRecordChange = Partial<Pick<LocalScreenRecord, 'spec' | 'specH
 
 interface ScreenResultCardProps {
   record: LocalScreenRecord
-  /** The result itself, when it was read in this page. */
-  answer?: ScreenAnswer | undefined
+  /** The result itself, when it has been read already. */
+  result?: ScreenView | undefined
   /** It has just been run, and comes into view. */
-  isNew: boolean
+  isNew?: boolean
   onChange: (change: ScreenRecordChange) => void
-  onRemove: () => void
+  /** Absent for a result that belongs to an answer. */
+  onRemove?: () => void
 }
 
 /** What a screen has found, in the conversation in which it was run. */
-export function ScreenResultCard({ record, answer, isNew, onChange, onRemove }: ScreenResultCardProps) {
+export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: ScreenResultCardProps) {
   const { t } = useI18n()
-  const [view, setView] = useState(() => answer && screenViewFromRun(answer))
+  const [view, setView] = useState(result)
   const isOff = useScreeningOff()
   const card = useRef<HTMLElement>(null)
   useEffect(() => {
@@ -81,6 +82,16 @@ export function ScreenResultCard({ record, answer, isNew, onChange, onRemove }: 
       if (operation.current === own) setRunning(undefined)
     }
   }
+  const rerun = (spec = record.spec) => {
+    void run('rerun', async (signal) => {
+      const { tradeDate, edited, specHash: before } = record
+      const next = await chartAgentApi.runScreen({ ...spec, offset: 0, limit: FIRST_PAGE_ROWS, tradeDate }, signal)
+      if (signal.aborted) return
+      setView(screenViewFromRun(next))
+      const { specHash } = next
+      onChange({ spec: next.spec, specHash, tradeDate: next.tradeDate, edited: edited === true || specHash !== before })
+    })
+  }
   const readFirst = useEffectEvent((signal: AbortSignal) => {
     loadLocalScreenPage(record, signal).then(
       (page) => signal.aborted || setView(screenViewFromRun(page)),
@@ -98,16 +109,6 @@ export function ScreenResultCard({ record, answer, isNew, onChange, onRemove }: 
     return () => load.abort()
   }, [isMissing])
 
-  const rerun = (spec = record.spec) => {
-    void run('rerun', async (signal) => {
-      const { tradeDate, edited, specHash: before } = record
-      const next = await chartAgentApi.runScreen({ ...spec, offset: 0, limit: FIRST_PAGE_ROWS, tradeDate }, signal)
-      if (signal.aborted) return
-      setView(screenViewFromRun(next))
-      const { specHash } = next
-      onChange({ spec: next.spec, specHash, tradeDate: next.tradeDate, edited: edited === true || specHash !== before })
-    })
-  }
   const expand = () => void run('expand', (signal) => readAllRows(view!, signal, setView))
 
   return (
@@ -115,12 +116,14 @@ export function ScreenResultCard({ record, answer, isNew, onChange, onRemove }: 
       <header>
         <strong>{t('chartAgentScreen.card.title')}</strong>
         <span>{record.tradeDate}</span>
-        <IconButton
-          size="sm"
-          icon={<Icon icon={X} size="sm" />}
-          aria-label={t('chartAgentScreen.card.remove')}
-          onClick={onRemove}
-        />
+        {onRemove && (
+          <IconButton
+            size="sm"
+            icon={<Icon icon={X} size="sm" />}
+            aria-label={t('chartAgentScreen.card.remove')}
+            onClick={onRemove}
+          />
+        )}
       </header>
       {isOff && <p>{t('chartAgentScreen.errors.replayUnavailable')}</p>}
       {catalog && !isOff && (

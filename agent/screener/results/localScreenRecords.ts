@@ -63,6 +63,17 @@ export async function saveLocalScreenResults(slot: string, records: readonly Loc
   }
 }
 
+/** A new conversation has got its id. */
+export async function moveLocalScreenResults(
+  slot: string,
+  records: readonly LocalScreenRecord[],
+): Promise<readonly LocalScreenRecord[]> {
+  if (records.length > 0 && (await saveLocalScreenResults(slot, records))) {
+    await saveLocalScreenResults(NEW_CONVERSATION, [])
+  }
+  return records
+}
+
 async function loadAll(): Promise<Record<string, unknown>> {
   const stored = await persistenceManager.load(STORE_KEY)
   return isPlainRecord(stored) ? stored : {}

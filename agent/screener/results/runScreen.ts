@@ -55,7 +55,9 @@ export function loadLocalScreenPage(record: LocalScreenRecord, signal: AbortSign
     const controller = new AbortController()
     const request = { ...spec, offset: 0, limit: FIRST_PAGE_ROWS, tradeDate }
     const created: SharedPage = { controller, waiting: 0, page: chartAgentApi.runScreen(request, controller.signal) }
-    const forget = () => void (sharedPages.get(key) === created && sharedPages.delete(key))
+    const forget = () => {
+      if (sharedPages.get(key) === created) sharedPages.delete(key)
+    }
     created.page.then(forget, forget)
     sharedPages.set(key, (shared = created))
   }

@@ -1,9 +1,10 @@
 import { answerTextCell, EMPTY_VALUE, formatAnswerCell, type AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
 import type { AnswerTableColumn } from '#agent/answers/blocks/table/answerTable.ts'
-import { instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
+import { instrumentCodeOf, instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
+import type { ReferenceColumn, ReferenceEvidence } from '#packages/core/agent/evidence/referenceEvidence.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AnswerFormat } from '#packages/core/agent/blocks/answerData.ts'
 import type { ScreenAnswer, ScreenCell, ScreenColumn, ScreenHeader } from '#packages/core/screen/ScreenAnswer.ts'
@@ -15,6 +16,14 @@ export interface ScreenView extends Required<ScreenHeader> {
   columns: ScreenColumn[]
   rows: ScreenCell[][]
   notes: string[]
+}
+
+export type ScreenEvidence = ReferenceEvidence & { screen: ScreenHeader }
+
+const COLUMN_KINDS: Partial<Record<ReferenceColumn['kind'], ScreenColumn['kind']>> = {
+  instrument: 'instrument',
+  number: 'number',
+  percent: 'percent',
 }
 
 const PERCENT: AnswerFormat = { style: 'percent', digits: 2 }
@@ -38,6 +47,23 @@ export function screenViewFromRun({
   }
 }
 
+/** The table of an answer. Its first column names the stocks by their ids, so the names are looked up. */
+export function screenViewFromEvidence({ screen, sections, scopeNote }: ScreenEvidence): ScreenView {
+  const { columns, rows } = sections[0]!
+  return {
+    ...screen,
+    funnel: screen.funnel ?? [],
+    relaxations: screen.relaxations ?? [],
+    partial: false,
+    columns: [
+      { key: 'name', kind: 'text', label: columns[0]!.label },
+      ...columns.map(({ key, kind, label }) => ({ key, kind: COLUMN_KINDS[kind] ?? 'text', label })),
+    ],
+    rows: rows.map((cells) => [instrumentNameOf(String(cells[0])), ...cells]),
+    notes: [scopeNote].filter((note) => note.trim()),
+  }
+}
+
 export function formatScreenCells(
   columns: readonly ScreenColumn[],
   rows: readonly (readonly ScreenCell[])[],
@@ -47,7 +73,8 @@ export function formatScreenCells(
 }
 
 function formatCell({ key, kind }: ScreenColumn, value: ScreenCell, language: Locale): AnswerCell {
-  if (kind === 'instrument') return answerTextCell(typeof value === 'string' ? instrumentCodeOf(value) : null)
+  if (kind === 'instrument')
+    return answerTextCell(typeof value === 'string' ? instrumentCodeOf(value).replace(MAINLAND_MARKET, '') : null)
   if (kind === 'text') return answerTextCell(value === null ? null : String(value))
   if (typeof value !== 'number') return { text: EMPTY_VALUE, sortValue: null }
   const format = kind === 'number' ? PLAIN : key === 'pctChg' ? CHANGE : PERCENT
@@ -62,6 +89,9 @@ export function tableColumnsOf(columns: readonly ScreenColumn[]): AnswerTableCol
     minor: kind === 'instrument',
   }))
 }
+
+/** The code alone tells it, and there is little room. */
+const MAINLAND_MARKET = /\.(?:SH|SZ|BJ)$/
 
 const MAINLAND = /^cn\.stock\.(sse|szse|bse)\.(\d{6})$/
 const HONG_KONG = /^global\.hk-stock\.[^.]+\.(\d{5})-hk$/

@@ -6,11 +6,13 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import {
   loadLocalScreenResults,
+  moveLocalScreenResults,
   NEW_CONVERSATION,
   saveLocalScreenResults,
   type LocalScreenRecord,
 } from './localScreenRecords.ts'
 import { ScreenResultCard } from './ScreenResultCard.tsx'
+import { screenViewFromRun, type ScreenView } from './screenViews.ts'
 
 interface Shown {
   /** The user and the conversation whose screens these are. */
@@ -19,6 +21,8 @@ interface Shown {
   slot: string
   records: readonly LocalScreenRecord[]
 }
+
+const NONE: readonly LocalScreenRecord[] = []
 
 /** The new conversation that was on screen before the page was reloaded. Any later one begins without screens. */
 let firstNewKey: string | undefined
@@ -30,32 +34,27 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
   const owner = `${userId} ${key}`
   const slot = id ?? NEW_CONVERSATION
   const [shown, setShown] = useState<Shown>()
-  const answers = useRef(new Map<string, ScreenAnswer>())
+  const results = useRef(new Map<string, ScreenView>())
   const newest = useRef<string>(undefined)
   const own = shown?.owner === owner ? shown : undefined
-  const records = own?.records ?? []
+  const records = own?.records ?? NONE
 
+  // A conversation that has just got its id takes its screens along.
   const isMoved = own !== undefined && own.slot !== slot
   useEffect(() => {
-    if (!userId) return undefined
-    if (isMoved) {
-      // The conversation has just got its id, and its screens come along.
-      setShown({ owner, slot, records })
-      void saveLocalScreenResults(NEW_CONVERSATION, [])
-      if (records.length > 0) void saveLocalScreenResults(slot, records)
-      return undefined
-    }
-    if (own) return undefined
-    if (slot === NEW_CONVERSATION && (firstNewKey ??= key) !== key) {
-      setShown({ owner, slot, records: [] })
-      return undefined
-    }
+    if (!userId || (own && !isMoved)) return undefined
     let isCurrent = true
-    void loadLocalScreenResults(slot).then((stored) => {
-      if (isCurrent) setShown({ owner, slot, records: stored })
+    const isFresh = slot === NEW_CONVERSATION && (firstNewKey ??= key) !== key
+    const loading = own
+      ? moveLocalScreenResults(slot, own.records)
+      : isFresh
+        ? Promise.resolve([])
+        : loadLocalScreenResults(slot)
+    void loading.then((loaded) => {
+      if (isCurrent) setShown({ owner, slot, records: loaded })
     })
     return () => void (isCurrent = false)
-  }, [userId, key, owner, slot, isMoved, own, records])
+  }, [userId, key, owner, slot, isMoved, own])
 
   function change(next: readonly LocalScreenRecord[]): void {
     setShown({ owner, slot, records: next })
@@ -66,7 +65,7 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
     <ScreenResultCard
       key={record.id}
       record={record}
-      answer={answers.current.get(record.id)}
+      result={results.current.get(record.id)}
       isNew={newest.current === record.id}
       onChange={(changes) => change(records.map((one) => (one.id === record.id ? { ...one, ...changes } : one)))}
       onRemove={() => change(records.filter((one) => one.id !== record.id))}
@@ -81,12 +80,12 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
       records
         .filter(({ afterTurnId }) => afterTurnId !== null && !turns.some((turn) => turn.id === afterTurnId))
         .map(cardOf),
-    show(answer: ScreenAnswer): void {
+    show: (answer: ScreenAnswer): void => {
       countFeatureUse('screener')
       const { spec, specHash, tradeDate } = answer
       const recordId = crypto.randomUUID()
       const afterTurnId = turns.at(-1)?.id ?? null
-      answers.current.set(recordId, answer)
+      results.current.set(recordId, screenViewFromRun(answer))
       newest.current = recordId
       change([...records, { id: recordId, spec, specHash, tradeDate, createdAt: Date.now(), afterTurnId }])
     },

@@ -282,6 +282,7 @@ export class Agent extends Owner {
       sourceTurn: () => this.readSourceTurn(live.ticket, request),
       community: this.operations.community,
       backtests: this.backtests,
+      screener: this.screener,
       retrievedAt: createdAt,
     }
     const running = { live, answering: new Answering(reading, means.tools, live), request, createdAt }

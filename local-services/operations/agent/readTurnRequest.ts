@@ -1,3 +1,5 @@
+import { checkSpec } from './screener/checkSpec.ts'
+import { findLanguage } from '#local-services/operations/api/languages.ts'
 import { readChoice, readList, readRecord, readText, readTexts, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
@@ -98,6 +100,9 @@ function readFields(body: Body): TurnRequest {
     checkupGroupId: optional(body['checkupGroupId'], (value) => readText('checkupGroupId', value)),
     modelId: optional(body['modelId'], (value) => readText('modelId', value)),
     sourceTurnId: optional(body['sourceTurnId'], (value) => readUuid('sourceTurnId', value)),
+    screenSpec: optional(body['screenSpec'], (value) =>
+      checkSpec(value, findLanguage(String(body['responseLanguage'])) ?? 'en'),
+    ),
     ...readWorkspace(body),
     clientResearch: optional(body['clientResearch'], (value) => readClientResearch(value, context)),
   })

@@ -1,4 +1,6 @@
 // What the service answers about screens.
+import { isText, itemsOf, optionalOf, recordOf, type Guard } from '#packages/core/records/guards.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import type { ScreenMarket, ScreenSpec } from './ScreenSpec.ts'
 
 export const SCREEN_GROUPS = ['price', 'volume', 'trend', 'company', 'auction'] as const
@@ -63,6 +65,20 @@ export interface ScreenHeader {
   /** When nothing matches: the conditions without which something would. */
   relaxations?: ScreenFunnelStep[]
 }
+
+const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0
+const isFunnel = optionalOf(itemsOf(recordOf({ path: isText, count: isCount })))
+
+export const isScreenResultHeader: Guard<ScreenHeader> = recordOf({
+  spec: (value: unknown): value is ScreenSpec => isPlainRecord(value),
+  specHash: (value: unknown): value is string => isText(value) && /^[\da-f]{16}$/.test(value),
+  tradeDate: (value: unknown): value is string => isText(value) && /^\d{4}-\d\d-\d\d$/.test(value),
+  totalMatched: isCount,
+  eligibleRows: isCount,
+  universeRows: isCount,
+  funnel: isFunnel,
+  relaxations: isFunnel,
+})
 
 /** POST `screen:run`. */
 export interface ScreenAnswer extends ScreenHeader {

@@ -6,6 +6,7 @@ import { readingTimeText } from '#agent/answers/evidence/cards/evidenceTimes.ts'
 import { MarketEvidenceFrame, QualityBadge } from '#agent/answers/evidence/cards/MarketEvidenceFrame.tsx'
 import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { evidenceSourceLabel } from '#agent/registry/answerSections.ts'
+import { ScreenEvidenceResult } from '#agent/screener/results/ScreenEvidenceResult.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { holdsPrices, type ReferenceSection } from '#packages/core/agent/evidence/referenceEvidence.ts'
@@ -16,7 +17,7 @@ import { plainCellText, ReferenceCell } from './ReferenceCell.tsx'
 export function ReferenceEvidenceCard({ turnId, item }: { turnId: string; item: KnownEvidence }) {
   const { t } = useI18n()
   if (item.kind !== 'reference') return null
-  const { topic, title, asOf, asOfMs, window, sections, untrustedText, scopeNote, source, retrievedAt } = item
+  const { topic, title, asOf, asOfMs, window, sections, untrustedText, scopeNote, source, retrievedAt, screen } = item
   const dates = [
     window ? t('chartAgent.marketData.card.window', window) : t('chartAgent.marketData.card.asOf', { date: asOf }),
     asOfMs !== undefined && t('chartAgent.marketData.card.snapshotAt', { time: readingTimeText(asOfMs) }),
@@ -29,7 +30,8 @@ export function ReferenceEvidenceCard({ turnId, item }: { turnId: string; item: 
           {t('chartAgent.marketData.card.untrusted')}
         </p>
       )}
-      {sections.map((section, index) =>
+      {screen && <ScreenEvidenceResult item={{ ...item, screen }} />}
+      {(screen ? [] : sections).map((section, index) =>
         sections.length > 1 ? (
           <div key={section.id} data-section-id={section.id}>
             <FoldSection label={<SectionTitle section={section} />} defaultOpen={index === 0} keepMounted>
@@ -47,7 +49,7 @@ export function ReferenceEvidenceCard({ turnId, item }: { turnId: string; item: 
           </div>
         ),
       )}
-      {scopeNote.trim() && <p>{scopeNote}</p>}
+      {!screen && scopeNote.trim() && <p>{scopeNote}</p>}
       <p>
         {t('chartAgent.marketEvidence.readAt', {
           source: evidenceSourceLabel(source),

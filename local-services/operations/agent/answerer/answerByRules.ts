@@ -5,6 +5,7 @@ import type { Answerer, Answering } from './Answering.ts'
 import { carryOutCommands } from './chartCommands.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
+import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellEntry } from './tellEntry.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
@@ -51,6 +52,7 @@ export const answerByRules: Answerer = async (answering) => {
   const { preset, structure, presetTarget, checkupGroupId } = request
   if (preset === TURN_PRESETS.checkup) return checkWatchlist(answering, checkupGroupId)
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
+  if (request.screenSpec) return tellScreened(answering, request.screenSpec)
   const entry = request.entry?.data && tellEntry(request.entry.data, language)
   if (entry) answering.write(`${entry}\n\n`)
   if (!entry && (await carryOutCommands(answering))) return

@@ -25,6 +25,7 @@ import {
 import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
 import { patternsTopic, wyckoffTopic } from './patternTopics.ts'
 import { reportLevels, tellReport } from './reportTopics.ts'
+import { screenTopic } from './screenTopic.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny } from './words.ts'
@@ -147,6 +148,7 @@ export const TOPICS: readonly Topic[] = [
   chipsTopic,
   accountsTopic,
   bookTopic,
+  screenTopic,
   limitTopic,
   sectorTopic,
   overviewTopic,

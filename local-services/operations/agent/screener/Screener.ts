@@ -15,7 +15,7 @@ import {
   type ScreenNode,
   type ScreenSpec,
 } from '#packages/core/screen/ScreenSpec.ts'
-import { findField, type NumberField, type ScreenField } from './fields.ts'
+import { findField, type ScreenField } from './fields.ts'
 import { matchNode, matchUniverse, type Match } from './match.ts'
 import { ScreenTable } from './ScreenTable.ts'
 

@@ -2,6 +2,7 @@ import { readList, readText } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { ScreenIssue } from '#packages/core/screen/ScreenAnswer.ts'
 import {
@@ -16,6 +17,9 @@ import {
   type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
 import { findField } from './fields.ts'
+
+/** The market that is meant when none is named. */
+export const OWN_MARKET = byEdition<ScreenMarket>({ cn: 'CN', global: 'US' })
 
 const MESSAGES: Record<string, Texts> = {
   field: {
@@ -56,13 +60,9 @@ const MESSAGES: Record<string, Texts> = {
 }
 
 /** Returns the spec with nothing in it but what the service knows, or refuses it with an issue for each faulty chip. */
-export function checkSpec(
-  value: unknown,
-  standard: ScreenMarket,
-  language: Language,
-): ScreenSpec & { market: ScreenMarket } {
+export function checkSpec(value: unknown, language: Language): ScreenSpec & { market: ScreenMarket } {
   const given = isRecord(value) ? value : {}
-  const market = SCREEN_MARKETS.find((known) => known === (given['market'] ?? standard))
+  const market = SCREEN_MARKETS.find((known) => known === (given['market'] ?? OWN_MARKET))
   if (!market) throw new InvalidField('market', `must be one of ${SCREEN_MARKETS.join(', ')}`)
   const issues: ScreenIssue[] = []
   const report = (path: string, message: keyof typeof MESSAGES) =>

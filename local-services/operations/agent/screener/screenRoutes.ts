@@ -10,15 +10,13 @@ import { byEdition } from '#packages/core/markets/edition.ts'
 import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { UNIVERSE_OPTIONS, type ScreenCatalog, type ScreenName } from '#packages/core/screen/ScreenAnswer.ts'
 import { SCREEN_MARKETS, type ScreenMarket, type ScreenNode } from '#packages/core/screen/ScreenSpec.ts'
-import { checkSpec } from './checkSpec.ts'
+import { checkSpec, OWN_MARKET } from './checkSpec.ts'
 import { isOffered, SCREEN_FIELDS } from './fields.ts'
 import type { Screener } from './Screener.ts'
 import { templatesOf } from './templates.ts'
 
 const PAGE_ROWS = 50
 const MAX_PAGE_ROWS = 200
-
-const OWN_MARKET = byEdition<ScreenMarket>({ cn: 'CN', global: 'US' })
 
 /** The boards' names stand in the catalogue, since the mainland alone has them. */
 const BOARD_NAMES: Record<string, Record<Language, string>> = {
@@ -37,7 +35,7 @@ export function addScreenRoutes(api: Api, { agent }: Operations): void {
   })
   api.signedInWithWait('POST', `${CHART_AGENT_ROOT}/screen:run`, async ({ body, context, session }) => {
     const language = pageLanguageOf(context.req.header('Accept-Language'))
-    const spec = checkSpec(body, OWN_MARKET, language)
+    const spec = checkSpec(body, language)
     const day = readTradeDate(body['tradeDate'])
     refuseEarlyAuction(screener, spec.where, spec.market, day)
     const offset = readWhole('offset', body['offset']) ?? 0

@@ -8,6 +8,7 @@ import type { TargetClarification, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { BacktestThread } from '#local-services/operations/agent/backtest/BacktestThread.ts'
 import type { BlockDraft } from '#local-services/operations/agent/blocks/draftBlock.ts'
+import type { Screener } from '#local-services/operations/agent/screener/Screener.ts'
 import type { Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
 import type { MarketMoment } from './MarketMoment.ts'
 
@@ -70,6 +71,8 @@ export interface Reading {
   community: Community
   /** Runs strategies apart from everything else. */
   backtests: Pick<BacktestThread, 'run'>
+  /** Searches whole markets. */
+  screener: Pick<Screener, 'run'>
   /** For work that takes longer than a few milliseconds. */
   turns: Turns
   /** When something was read, as evidence states it. */

@@ -29,6 +29,7 @@ import { readDragonTigerMarket } from './market/readDragonTiger.ts'
 import { readLimitPool } from './market/readLimitPool.ts'
 import { readMarketOverview } from './market/readMarketOverview.ts'
 import { readAnnouncements, readMarketNews, readStockNews } from './market/readNews.ts'
+import { screenStocks } from './market/screenStocks.ts'
 import { readSector } from './market/readSector.ts'
 import { readStockReference } from './market/readStockReference.ts'
 import { listAlerts, readAlertEvents } from './member/alerts.ts'
@@ -73,6 +74,7 @@ export const AGENT_TOOLS = {
   read_daily_brief: readDailyBrief,
   read_sector: readSector,
   read_limit_pool: readLimitPool,
+  screen_stocks: screenStocks,
   read_dragon_tiger_market: readDragonTigerMarket,
   read_market_news: readMarketNews,
   watchlist_snapshot: watchlistSnapshot,

@@ -1,4 +1,5 @@
 // Tables that the agent has read, and quotes.
+import { isScreenResultHeader } from '#packages/core/screen/ScreenAnswer.ts'
 import { isValidQuoteRow } from '#packages/core/agent/evidenceChecks.ts'
 import { EVIDENCE_QUALITIES } from '#packages/core/agent/Turn.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -111,6 +112,8 @@ const hasReferenceFields = recordOf({
   /** Whether other people have written texts in it. */
   untrustedText: isFlag,
   sections: itemsOf(isValidReferenceSection, REFERENCE_LIMITS.sections),
+  /** The search whose result the first table is. */
+  screen: optionalOf(isScreenResultHeader),
 })
 
 export function isValidReferenceEvidence(item: unknown): item is ReferenceEvidence {

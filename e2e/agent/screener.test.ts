@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { answersIn, ask, openAgent } from './agentJourney.ts'
+
+test('a search is put together from conditions, kept over a reload, changed, and sent with a question', async () => {
+  const { page, panel } = await openAgent()
+  const openLauncher = async () => {
+    await panel.getByRole('button', { name: 'More tools' }).click()
+    await page.getByRole('menuitem', { name: 'Screen stocks' }).click()
+  }
+  await openLauncher()
+  const launcher = page.getByRole('dialog', { name: 'Screen stocks' })
+  await launcher.getByRole('button', { name: 'Above the 20-day average, widely traded' }).click()
+  await launcher.getByRole('button', { name: 'Add a condition' }).click()
+  await launcher.getByRole('button', { name: 'Turnover rate', exact: true }).click()
+  await page.keyboard.type('0.1')
+  await page.keyboard.press('Enter')
+  await launcher.getByRole('button', { name: 'Find stocks' }).click()
+
+  const result = panel.getByRole('region', { name: 'Stocks found' })
+  const count = result.getByText(/^\d+ of \d+ stocks match$/)
+  await count.waitFor()
+  const before = await count.textContent()
+  await page.reload()
+  await count.waitFor()
+  expect(await count.textContent()).toBe(before)
+
+  await result.getByRole('button', { name: /^Remove “Turnover rate: market percentile/ }).click()
+  await expect.poll(() => count.textContent()).not.toBe(before)
+  await result.getByRole('button', { name: 'Add to watchlist' }).click()
+  await page.getByRole('menuitem', { name: 'Watchlist' }).click()
+  await result.getByText(/^Added \d+$/).waitFor()
+
+  await panel.locator('textarea').fill('What do these have in common?')
+  await openLauncher()
+  await launcher.getByRole('button', { name: 'Oversold by RSI' }).click()
+  await launcher.getByRole('button', { name: 'Send with the question' }).click()
+  await expect.poll(() => answersIn(panel).count()).toBe(1)
+  expect(await answersIn(panel).textContent()).toMatch(/\d+ of \d+ stocks meet the conditions/)
+  expect(
+    await ask(panel, 'Which small companies rose on heavy volume?').then((answer) => answer.textContent()),
+  ).toMatch(/\d+ of \d+ stocks meet the conditions/)
+})
