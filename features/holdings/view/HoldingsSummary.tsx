@@ -63,9 +63,6 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
         <div>
           <span>{t('reviewFlow.holdingsStep.summary.marketValue')}</span>
           <strong>{formatHoldingNumber(marketValue)}</strong>
-          {priced.length > 0 && unpricedCount > 0 && (
-            <span>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</span>
-          )}
         </div>
         {metrics.map(([labelKey, value]) => (
           <div key={labelKey}>
@@ -73,8 +70,9 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
             <b className={`hv-${valueTone(value)}`}>{formatSignedAmount(value)}</b>
           </div>
         ))}
-        {held.length > 1 && (boost || drag || outflow) && (
+        {priced.length > 1 && (boost || drag || outflow || unpricedCount > 0) && (
           <ul>
+            {unpricedCount > 0 && <li>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</li>}
             {[boost, drag].map(
               (mover, index) =>
                 mover && (
