@@ -19,6 +19,7 @@ import '#features/holdings/holdingNumbers.css'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { LedgerStatus } from '#features/holdings/LedgerStatus.tsx'
 import { RecordingStatus } from '#features/holdings/recording/RecordingStatus.tsx'
+import { shotPricesOf } from '#features/holdings/recording/recordedRows.ts'
 import { recorder, useHoldingDayImport } from '#features/holdings/recording/useHoldingDayImport.ts'
 import { chooseImages, useImageDrop } from '#features/holdings/recording/useImageDrop.ts'
 import { useHoldingDialogs, type HoldingActionHandler } from '#features/holdings/useHoldingDialogs.tsx'
@@ -55,15 +56,19 @@ function HoldingsPane() {
   const isLoaded = useReviewWorkspaceStore((review) => Object.keys(review.hydratedDates).length > 0)
   const { open, act, dialogs } = useHoldingDialogs()
   const [isWide, setWide] = useState(false)
-  const held = useMemo(() => heldInstrumentsOf(holdings), [holdings])
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
+  const recording = useHoldingDayImport(isSignedIn)
+  const { lastConfirmed } = recording
+  const held = useMemo(
+    () => heldInstrumentsOf(holdings, undefined, shotPricesOf(lastConfirmed)),
+    [holdings, lastConfirmed],
+  )
   const sold = useMemo(() => holdings.filter(({ deletedAt, status }) => !deletedAt && status === 'closed'), [holdings])
   const closes = useRawCloses(held)
   const nowMs = useNowTicker(MINUTE_MS)
   useMobileWatchlistQuotes(held.map(({ stock }) => stock))
   useEffect(() => void useReviewWorkspaceStore.getState().hydrateFromCloud(), [])
 
-  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const recording = useHoldingDayImport(isSignedIn)
   const canRecord = isSignedIn && recording.canRead
   const upload = (files: File[]) => void recorder.upload(files)
   // The wide view has a zone of its own.

@@ -12,7 +12,13 @@ import {
 } from '#packages/core/review/ledger/Holding.ts'
 import { hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
-import { applyLiveQuote, ledgerRowOf, liveHoldingQuote, type HoldingViewRow } from './liveHoldingQuote.ts'
+import {
+  applyLiveQuote,
+  applyShotPrice,
+  ledgerRowOf,
+  liveHoldingQuote,
+  type HoldingViewRow,
+} from './liveHoldingQuote.ts'
 import type { RawCloses } from './useRawCloses.ts'
 
 /** An open holding with the instrument that prices it. */
@@ -21,10 +27,16 @@ export interface HeldInstrument {
   trades: readonly LedgerTrade[]
   stock: StockInfo
   currency: string
+  /** What the last screenshot showed. It holds where no quote does, as for a suspended share. */
+  shotPrice: number | undefined
 }
 
 /** The open holdings unless told otherwise, the largest by cost first, so that no tick moves a row. */
-export function heldInstrumentsOf(holdings: readonly Holding[], isListed = isOpenHolding): HeldInstrument[] {
+export function heldInstrumentsOf(
+  holdings: readonly Holding[],
+  isListed = isOpenHolding,
+  shotPrices?: ReadonlyMap<string, number>,
+): HeldInstrument[] {
   const costOf = ({ quantity, avgCost }: Holding) => decimalProduct(quantity, avgCost)
   return holdings
     .filter(isListed)
@@ -34,6 +46,7 @@ export function heldInstrumentsOf(holdings: readonly Holding[], isListed = isOpe
       trades: ledgerTradesOf(holding),
       stock: holdingInstrument(holding),
       currency: holdingCurrency(holding),
+      shotPrice: shotPrices?.get(holding.symbol),
     }))
 }
 
@@ -43,7 +56,7 @@ function isOpenHolding({ deletedAt, quantity, status }: Holding): boolean {
 
 /** A wrong ledger has no value, and neither has a holding in another currency than its market's prices. */
 export function pricedRowOf(
-  { holding, trades, stock, currency }: HeldInstrument,
+  { holding, trades, stock, currency, shotPrice }: HeldInstrument,
   quote: Quote | null,
   nowMs: number,
   closes: RawCloses | undefined,
@@ -51,7 +64,8 @@ export function pricedRowOf(
   const row = ledgerRowOf(holding)
   const { invalidTrade, openingDate } = computePositionFromTrades(trades)
   const live = liveHoldingQuote(stock, quote, nowMs)
-  if (!live || invalidTrade || currency !== defaultCurrencyOf(holding.market)) return row
+  if (invalidTrade) return row
+  if (!live || currency !== defaultCurrencyOf(holding.market)) return shotPrice ? applyShotPrice(row, shotPrice) : row
   const date = marketDateOf(nowMs, holding.market)
   const day = live.day ?? date
   const prevClose = hasPayoutOn(trades, day)

@@ -57,3 +57,15 @@ test('one missing price leaves the value unknown, and the profits of today that 
     todayPnl: 0.3,
   })
 })
+
+test('where no quote holds, the last screenshot says what a holding is worth, but nothing about today', () => {
+  const holding = holdingOf([entry('buy 100 @8 2026-01-05')], { quantity: 100 })
+  const [held] = heldInstrumentsOf([holding], undefined, new Map([[holding.symbol, 9]]))
+  expect(pricedRowOf(held!, null, NOON, undefined)).toMatchObject({
+    priceFromShot: true,
+    marketValue: 900,
+    pnl: 100,
+    todayPnl: null,
+  })
+  expect(pricedRowOf(held!, quoteOf({ preClose: 10 }), NOON, undefined)).toMatchObject({ price: 10.5, todayPnl: 50 })
+})

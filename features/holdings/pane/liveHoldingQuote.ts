@@ -26,6 +26,8 @@ export interface HoldingViewRow {
   quantity: number
   cost: number | null
   price: number | null
+  /** Whether the price is the last screenshot's. */
+  priceFromShot?: boolean
   marketValue: number | null
   pnl: number | null
   pnlPct: number | null
@@ -82,6 +84,12 @@ export function applyLiveQuote(row: HoldingViewRow, live: LiveQuote | null, link
     todayPnl: todayPnlOf(row, live, link && computeHoldingDayPnl(link.trades, day ?? link.date, price, prevClose)),
     todayPct: changePercent ?? row.todayPct,
   }
+}
+
+/** A price of an earlier day tells nothing about today. */
+export function applyShotPrice(row: HoldingViewRow, price: number): HoldingViewRow {
+  const priced = applyLiveQuote(row, { price, prevClose: null, changePercent: null, day: null })
+  return { ...priced, priceFromShot: true }
 }
 
 function todayPnlOf(row: HoldingViewRow, { price, prevClose }: LiveQuote, ofLedger: number | null | undefined) {

@@ -18,6 +18,7 @@ import {
 import type { HoldingDayApi } from './holdingDayApi.ts'
 import { holdingDayFailureReason, type HoldingDayFailureReason } from './holdingDayFailure.ts'
 import { isReadyToConfirm } from './holdingDayPending.ts'
+import { shotPricesOf } from './recordedRows.ts'
 import { priceAbsentSells } from './priceAbsentSells.ts'
 
 declare module '#services/events/pageEvents.ts' {
@@ -316,8 +317,7 @@ export class HoldingDayRecorder {
 
   /** Null when the user has to give a price first. */
   private async priceSells(day: string, items: readonly HoldingDayAbsentItem[]): Promise<HoldingDaySell[] | null> {
-    const rows = this.store.getState().lastConfirmed?.day.rows ?? []
-    const shown = new Map(rows.flatMap(({ symbol, price }) => (symbol && price ? [[symbol, price] as const] : [])))
+    const shown = shotPricesOf(this.store.getState().lastConfirmed)
     const { orders, missing } = await priceAbsentSells(day, items, shown, this.typedPrices)
     this.set({ unpriced: missing })
     return missing.length > 0 ? null : orders

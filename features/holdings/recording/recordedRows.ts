@@ -9,6 +9,7 @@ import {
   type HoldingDayField,
   type HoldingDayRow,
 } from '#packages/core/review/records/HoldingDay.ts'
+import type { HoldingDayAnswer } from '#packages/core/wire/holdingDays.ts'
 import { toReviewInstrument } from '#state/review/model/model.ts'
 
 type Translate = (key: string, values?: Record<string, string | number>) => string
@@ -60,6 +61,12 @@ export function holdingChangeLabel(t: Translate, { kind, delta = 0 }: HoldingCha
   return kind === 'none'
     ? '—'
     : t(`holdingDay.view.change.${kind}`, { n: formatHoldingNumber(delta, sharedDecimals([delta])) })
+}
+
+/** The prices of the last recorded day, by symbol. */
+export function shotPricesOf(record: HoldingDayAnswer | null): ReadonlyMap<string, number> {
+  const rows = record?.day.rows ?? []
+  return new Map(rows.flatMap(({ symbol, price }) => (symbol && price ? [[symbol, price] as const] : [])))
 }
 
 export function countChanges(diff: HoldingDayDiff | undefined): Record<ChangeKind, number> {

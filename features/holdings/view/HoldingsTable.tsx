@@ -119,7 +119,10 @@ const TableRow = memo(function TableRow({ held, nowMs, closes, change, onAction 
       </td>
       <td data-number>
         {formatHoldingNumber(row.marketValue)}
-        <small>{formatInstrumentPrice(row.price, stock.market, stock.code)}</small>
+        <small title={row.priceFromShot ? t('holdingDay.view.fromShot') : undefined}>
+          {formatInstrumentPrice(row.price, stock.market, stock.code)}
+          {row.priceFromShot && ' *'}
+        </small>
       </td>
       <td data-number className={`hv-${valueTone(row.pnl)}`}>
         {formatSignedAmount(row.pnl)}

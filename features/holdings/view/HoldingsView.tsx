@@ -12,7 +12,7 @@ import { useRawCloses } from '#features/holdings/pane/useRawCloses.ts'
 import { HoldingDayChangeBar } from '#features/holdings/recording/HoldingDayChangeBar.tsx'
 import { HoldingsEmptyDrop } from '#features/holdings/recording/HoldingsEmptyDrop.tsx'
 import { RecordedTable } from '#features/holdings/recording/RecordedTable.tsx'
-import { buildChangeMap, countChanges } from '#features/holdings/recording/recordedRows.ts'
+import { buildChangeMap, countChanges, shotPricesOf } from '#features/holdings/recording/recordedRows.ts'
 import { RecordingStatus } from '#features/holdings/recording/RecordingStatus.tsx'
 import {
   formatHoldingDayLabel,
@@ -80,19 +80,21 @@ export function HoldingsView(props: HoldingsViewProps) {
     () => holdings.filter((holding) => holdingCurrency(holding) === currency),
     [holdings, currency],
   )
-  const held = useMemo(() => heldInstrumentsOf(ofCurrency), [ofCurrency])
+  const recording = useHoldingDayImport(isSignedIn)
+  const { lastConfirmed } = recording
+  const shotPrices = useMemo(() => shotPricesOf(lastConfirmed), [lastConfirmed])
+  const held = useMemo(() => heldInstrumentsOf(ofCurrency, undefined, shotPrices), [ofCurrency, shotPrices])
   const countOf = (value: Listed) => ofCurrency.filter(LISTED[value]).length
   useMobileWatchlistQuotes(held.map(({ stock }) => stock))
   const closes = useRawCloses(held)
   const nowMs = useNowTicker(MINUTE_MS)
 
-  const recording = useHoldingDayImport(isSignedIn)
   const canRecord = isSignedIn && recording.canRead
   const upload = (files: File[]) => void recorder.upload(files)
   const { rootProps, dragging, notice } = useImageDrop<HTMLDivElement>({ enabled: canRecord, onFiles: upload })
   const days = useRecordedDays()
   const { past, filter } = days
-  const record = past ?? recording.lastConfirmed
+  const record = past ?? lastConfirmed
   const changes = useMemo(() => buildChangeMap(record?.diff), [record])
   const draft = recording.day?.status === 'draft' && !isComplete(recording.day) ? recording.day : null
 

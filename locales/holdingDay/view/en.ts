@@ -64,4 +64,5 @@ export default {
     },
   },
   withoutPrice: 'Without a price: {n}',
+  fromShot: 'Price of the last screenshot',
 }

@@ -64,4 +64,5 @@ export default {
     },
   },
   withoutPrice: '価格なし{n}銘柄を除く',
+  fromShot: '前回の画像の価格',
 }

@@ -64,4 +64,5 @@ export default {
     },
   },
   withoutPrice: '가격 없는 {n}종목 제외',
+  fromShot: '지난 이미지의 가격',
 }

@@ -64,4 +64,5 @@ export default {
     },
   },
   withoutPrice: '其中 {n} 只暂无价格，未计入',
+  fromShot: '价格来自上次截图',
 }

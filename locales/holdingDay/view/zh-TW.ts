@@ -64,4 +64,5 @@ export default {
     },
   },
   withoutPrice: '其中 {n} 檔暫無價格，未計入',
+  fromShot: '價格來自上次截圖',
 }
