@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { subscribeDragonTradeDate } from '#features/rankings/dragon/dragonTradeDate.ts'
+import { beijing, connectDataService, listedStock, pass, within } from '#market-data/dataService.testing.ts'
+import { fetchDragonBoard } from '#market-data/reference/dragon-tiger/dragonClient.ts'
+import { DragonTigerMarksProvider } from './DragonTigerMarksProvider.ts'
+
+vi.mock('#app/kit/theme/useChartTheme.ts', () => ({ readChartTheme: () => ({ up: 'red', down: 'green' }) }))
+
+test('each day on the list has a mark on the shown bars, which leads to the list of that day', async () => {
+  await speak('en')
+  connectDataService(beijing('03-03 20:00:00'))
+  const { data } = await within(9000, fetchDragonBoard('daily', { limit: 1 }))
+  const stock = listedStock(data.items[0]!.subject.symbol)
+  const provider = new DragonTigerMarksProvider(() => {})
+  const marksFrom = (from: string, timeframe: string) =>
+    within(9000, provider.getMarks(stock as never, beijing(from), beijing('03-03 15:00:00'), timeframe))
+
+  const [daily] = await marksFrom('03-03 00:00:00', '1d')
+  const [hourly] = await marksFrom('03-03 00:00:00', '1h')
+  expect([daily!.time, hourly!.time]).toEqual([beijing('03-03 00:00:00'), beijing('03-03 14:59:00')])
+  expect((await marksFrom('01-05 00:00:00', '1d')).length).toBeGreaterThan(0)
+
+  const onRequest = vi.fn()
+  subscribeDragonTradeDate(onRequest)
+  daily!.onClick!()
+  await pass(0)
+  expect(onRequest).toHaveBeenCalledWith('2026-03-03')
+  provider.dispose()
+})

@@ -1,0 +1,72 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { renderHook } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { requestDragonTradeDate } from './dragonTradeDate.ts'
+import { useDragonBoard } from './useDragonBoard.ts'
+
+interface Request {
+  url: URL
+  answer: (data: object, status?: number) => void
+}
+
+let requests: Request[]
+const requestsTo = (route: string) => requests.filter(({ url }) => url.pathname === route)
+
+beforeEach(async () => {
+  await speak('en')
+  requests = []
+  adoptCredentials('ann', 'ann')
+  vi.stubGlobal('fetch', (address: string) => {
+    const url = new URL(address, location.href)
+    return new Promise<Response>((resolve) => {
+      const answer = (data: object, status = 200) => resolve(Response.json(data, { status }))
+      requests.push({ url, answer })
+    })
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+})
+
+const listOf = (asOf: string) => ({
+  data: { items: [{ entryId: asOf, asOf }], summary: {} },
+  meta: { quality: 'complete', effectiveAsOf: asOf },
+})
+
+test('of three marks that were pressed in a row, only the last one shows its day, whatever comes first', async () => {
+  const { result, act } = await renderHook(() => useDragonBoard())
+  for (const date of ['2026-03-02', '2026-03-03', '2026-03-04']) await act(() => requestDragonTradeDate(date))
+  await expect.poll(() => requestsTo(DATA_ROUTES.dragonBoard).length).toBe(4)
+  for (const { url, answer } of requestsTo(DATA_ROUTES.dragonBoard).toReversed()) {
+    answer(listOf(url.searchParams.get('asOf') ?? '2026-03-05'))
+  }
+  await expect.poll(() => result.current.effectiveTradeDate).toBe('2026-03-04')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(result.current.daily.entries).toMatchObject([{ entryId: '2026-03-04' }])
+})
+
+test('two clicks on refresh ask once, and a failure keeps the list', async () => {
+  const { result, act } = await renderHook(() => useDragonBoard())
+  await expect.poll(() => requests.length).toBe(1)
+  requests[0]!.answer(listOf('2026-03-03'))
+  await expect.poll(() => result.current.daily.entries.length).toBe(1)
+
+  await act(() => result.current.refresh())
+  await act(() => result.current.refresh())
+  await expect.poll(() => requests.length).toBe(2)
+  requests[1]!.answer({ error: 'Broken' }, 400)
+  await expect.poll(() => result.current.daily.error).toBeTruthy()
+  await act(() => result.current.refresh())
+  expect(requests).toHaveLength(2)
+  expect(result.current.daily.entries).toMatchObject([{ entryId: '2026-03-03' }])
+})
+
+test('a trader whose history fails is not one without trades', async () => {
+  const { result, act } = await renderHook(() => useDragonBoard())
+  const trader = { entityType: 'hot_money', entityId: 'x', displayName: 'X', rawName: 'X' } as const
+  await act(() => result.current.openHotMoney(trader))
+  await expect.poll(() => requestsTo(DATA_ROUTES.dragonHistory).length).toBe(1)
+  requestsTo(DATA_ROUTES.dragonHistory)[0]!.answer({ error: 'Broken' }, 400)
+  await expect.poll(() => result.current.hmRadar.deals).toMatchObject({ loading: false, items: [] })
+  expect(result.current.hmRadar.deals.error).toBeTruthy()
+})

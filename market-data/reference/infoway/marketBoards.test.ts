@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { connectDataService, within } from '#market-data/dataService.testing.ts'
+import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { fetchMarketRank, fetchPlateMembers, fetchRankCategories, rankRowToInstrument } from './marketBoards.ts'
+
+test('a ranking of boards leads to the members of each', async () => {
+  connectDataService()
+  const categories = await within(5000, fetchRankCategories('US', 'en'))
+  const [boards, stocks] = (['BK', 'ST'] as const).map((type) => categories.find((category) => category.type === type)!)
+  const rank = (category = boards!) =>
+    within(
+      5000,
+      fetchMarketRank({ market: 'US', category, page: 1, sort: category.defaultSort, order: 'desc', lang: 'en' }),
+    )
+  const [board] = (await rank()).rows
+  expect(rankRowToInstrument(board!, 'US')).toBeNull()
+  const { members, total } = await within(5000, fetchPlateMembers(board!.plateCode!, 1, 'en'))
+  expect(members.length).toBe(Math.min(total, 50))
+
+  const [share] = (await rank(stocks)).rows
+  expect(rankRowToInstrument(share!, 'US')).toMatchObject({ code: share!.symbol, market: 'US', type: 'stock' })
+})
+
+test('a reply to another question is refused, and a page that can not be is not asked for', async () => {
+  const service = connectDataService()
+  const ask = (page: number) => within(5000, fetchPlateMembers('BK1001.US', page, 'en'))
+  await expect(ask(0)).rejects.toMatchObject({ status: 400 })
+  expect(service.requestsTo(DATA_ROUTES.plateMembers)).toEqual([])
+  service.intercept(() => Response.json({ plate: 'BK1002.US', page: 1, limit: 50, members: [] }))
+  await expect(ask(1)).rejects.toMatchObject({ code: 'INVALID_MARKET_BOARDS_RESPONSE' })
+})
