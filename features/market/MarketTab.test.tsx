@@ -43,8 +43,12 @@ test('running through a list asks for the first and the last instrument only', a
   signIn()
   const show = await openTab('600000')
   await expect.poll(() => asked).toEqual(['600000.SH'])
+  // On a busy machine the real clock would make a reader's pause of the time between two of them.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  onTestFinished(() => void vi.useRealTimers())
   for (const code of ['600001', '600002', '600003', '600004']) await show(code)
-  await expect.poll(() => asked.at(-1)).toBe('600004.SH')
+  const lastAsked = () => vi.advanceTimersByTimeAsync(250).then(() => asked.at(-1))
+  await expect.poll(lastAsked).toBe('600004.SH')
   expect(asked.length).toBeLessThanOrEqual(3)
 })
 
