@@ -116,31 +116,33 @@ function Results({ results: { date, entries }, view, onView, directory }: Result
       <p className="rankings-note">
         {t('auction.subject', { date: date.slice(5) })} · {t('auction.count', { count })}
       </p>
-      <div className="rankings-list" role="table" aria-label={t('auction.subject', { date })}>
-        <div className="auction-row auction-row--head" role="row">
-          <span />
-          <span role="columnheader">{t('auction.colName')}</span>
-          <span role="columnheader">{t('auction.colPrice')}</span>
-          <SortHeader
-            label={t('auction.colChange')}
-            direction={view === 'change' ? 'desc' : view === 'fall' ? 'asc' : undefined}
-            onSort={() => onView(view === 'change' ? 'fall' : 'change')}
-          />
-          <SortHeader
-            label={t('auction.colAmount')}
-            direction={view === 'amount' ? 'desc' : undefined}
-            onSort={() => onView('amount')}
-          />
-          <SortHeader
-            label={t('auction.colVolumeRatio')}
-            direction={view === 'volumeRatio' ? 'desc' : undefined}
-            onSort={() => onView('volumeRatio')}
-          />
+      <div className="rankings-list">
+        <div role="table" aria-label={t('auction.subject', { date })}>
+          <div className="auction-row auction-row--head" role="row">
+            <span />
+            <span role="columnheader">{t('auction.colName')}</span>
+            <span role="columnheader">{t('auction.colPrice')}</span>
+            <SortHeader
+              label={t('auction.colChange')}
+              direction={view === 'change' ? 'desc' : view === 'fall' ? 'asc' : undefined}
+              onSort={() => onView(view === 'change' ? 'fall' : 'change')}
+            />
+            <SortHeader
+              label={t('auction.colAmount')}
+              direction={view === 'amount' ? 'desc' : undefined}
+              onSort={() => onView('amount')}
+            />
+            <SortHeader
+              label={t('auction.colVolumeRatio')}
+              direction={view === 'volumeRatio' ? 'desc' : undefined}
+              onSort={() => onView('volumeRatio')}
+            />
+          </div>
+          {ranked.slice(0, shownCount).map((row, place) => (
+            <AuctionRowView key={row.tsCode} row={row} rank={place + 1} known={directory.get(row.tsCode)} onAsk={ask} />
+          ))}
         </div>
         {count === 0 && <p className="rankings-note">{t('auction.emptyFiltered')}</p>}
-        {ranked.slice(0, shownCount).map((row, place) => (
-          <AuctionRowView key={row.tsCode} row={row} rank={place + 1} known={directory.get(row.tsCode)} onAsk={ask} />
-        ))}
         {excluded > 0 && <p className="rankings-note">{t('auction.excludedNoLimit', { count: excluded })}</p>}
         {shownCount < ranked.length && (
           <Button

@@ -14,8 +14,9 @@ import { readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClie
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import type { DragonItem } from '#packages/core/wire/dragonTiger.ts'
-import { formatDragonAmount, seatNameText, signedDragonAmount } from './dragonTexts.ts'
+import { formatDragonAmount, signedDragonAmount } from './dragonTexts.ts'
 import { exportBranch } from './exportDragon.ts'
+import { SeatName } from './SeatName.tsx'
 import type { DragonBoardState } from './useDragonBoard.ts'
 import { useSeatWatchStore } from './useSeatWatchStore.ts'
 
@@ -63,7 +64,9 @@ export function BranchDetailView({ state, windowSelect, onBack, onRetry }: Branc
       </div>
       <div className="rankings-list" aria-busy={branch.loading}>
         <header className="branch">
-          <h3 title={name}>{seatNameText(name, t)}</h3>
+          <h3>
+            <SeatName name={name} />
+          </h3>
           <IconButton
             size="sm"
             className={isWatched ? 'seat-star' : undefined}

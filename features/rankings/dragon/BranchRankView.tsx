@@ -10,7 +10,8 @@ import { readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClie
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import type { DragonItem } from '#packages/core/wire/dragonTiger.ts'
 import { BranchDetailView, BranchSkeleton } from './BranchDetailView.tsx'
-import { seatNameText, signedDragonAmount } from './dragonTexts.ts'
+import { signedDragonAmount } from './dragonTexts.ts'
+import { SeatName } from './SeatName.tsx'
 import type { DragonBoardState } from './useDragonBoard.ts'
 import { useSeatWatchStore } from './useSeatWatchStore.ts'
 
@@ -114,10 +115,10 @@ function BranchRow({ item, onSelect }: { item: DragonItem; onSelect: (item: Drag
   const isWatched = useSeatWatchStore(({ seats }) => seats.includes(displayName))
   const net = readDragonMetric(item, 'totalNet')
   return (
-    <button type="button" className="rank-row" title={displayName} onClick={() => onSelect(item)}>
+    <button type="button" className="rank-row" onClick={() => onSelect(item)}>
       <span>{item.position}</span>
       <span className="rank-row__name">
-        {seatNameText(displayName, t)}
+        <SeatName name={displayName} />
         {isWatched && <Icon icon={Star} size="sm" className="seat-star" />}
       </span>
       <span data-sign={Math.sign(net ?? 0)}>{signedDragonAmount(net)}</span>

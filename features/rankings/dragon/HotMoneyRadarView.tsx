@@ -1,4 +1,5 @@
 import { Search } from 'lucide-react'
+import { useId } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -78,7 +79,7 @@ function Traders({ traders, selected, onSelectHm }: TradersProps) {
                 aria-pressed={hmName === selected}
                 onClick={() => onSelectHm(hmName === selected ? undefined : hmName)}
               >
-                {hmName} <small>{stockCount}</small>
+                <span lang="zh-CN">{hmName}</span> <small>{stockCount}</small>
               </button>
             </th>
             <td colSpan={2} title={`${formatDragonAmount(sellAmount)} / ${formatDragonAmount(buyAmount)}`}>
@@ -95,12 +96,13 @@ function Traders({ traders, selected, onSelectHm }: TradersProps) {
 
 function TraderDeals({ state, onClose }: { state: HotMoneyViewModel; onClose: () => void }) {
   const { t } = useI18n()
+  const headingId = useId()
   const { selectedTrader, selectedTraderDetails: deals, detailLoading, detailError } = state
   const showYear = new Set(deals.map(({ tradeDate }) => tradeDate.slice(0, 4))).size > 1
   return (
-    <section className="trader-deals" aria-label={selectedTrader!}>
-      <h3>
-        {selectedTrader} <small>{t('panelExtras.dragonRadar.lastDays', { days: 30 })}</small>
+    <section className="trader-deals" aria-labelledby={headingId}>
+      <h3 id={headingId}>
+        <span lang="zh-CN">{selectedTrader}</span> <small>{t('panelExtras.dragonRadar.lastDays', { days: 30 })}</small>
         <IconButton
           size="xs"
           icon={<CloseIcon size="sm" />}

@@ -18,6 +18,7 @@ import { dailyRowTag, type DailyEntryView } from './dailyEntries.ts'
 import { computeDragonSignals, STRONG_TOP1 } from './dragonSignals.ts'
 import { buyShareOf, formatDragonAmount, seatText, signedDragonAmount, splitSeats } from './dragonTexts.ts'
 import { isThreeDayReason } from './listingReasons.ts'
+import { SeatName } from './SeatName.tsx'
 import { useSeatWatchStore } from './useSeatWatchStore.ts'
 
 /** How many buyers, and how many sellers, a closed card names. */
@@ -125,13 +126,16 @@ export function AskStock({ entry, isAskBusy, onAskStock }: ListingProps) {
 }
 
 export function ListingTag({ entry }: { entry: DailyEntryView }) {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
   const tag = dailyRowTag(entry, t)
   if (!tag) return null
+  // The tooltip gives the reason in the words of the exchange.
   return (
-    <Badge tone={TAG_TONES[tag.kind] ?? 'neutral'} title={tag.tooltip}>
-      {tag.label}
-    </Badge>
+    <span lang="zh-CN" title={tag.tooltip}>
+      <Badge lang={locale} tone={TAG_TONES[tag.kind] ?? 'neutral'}>
+        {tag.label}
+      </Badge>
+    </span>
   )
 }
 
@@ -238,19 +242,24 @@ interface SeatChipProps {
 }
 
 function SeatChip({ seat, onOpenSeat }: SeatChipProps) {
-  const { t } = useI18n()
   const { exalter, netBuy } = seat
   return (
-    <button
-      type="button"
-      className="seat-chip"
-      title={t('panelExtras.dragonDaily.seatRecentNamedTooltip', { name: exalter })}
-      onClick={() => onOpenSeat(exalter)}
-    >
+    <button type="button" className="seat-chip" onClick={() => onOpenSeat(exalter)}>
       <WatchStar seatName={exalter} />
-      <span>{seatText(seat, t)}</span>
+      <SeatOf seat={seat} />
       {Math.abs(netBuy) >= LEAST_SHOWN_NET && <b data-sign={Math.sign(netBuy)}>{signedDragonAmount(netBuy)}</b>}
     </button>
+  )
+}
+
+function SeatOf({ seat: { exalter, subject } }: { seat: DragonSeatRow }) {
+  const { t } = useI18n()
+  return (
+    <SeatName
+      name={exalter}
+      trader={subject.entityType === 'hot_money' ? subject.displayName : undefined}
+      titleOf={(name) => t('panelExtras.dragonDaily.seatRecentNamedTooltip', { name })}
+    />
   )
 }
 
@@ -273,19 +282,15 @@ function ExpandedSeatTable({ entry: { insts, list }, onOpenSeat }: SeatsProps) {
         return (
           <tr key={place}>
             <th scope="row">
-              <button
-                type="button"
-                title={t('panelExtras.dragonDaily.seatRecentNamedTooltip', { name: exalter })}
-                onClick={() => onOpenSeat(exalter)}
-              >
+              <button type="button" onClick={() => onOpenSeat(exalter)}>
                 <WatchStar seatName={exalter} />
-                <span>{seatText(seat, t)}</span>
+                <SeatOf seat={seat} />
                 {tagKey && <small>{t(tagKey)}</small>}
               </button>
               {!isAnonymousSeat(exalter) && (
                 <AskAiButton
                   mark
-                  className="rankings-ask"
+                  className="rankings-ask rankings-ask--seat"
                   scene="dragon.seat"
                   target={seatText(seat, t)}
                   onAsk={() => askAboutSeat(exalter, list.tradeDate, t)}

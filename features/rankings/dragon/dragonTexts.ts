@@ -6,9 +6,13 @@ import { MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimal
 import type { DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
 import type { DailyEntryView } from './dailyEntries.ts'
 
-/** In yuan, short enough for a narrow column. */
+const FOUR_DIGITS = /^\d{4}/
+
+/** In yuan, short enough for a narrow column: four digits need no decimals. */
 export function formatDragonAmount(amount: MaybeNumber): string {
-  return isFiniteNumber(amount) ? formatCompactAmount(amount, 1) : MISSING_NUMBER
+  if (!isFiniteNumber(amount)) return MISSING_NUMBER
+  const text = formatCompactAmount(amount, 1)
+  return FOUR_DIGITS.test(text) ? formatCompactAmount(amount, 0) : text
 }
 
 /** +3.4M, and −3.4M for what was sold. */

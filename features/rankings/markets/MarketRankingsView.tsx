@@ -138,31 +138,33 @@ function Ranking({ market, category, active }: RankingProps) {
   )
   const pageCount = Math.min(MAX_RANK_PAGES, Math.max(1, Math.ceil((data?.total ?? 0) / RANK_PAGE_ROWS)))
   return (
-    <div className="rankings-list" role="table" aria-busy={loading}>
-      <div className="market-row market-row--head" role="row">
-        <span role="columnheader">{t('marketIntel.common.name')}</span>
-        <div>
-          {head(main)}
-          {category.type === 'ST' && <span role="columnheader">{t('marketIntel.boards.price')}</span>}
-        </div>
-        <div>{others.map(head)}</div>
-      </div>
+    <div className="rankings-list" aria-busy={loading}>
       {isStale && <p className="rankings-note">{t('marketIntel.common.dataStale')}</p>}
       {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
+      <div role="table">
+        <div className="market-row market-row--head" role="row">
+          <span role="columnheader">{t('marketIntel.common.name')}</span>
+          <div>
+            {head(main)}
+            {category.type === 'ST' && <span role="columnheader">{t('marketIntel.boards.price')}</span>}
+          </div>
+          <div>{others.map(head)}</div>
+        </div>
+        {data?.rows.map((row, place) => (
+          <RankedRow
+            key={row.symbol}
+            row={row}
+            rank={(page - 1) * RANK_PAGE_ROWS + place + 1}
+            market={market}
+            categoryKey={category.key}
+            sort={sort}
+            main={main}
+            others={others}
+            onOpenBoard={setBoard}
+          />
+        ))}
+      </div>
       {!data && loading && <SkeletonRows count={10} label={t('marketIntel.common.loading')} />}
-      {data?.rows.map((row, place) => (
-        <RankedRow
-          key={row.symbol}
-          row={row}
-          rank={(page - 1) * RANK_PAGE_ROWS + place + 1}
-          market={market}
-          categoryKey={category.key}
-          sort={sort}
-          main={main}
-          others={others}
-          onOpenBoard={setBoard}
-        />
-      ))}
       {pageCount > 1 && (
         <div className="rankings-pages">
           <IconButton
@@ -198,7 +200,7 @@ interface RankedRowProps {
 }
 
 function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenBoard }: RankedRowProps) {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
   const { nameOf } = useInstrumentNames()
   const stock = rankRowToInstrument(row, market)
   const name = stock ? nameOf(stock) : row.name
@@ -237,8 +239,11 @@ function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenB
   return (
     <div className="market-row" role="row">
       <span className="rank-row__name" role="cell">
-        <button type="button" title={name} disabled={!stock && !row.plateCode} onClick={open}>
-          {name}
+        <button type="button" disabled={!stock && !row.plateCode} onClick={open}>
+          {/* The names of boards come in two languages only. */}
+          <span lang={stock ? undefined : marketOverviewLang(locale)} title={name}>
+            {name}
+          </span>
         </button>
         <small>
           {stock ? stock.code : t('marketIntel.boards.openMembers')}

@@ -11,7 +11,7 @@ test('each day on the list has a mark on the shown bars, which leads to the list
   await speak('en')
   connectDataService(beijing('03-03 20:00:00'))
   const { data } = await within(9000, fetchDragonBoard('daily', { limit: 1 }))
-  const stock = listedStock(data.items[0]!.subject.symbol)
+  const stock = listedStock(data.items[0]!.subject.symbol!)
   const provider = new DragonTigerMarksProvider(() => {})
   const marksFrom = (from: string, timeframe: string) =>
     within(9000, provider.getMarks(stock as never, beijing(from), beijing('03-03 15:00:00'), timeframe))
