@@ -13,7 +13,8 @@ import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { removeAiLayerNotes } from '#state/agent/aiLayerRecords.ts'
+import { aiLayerRecords, recordsOfSeries, removeAiLayerNotes } from '#state/agent/aiLayerRecords.ts'
+import { chartSeriesOf } from '#state/agent/chartSeries.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { assertChartUnchanged, chartIndexOfAction, instrumentOfAction } from './actionChart.ts'
 import { ChartOpError } from './ChartOpError.ts'
@@ -235,7 +236,7 @@ export async function undoChartOp(
     }
     case 'indicator_note':
       await removeAiLayerNotes(undo.ids)
-      if (undo.volumeShown) useAppStore.getState().updateChartSettings({ showVolume: false })
+      if (undo.volumeShown && !hasVolumeNotes(turn)) useAppStore.getState().updateChartSettings({ showVolume: false })
       return
     case 'view':
       assertChartUnchanged(turn, {})
@@ -256,4 +257,10 @@ export async function undoChartOp(
 
 function writtenAt({ createdAt }: ActionTurn): number {
   return Date.parse(createdAt) || Date.now()
+}
+
+/** Another answer may have noted something on the volume, too. */
+function hasVolumeNotes(turn: ActionTurn): boolean {
+  const series = chartSeriesOf(useAppStore.getState(), chartIndexOfAction(turn))
+  return !!series && recordsOfSeries(aiLayerRecords(), series).some(({ target }) => target.pane === 'volume')
 }

@@ -7,7 +7,7 @@ import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
 import { loadBars, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { applyReceipt, type ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
-import { actionIdOf } from '#packages/core/agent/actions/agentLayer.ts'
+import { actionIdOf, shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import { toWireTemplateId, type ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnStatusForActionState } from '#packages/core/agent/actions/planTurn.ts'
 import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
@@ -130,6 +130,28 @@ test('what the user has changed since stays, and the rest goes back', async () =
     analysis: false,
     smc: [33, true],
   })
+})
+
+test('the volume stays on the chart while another answer has noted something on it', async () => {
+  await openChart()
+  workspace().updateChartSettings({ showVolume: false })
+  const noteVolume = async (id: string) => {
+    const note = {
+      id: shapeIdOf(id, 1),
+      kind: 'point',
+      timeMs: BARS.at(-5)!.time,
+      line: 'volume',
+      text: 'High',
+    } as const
+    const notes = [{ ...note, value: BARS.at(-5)!.volume }]
+    const { turn } = await apply(turnWith([{ kind: 'indicator_note', target: { pane: 'volume' }, notes }], { id }))
+    return turn as Turn
+  }
+  const first = await noteVolume(TURN_ID)
+  await noteVolume(TURN_ID.replaceAll('1', '2'))
+  serveReceipts(first)
+  await undoChartOps(first)
+  expect(workspace().chartSettings.showVolume).toBe(true)
 })
 
 test('the new timeframe counts for what follows, and each operation fails alone', async () => {

@@ -38,7 +38,7 @@ export default {
   drawGroupName: 'Agent',
   logic: {
     actionIncomplete: 'This change is damaged. Ask again.',
-    chartSwitchedUndo: 'The chart shows something else now. Go back to it to undo the rest.',
+    chartSwitchedUndo: 'The chart shows something else now. Go back to it to undo this.',
     needsConfirmation: 'This change waits for your click.',
     notApplied: 'There is nothing to undo.',
     previousAction: 'This answer is from earlier. Press its button to change the chart.',

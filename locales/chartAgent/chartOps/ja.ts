@@ -37,7 +37,7 @@ export default {
   drawGroupName: 'エージェント',
   logic: {
     actionIncomplete: 'この変更は壊れています。もう一度質問してください。',
-    chartSwitchedUndo: 'チャートの表示が変わりました。残りを元に戻すには、元のチャートに戻してください。',
+    chartSwitchedUndo: 'チャートの表示が変わりました。元に戻すには、元のチャートに戻してください。',
     needsConfirmation: 'この変更はクリックで確認が必要です。',
     notApplied: '元に戻す変更はありません。',
     previousAction: '以前の回答です。ボタンを押すとチャートが変わります。',

@@ -37,7 +37,7 @@ export default {
   drawGroupName: '에이전트',
   logic: {
     actionIncomplete: '손상된 변경입니다. 다시 질문하세요.',
-    chartSwitchedUndo: '차트가 바뀌었습니다. 나머지를 취소하려면 원래 차트로 돌아가세요.',
+    chartSwitchedUndo: '차트가 바뀌었습니다. 취소하려면 원래 차트로 돌아가세요.',
     needsConfirmation: '이 변경은 클릭해서 확인해야 합니다.',
     notApplied: '취소할 변경이 없습니다.',
     previousAction: '이전 답변입니다. 버튼을 누르면 차트가 바뀝니다.',

@@ -37,7 +37,7 @@ export default {
   drawGroupName: 'Agent',
   logic: {
     actionIncomplete: '该更改已损坏。请重新提问。',
-    chartSwitchedUndo: '图表已切换。请切回原图表再撤销其余更改。',
+    chartSwitchedUndo: '图表已切换。请切回原图表再撤销。',
     needsConfirmation: '该更改需要你点击确认。',
     notApplied: '没有可撤销的更改。',
     previousAction: '这是较早的回答。点击按钮即可更改图表。',
@@ -55,7 +55,7 @@ export default {
   },
   moreShapes: '等 {count} 项',
   noUndo: '该更改无法撤销。',
-  opDrawShapes: '绘制{shapes}',
+  opDrawShapes: '绘制：{shapes}',
   shapeCount: '{name} {count} 个',
   opFailed: '失败：{reason}',
   opSkipped: '已跳过：{reason}',

@@ -37,7 +37,7 @@ export default {
   drawGroupName: 'Agent',
   logic: {
     actionIncomplete: '該變更已損壞。請重新提問。',
-    chartSwitchedUndo: '圖表已切換。請切回原圖表再復原其餘變更。',
+    chartSwitchedUndo: '圖表已切換。請切回原圖表再復原。',
     needsConfirmation: '該變更需要你點擊確認。',
     notApplied: '沒有可復原的變更。',
     previousAction: '這是較早的回答。點擊按鈕即可變更圖表。',
@@ -55,7 +55,7 @@ export default {
   },
   moreShapes: '等 {count} 項',
   noUndo: '該變更無法復原。',
-  opDrawShapes: '繪製{shapes}',
+  opDrawShapes: '繪製：{shapes}',
   shapeCount: '{name} {count} 個',
   opFailed: '失敗：{reason}',
   opSkipped: '已略過：{reason}',

@@ -40,6 +40,9 @@ export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, er
     ? undefined
     : undoButton(view, blocked, () => onCommand('undo'), t('agentCards.chartOps.undoTitle'))
   const isSettledHere = isApplied && !isRecovering
+  const shownError = cardError(error, view)
+  // Above an error the card's own line has named the one operation.
+  const rows = isSettledHere && shownError && ops.length === 1 ? [] : ops
   return (
     <ActionCard
       kind="chart_ops"
@@ -50,7 +53,7 @@ export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, er
       awaiting={awaiting}
       busy={busy}
       summary={texts.join(t('chartAgent.common.listSeparator'))}
-      error={cardError(error, view)}
+      error={shownError}
       notes={[
         view.recoveryRequired && t('agentCards.sync.recovery'),
         isSettledHere && !view.canUndo && t('chartAgent.chartOps.noUndo'),
@@ -70,7 +73,7 @@ export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, er
       more={reading && undo ? [undo] : []}
     >
       <ul className="chart-ops">
-        {ops.map((op, index) => (
+        {rows.map((op, index) => (
           <ChartOpRow
             // oxlint-disable-next-line react/no-array-index-key -- an action's operations never change their places
             key={index}
