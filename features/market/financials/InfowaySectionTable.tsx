@@ -12,7 +12,7 @@ import {
   type ResearchItem,
 } from '#features/market/research/researchValues.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
-import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import {
@@ -27,14 +27,17 @@ import { placeIn, RESEARCH_GROUP_ORDER, RESEARCH_ITEM_ORDER } from './researchOr
 const MAX_ROWS = { earnings: 5, dividends: 20 }
 
 const LARGE = 1e6
+/** Figures of these units keep two decimals, so that they stand below one another. */
+const FIXED_UNITS: Record<string, string> = { currency: '', currency_per_share: '', percent: '%', times: '×' }
 
 /** Short enough for a narrow column, and so without its currency. The whole figure stands in the tooltip. */
 function shortValueText(value: unknown, t: typeof translate, row: ResearchItem): string {
   const resolved = resolveResearchValue(value, row)
   if (!resolved) return MISSING_NUMBER
   if (Math.abs(resolved.value) >= LARGE) return withRealMinus(formatQuantity(resolved.value))
-  const rounded = roundTo(resolved.value, 2)
-  return resolved.currency ? formatResearchNumber(rounded) : formatResearchValue(rounded, t, row)
+  const suffix = FIXED_UNITS[resolved.unit]
+  if (suffix !== undefined) return withRealMinus(formatFixed(resolved.value, 2)) + suffix
+  return formatResearchValue(roundTo(resolved.value, 2), t, row)
 }
 
 interface SectionTableProps {

@@ -35,6 +35,8 @@ import { buildSecurityView, mergeSecurityRows, revenueShares, type SecurityView 
 
 const TYPE = 'infoway_security_intelligence'
 const METRICS = ['pe', 'pb', 'ps', 'dvd_yld'] as const
+/** The source writes in Chinese or English. To others the figures beside it say the same. */
+const isReadIn = (locale: string, text: string) => (HAS_CHINESE.test(text) ? locale.startsWith('zh') : locale === 'en')
 const HAS_CHINESE = /[\u3400-\u9FFF]/
 
 const fixed = (value: unknown) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
@@ -210,7 +212,7 @@ function ValuationHistory({ view: { valuation }, stock }: CardProps) {
             <small>
               {t('marketIntel.researchFields.average')} {metricText(metric, valuation[`avg_${metric}`])}
               {isFiniteNumber(rank) && ` · ${t('marketIntel.researchFields.sourceRank')} ${rank}/${String(rankTotal)}`}
-              {tips && (locale.startsWith('zh') || !HAS_CHINESE.test(tips)) && ` · ${tips}`}
+              {tips && isReadIn(locale, tips) && ` · ${tips}`}
             </small>
           </div>
         )

@@ -33,7 +33,7 @@ export default {
   save: '儲存',
   saveFromTurn: '存為技能',
   repeat: '這個問題問過 {count} 次',
-  blocks: { chart: '圖表', figures: '數據', company: '公司' },
+  blocks: { chart: '圖表', figures: '數字', company: '公司' },
   limits: '最多 {max} 個技能，在你的所有裝置上都能用。',
   entry: '技能',
   mine: '我的技能',

@@ -49,7 +49,7 @@ export default {
   latestRevenueActual: '最近營收',
   nextRevenueEstimate: '預期營收',
   groups: {
-    key_stats: '關鍵數據',
+    key_stats: '關鍵資料',
     valuation_ratios: '評價',
     profitability_ratios: '獲利能力',
     liquidity_ratios: '流動性',

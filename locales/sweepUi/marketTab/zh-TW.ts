@@ -28,7 +28,7 @@ export default {
     holderTrades: '股東增減持',
     blockTrades: '鉅額交易',
     northboundTop10: '北向十大成交股',
-    globalFinancials: '財務數據',
+    globalFinancials: '財務資料',
     marketSessions: '交易時段',
     marketIntelligence: '市場全貌',
     securityIntelligence: '機構觀點與評價',
