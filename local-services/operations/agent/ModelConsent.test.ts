@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { AgentClient, question } from './agent.testing.ts'
 import { readModelSettings } from './model/ModelSettings.ts'
 
 const modelAt = (address: string) =>
-  readModelSettings({ KESTRUNE_MODEL_URL: address, KESTRUNE_MODEL_NAME: 'small-one' })
+  readModelSettings({
+    KESTRUNE_MODEL_URL: address,
+    KESTRUNE_MODEL_NAME: 'small-one',
+    KESTRUNE_MODEL_VOICE: 'ears',
+  })
 
 async function openWithModel(address: string) {
   const services = await startTestServices({ model: modelAt(address) })
@@ -37,6 +42,11 @@ test('a model on another machine gets no question before its user has agreed, an
 
   const asked = question()
   expect(await agent.result(asked)).toBe('403 CHART_AGENT_CONSENT_REQUIRED')
+  const spoken = new FormData()
+  spoken.set('audio', new Blob(['RIFF']))
+  const transcription = { token: agent.token, body: spoken }
+  const path = `${CHART_AGENT_ROOT}/voice:transcribe`
+  expect(await services.outcome(path, transcription)).toBe('403 CHART_AGENT_CONSENT_REQUIRED')
   expect(await accept({ ...document, version: '0' })).toContain('400')
   expect(await accept({ ...document, kind: 'ANYTHING' })).toContain('400')
   expect(await Promise.all([accept(document!), accept(document!)])).toEqual(['ok', 'ok'])

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   openAgentWithModel,
   chartOf,
@@ -9,6 +9,7 @@ import {
 } from '#local-services/operations/agent/agent.testing.ts'
 import { modelEvent, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
 import { readModelSettings } from './ModelSettings.ts'
 
@@ -195,6 +196,19 @@ test.each([
   const frames = await agent.ask(question())
   expect(frames.at(-1)).toMatchObject({ type: 'failed', error: { code: becomes } })
   expect(JSON.stringify([frames, warned.mock.calls])).not.toContain(KEY)
+})
+
+test('a server that says nothing for three minutes ends the turn', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { model, agent } = await openWithModel()
+  await agent.answer(question())
+  const asked = new Promise<void>((resolve) => model.follow(() => resolve()))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const frames = agent.ask(question())
+  await asked
+  vi.advanceTimersByTime(3 * MINUTE_MS)
+  expect((await frames).at(-1)).toMatchObject({ type: 'failed', error: { code: 'CHART_AGENT_MODEL_UNAVAILABLE' } })
 })
 
 test('a busy server is asked once more', async () => {
