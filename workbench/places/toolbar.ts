@@ -198,8 +198,8 @@ export const TOOLBAR: readonly ControlRow[] = [
     guideTarget: 'drawing-toolbar',
     menuRole: 'dialog',
     menu: lazyScreen(
-      () => import('#features/drawings/toolbar/DrawingSheet.tsx'),
-      'DrawingSheet',
+      () => import('#features/drawings/phone/MobileDrawingControls.tsx'),
+      'MobileDrawingControls',
       'configUi.drawing.title',
     ),
   },

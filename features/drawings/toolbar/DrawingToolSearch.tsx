@@ -2,33 +2,22 @@ import { useRef, useState, type KeyboardEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
-import {
-  findDrawingTool,
-  listDrawingTools,
-  type DrawingToolEntry,
-} from '#chart/drawings/catalogue/drawingToolCatalog.ts'
-import englishTexts from '#locales/configUi/drawingTools/en.ts'
+import { findDrawingTool, listDrawingTools } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
+import { searchDrawingTools } from '#features/drawings/searchDrawingTools.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { DrawingToolMenuSection } from './DrawingToolMenu.tsx'
 import { pickTool } from './toolbarActions.ts'
 
-interface DrawingToolSearchProps {
-  onPicked: () => void
-  /** When true, the empty field offers the starred tools first. This is for windows without the favourites bar. */
-  offersFavorites?: boolean
-}
-
 /** Finds a tool by name. While the field is empty it offers the recent tools, and the crosshair, which has no other place. */
-export function DrawingToolSearch({ onPicked, offersFavorites = false }: DrawingToolSearchProps) {
+export function DrawingToolSearch({ onPicked }: { onPicked: () => void }) {
   const { t } = useI18n()
   const [query, setQuery] = useState('')
   // The list stays as it was opened, or a pick would move its row from under a double click.
-  const [offered] = useState(() => {
-    const { favoriteTools, recentTools } = useDrawingsStore.getState()
-    return [...new Set([...(offersFavorites ? favoriteTools : []), ...recentTools, 'crosshair'])]
-  })
+  const [offered] = useState(() => [...new Set([...useDrawingsStore.getState().recentTools, 'crosshair'])])
   const boxRef = useRef<HTMLDivElement>(null)
-  const tools = query.trim() ? searchTools(query) : offered.flatMap((type) => findDrawingTool(type) ?? [])
+  const tools = query.trim()
+    ? searchDrawingTools(listDrawingTools(), query)
+    : offered.flatMap((type) => findDrawingTool(type) ?? [])
 
   function pickFirst(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || isComposingKeyEvent(event) || !tools[0]) return
@@ -60,26 +49,4 @@ export function DrawingToolSearch({ onPicked, offersFavorites = false }: Drawing
       )}
     </div>
   )
-}
-
-/** Looks in the current language, in English and in the type. Names that begin with the query come first. */
-function searchTools(query: string): DrawingToolEntry[] {
-  const wanted = fold(query)
-  const placeIn = ({ type, label }: DrawingToolEntry) => {
-    const names = [label, englishTexts.tools[type], type].map(fold)
-    return names.includes(wanted)
-      ? 0
-      : names.some((name) => name.startsWith(wanted))
-        ? 1
-        : names.some((name) => name.includes(wanted))
-          ? 2
-          : -1
-  }
-  return listDrawingTools()
-    .filter((tool) => placeIn(tool) >= 0)
-    .sort((a, b) => placeIn(a) - placeIn(b))
-}
-
-function fold(text: string): string {
-  return text.normalize('NFKC').toLowerCase().replace(/\s/g, '')
 }
