@@ -8,6 +8,8 @@ export interface AgentPanel {
   labelKey: string
   isOpen: () => boolean
   open: () => void
+  /** Of a panel that opens beside the others. An undo closes it, and leaves the others as they are. */
+  close?: () => void
 }
 
 /** What the frame showed before. It is kept as plain data until an undo. */
@@ -18,7 +20,7 @@ export interface PanelSnapshot {
   rightSection?: { host: string; section: string | undefined }
   /** The page to return to on a phone. */
   mobileReturn?: string
-  /** Of a panel that opens beside the others, and only has to be closed. */
+  /** Of a panel that has a `close`. */
   closes?: true
 }
 

@@ -30,6 +30,7 @@ export const TOURS: readonly Tour[] = [
   { name: 'studio', walk: walkStudio },
   { name: 'training', walk: walkTraining },
   { name: 'agent', walk: walkAgent },
+  { name: 'daily review', walk: walkReview },
   {
     name: 'a phone, signed out',
     options: { ...PHONE, account: undefined },
@@ -140,6 +141,20 @@ async function walkAgent(page: Page, examine: Examine): Promise<void> {
     await page.locator(LAYERS).first().waitFor()
     await stopAt(page, examine, `agent > ${name}`)
     await closeLayers(page)
+  }
+}
+
+async function walkReview(page: Page, examine: Examine): Promise<void> {
+  await page.locator('[data-row="review"]').click()
+  const review = page.locator('#review-floating-window')
+  const steps = review.locator('.review-nav__stop')
+  await steps.first().waitFor()
+  for (const market of await review.locator('.review-markets [role="tab"]').all()) {
+    await market.click()
+    for (const step of await steps.all()) {
+      await step.click()
+      await examine(page, `review > ${await market.textContent()} > ${await step.textContent()}`)
+    }
   }
 }
 

@@ -4,6 +4,7 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ReviewWorkspaceState } from '#state/review/ReviewState.ts'
+import { showReviewWindow } from '#state/review/reviewWindow.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -16,13 +17,19 @@ export const REVIEW_WINDOW_ID = 'review-floating-window'
 
 const log = createLogger('Review')
 
-export const openReviewLater = () => withReview((review) => review.open())
+/** The window shows at once, and fills when its store has loaded. */
+export function openReviewLater(): void {
+  showReviewWindow(true)
+  withReview((review) => review.open())
+}
+
 export const closeReviewLater = () => withReview((review) => review.close())
 
 function withReview(use: (review: ReviewWorkspaceState) => void): void {
   importWithRecovery(() => import('#state/review/useReviewWorkspaceStore.ts')).then(
     ({ useReviewWorkspaceStore }) => use(useReviewWorkspaceStore.getState()),
     (error: unknown) => {
+      showReviewWindow(false)
       log.error('The review could not be loaded.', error)
       notify.error(t('reviewFlow.panel.loadFailed'))
     },

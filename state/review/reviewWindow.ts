@@ -6,6 +6,7 @@ const useIsOpen = create(() => false)
 onStartFresh(() => showReviewWindow(false))
 
 export const useIsReviewOpen = (): boolean => useIsOpen()
+export const isReviewOpen = (): boolean => useIsOpen.getState()
 
 export function showReviewWindow(isOpen: boolean): void {
   if (useIsOpen.getState() !== isOpen) useIsOpen.setState(isOpen, true)

@@ -8,8 +8,8 @@ import {
   MessageSquareText,
   Newspaper,
 } from 'lucide-react'
-import { openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
-import { useIsReviewOpen } from '#state/review/reviewWindow.ts'
+import { closeReviewLater, openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
+import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import type { RailRow } from './rows.ts'
 
@@ -116,6 +116,11 @@ export const RAIL: readonly RailRow[] = [
     guideTarget: 'review-workspace-btn',
     firstRunAction: 'open-review-workspace',
     run: openReviewLater,
-    floats: { elementId: REVIEW_WINDOW_ID, useIsOpen: useIsReviewOpen },
+    floats: {
+      elementId: REVIEW_WINDOW_ID,
+      useIsOpen: useIsReviewOpen,
+      isOpen: isReviewOpen,
+      close: closeReviewLater,
+    },
   },
 ]

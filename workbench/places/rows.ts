@@ -147,7 +147,7 @@ export interface PaneRow extends RailButtonRow {
 interface RailCommandRow extends RailButtonRow {
   run: () => void
   /** The window that it opens over the workbench. */
-  floats?: { elementId: string; useIsOpen: () => boolean }
+  floats?: { elementId: string; useIsOpen: () => boolean; isOpen: () => boolean; close: () => void }
 }
 
 export type RailRow = PaneRow | RailCommandRow

@@ -1,4 +1,4 @@
-// The panes beside the charts, for the agent that opens one and returns to the former.
+// The panes beside the charts, and the windows over them, for the agent that opens one and returns to the former.
 import { provideAgentPanels, type AgentPanel, type PanelSnapshot } from '#agent/registry/agentPanels.ts'
 import { isChartFeatureOn } from '#packages/core/chart/chartUiFeatures.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
@@ -26,7 +26,12 @@ export function offerPanesToAgent(rows: readonly RailRow[], { isNarrow }: { isNa
     const isOpen = () => sectionOf(host) === section && pane!.isOpen()
     return pane ? [{ id, labelKey, isOpen, open: () => open(id) }] : []
   })
-  return provideAgentPanels({ panels: [...panels, ...sections], capture, restore })
+  const windows = rows.flatMap((row): AgentPanel[] => {
+    if (isPaneRow(row) || !row.floats) return []
+    const { isOpen, close } = row.floats
+    return [{ id: row.id, labelKey: row.labelKey, isOpen, open: () => open(row.id), close }]
+  })
+  return provideAgentPanels({ panels: [...panels, ...sections, ...windows], capture, restore })
 }
 
 function capture(panelId: string): PanelSnapshot {

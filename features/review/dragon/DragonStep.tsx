@@ -1,6 +1,7 @@
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { seatNameText } from '#features/rankings/dragon/dragonTexts.ts'
 import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
 import { readDragonBoard } from '#features/review/data/convergeFacts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
@@ -67,7 +68,11 @@ function ListedStock({ entry }: { entry: DragonBoardEntry }) {
       source="dragon"
       origin={{ sourceId: entry.entryId, changePercent }}
       changePercent={changePercent}
-      detail={<span title={dragonReasonText(entry)}>{dragonReasonText(entry)}</span>}
+      detail={
+        <span lang="zh-CN" title={dragonReasonText(entry)}>
+          {dragonReasonText(entry)}
+        </span>
+      }
     >
       <span className={reviewToneClass(netBuy)}>{signedYuan(netBuy)}</span>
     </WatchableStock>
@@ -84,7 +89,11 @@ function Seats({ entries }: { entries: readonly DragonBoardEntry[] }) {
             .slice(0, SHOWN_SEATS)
             .map(({ seat, kind, netBuy, reps }) => (
               <li key={seat} title={reps.map(({ name }) => name).join(', ')} className="review-side__row">
-                <span>{kind === 'inst' ? t('reviewFlow.dragonStep.institution') : seat}</span>
+                {kind === 'inst' ? (
+                  <span>{t('reviewFlow.dragonStep.institution')}</span>
+                ) : (
+                  <span lang="zh-CN">{seatNameText(seat, t)}</span>
+                )}
                 <span className={reviewToneClass(netBuy)}>{signedYuan(netBuy)}</span>
               </li>
             ))}

@@ -61,10 +61,10 @@ export function GlobalMarketStep() {
         {summary && (
           <section>
             <h4>{t('reviewFlow.globalMarket.summaryTitle')}</h4>
-            <p>{summary}</p>
+            <p lang={overview.value!.lang}>{summary}</p>
           </section>
         )}
-        {leaders.length > 0 && <GlobalLeaders leaders={leaders} />}
+        {leaders.length > 0 && <GlobalLeaders leaders={leaders} lang={overview.value!.lang} />}
         {isPast && hasOverview && (
           <p className="review-page__note">{t('reviewFlow.globalMarket.overviewLatestOnly')}</p>
         )}
@@ -121,13 +121,13 @@ function GlobalBreadth({ breadth, timeZone }: { breadth: Breadth; timeZone: stri
   )
 }
 
-function GlobalLeaders({ leaders }: { leaders: MarketOverview['leaders'] }) {
+function GlobalLeaders({ leaders, lang }: Pick<MarketOverview, 'leaders' | 'lang'>) {
   const { t } = useI18n()
   const shown = leaders.toSorted((a, b) => b.changePct - a.changePct).slice(0, SHOWN_LEADERS)
   return (
     <section>
       <h4>{t('reviewFlow.globalMarket.leadersTitle')}</h4>
-      <ul className="watchable-list">
+      <ul className="watchable-list" lang={lang}>
         {shown.map(({ code, name, changePct, leaderName, leaderChangePct }) => (
           <li key={code} className="watchable">
             <span className="watchable__main">

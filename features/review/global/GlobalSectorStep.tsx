@@ -59,16 +59,28 @@ export function GlobalSectorStep() {
         <p className="review-page__note">{t('reviewFlow.globalMarket.sectorEmpty')}</p>
       )}
       {boards.length > 0 && (
-        <AnswerHeatmapView
-          label={t('reviewFlow.globalMarket.heatmap')}
-          cells={boards.map((board) => heatCell(board, toggle))}
-        />
+        <div lang={value!.lang}>
+          <AnswerHeatmapView
+            label={t('reviewFlow.globalMarket.heatmap')}
+            cells={boards.map((board) => heatCell(board, toggle))}
+          />
+        </div>
       )}
       {open && <BoardMembers board={open} />}
       {boards.length > 0 && (
         <div className="sector-lists">
-          <GlobalSectorList title={t('reviewFlow.globalMarket.sectorStrongTitle')} rows={strong} onExpand={toggle} />
-          <GlobalSectorList title={t('reviewFlow.globalMarket.sectorWeakTitle')} rows={weak} onExpand={toggle} />
+          <GlobalSectorList
+            title={t('reviewFlow.globalMarket.sectorStrongTitle')}
+            rows={strong}
+            lang={value!.lang}
+            onExpand={toggle}
+          />
+          <GlobalSectorList
+            title={t('reviewFlow.globalMarket.sectorWeakTitle')}
+            rows={weak}
+            lang={value!.lang}
+            onExpand={toggle}
+          />
         </div>
       )}
     </div>
@@ -84,15 +96,16 @@ export function splitBoards<Ranked extends { changePct: number }>(boards: readon
 interface GlobalSectorListProps {
   title: string
   rows: readonly Board[]
+  lang: MarketOverview['lang']
   onExpand: (code: string) => void
 }
 
-function GlobalSectorList({ title, rows, onExpand }: GlobalSectorListProps) {
+function GlobalSectorList({ title, rows, lang, onExpand }: GlobalSectorListProps) {
   if (rows.length === 0) return null
   return (
     <section>
       <h4>{title}</h4>
-      <ul className="sector-list">
+      <ul className="sector-list" lang={lang}>
         {rows.map(({ code, name, turnover, changePct }) => (
           <li key={code}>
             <button type="button" onClick={() => onExpand(code)}>
@@ -118,7 +131,7 @@ function BoardMembers({ board: { code, name } }: { board: Board }) {
   )
   return (
     <section className="sector-pane">
-      <h4>{name}</h4>
+      <h4 lang={lang}>{name}</h4>
       <DataNote dataState={dataState} />
       {isLoading && <SkeletonRows />}
       <ul className="watchable-list">

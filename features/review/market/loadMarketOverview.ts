@@ -1,4 +1,3 @@
-import type { Translate } from '#app/i18n/i18n.ts'
 import { readLimitList } from '#features/review/data/convergeFacts.ts'
 import { SourceReads } from '#features/review/data/failures.ts'
 import type { Loaded } from '#features/review/data/useReviewData.ts'
@@ -15,7 +14,7 @@ import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
-import { assembleMarketOverview, type FundFlowDay, type ReviewMarketOverview } from './overview.ts'
+import type { FundFlowDay, MarketOverviewInput } from './overview.ts'
 
 interface DaySummary {
   tradeDate: string
@@ -29,7 +28,7 @@ interface DaySummary {
  * The mainland's market on one day. All sources are asked at once: one summary tells the breadth and the money flows, and
  * only without it are they read from the exchanges' totals and day by day.
  */
-export async function loadMarketOverview(tradeDate: string, t: Translate): Promise<Loaded<ReviewMarketOverview>> {
+export async function loadMarketOverview(tradeDate: string): Promise<Loaded<MarketOverviewInput>> {
   const reads = new SourceReads()
   const [summary, limitList, indices, northFlows] = await Promise.all([
     readSummary(tradeDate, reads),
@@ -39,22 +38,19 @@ export async function loadMarketOverview(tradeDate: string, t: Translate): Promi
   ])
   const { failures } = reads
   if (!summary && !limitList?.length && !indices?.length) throw new Error('No source has figures of the day')
-  const overview = assembleMarketOverview(
-    {
-      tradeDate,
-      up: null,
-      down: null,
-      floatMvYi: null,
-      fundFlows: [],
-      ...summary,
-      limitList: limitList ?? null,
-      indices: indices ?? [],
-      northFlows: northFlows ?? [],
-    },
-    t,
-  )
+  const value = {
+    tradeDate,
+    up: null,
+    down: null,
+    floatMvYi: null,
+    fundFlows: [],
+    ...summary,
+    limitList: limitList ?? null,
+    indices: indices ?? [],
+    northFlows: northFlows ?? [],
+  }
   const isLate = !summary || summary.tradeDate < tradeDate || !indices?.length
-  return { value: overview, failures, isLate }
+  return { value, failures, isLate }
 }
 
 async function readSummary(tradeDate: string, reads: SourceReads): Promise<DaySummary | undefined> {

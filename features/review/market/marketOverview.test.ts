@@ -7,6 +7,7 @@ import { fetchReviewScreener } from '#market-data/end-of-day/endOfDayReaders.ts'
 import { beijing, connectDataService, listedStocks, marketBars, within } from '#market-data/dataService.testing.ts'
 import { loadMarketOverview } from './loadMarketOverview.ts'
 import { buildMarketFacts, summarizeBreadth } from './marketFacts.ts'
+import { assembleMarketOverview } from './overview.ts'
 import { readSentiment, type SentimentInput } from './sentiment.ts'
 
 const EVENING = beijing('03-03 20:30:00')
@@ -26,7 +27,7 @@ const UNKNOWN: SentimentInput = {
 
 test("the day's figures are those that counting its bars gives", async () => {
   connectDataService(EVENING)
-  const { value: overview, failures, isLate } = await within(5000, loadMarketOverview(DAY, t))
+  const { value: overview, failures, isLate } = await within(5000, loadMarketOverview(DAY))
   expect({ failures, isLate }).toEqual({ failures: [], isLate: false })
   const shares = listedStocks().filter(({ market, type }) => ['SH', 'SZ', 'BJ'].includes(market) && type === 'stock')
   const changes = shares.map((share) => {
@@ -44,11 +45,12 @@ test('a missing source is named, and leaves its figures unknown', async () => {
   connectDataService(EVENING + 1).intercept((request, serve) =>
     request.url.includes(`${DATA_ROUTES.reference}/limit_list_d`) ? new Response(null, { status: 503 }) : serve(),
   )
-  const { value, failures } = await within(60_000, loadMarketOverview('2026-03-02', t))
+  const { value, failures } = await within(60_000, loadMarketOverview('2026-03-02'))
+  const overview = assembleMarketOverview(value, t)
   expect({
     failed: failures.map(({ source }) => source),
-    limits: [value.limitUp, value.limitUps.length],
-    knowsBreadth: value.up !== null,
+    limits: [overview.limitUp, overview.limitUps.length],
+    knowsBreadth: overview.up !== null,
   }).toEqual({ failed: ['limitList'], limits: [null, 0], knowsBreadth: true })
 })
 

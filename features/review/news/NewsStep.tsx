@@ -104,7 +104,6 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
   const meta = [
     t(`reviewFlow.newsStep.type.${eventType}`),
     formatShortDateTime(timeMs),
-    sourceLabel,
     reviewHits.length > 0 &&
       t('reviewFlow.newsStep.reviewTag', { names: reviewHits.slice(0, MAX_NAMED_HITS).join('、') }),
     matchedWatchlist && `★ ${t('reviewFlow.common.watchlist')}`,
@@ -113,8 +112,10 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
   return (
     <li className="news-row" data-status={status}>
       <button type="button" aria-pressed={isSelected} onClick={() => selectNews(id)}>
-        <span>{title}</span>
-        <small>{meta.filter(Boolean).join(' · ')}</small>
+        <span lang="zh-CN">{title}</span>
+        <small>
+          {meta.filter(Boolean).join(' · ')} {sourceLabel && <span lang="zh-CN">{sourceLabel}</span>}
+        </small>
       </button>
       <span className="news-row__heat" role="img" aria-label={t('reviewFlow.newsStep.heatAria', { value: importance })}>
         {importance}
@@ -122,6 +123,7 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
       <Tooltip content={planTip}>
         <IconButton
           size="sm"
+          className="news-row__plan"
           icon={<Icon icon={isPlanned ? Check : ClipboardPlus} size="sm" />}
           aria-label={`${planTip} · ${title}`}
           aria-pressed={isPlanned}
@@ -140,9 +142,11 @@ function NewsDetail({ event, status }: { event: ReviewNewsEvent; status: NewsSta
   return (
     <ReviewSide label={t('reviewFlow.newsStep.detailAria')}>
       <section className="news-detail">
-        <h4>{title}</h4>
+        <h4>
+          <span lang="zh-CN">{title}</span>
+        </h4>
         <p className="review-page__note">{hotReason}</p>
-        {content && <div>{content}</div>}
+        {content && <span lang="zh-CN">{content}</span>}
         <span className="news-detail__actions">
           {link && (
             <a href={link} target="_blank" rel="noopener noreferrer">
@@ -186,7 +190,7 @@ function NewsRelatedBlock({ title, topics, newsEventId }: NewsRelatedBlockProps)
                 className="review-stock"
                 onClick={() => (newsEventId ? void selectChartSymbol(stock) : openConcept(code))}
               >
-                {name}
+                <span lang="zh-CN">{name}</span>
               </button>
               {newsEventId && <WatchItemButton stock={stock} source="news" origin={{ newsEventId }} />}
             </li>

@@ -24,7 +24,7 @@ export function SectorMomentum({ kind, onSelectSector }: SectorMomentumProps) {
           <li key={code}>
             <button type="button" onClick={() => onSelectSector(code)}>
               <small>{rank}</small>
-              <span>{name}</span>
+              <span lang="zh-CN">{name}</span>
               <small>
                 {upRatio !== null && t('reviewFlow.marketStep.breadthUpPercent', { value: Math.round(upRatio * 100) })}
               </small>

@@ -39,7 +39,9 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
   return (
     <section className="sector-pane">
       <div className="sector-pane__head">
-        <h4>{name}</h4>
+        <h4>
+          <span lang="zh-CN">{name}</span>
+        </h4>
         <Button
           size="xs"
           variant="ghost"
@@ -74,14 +76,20 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
             })}
           </div>
           <ul className="watchable-list">
-            {sortSectorStocks(detail.members, sort).map(({ stock, price, changePercent, netInflow, tags }) => (
+            {sortSectorStocks(detail.members, sort).map(({ stock, price, changePercent, netInflow, tags, trader }) => (
               <WatchableStock
                 key={toQualifiedCode(stock)}
                 stock={stock}
                 source="sector"
                 origin={{ sourceId: code, sourceLabel: name, price: price || undefined, changePercent }}
                 changePercent={changePercent}
-                detail={tags.join(' · ') || undefined}
+                detail={
+                  tags.length > 0 && (
+                    <>
+                      {tags.join(' · ')} {trader && <span lang="zh-CN">{trader}</span>}
+                    </>
+                  )
+                }
                 hasWatchlistToggle
               >
                 <span className={reviewToneClass(netInflow)}>{signedYiText(netInflow)}</span>
@@ -139,10 +147,10 @@ function NewsLine({ item: { title, url, datetime } }: { item: NewsItem }) {
       <small>{datetime?.slice('YYYY-'.length, 'YYYY-MM-DD HH:mm'.length)}</small>{' '}
       {link ? (
         <a href={link} target="_blank" rel="noopener noreferrer">
-          {title}
+          <span lang="zh-CN">{title}</span>
         </a>
       ) : (
-        title
+        <span lang="zh-CN">{title}</span>
       )}
     </li>
   )

@@ -111,7 +111,7 @@ function SectorFlowRow({ rank, board, isSelected, onSelect }: SectorFlowRowProps
     <button type="button" aria-pressed={isSelected} onClick={onSelect}>
       <small>{rank}</small>
       <span title={memberCount ? t('reviewFlow.sectorStep.memberCount', { count: memberCount }) : undefined}>
-        {name}
+        <span lang="zh-CN">{name}</span>
         {isMarked && ' ★'}
       </span>
       <span className={reviewToneClass(netAmount)}>{signedYiText(netAmount)}</span>

@@ -25,6 +25,8 @@ export interface SectorStock {
   /** In yuan. */
   sealedAmount: number | null
   tags: string[]
+  /** The known trader who bought it, in Chinese. */
+  trader: string | null
 }
 
 export interface SectorDetail {
@@ -86,6 +88,7 @@ function toSectorStock(member: Member, t: Translate): SectorStock {
     limitTimes: limitTimes ?? 0,
     sealedAmount: fdAmount,
     tags: [...sectorStockTags(member, t), ...seatTags(member, t)],
+    trader: member.hmName ? member.hmName.slice(0, SEAT_NAME_LENGTH) : null,
   }
 }
 
@@ -110,10 +113,9 @@ export function sectorStockTags(
 
 function seatTags({ hmName, institution, northTop10 }: Member, t: Translate): string[] {
   const tags = [
-    hmName
-      ? t('reviewFlow.sectorDetail.seat.hotMoney', { name: hmName.slice(0, SEAT_NAME_LENGTH) })
-      : institution && t('reviewFlow.sectorDetail.seat.institution'),
     northTop10 && t('reviewFlow.sectorDetail.seat.northTop'),
+    // The trader's name follows the last tag.
+    hmName ? t('reviewFlow.sectorDetail.seat.hotMoney') : institution && t('reviewFlow.sectorDetail.seat.institution'),
   ]
   return tags.filter((tag): tag is string => Boolean(tag))
 }

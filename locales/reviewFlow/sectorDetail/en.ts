@@ -1,6 +1,6 @@
 export default {
   seat: {
-    hotMoney: 'Hot money {name}',
+    hotMoney: 'Hot money',
     institution: 'Institution',
     northTop: 'Northbound top 10',
   },

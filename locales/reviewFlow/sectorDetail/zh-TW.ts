@@ -1,6 +1,6 @@
 export default {
   seat: {
-    hotMoney: '游資 {name}',
+    hotMoney: '游資',
     institution: '機構',
     northTop: '北向前十',
   },

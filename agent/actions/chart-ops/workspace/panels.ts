@@ -9,6 +9,7 @@ const SCRIPT_EDITOR: AgentPanel = {
   labelKey: 'scriptStudio.editor.title',
   isOpen: () => useScriptStore.getState().editorVisible,
   open: () => useScriptStore.getState().setEditorVisible(true),
+  close: () => useScriptStore.getState().setEditorVisible(false),
 }
 
 /** All that can be opened on this surface. */
@@ -26,15 +27,16 @@ export function openAgentPanel(panelId: string): PanelSnapshot {
   if (!panel) throw new ChartOpError('panel_unavailable')
   if (panel.isOpen()) throw new ChartOpError('view_no_change')
   const { capture, restore } = providedAgentPanels()
-  const before: PanelSnapshot = panel === SCRIPT_EDITOR ? { closes: true } : capture(panelId)
+  const before: PanelSnapshot = panel.close ? { closes: true } : capture(panelId)
   panel.open()
   if (panel.isOpen()) return before
-  if (panel !== SCRIPT_EDITOR) restore(before, panelId)
+  if (!panel.close) restore(before, panelId)
   throw new ChartOpError('panel_unavailable')
 }
 
 export function restoreAgentPanel(before: PanelSnapshot, panelId: string): void {
-  if (!findAgentPanel(panelId)?.isOpen()) throw new ChartOpError('chart_changed')
-  if (before.closes) useScriptStore.getState().setEditorVisible(false)
+  const panel = findAgentPanel(panelId)
+  if (!panel?.isOpen()) throw new ChartOpError('chart_changed')
+  if (before.closes) panel.close?.()
   else providedAgentPanels().restore(before, panelId)
 }

@@ -1,0 +1,40 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+
+const EVENING = Date.parse('2026-12-16T18:50:00+08:00')
+
+const review = (page: Page) => page.locator('#review-floating-window')
+const stepOf = (page: Page, name: string) => review(page).locator('.review-nav__stop', { hasText: name })
+const planRows = (page: Page) => review(page).locator('.plan-row')
+
+test('an evening ends in a plan, which stands as it was sealed on the next one', async () => {
+  const stage = await OwnStage.open({ timeMs: EVENING })
+  const page = await openWorkbench('/', {}, (path, options) => stage.openProduct(path, options))
+  await page.locator('[data-row="review"]').click()
+  await review(page).getByText('Figures of 2026-12-15').waitFor()
+  await stage.setTime(EVENING + 20 * MINUTE_MS)
+  await review(page).getByText('Figures of 2026-12-16').waitFor()
+
+  await stepOf(page, 'Dragon-Tiger').click()
+  for (const index of [0, 1]) await review(page).locator('.watchable__button').nth(index).click()
+  await stepOf(page, 'Battle plan').click()
+  expect(await planRows(page).count()).toBe(2)
+  await planRows(page).first().getByRole('button', { name: 'Core' }).click()
+  await planRows(page).first().getByPlaceholder('Price').fill('86.5')
+  const poster = page.waitForEvent('download')
+  await review(page).getByRole('button', { name: 'Save as a picture' }).click()
+  expect((await poster).suggestedFilename()).toBe('kestrune-share-poster-2026-12-16.png')
+  const sealed = 'Core · Price 86.5'
+  await planRows(page).first().getByText(sealed).waitFor()
+
+  await stage.setTime(EVENING + 25 * HOUR_MS)
+  await page.reload()
+  await page.locator('[data-row="review"]').click()
+  await review(page).getByLabel('Date of the review').fill('2026-12-16')
+  await stepOf(page, 'Battle plan').click()
+  await planRows(page).first().getByText(sealed).waitFor()
+  expect(await planRows(page).count()).toBe(2)
+})
