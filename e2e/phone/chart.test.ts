@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { PHONE } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { dragFinger } from './gestures.ts'
 
 test('a chart of 90 minutes, a second stock over it, and its quote', async () => {
   const page = await openWorkbench('/', PHONE)
@@ -24,4 +25,19 @@ test('a chart of 90 minutes, a second stock over it, and its quote', async () =>
   await page.goBack()
   await view.waitFor({ state: 'detached' })
   expect(new URL(page.url()).pathname).toBe('/chart')
+})
+
+test('an upright phone shows its chart on its side, where a finger still drags it', async () => {
+  const page = await openWorkbench('/', PHONE)
+  await waitForSeries(page)
+  await page.getByRole('button', { name: 'More' }).tap()
+  await page.getByRole('menuitem', { name: 'Chart in landscape' }).tap()
+  const turned = page.locator('[data-forced-landscape]')
+  await turned.waitFor()
+  const endOf = () => page.evaluate(() => hostedChart.controller.getViewport().getVisibleRange().end)
+  const before = await endOf()
+  await dragFinger(page, { x: 200, y: 300 }, { y: 300 })
+  await expect.poll(endOf).toBeLessThan(before)
+  await page.goBack()
+  await turned.waitFor({ state: 'detached' })
 })

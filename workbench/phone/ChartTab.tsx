@@ -1,8 +1,9 @@
-import { Ellipsis } from 'lucide-react'
+import { Ellipsis, RectangleHorizontal, RectangleVertical } from 'lucide-react'
 import { Suspense, use, useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { useMobileViewport } from '#app/platform/phone/useMobileViewport.ts'
 import { DailyBriefEntry } from '#features/daily-brief/DailyBriefEntry.tsx'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
@@ -22,14 +23,32 @@ const MARKET_VIEW: Screen<ModalProps> = lazyScreen(
   'rightPanel.market.title',
 )
 
+const TURN_PAGE: CommandRow = {
+  id: 'landscape',
+  group: 'canvas',
+  moreGroup: 'chart',
+  labelKey: 'shellUi.mobileShell.turnPage',
+  icon: RectangleHorizontal,
+  run: () => useMobileShellStore.setState({ forcedLandscape: true }),
+}
+
 /** The one chart of a phone, between two bars. */
 export function ChartTab({ openChart }: PhoneScreenProps) {
   const { t } = useI18n()
   const [showsMore, setShowsMore] = useState(false)
+  const isTurned = useMobileShellStore((state) => state.forcedLandscape)
+  const { isLandscape } = useMobileViewport()
   const pages = use(PanePagesContext).map(commandOfPane)
   return (
     <>
       <NarrowHeader places={PLACES} entry={<DailyBriefEntry iconSize={20} />} onPricePress={openMarketView}>
+        {isTurned && (
+          <IconButton
+            icon={<Icon icon={RectangleVertical} size="lg" />}
+            aria-label={t('shellUi.mobileShell.standUp')}
+            onClick={() => useMobileShellStore.setState({ forcedLandscape: false })}
+          />
+        )}
         <IconButton
           icon={<Icon icon={Ellipsis} size="lg" />}
           aria-label={t('chrome.more')}
@@ -48,7 +67,12 @@ export function ChartTab({ openChart }: PhoneScreenProps) {
         </div>
       </div>
       <MarketView />
-      <MoreSheet places={PLACES} open={showsMore} onClose={() => setShowsMore(false)} pages={pages} />
+      <MoreSheet
+        places={PLACES}
+        open={showsMore}
+        onClose={() => setShowsMore(false)}
+        pages={isLandscape || isTurned ? pages : [TURN_PAGE, ...pages]}
+      />
       {useShownRows(PLACES.docks).map((row) => (
         <DockOpening key={row.id} row={row} onOpen={openChart} />
       ))}

@@ -8,6 +8,7 @@ import { registerMobileShellNavigator } from '#app/platform/phone/mobileShellNav
 import { normalizeMobileTab } from '#app/platform/phone/mobileTabs.ts'
 import { PageBackContext, PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
+import { LandscapeLayerContext } from '#app/platform/rotation/rotatedLayer.tsx'
 import { whenIdle } from '#app/platform/whenIdle.ts'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { PwaInstallBar } from '#features/install/PwaInstallBar.tsx'
@@ -40,6 +41,7 @@ import {
   rememberTab,
   tabOf,
 } from './phoneRoutes.ts'
+import { useLandscape } from './useLandscape.tsx'
 import { useMobileShellStore } from './useMobileShellStore.ts'
 import '#workbench/shell/MainLayout.css'
 import './MobileShell.css'
@@ -78,16 +80,20 @@ function Shell() {
   useIndicatorPage(path)
   useEffect(raiseKeyboardForPicker, [])
 
+  const { attributes, turnedLayer, setLayer } = useLandscape(path === CHART_PATH)
   return (
-    <div className="workbench phone-shell" data-narrow>
-      <NetworkBanner compactWs suppressWs={path === CHART_PATH} />
-      <PanePagesContext value={panePages}>
-        <Pages pages={pages} page={page} />
-      </PanePagesContext>
-      {!isNativeShell() && <PwaInstallBar />}
-      <Tabs page={page} />
-      <Duties actions={actions} duties={PLACES.duties} />
-    </div>
+    <LandscapeLayerContext value={turnedLayer}>
+      <div className="workbench phone-shell" data-narrow {...attributes}>
+        <NetworkBanner compactWs suppressWs={path === CHART_PATH} />
+        <PanePagesContext value={panePages}>
+          <Pages pages={pages} page={page} />
+        </PanePagesContext>
+        {!isNativeShell() && <PwaInstallBar />}
+        <Tabs page={page} />
+        <Duties actions={actions} duties={PLACES.duties} />
+        <div ref={setLayer} />
+      </div>
+    </LandscapeLayerContext>
   )
 }
 

@@ -1,3 +1,5 @@
 export default {
   tabbarAria: 'Main navigation',
+  turnPage: 'Chart in landscape',
+  standUp: 'Back to portrait',
 }
