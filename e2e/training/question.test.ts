@@ -49,6 +49,8 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
       heard.push(response.text())
     }
   })
+  // The watchlist may hold the instrument that the question is about, and that tells nothing.
+  const before = await readPage(page)
   await startQuestion(page)
   await buyHalf(page)
   await page.keyboard.press('ArrowRight')
@@ -72,7 +74,8 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
   const { code, name } = review!.symbol
   const said = read.join('\n')
   const times = served.match(/\b\d{12,13}\b/g)!
-  expect({ code: said.includes(code), name: said.includes(name) }).toEqual({ code: false, name: false })
+  const told = [code, name].filter((word) => said.includes(word) && !before.includes(word))
+  expect(told).toEqual([])
   expect(times.filter((time) => Number(time) > FIRST_TRUE_TIME)).toEqual([])
 
   await button(page, 'Leave training').last().click()

@@ -29,7 +29,12 @@ async function listen(services: TestServices, { token }: { token: string }, quer
   return {
     epoch: (hello!.data as { epoch: string }).epoch,
     next,
-    batch: async () => (await next())?.data as Batch,
+    /** On a busy machine heartbeats come between them. */
+    async batch() {
+      let frame = await next()
+      while (frame?.event === 'heartbeat') frame = await next()
+      return frame?.data as Batch
+    },
   }
 }
 
