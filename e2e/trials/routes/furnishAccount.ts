@@ -23,12 +23,15 @@ const SYMBOL = '600519.SH'
 const PHONE = '13800138000'
 const NEW_PASSWORD = 'another-pw1'
 const BOUNDARY = 'boundary'
-const IMAGE_FORM = {
-  headers: { 'Content-Type': `multipart/form-data; boundary=${BOUNDARY}` },
-  body: Buffer.from(
-    `--${BOUNDARY}\r\nContent-Disposition: form-data; name="file"; filename="a.gif"\r\n\r\n` +
-      `GIF89a${PRIVATE}\r\n--${BOUNDARY}--\r\n`,
-  ),
+const IMAGE_FORM = formWith('file', `GIF89a${PRIVATE}`)
+const AUDIO_FORM = formWith('audio', 'RIFF')
+
+function formWith(name: string, content: string) {
+  const head = `Content-Disposition: form-data; name="${name}"; filename="a"`
+  return {
+    headers: { 'Content-Type': `multipart/form-data; boundary=${BOUNDARY}` },
+    body: Buffer.from(`--${BOUNDARY}\r\n${head}\r\n\r\n${content}\r\n--${BOUNDARY}--\r\n`),
+  }
 }
 
 export type FurnishedAccount = Awaited<ReturnType<typeof furnishAccount>>
@@ -92,6 +95,7 @@ export async function furnishAccount(target: Target) {
     ...dataSamples(ids),
   ].map(toSending)
   for (const path of [ROUTES.uploadImage, ROUTES.uploadAvatar]) samples.push({ method: 'POST', path, ...IMAGE_FORM })
+  samples.push({ method: 'POST', path: `${CHART_AGENT_ROOT}/voice:transcribe`, ...AUDIO_FORM })
   return { ...account, ids, samples }
 }
 
@@ -222,7 +226,7 @@ function communitySamples(ids: Ids<'privateScript' | 'closedScript' | 'comment'>
   return samples.map(([method, path, body]) => [method, `${COMMUNITY_ROOT}/${path}`, body])
 }
 
-function agentSamples(ids: Ids<'turn' | 'conversation'>, context: AgentChartContext): Sample[] {
+function agentSamples(ids: Ids<'turn' | 'conversation' | 'image'>, context: AgentChartContext): Sample[] {
   const mentions = [{ kind: 'instrument' as const, id: SHARE, name: 'Share' }]
   const data = { kind: 'market_row' as const, symbol: { code: SYMBOL }, quote: { price: 1, changePct: 2 } }
   const entry = { scene: 'rankings.row', intent: 'custom', dispatch: 'fill' as const, key: 'row', data }
@@ -234,6 +238,7 @@ function agentSamples(ids: Ids<'turn' | 'conversation'>, context: AgentChartCont
     ['POST', `turns/${ids.turn}/cancel`, {}],
     ['POST', 'turns/stop', { idempotencyKey: question().idempotencyKey }],
     ['GET', `conversations/${ids.conversation}`],
+    ['GET', `images/access?objectKey=${ids.image}`],
   ]
   return samples.map(([method, path, body]) => [method, `${CHART_AGENT_ROOT}/${path}`, body])
 }

@@ -88,5 +88,5 @@ test.each([
 
 test('nobody listens where no model for speech is named', async () => {
   const { agent, services } = await openAgentWithModel()
-  expect(await services.outcome(PATH, { token: agent.token, body: formOf(wavOf(1)) })).toContain('MODEL_UNAVAILABLE')
+  expect(await services.outcome(PATH, { token: agent.token, body: formOf(wavOf(1)) })).toBe('404 NOT_FOUND')
 })

@@ -29,7 +29,7 @@ export function addVoiceRoute(api: Api, { agent, catalogue }: Operations): void 
     `${CHART_AGENT_ROOT}/voice:transcribe`,
     async ({ context, docs }) => {
       const { audio, hints, isPolishing } = await readForm(context)
-      if (!agent.models.hearsSpeech) throw new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
+      if (!agent.models.hearsSpeech) throw new Failure('NOT_FOUND')
       // What is said leaves this machine like what is typed.
       if (agent.consent.isMissing(docs)) throw new Failure('CHART_AGENT_CONSENT_REQUIRED')
       const seconds = wavSeconds(audio)
