@@ -35,9 +35,9 @@ import { buildSecurityView, mergeSecurityRows, revenueShares, type SecurityView 
 
 const TYPE = 'infoway_security_intelligence'
 const METRICS = ['pe', 'pb', 'ps', 'dvd_yld'] as const
+const HAS_CHINESE = /[\u3400-\u9FFF]/
 /** The source writes in Chinese or English. To others the figures beside it say the same. */
 const isReadIn = (locale: string, text: string) => (HAS_CHINESE.test(text) ? locale.startsWith('zh') : locale === 'en')
-const HAS_CHINESE = /[\u3400-\u9FFF]/
 
 const fixed = (value: unknown) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
 const metricText = (metric: (typeof METRICS)[number], value: unknown) =>
