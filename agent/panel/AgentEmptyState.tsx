@@ -2,7 +2,7 @@ import { Pencil, RefreshCw } from 'lucide-react'
 import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { loadStructureChoice, structureSummary } from '#agent/asking/structure/structureChoice.ts'
 import { StructurePickerPopover } from '#agent/asking/structure/StructurePickerPopover.tsx'
-import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { openSkillEditor } from '#agent/skills/editor/skillEditor.ts'
 import { putSkill } from '#agent/skills/putSkill.ts'
 import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
@@ -32,6 +32,7 @@ export function AgentEmptyState({ controller, disabled }: AgentEmptyStateProps) 
   const stock = useAppStore(selectCurrentStock)
   const mention = stock ? instrumentMentionFor(stock)?.mentions[0] : undefined
   const name = mention ? `@${mention.name}` : stock ? nameOf(stock) : ''
+  const changesCharts = useAgentPolicy(({ policy }) => hasFeature(policy, 'indicatorActions'))
   const canAnalyze = useAgentPolicy((state) => state.oneClickEnabled) && stock !== null
   const examples = buildExamplePrompts(stock, name).filter(({ id }) => id !== 'analyze' || !canAnalyze)
   const [batch, setBatch] = useStateOf(stock ? toQualifiedCode(stock) : '', 0)
@@ -43,7 +44,7 @@ export function AgentEmptyState({ controller, disabled }: AgentEmptyStateProps) 
   return (
     <div className="agent-empty">
       <h3>{t('chartAgent.empty.title')}</h3>
-      <AgentIntro />
+      <AgentIntro directDisplay={changesCharts} />
       {canAnalyze && <StructureEntry controller={controller} disabled={disabled} />}
       <div className="agent-empty__caption">
         {t('chartAgent.empty.tryAsking')}
