@@ -85,9 +85,7 @@ function Sample({ kind }: { kind: ActionStatusKind }) {
         primary={buttons.primary}
         secondary={buttons.confirming ? cancelButton(false, () => {}) : undefined}
         receiptAction={buttons.receiptAction}
-      >
-        <p>{summary}</p>
-      </ActionCard>
+      />
       <ActionStatusStrip status={status} />
     </section>
   )

@@ -1,5 +1,5 @@
 import { CircleAlert, Ellipsis } from 'lucide-react'
-import { useEffect, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import type { ReceiptSync } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
@@ -43,6 +43,7 @@ export interface ActionCardProps {
   receiptAction?: CardButton | undefined
   more?: readonly (CardButton | undefined)[]
   forceExpanded?: boolean
+  /** What the summary leaves out. */
   children?: ReactNode
 }
 
@@ -51,14 +52,31 @@ export interface ActionCardProps {
  * line, whose text opens the details.
  */
 export function ActionCard({ error: problem, ...given }: ActionCardProps) {
-  const { kind, ariaLabel, status, sync, action, awaiting, busy, forceExpanded = false } = given
+  const { kind, ariaLabel, status, sync, action, awaiting, busy, summary, forceExpanded = false, children } = given
   // Why a report has not arrived is no problem of the action, and the page goes on trying.
   const error = status?.kind === 'receipt_pending' ? undefined : problem
-  const props = { ...given, error }
+  const card = useRef<HTMLElement>(null)
+  /** A button goes with what it has started, so the card takes its focus over. */
+  const keepingFocus = (button: CardButton | undefined) => {
+    if (!button) return undefined
+    const onClick = () => {
+      card.current?.focus({ preventScroll: true })
+      button.onClick()
+    }
+    return { ...button, onClick }
+  }
+  const props = {
+    ...given,
+    error,
+    primary: keepingFocus(given.primary),
+    secondary: keepingFocus(given.secondary),
+    receiptAction: keepingFocus(given.receiptAction),
+  }
   const { t } = useI18n()
   const { remainingMs, expired } = useExpiryCountdown(awaiting ? action.expiresAt : undefined)
   const [isUnfolded, setUnfolded] = useState(false)
-  const isFoldable = isSettled(status) && !sync && !error
+  const hasDetails = Boolean(children) || given.notes?.some(Boolean)
+  const isFoldable = isSettled(status) && !sync && !error && hasDetails
   const syncText = sync && t(`agentCards.sync.${sync}`)
   useEffect(() => {
     if (syncText) announceToAgent(syncText)
@@ -82,7 +100,14 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
   if (status && !awaiting && !waitsForUser(status)) {
     const isFolded = isFoldable ? !isUnfolded && !forceExpanded : !error && sync !== 'failed'
     return (
-      <section className="action-card" aria-label={ariaLabel} data-kind={kind} data-state={state}>
+      <section
+        ref={card}
+        className="action-card"
+        aria-label={ariaLabel}
+        data-kind={kind}
+        data-state={state}
+        tabIndex={-1}
+      >
         <OutcomeLine
           {...props}
           status={status}
@@ -91,7 +116,9 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
         />
         {!isFolded && (
           <div className="action-card__details">
-            <ActionCardBody {...props} expired={expired} syncText={syncText} />
+            <ActionCardBody {...props} expired={expired} syncText={syncText}>
+              {!sync && children}
+            </ActionCardBody>
           </div>
         )}
       </section>
@@ -99,19 +126,22 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
   }
   return (
     <section
+      ref={card}
       className="action-card action-card--open"
       aria-label={ariaLabel}
       aria-busy={busy || undefined}
       data-kind={kind}
       data-state={state}
+      tabIndex={awaiting ? 0 : -1}
       {...(awaiting && {
-        tabIndex: 0,
         onKeyDown: pressByKey,
         ...(primary && { 'aria-keyshortcuts': 'Enter Escape' }),
       })}
     >
       <ActionCardHead {...props} badge={badge} remainingMs={awaiting && !expired ? remainingMs : undefined} />
-      <ActionCardBody {...props} expired={expired} syncText={syncText} />
+      <ActionCardBody {...props} expired={expired} syncText={syncText}>
+        {children ?? <p>{summary}</p>}
+      </ActionCardBody>
       <ActionCardButtons {...props} expired={expired} />
     </section>
   )

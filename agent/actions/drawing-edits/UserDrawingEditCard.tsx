@@ -18,7 +18,6 @@ export function UserDrawingEditCard({ turn, busy, disabled, onCommand, status, s
   const { ops = [] } = edit
   const isPending = state === 'pending'
   const isUnchanged = state === 'applied' && itemResults.length > 0 && itemResults.every(isSkipped)
-  const summary = bulk ? bulkText(t, bulk) : t('chartAgent.memberActions.drawing.summary', { count: ops.length })
   const removes = bulk ? bulk.op === 'remove' : ops.every(({ op }) => op === 'remove')
   const buttons = manageCardButtons(
     view,
@@ -30,7 +29,7 @@ export function UserDrawingEditCard({ turn, busy, disabled, onCommand, status, s
   )
   const note = t(bulk ? 'chartAgent.memberManage.drawing.bulk.note' : 'chartAgent.memberActions.drawing.note')
   const lines = bulk
-    ? [{ key: 'bulk', text: summary, result: itemResults[0] }]
+    ? [{ key: 'bulk', text: bulkText(t, bulk), result: itemResults[0] }]
     : ops.map(({ drawingId, op, type, patch }, index) => ({
         key: drawingId,
         text: [t(`chartAgent.memberActions.drawing.${op}`, { type: t(drawingToolLabelKey(type)) }), patchText(t, patch)]
@@ -38,6 +37,11 @@ export function UserDrawingEditCard({ turn, busy, disabled, onCommand, status, s
           .join(' · '),
         result: itemResults.find((item) => item.index === index),
       }))
+  const changes = [...new Set(lines.map(({ text }) => text))]
+  const summary = [
+    lines.length > 1 && t('chartAgent.memberActions.drawing.summary', { count: lines.length }),
+    ...changes,
+  ]
   return (
     <ActionCard
       kind="user_drawing_edit"
@@ -47,7 +51,7 @@ export function UserDrawingEditCard({ turn, busy, disabled, onCommand, status, s
       action={turn.action!}
       awaiting={buttons.confirming && !busy}
       busy={busy}
-      summary={summary}
+      summary={summary.filter(Boolean).join(' · ')}
       error={cardError(error, view)}
       notes={[
         recoveryRequired && t('agentCards.sync.recovery'),

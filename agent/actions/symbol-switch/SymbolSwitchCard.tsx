@@ -45,8 +45,6 @@ export function SymbolSwitchCard({ turn, busy, disabled, onCommand, status, sync
       receiptAction={
         isRecovering ? undefined : undoButton(view, blocked, () => onCommand('undo'), t('chartAgent.symbolSwitch.undo'))
       }
-    >
-      <p>{summary}</p>
-    </ActionCard>
+    />
   )
 }

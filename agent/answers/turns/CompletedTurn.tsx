@@ -32,6 +32,7 @@ import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { KeyLevelLadder, type KeyLevelLadderProps } from './KeyLevelLadder.tsx'
 import { TargetClarifications } from './TargetClarifications.tsx'
 import { ToolProgressTimeline } from './ToolProgressTimeline.tsx'
+import { refusedChanges } from './toolProgress.ts'
 import { TURN_PLACES } from './turnPlaces.ts'
 import { turnSlots } from './turnSlots.tsx'
 import { copiedAnswer, linkedAddresses } from './turnTexts.ts'
@@ -175,6 +176,12 @@ function TurnAnswer({ turn }: { turn: Turn }) {
       {TURN_PLACES.cards.map((Card, index) => (
         <Card key={index} turn={turn} citedIds={citedIds} />
       ))}
+      {!text &&
+        refusedChanges(turn).map((refusal) => (
+          <p key={refusal} className="turn__note">
+            {refusal}
+          </p>
+        ))}
       {text && (
         <div className="turn__tools">
           <CopyButton label={t('chartAgent.turn.copyAnswer')} textOf={() => copiedAnswer(turn, text, sections)} />

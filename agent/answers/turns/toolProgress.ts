@@ -100,6 +100,16 @@ export function toolStepStateLabel(name: string, state: string | undefined, erro
   return t(`chartAgent.progress.state.${isKnown ? state : 'unknown'}`)
 }
 
+/** Changes that are missing from the answer's action, with the reason. Its card tells only of those that are in it. */
+export function refusedChanges({ action, toolSteps = [] }: Turn): string[] {
+  if (!action) return []
+  const refused = toolSteps.filter(({ name, state }) => state === 'rejected' && actionKindOfTool(name))
+  const texts = refused.map(({ name, state, errorCode }) => {
+    return `${toolLabel(name)} · ${toolStepStateLabel(name, state, errorCode)}`
+  })
+  return [...new Set(texts)]
+}
+
 /** A language model may first call a tool wrongly, and then rightly. Only the second is worth telling. */
 function withoutMended(steps: readonly ShownStep[]): ShownStep[] {
   return steps.filter(({ name, state, errorCode }, index) => {

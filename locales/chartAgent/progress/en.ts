@@ -78,7 +78,7 @@ export default {
     dataset_unavailable: 'Not available yet',
     view_no_change: 'Already so',
     one_action: 'One change at a time',
-    too_many_operations: 'Too many changes',
+    too_many_operations: '8 at most in one go',
     unknown_template: 'No such template',
     panel_unavailable: 'No such panel',
     replay_not_active: 'No replay is running',

@@ -77,7 +77,7 @@ export default {
     dataset_unavailable: '暂未提供',
     view_no_change: '已是如此',
     one_action: '一次只能做一种更改',
-    too_many_operations: '更改过多',
+    too_many_operations: '一次最多 8 项',
     unknown_template: '没有这个模板',
     panel_unavailable: '没有这个面板',
     replay_not_active: '没有正在进行的回放',

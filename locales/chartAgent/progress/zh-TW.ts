@@ -77,7 +77,7 @@ export default {
     dataset_unavailable: '暫未提供',
     view_no_change: '已是如此',
     one_action: '一次只能做一種變更',
-    too_many_operations: '變更過多',
+    too_many_operations: '一次最多 8 項',
     unknown_template: '沒有這個範本',
     panel_unavailable: '沒有這個面板',
     replay_not_active: '沒有正在進行的回放',
