@@ -1,5 +1,5 @@
 import { CircleAlert, Ellipsis } from 'lucide-react'
-import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useEffect, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import type { ReceiptSync } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
@@ -55,23 +55,7 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
   const { kind, ariaLabel, status, sync, action, awaiting, busy, summary, forceExpanded = false, children } = given
   // Why a report has not arrived is no problem of the action, and the page goes on trying.
   const error = status?.kind === 'receipt_pending' ? undefined : problem
-  const card = useRef<HTMLElement>(null)
-  /** A button goes with what it has started, so the card takes its focus over. */
-  const keepingFocus = (button: CardButton | undefined) => {
-    if (!button) return undefined
-    const onClick = () => {
-      card.current?.focus({ preventScroll: true })
-      button.onClick()
-    }
-    return { ...button, onClick }
-  }
-  const props = {
-    ...given,
-    error,
-    primary: keepingFocus(given.primary),
-    secondary: keepingFocus(given.secondary),
-    receiptAction: keepingFocus(given.receiptAction),
-  }
+  const props = { ...given, error }
   const { t } = useI18n()
   const { remainingMs, expired } = useExpiryCountdown(awaiting ? action.expiresAt : undefined)
   const [isUnfolded, setUnfolded] = useState(false)
@@ -100,14 +84,7 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
   if (status && !awaiting && !waitsForUser(status)) {
     const isFolded = isFoldable ? !isUnfolded && !forceExpanded : !error && sync !== 'failed'
     return (
-      <section
-        ref={card}
-        className="action-card"
-        aria-label={ariaLabel}
-        data-kind={kind}
-        data-state={state}
-        tabIndex={-1}
-      >
+      <section className="action-card" aria-label={ariaLabel} data-kind={kind} data-state={state} tabIndex={-1}>
         <OutcomeLine
           {...props}
           status={status}
@@ -126,7 +103,6 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
   }
   return (
     <section
-      ref={card}
       className="action-card action-card--open"
       aria-label={ariaLabel}
       aria-busy={busy || undefined}
@@ -267,14 +243,19 @@ function ActionCardButtons({
 }
 
 export function CardActionButton({
-  button: { label, ...rest },
+  button: { label, onClick, ...rest },
   variant,
 }: {
   button: CardButton
   variant: 'primary' | 'secondary' | 'ghost'
 }) {
+  // The button goes with what it starts, so its card takes the focus over.
+  const press = ({ currentTarget }: MouseEvent) => {
+    currentTarget.closest<HTMLElement>('.action-card')?.focus({ preventScroll: true })
+    onClick()
+  }
   return (
-    <Button size="sm" variant={variant} {...rest}>
+    <Button size="sm" variant={variant} {...rest} onClick={press}>
       {label}
     </Button>
   )

@@ -68,6 +68,8 @@ test('a settled card is one line with its undo, and opens again for a problem', 
   await expect.element(card.getByLabelText('Name')).not.toBeInTheDocument()
   await card.getByRole('button', { name: 'Undo' }).click()
   expect(undo.onClick).toHaveBeenCalledOnce()
+  // The button goes with the undo, and must not take the keyboard's place along.
+  await expect.element(card).toHaveFocus()
   await card.getByRole('button', { name: 'Open MACD' }).click()
   await expect.element(card.getByLabelText('Name')).toBeVisible()
   await card.getByRole('button', { name: 'Open MACD' }).click()
