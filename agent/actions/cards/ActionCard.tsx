@@ -243,7 +243,7 @@ function ActionCardButtons({
 }
 
 export function CardActionButton({
-  button: { label, onClick, ...rest },
+  button: { label, ...rest },
   variant,
 }: {
   button: CardButton
@@ -252,7 +252,7 @@ export function CardActionButton({
   // The button goes with what it starts, so its card takes the focus over.
   const press = ({ currentTarget }: MouseEvent) => {
     currentTarget.closest<HTMLElement>('.action-card')?.focus({ preventScroll: true })
-    onClick()
+    rest.onClick()
   }
   return (
     <Button size="sm" variant={variant} {...rest} onClick={press}>
