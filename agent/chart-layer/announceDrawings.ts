@@ -15,10 +15,10 @@ onStartFresh(() => {
   timers.clear()
 })
 
-/** Shows for a moment where the agent has begun to draw. */
+/** Shows for a moment where the agent has begun to draw. Levels cross the whole chart, and are seen without that. */
 export function announceDrawings(chartIndex: number, drawings: readonly DrawingRecord[]): void {
   const controller = mountedChart(chartIndex)?.controller
-  const [first] = drawings
+  const first = drawings.find(({ type }) => type !== 'horizontalLine')
   if (!controller || !first) return
   const index = Math.max(0, lastAtOrBefore(controller.getViewport().getAllCandles().time, first.points[0]!.time))
   const subText = trimmedText(first['text'])

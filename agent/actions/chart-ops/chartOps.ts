@@ -229,7 +229,9 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
       try {
         await undoChartOp({ ...turn, action }, result, signal)
       } catch (failure) {
-        const isSwitched = failure instanceof ChartOpError && failure.code === 'chart_changed'
+        // A chart that is gone counts as switched.
+        const isSwitched =
+          failure instanceof ChartOpError && ['chart_changed', 'chart_unavailable'].includes(failure.code)
         const note = t(`chartAgent.chartOps.logic.${isSwitched ? 'chartSwitchedUndo' : 'restoreIncomplete'}`)
         await journal.keep(owner, ticket, { ...kept, local: results, note })
         throw new Error(note, { cause: failure })

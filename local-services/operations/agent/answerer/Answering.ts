@@ -169,8 +169,10 @@ export class Answering {
     }
   }
 
+  /** The first name of a price stays: the low of the bars is often their most recent extreme, too. */
   addLevels(levels: KeyLevel[]): void {
-    this.openSections().keyLevels.push(...levels)
+    const { keyLevels } = this.openSections()
+    for (const level of levels) if (!keyLevels.some(({ price }) => price === level.price)) keyLevels.push(level)
   }
 
   addRisks(risks: string[]): void {
