@@ -1,4 +1,4 @@
-import { Ellipsis, RectangleHorizontal, RectangleVertical } from 'lucide-react'
+import { ClipboardCheck, Ellipsis, RectangleHorizontal, RectangleVertical } from 'lucide-react'
 import { Suspense, use, useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -14,7 +14,7 @@ import { useShownRows } from '#workbench/places/useShownRows.ts'
 import { Docks } from '#workbench/shell/Docks.tsx'
 import { MoreSheet } from '#workbench/shell/narrow/MoreSheet.tsx'
 import { NarrowHeader } from '#workbench/shell/narrow/NarrowFrame.tsx'
-import { openMarketView, openPage, pageOfPane, PanePagesContext } from './phoneRoutes.ts'
+import { openMarketView, openPage, pageOfPane, PanePagesContext, REVIEW_PATH } from './phoneRoutes.ts'
 import { useMobileShellStore } from './useMobileShellStore.ts'
 
 const MARKET_VIEW: Screen<ModalProps> = lazyScreen(
@@ -32,13 +32,22 @@ const TURN_PAGE: CommandRow = {
   run: () => useMobileShellStore.setState({ forcedLandscape: true }),
 }
 
+const REVIEW: CommandRow = {
+  id: 'review',
+  group: 'study',
+  moreGroup: 'study',
+  labelKey: 'reviewFlow.panel.dailyReview',
+  icon: ClipboardCheck,
+  run: () => openPage(REVIEW_PATH),
+}
+
 /** The one chart of a phone, between two bars. */
 export function ChartTab({ openChart }: PhoneScreenProps) {
   const { t } = useI18n()
   const [showsMore, setShowsMore] = useState(false)
   const isTurned = useMobileShellStore((state) => state.forcedLandscape)
   const { isLandscape } = useMobileViewport()
-  const pages = use(PanePagesContext).map(commandOfPane)
+  const pages = [...use(PanePagesContext).map(commandOfPane), REVIEW]
   return (
     <>
       <NarrowHeader places={PLACES} entry={<DailyBriefEntry iconSize={20} />} onPricePress={openMarketView}>

@@ -20,7 +20,7 @@ export function phoneActionsOf(
     if (id === 'market') return openMarketView()
     const row = rail.find((candidate) => candidate.id === id)
     if (row?.firstRunAction) recordFirstRunAction(row.firstRunAction)
-    const page = pages.find(({ pane }) => pane === id)
+    const page = pages.find(({ pane, path }) => pane === id || path === `/${id}`)
     if (page) openPage(page.path)
     else if (row && !isPaneRow(row)) row.run()
   }

@@ -16,6 +16,8 @@ const START_PATHS = ['/', '/app', '/app/']
 export const CHART_PATH = '/chart'
 /** The chart with the market view over it. */
 export const MARKET_PATH = '/market'
+/** Where a phone says that the review needs a larger screen. */
+export const REVIEW_PATH = '/review'
 const FALLBACK_PATH = '/watchlist'
 
 let hasPageBefore = false
@@ -37,6 +39,7 @@ export function pageOfPane({ id, pane }: PaneRow): PhoneScreenRow {
 /** Where an address leads that has no page. */
 export function redirectOf(path: string, search = ''): string {
   if (path === MARKET_PATH) return CHART_PATH
+  if (path === '/review/flow') return REVIEW_PATH
   if (!START_PATHS.includes(path)) return FALLBACK_PATH
   return readSymbolFromUrl({ search }) ? CHART_PATH : `/${readLastTab() ?? 'chart'}`
 }

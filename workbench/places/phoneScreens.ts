@@ -28,6 +28,14 @@ export const PHONE_SCREENS: readonly PhoneScreenRow[] = [
       'toolbar.topbar.indicatorPanel',
     ),
   },
+  {
+    path: '/review',
+    screen: lazyScreen(
+      () => import('#features/review/phone/MobileNotice.tsx'),
+      'MobileNotice',
+      'reviewFlow.panel.dailyReview',
+    ),
+  },
   { path: '/me', screen: loaded(MeTab) },
 ]
 

@@ -110,6 +110,7 @@ export const RAIL: readonly RailRow[] = [
   {
     id: 'review',
     group: 'study',
+    when: ({ isPhone }) => !isPhone,
     labelKey: 'reviewFlow.panel.dailyReview',
     icon: ClipboardCheck,
     shortcutId: 'RIGHT_PANEL_REVIEW',

@@ -1,0 +1,3 @@
+export default {
+  title: 'Open it on a computer',
+}

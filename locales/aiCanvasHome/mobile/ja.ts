@@ -1,0 +1,3 @@
+export default {
+  title: 'パソコンで開いてください',
+}

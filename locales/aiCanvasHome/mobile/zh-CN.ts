@@ -1,0 +1,3 @@
+export default {
+  title: '请在电脑上打开',
+}

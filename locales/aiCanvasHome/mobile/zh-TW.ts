@@ -1,0 +1,3 @@
+export default {
+  title: '請在電腦上打開',
+}
