@@ -27,6 +27,16 @@ async function choose(page: Page, files: Awaited<ReturnType<typeof shoot>>[]): P
   await (await chooser).setFiles(files)
 }
 
+async function paste(page: Page, { name, mimeType, buffer }: Awaited<ReturnType<typeof shoot>>): Promise<void> {
+  const picture = { name, type: mimeType, bytes: [...buffer] }
+  await page.evaluate(({ name, type, bytes }) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([new Uint8Array(bytes)], name, { type }))
+    const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.body.dispatchEvent(event)
+  }, picture)
+}
+
 test('positions on a screenshot become holdings, and a later one never replaces recorded trades', async () => {
   const page = await openWorkbench()
   await page.getByRole('tab', { name: 'Holdings' }).click()
@@ -47,7 +57,7 @@ test('positions on a screenshot become holdings, and a later one never replaces 
   await page.locator('.holding-row', { hasText: '1,000' }).waitFor()
 
   const grown = { ...SPIRITS, quantity: 1500 }
-  await choose(page, [await shoot(page, { layout: 'table', language: 'en', isDark: true, positions: [grown] })])
+  await paste(page, await shoot(page, { layout: 'table', language: 'en', isDark: true, positions: [grown] }))
   await page.getByText('Its recorded trades give another quantity').waitFor()
   expect(await page.locator('.holding-row', { hasText: '1,000' }).count()).toBe(1)
 })
