@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { SectionNote } from '#features/market/panelParts.tsx'
 
 interface FlowSectionProps {
@@ -20,5 +21,9 @@ export function FlowSection({ title, note, children }: FlowSectionProps) {
 
 /** The part of the scene that scrolls. */
 export function FlowBody({ children }: { children: ReactNode }) {
-  return <div className="order-flow__body">{children}</div>
+  return (
+    <div ref={letKeysScroll} className="order-flow__body">
+      {children}
+    </div>
+  )
 }

@@ -1,7 +1,9 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { memo, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -77,10 +79,11 @@ function TradeList({ label, trades, stock }: TradeListProps) {
     if (added > 0 && scroller.scrollTop > 0) scroller.scrollTop += added * ROW_HEIGHT_PX
   }, [trades])
 
+  const setScroller = useMergedRef(letKeysScroll, scrollRef)
   const rows = list.getVirtualItems()
   const timeZone = marketTimeZone(stock)
   return (
-    <div ref={scrollRef} className="order-flow__body order-flow__scroller">
+    <div ref={setScroller} className="order-flow__body order-flow__scroller">
       <ul className="trade-list" aria-label={label} style={{ height: list.getTotalSize() }}>
         {rows.map(({ key, index, start }) => (
           <li key={key} style={{ top: start }}>

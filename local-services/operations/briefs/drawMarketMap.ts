@@ -9,6 +9,8 @@ import { layOutTreemap, type Area } from './layOutTreemap.ts'
 
 // A phone shows the picture at a third of its size, so what must be read there needs 28 units.
 const SIZE = 1000
+/** All lengths are written as whole numbers of this part of a unit, since fractions take most of the drawing's time. */
+const PRECISION = 10
 const MARGIN = 16
 const HEADER_HEIGHT = 84
 const FOOTER_HEIGHT = 54
@@ -67,10 +69,10 @@ export function drawMarketMap({ day, session }: Brief, shares: readonly QuotedSh
   const title = MAP_TITLE[language]
   const when = `${dateKeyOfDay(day)} ${BRIEF_SESSION_NAMES[session][language]}`
   return [
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${SIZE} ${SIZE}" width="${SIZE}" height="${SIZE}"`,
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${whole(SIZE)} ${whole(SIZE)}" width="${SIZE}" height="${SIZE}"`,
     ` font-family="system-ui, 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif" fill="#1d2129">`,
     `<title>${title}, ${when}</title>`,
-    `<rect width="${SIZE}" height="${SIZE}" fill="#fff"/>`,
+    drawField({ x: 0, y: 0, width: SIZE, height: SIZE }, '#fff'),
     drawText(title, { x: MARGIN, y: 54, size: 36, attributes: 'font-weight="600"' }),
     drawText(when, { x: SIZE - MARGIN, y: 36, size: 24, attributes: 'text-anchor="end"' }),
     drawText(SIMULATED[language], {
@@ -89,31 +91,32 @@ function drawBoard(name: string, members: readonly QuotedShare[], block: Area, l
   const inner = { x: block.x, y: block.y, width: block.width - BOARD_GAP, height: block.height - BOARD_GAP }
   const hasLabel = inner.width >= BOARD_LABEL.minWidth && inner.height >= BOARD_LABEL.minHeight
   const labelHeight = hasLabel ? BOARD_LABEL.height : 0
+  const shares = members.map((share) => ({ share, marketCap: marketCapOf(share) }))
   const fields = layOutTreemap(
-    members.toSorted((a, b) => marketCapOf(b) - marketCapOf(a)),
-    marketCapOf,
+    shares.sort((a, b) => b.marketCap - a.marketCap),
+    ({ marketCap }) => marketCap,
     { ...inner, y: inner.y + labelHeight, height: inner.height - labelHeight },
   )
   const size = Math.min(BOARD_LABEL.size, inner.width / widthOf(name))
   const label = hasLabel ? drawText(name, { x: inner.x + 1, y: inner.y + BOARD_LABEL.size - 1, size }) : ''
-  return label + fields.map(({ item, area }) => drawShare(item, area, language)).join('')
+  return fields.reduce((drawn, { item, area }) => drawn + drawShare(item.share, area, language), label)
 }
 
 /** A name that would be too small to read even in the enlarged picture is left out. */
-function drawShare(share: QuotedShare, { x, y, width, height }: Area, language: Language): string {
+function drawShare(share: QuotedShare, area: Area, language: Language): string {
+  const { x, y, width, height } = area
   const { fill, ink } = stepOf(share.changePct)
-  const place = `x="${short(x)}" y="${short(y)}" width="${short(width)}" height="${short(height)}"`
-  const field = `<rect ${place} fill="${fill}" stroke="#fff"/>`
+  const field = drawField(area, fill)
   const name = shortNameOf(share, language)
   const change = changeText(share.changePct)
   const size = Math.min(NAME_SIZE.max, (0.92 * width) / Math.max(widthOf(name), 0.8 * widthOf(change)), height / 2.4)
   if (size < NAME_SIZE.min) return field
   const middle = { x: x + width / 2, attributes: `text-anchor="middle" fill="${ink}"` }
-  return [
-    field,
-    drawText(name, { ...middle, y: y + height / 2 - 0.1 * size, size }),
-    drawText(change, { ...middle, y: y + height / 2 + 0.95 * size, size: 0.8 * size }),
-  ].join('')
+  return (
+    field +
+    drawText(name, { ...middle, y: y + height / 2 - 0.1 * size, size }) +
+    drawText(change, { ...middle, y: y + height / 2 + 0.95 * size, size: 0.8 * size })
+  )
 }
 
 /** The block already names the industry, which is the last word of an English name. */
@@ -128,7 +131,7 @@ function drawLegend(language: Language): string {
     const label = change === 0 ? '0%' : `${changeText(change).replace('.00', '')}`
     const attributes = `text-anchor="middle" fill="${ink}"`
     return [
-      `<rect x="${x}" y="${y}" width="${LEGEND.width}" height="${LEGEND.height}" fill="${fill}"/>`,
+      drawField({ x, y, width: LEGEND.width, height: LEGEND.height }, fill),
       drawText(label, { x: x + LEGEND.width / 2, y: y + 17, size: LEGEND.size, attributes }),
     ].join('')
   })
@@ -140,6 +143,12 @@ function stepOf(changePct: number): (typeof STEPS)[number] {
   return STEPS.reduce((nearest, step) => (distance(step) < distance(nearest) ? step : nearest))
 }
 
+/** A white line stands between neighbours. */
+function drawField({ x, y, width, height }: Area, fill: string): string {
+  const place = `x="${whole(x)}" y="${whole(y)}" width="${whole(width)}" height="${whole(height)}"`
+  return `<rect ${place} fill="${fill}" stroke="#fff" stroke-width="${PRECISION}"/>`
+}
+
 interface Lettering {
   x: number
   y: number
@@ -149,7 +158,7 @@ interface Lettering {
 
 /** All texts come from the catalogue and from this file, and none of them holds a sign that XML reserves. */
 function drawText(text: string, { x, y, size, attributes = '' }: Lettering): string {
-  return `<text x="${short(x)}" y="${short(y)}" font-size="${short(size)}" ${attributes}>${text}</text>`
+  return `<text x="${whole(x)}" y="${whole(y)}" font-size="${whole(size)}" ${attributes}>${text}</text>`
 }
 
 /** In font sizes. A Chinese character is a square; others take about 0.64. */
@@ -157,6 +166,6 @@ function widthOf(text: string): number {
   return Array.from(text).reduce((sum, character) => sum + (character > '⺀' ? 1 : 0.64), 0)
 }
 
-function short(length: number): string {
-  return String(Math.round(10 * length) / 10)
+function whole(length: number): number {
+  return Math.round(PRECISION * length)
 }
