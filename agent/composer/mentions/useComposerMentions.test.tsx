@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useComposerMentions } from './useComposerMentions.ts'
@@ -33,6 +34,7 @@ function Field() {
 }
 
 test('a name that an input method has completed without a key is searched, and the chosen one takes its place', async () => {
+  await speak('zh-CN')
   useAppStore.setState({ watchlist: [stockOf('岚川酒业', '600519'), stockOf('璟洲银行', '600000')] })
   await render(<Field />)
   const field = page.getByRole('textbox')

@@ -98,6 +98,8 @@ export class TrainingDock extends Owner {
   readonly playback: TrainingPlayback
   /** When a question that the page plays ends, even while its chart has longer bars, which may end earlier. */
   private localEndTime = Infinity
+  /** Resolves when the running order ends, to whether it has succeeded. */
+  orderDone = Promise.resolve(true)
   readonly view = createStore<DockState>(() => ({
     activeRun: null,
     roundHistory: [],
@@ -321,6 +323,9 @@ export class TrainingDock extends Owner {
   /** One order at a time. The bars stand still meanwhile, and go on only after one that succeeded. */
   private async act(order: (run: TrainingRun) => Promise<unknown>): Promise<void> {
     if (!this.run || this.view.getState().isActing) return
+    let reportEnd!: (hasSucceeded: boolean) => void
+    let hasSucceeded = false
+    this.orderDone = new Promise((resolve) => (reportEnd = resolve))
     this.view.setState({ isActing: true })
     const wasPlaying = this.playback.isPlaying
     this.playback.setPlaying(false)
@@ -329,12 +334,14 @@ export class TrainingDock extends Owner {
       if (this.isDisposed) return
       this.say(null)
       await order(this.run)
+      hasSucceeded = true
       if (wasPlaying && !this.isDisposed) this.playback.setPlaying(true)
     } catch (failure) {
       if (!(failure instanceof TrainingRefusal)) throw failure
       this.say(failure.reason)
     } finally {
       this.view.setState({ isActing: false })
+      reportEnd(hasSucceeded)
     }
   }
 

@@ -31,7 +31,7 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
   private readonly clock = new Timer()
   private readonly hold = new Timer()
   private isHeld = false
-  /** A press that waits for the answer to the one before. */
+  /** A press that waits for the answer to the one before, or for an order. */
   private isStepDue = false
   private steps: RoundSteps = { manualSteps: 0, autoSteps: 0 }
 
@@ -85,11 +85,16 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
   }
 
   private async stepOneBar(): Promise<void> {
-    if (this.isStepDue || this.dock.view.getState().isActing) return
-    if (this.dock.isServerRun && isDrillQueueBusy()) {
+    if (this.isStepDue) return
+    const { dock } = this
+    const { isActing } = dock.view.getState()
+    if (isActing || (dock.isServerRun && isDrillQueueBusy())) {
       this.isStepDue = true
-      await waitDrillQueueIdle()
+      // After an order that was refused, the user wants to try again on the same bar.
+      const mayGoOn = !isActing || (await dock.orderDone)
+      if (mayGoOn && dock.isServerRun) await waitDrillQueueIdle()
       this.isStepDue = false
+      if (!mayGoOn) return
     }
     await this.advance(1, 'manualSteps')
   }

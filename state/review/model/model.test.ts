@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import {
   formatMoneyflowBadge,
@@ -13,7 +14,8 @@ import { aiCanvasErrorKey, isRetryableReviewError, parseReviewApiError } from '.
 
 const tell = (key: string, values: object = {}) => [key.split('.').at(-1), ...Object.values(values)].join(' ')
 
-test('figures are written with their sign, and a missing one as such', () => {
+test('figures are written with their sign, and a missing one as such', async () => {
+  await speak('zh-CN')
   expect([0, -0.004, 1.234, null].map(formatSignedPercent)).toEqual(['+0.00%', '-0.00%', '+1.23%', '--'])
   expect([9999.6, -15_000, 0].map((value) => formatMoneyflowBadge(value, tell))).toEqual([
     'moneyflow + 9999.60万',
