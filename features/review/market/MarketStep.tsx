@@ -86,7 +86,7 @@ function MarketBoard({ overview }: { overview: ReviewMarketOverview }) {
         ))}
       </dl>
       <FundFlowPanel flows={overview.fundFlows} />
-      <LimitUpList rows={overview.limitUps} />
+      {overview.limitUp !== null && <LimitUpList rows={overview.limitUps} />}
     </>
   )
 }

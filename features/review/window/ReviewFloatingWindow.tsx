@@ -9,7 +9,6 @@ import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { DailyReviewWorkbench } from './DailyReviewWorkbench.tsx'
 import {
-  clampReviewWindowBounds,
   draggedBounds,
   readReviewWindowBounds,
   RESIZE_EDGES,
@@ -40,7 +39,7 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
   const [bounds, setBounds] = useState(readReviewWindowBounds)
   const drag = usePointerDrag()
   useEscapeClose(() => useReviewWorkspaceStore.getState().minimize(), !isMinimized, section)
-  useEffect(() => listen(window, 'resize', () => setBounds((current) => clampReviewWindowBounds(current))), [])
+  useEffect(() => listen(window, 'resize', () => setBounds(readReviewWindowBounds())), [])
   useEffect(() => {
     const own = section.current!
     if (!isMinimized && !own.contains(document.activeElement)) own.focus({ preventScroll: true })

@@ -23,6 +23,12 @@ test.each([
     viewport: { width: 900, height: 700 },
     shown: bounds(12, 12, 876, 676),
   },
+  {
+    name: 'the smallest page is filled without a margin',
+    stored: bounds(100, 100, 840, 620),
+    viewport: { width: 320, height: 700 },
+    shown: bounds(0, 12, 320, 676),
+  },
 ])('$name', ({ stored, viewport, shown }) => {
   expect(clampReviewWindowBounds(stored, viewport)).toEqual(shown)
 })

@@ -41,11 +41,14 @@ export function defaultReviewWindowBounds(viewport = pageViewport()): ReviewWind
 export function clampReviewWindowBounds(bounds: ReviewWindowBounds, viewport = pageViewport()): ReviewWindowBounds {
   const room = { width: viewport.width - 2 * MARGIN, height: viewport.height - 2 * MARGIN }
   if (viewport.width < ROOMY_VIEWPORT.width || viewport.height < ROOMY_VIEWPORT.height) {
+    const width = Math.max(MIN_SIZE_WITHOUT_ROOM.width, room.width)
+    const height = Math.max(MIN_SIZE_WITHOUT_ROOM.height, room.height)
+    // The smallest window gives up its margin before it leaves the page.
     return {
-      x: MARGIN,
-      y: MARGIN,
-      width: Math.max(MIN_SIZE_WITHOUT_ROOM.width, room.width),
-      height: Math.max(MIN_SIZE_WITHOUT_ROOM.height, room.height),
+      x: clamp((viewport.width - width) / 2, 0, MARGIN),
+      y: clamp((viewport.height - height) / 2, 0, MARGIN),
+      width,
+      height,
     }
   }
   const width = clamp(bounds.width, MIN_SIZE.width, room.width)
