@@ -4,6 +4,7 @@ import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { askAiSceneLabel, isAskAiSceneEnabled } from '#agent/asking/entry/askScenes.ts'
 import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
 const ASK_SCENE = 'watchlist.row'
@@ -16,9 +17,8 @@ export function stockQuestion(): { label: string; blockedReason: string | undefi
 
 /** Opens the menu of questions at a point of the window. */
 export function askAboutStock(stock: StockInfo, anchor?: Point): void {
-  const asked = instrumentMentionFor(stock)
-  if (!asked) return
-  const { label: symbol, mentions } = asked
+  // A guest's rows have no identifiers yet. The service finds their instruments by the code in the question.
+  const { label: symbol, mentions } = instrumentMentionFor(stock) ?? { label: toQualifiedCode(stock), mentions: [] }
   const object = entryObjectKey('stock-chart', stock.instrumentId)
   openAskAi({ scene: ASK_SCENE, values: { symbol }, mentions, object, ...(anchor && { anchor }) })
 }
