@@ -76,8 +76,16 @@ export function isCurrentSessionTime(timeMs: number, market: string, symbol: str
   return timeMs > 0 && resolveSessionDate(timeMs, market, symbol) === resolveSessionDate(Date.now(), market, symbol)
 }
 
-export function filterCvdToSession(points: readonly CvdPoint[], market: string, symbol: string): CvdPoint[] {
-  return points.filter(({ time }) => isCurrentSessionTime(time, market, symbol))
+/** The points are in order of time, so only the border of the session is looked for. */
+export function filterCvdToSession(points: readonly CvdPoint[], market: string, symbol: string): readonly CvdPoint[] {
+  const today = resolveSessionDate(Date.now(), market, symbol)
+  let [first, end] = [0, points.length]
+  while (first < end) {
+    const middle = (first + end) >> 1
+    if (resolveSessionDate(points[middle]!.time, market, symbol) < today) first = middle + 1
+    else end = middle
+  }
+  return first === 0 ? points : points.slice(first)
 }
 
 /** Newest first. The service numbers its trades, so the numbers order those of one moment. */
