@@ -13,7 +13,7 @@ import type { AuthActionResult } from '#services/auth/actions/runSignIn.ts'
 import { loginWithWechat, loginWithWechatOfficial } from '#services/auth/actions/wechatActions.ts'
 import { noteSignInStarted } from '#services/auth/session/handoffLink.ts'
 import { resolveOperationsUrl } from '#services/config/resolveOperationsUrl.ts'
-import { isDesktopHost, isWechatBrowser } from '#services/config/shell.ts'
+import { isDesktopHost, isNativeShell, isWechatBrowser } from '#services/config/shell.ts'
 import { useSignInMethods } from '#services/config/signInMethods.ts'
 
 const PHONE = /Android|iPhone|iPad|iPod|Mobile/
@@ -28,7 +28,8 @@ export function OtherSignIns({ isLoading, showWechatLogin }: OtherSignInsProps) 
   const { t } = useI18n()
   const { wechat, google, apple } = useSignInMethods()
   const hasWechat = wechat && showWechatLogin
-  if (!hasWechat && !google && !apple) return null
+  const hasSocial = !isNativeShell() && Boolean(google || apple)
+  if (!hasWechat && !hasSocial) return null
   return (
     <>
       <p className="auth-form__divider">{t('configUi.auth.social.divider')}</p>

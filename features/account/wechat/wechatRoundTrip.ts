@@ -54,10 +54,19 @@ export function subscribeWechatDesktopHandoff(): Release {
   return onWechatDesktopHandoff((token) => void takeOver(token))
 }
 
+let isAsking = false
+
+/** A web page can open a hundred links at once. Those that come while the question is open are dropped. */
+async function askOnce(): Promise<boolean> {
+  if (isAsking) return false
+  isAsking = true
+  return askAboutHandoff().finally(() => (isAsking = false))
+}
+
 /** Any web page can open such a link, so one that nobody here has asked for is confirmed first. */
 async function takeOver(handed: unknown): Promise<void> {
   const token = typeof handed === 'string' ? handed.trim() : ''
-  if (!token || !(isHandoffExpected() || (await askAboutHandoff()))) return
+  if (!token || !(isHandoffExpected() || (await askOnce()))) return
   const { success, error } = await loginWithSsoHandoff(token)
   if (success) return void notify.success(t('platformUi.services.wechat.loginSuccess'))
   log.error('微信登录回传兑换失败:', error)

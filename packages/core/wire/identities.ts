@@ -22,7 +22,7 @@ export function isWechatPlaceholderEmail(email: string | null | undefined): bool
 
 /** Whether a sign-in started there, so that it has to end in the desktop client. */
 export function isDesktopHandoffReturn(returnPath: string): boolean {
-  return new URL(returnPath, 'http://page').pathname === WECHAT_PATHS.desktop
+  return returnPath.split(/[?#]/, 1)[0] === WECHAT_PATHS.desktop
 }
 
 /** What the service offers beside passwords and codes, as the field `sign_in` of its configuration. */

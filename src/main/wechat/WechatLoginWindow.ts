@@ -38,12 +38,14 @@ interface OpenOptions {
  * the site for WeChat alone. There is one at a time.
  */
 export class WechatLoginWindow {
-  private window: WebWindow | undefined
+  /** Kept from the moment it is asked for, so that a double click opens no second window. */
+  private window: Promise<WebWindow> | undefined
 
   constructor(private readonly surroundings: Surroundings) {}
 
   /** Resolves to whether a window shows. An open one comes to the front with the page that it has. */
-  async openWechatLoginPopup({ startUrl, getParentWindow, onHandoff }: OpenOptions): Promise<boolean> {
+  async openWechatLoginPopup(options: OpenOptions): Promise<boolean> {
+    const { startUrl } = options
     const { shell, edition } = this.surroundings
     const environment = { packaged: shell.packaged, edition }
     if (!isAllowedWechatPopupUrl(startUrl, environment)) {
@@ -51,9 +53,35 @@ export class WechatLoginWindow {
       return false
     }
     if (this.window) {
-      this.window.focus()
+      const window = await this.window
+      window.focus()
       return true
     }
+    const opening = this.open(options, environment)
+    this.window = opening
+    const forget = () => {
+      if (this.window === opening) this.window = undefined
+    }
+    try {
+      const window = await opening
+      window.on('closed', forget)
+    } catch (error) {
+      forget()
+      throw error
+    }
+    return true
+  }
+
+  closeWechatLoginPopup(): void {
+    void this.window?.then((window) => window.close())
+    this.window = undefined
+  }
+
+  private async open(
+    { startUrl, getParentWindow, onHandoff }: OpenOptions,
+    environment: PopupEnvironment,
+  ): Promise<WebWindow> {
+    const { shell, edition } = this.surroundings
     trace(`open start=${tracedUrl(startUrl)}`)
     const guard = new NavigationGuard(environment, startUrl)
     const window = await shell.openWebWindow({
@@ -63,7 +91,6 @@ export class WechatLoginWindow {
       userAgent: buildWechatPopupUserAgent,
       mayLoad: (url, isRedirect) => guard.decide(url, isRedirect),
     })
-    this.window = window
     const autoClose = setTimeout(() => {
       trace('auto-close timeout')
       window.close()
@@ -71,7 +98,6 @@ export class WechatLoginWindow {
     window.on('closed', () => {
       trace('popup closed')
       clearTimeout(autoClose)
-      if (this.window === window) this.window = undefined
     })
     window.on('blocked-window', (url) => {
       trace(`window blocked ${tracedUrl(url)}`)
@@ -99,12 +125,7 @@ export class WechatLoginWindow {
         }),
     }
     window.load(startUrl)
-    return true
-  }
-
-  closeWechatLoginPopup(): void {
-    this.window?.close()
-    this.window = undefined
+    return window
   }
 
   /** Shown when the site keeps sending the window back to its start. */

@@ -67,7 +67,7 @@ test('the login window finishes the sign-in itself, and lets the page do it when
     const data = Object.entries(replies).find(([end]) => String(url).endsWith(end))?.[1]
     return Promise.resolve(Response.json({ data }, { status }))
   })
-  expect([await openPopup(), await openPopup()]).toEqual([true, true])
+  expect(await Promise.all([openPopup(), openPopup()])).toEqual([true, true])
   const [popup] = shell.webWindows
   expect({ windows: shell.webWindows.length, focused: popup!.focusCount }).toEqual({ windows: 1, focused: 1 })
 

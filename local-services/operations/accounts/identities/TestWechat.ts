@@ -27,7 +27,8 @@ export const TEST_SIGN_IN_PATH = '/test-sign-in/'
 const CODE_LIFETIME_MS = 5 * MINUTE_MS
 const IDENTITY = 'testIdentity'
 const MESSAGE = 'testMessage'
-const FOLLOWS = ['account', 'wechatFollow'] as const
+/** Not of the kind "account", so that it moves with the alerts that rely on it when a placeholder is claimed. */
+const FOLLOWS = ['wechatFollow', 'official'] as const
 const KEPT_MESSAGES = 200
 
 /**

@@ -44,6 +44,7 @@ test('a newcomer gets an account, and is asked once more until they have answere
   expect(first).not.toHaveProperty('wechatPending')
   const again = await signIn(services, { identity: 'test-1' })
   expect(again).toMatchObject({ wechatPending: true, user: { id: first.user.id } })
+  expect(await signIn(services, { identity: 'test-1', returnPath: '//' })).toHaveProperty('wechatPending')
   expect(await signIn(services, { identity: 'test-1', returnPath: WECHAT_PATHS.desktop })).not.toHaveProperty(
     'wechatPending',
   )
@@ -92,6 +93,9 @@ test('a claimed account takes over what it lacks, and the placeholder ends', asy
   for (const key of ['both', 'new']) theirs.put('note', key, 'placeholder')
   const handle = services.operations.alerts.secrets.seal(user.id, 'webhook secret')
 
+  const { qrCodeUrl } = await services.call<WechatSubscribeReply>(`${ROUTES.wechatOfficial}/subscribe-qr`, { token })
+  await fetch(`${qrCodeUrl}&identity=test-1`)
+
   const claim = (password: string) =>
     services.ask(`${ROUTES.wechat}/claim-existing`, { token, body: { account: ada.username, password } })
   expect((await claim('wrong-1234')).status).toBe(401)
@@ -99,6 +103,7 @@ test('a claimed account takes over what it lacks, and the placeholder ends', asy
   expect(reply.data.user).toMatchObject({ id: ada.id, wechatBound: true })
   expect(own.list('note').map(({ body }) => body)).toEqual(['mine', 'placeholder'])
   expect(services.operations.alerts.secrets.open(ada.id, handle)).toBe('webhook secret')
+  expect(services.operations.wechat!.isFollowedBy(ada.id)).toBe(true)
   expect(await services.outcome(ROUTES.me, { token })).toBe('401 SESSION_REVOKED')
   expect(await signIn(services, { identity: 'test-1' })).toMatchObject({ user: { id: ada.id } })
 
@@ -150,9 +155,10 @@ test.each([{}, { wechat: false }])('without the setting nobody signs in with WeC
   const paths = [`${ROUTES.wechat}/authorize`, ROUTES.wechatCallback, `${ROUTES.wechatOfficial}/subscribe-status`]
   for (const path of paths) expect(await services.outcome(path)).toBe('501 WECHAT_UNAVAILABLE')
   expect((await fetch(`${services.pageOrigin}/test-sign-in/?identity=new`)).ok).toBe(false)
-  expect(await services.outcome(`${ROUTES.login}/google`, { body: { idToken: 'x', nonce: 'y' } })).toBe(
-    '501 SOCIAL_LOGIN_UNAVAILABLE',
-  )
+  const social = [ROUTES.loginNonce, `${ROUTES.login}/google`, `${ROUTES.login}/apple`]
+  for (const path of social) {
+    expect(await services.outcome(path, { body: { idToken: 'x', nonce: 'y' } })).toBe('501 SOCIAL_LOGIN_UNAVAILABLE')
+  }
 })
 
 async function startWithGoogle() {

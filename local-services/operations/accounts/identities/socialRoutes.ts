@@ -39,7 +39,11 @@ export const PUBLISHED_KEYS: IdentityKeys = {
 }
 
 export function addSocialRoutes(api: Api, operations: Operations): void {
-  api.open('POST', ROUTES.loginNonce, () => ({ nonce: operations.secrets.issueToken('loginNonce', NONCE_LIFETIME_MS) }))
+  api.open('POST', ROUTES.loginNonce, () => {
+    const { google, apple } = operations.signInMethods
+    if (!google && !apple) throw new Failure('SOCIAL_LOGIN_UNAVAILABLE')
+    return { nonce: operations.secrets.issueToken('loginNonce', NONCE_LIFETIME_MS) }
+  })
   api.open('POST', `${ROUTES.login}/google`, (call) => signInWithToken(operations, 'google', call))
   api.open('POST', `${ROUTES.login}/apple`, (call) => signInWithToken(operations, 'apple', call))
 }
