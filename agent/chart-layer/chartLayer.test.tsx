@@ -8,6 +8,7 @@ import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
 import { sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { aiLayerRecords } from '#state/agent/aiLayerRecords.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
@@ -58,6 +59,9 @@ test('a turn draws its shapes once, and only those that it may', async () => {
   expect(drawingsOfChart(0)!.exportDrawings()).toMatchObject([
     { text: 'Level 1', locked: true, style: { lineStyle: 'dashed' }, metadata: { aiLineType: 'support' } },
   ])
+  // An answer about hours names one within the last day.
+  const withinLastBar = levelShape(9, 109, { points: [{ timeMs: BARS.at(-1)!.time + HOUR_MS, price: 109 }] })
+  expect(draw([withinLastBar])).toMatchObject({ skippedShapes: 0 })
   expect({
     sameId: codeOf(() => draw([levelShape(1, 300)])),
     samePrice: codeOf(() => draw([levelShape(5, 101)])),

@@ -169,14 +169,18 @@ function isOfLayer(turnId: string) {
   return ({ metadata }: { metadata?: { aiLayerId?: string } }) => metadata?.aiLayerId === layerIdOf(turnId)
 }
 
-/** The times between the first and the last bar that the chart has shown. Undefined while it has none. */
+/**
+ * The times from the first bar that the chart has shown to the end of the last one, which on weekly bars is days after its
+ * opening. Undefined while it has none.
+ */
 function knownTimes(chartIndex: number): ((timeMs: number) => boolean) | undefined {
   const viewport = mountedChart(chartIndex)?.controller.getViewport()
   const last = viewport ? lastKnownIndex(viewport) : -1
   if (!viewport || last < 0) return undefined
   const { time } = viewport.getAllCandles()
   const [from, to] = [time[0]!, time[last]!]
-  return (timeMs) => timeMs >= from && timeMs <= to
+  const lengthMs = last > 0 ? to - time[last - 1]! : 0
+  return (timeMs) => timeMs >= from && timeMs <= to + lengthMs
 }
 
 function isDrawable({ type, points }: AgentShape): boolean {

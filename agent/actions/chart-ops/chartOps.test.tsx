@@ -243,6 +243,18 @@ test('a replay begins at a bar, and ends with the undo', async () => {
   expect({ replay: workspace().replayMode, types: types() }).toEqual({ replay: false, types: [] })
 })
 
+test('a replay that waits for earlier bars never begins on the instrument that the user has opened meanwhile', async () => {
+  const chart = await openChart()
+  vi.spyOn(chart.history, 'nextPage').mockImplementation(async () => {
+    workspace().setCurrentSymbol({ ...workspace().currentSymbol!, code: 'ETH', instrumentId: 'global.crypto.eth-usdt' })
+  })
+  await apply(turnWith([{ kind: 'replay', op: 'start', barMs: BARS[0]!.time - 1 }]))
+  expect({ replay: workspace().replayMode, results: statuses() }).toEqual({
+    replay: false,
+    results: ['chart_changed'],
+  })
+})
+
 test('a run that was cut off is judged by what the chart shows, and can be taken back', async () => {
   await openChart()
   const turn = turnWith([

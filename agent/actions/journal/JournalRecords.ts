@@ -100,12 +100,15 @@ export function keepInMemory(record: JournalRecord): void {
   journalRecords.setState(({ records }) => ({ records: new Map(records).set(record.actionId, record) }))
 }
 
-/** A card renders again only when its own record has changed. */
+/**
+ * A card renders again only when its own record has changed. One that is newer than what is stored could not be stored
+ * (`keepInMemory`), and stays.
+ */
 function show(records: readonly JournalRecord[]): void {
   const { records: known } = journalRecords.getState()
   const next = records.map((record): [string, JournalRecord] => {
     const before = known.get(record.actionId)
-    return [record.actionId, before?.savedAt === record.savedAt ? before : record]
+    return [record.actionId, before && before.savedAt >= record.savedAt ? before : record]
   })
   journalRecords.setState({ records: new Map(next) })
 }

@@ -178,6 +178,19 @@ test('nothing is changed when it could not be written down first', async () => {
   expect(look()).toMatchObject({ theme: 'light', writes: 0, state: 'pending' })
 })
 
+test('an outcome for which there is no room is remembered by the page that has it', async () => {
+  muteLog()
+  page.answer(RECEIPT, (request) => {
+    device.pageStore.fill()
+    device.database.before = (operation) => operation === 'set' && Promise.reject(new Error('No room'))
+    return accept(request)
+  })
+  await execute()
+  // Any other card's command reads the journal again.
+  await readJournal()
+  expect(look()).toEqual(APPLIED)
+})
+
 test("an outcome that arrives after a change of account reaches nobody else's journal", async () => {
   muteLog()
   page.answer(RECEIPT, (request) => {

@@ -57,7 +57,11 @@ export class ActionRunner {
   /** Runs the action of an answer that has just arrived and needs no click. */
   async runFreshAction(turn: Turn, direct?: TurnMode): Promise<void> {
     const kind = actionKindFor(turn.action?.type)
-    if (!kind) return
+    const account = captureAccountScope()
+    if (!kind || !account) return
+    // The user may have pressed the button of another card while the answer was written.
+    for (let running = this.whenIdle(); running; running = this.whenIdle()) await running
+    if (!isAccountScopeCurrent(account)) return
     // A button of an answer has been pressed for this, which confirms the action.
     if (direct) return this.runRegisteredAction(turn, 'confirm')
     try {

@@ -97,6 +97,24 @@ test('one action runs at a time, and a button that outlived its deadline does no
   })
 })
 
+test('an action that arrives while another one runs comes after it, and not for the next user', async () => {
+  const { runner } = openRunner()
+  const [first, second] = [proposing(), proposing({ id: 'b' }, { id: 'other' })]
+  const running = runner.runRegisteredAction(first, 'confirm')
+  const arrived = runner.runFreshAction(second)
+  gate.release()
+  await Promise.all([running, arrived])
+  expect(executed.map(({ id }) => id)).toEqual([first.id, second.id])
+
+  gate = createGate()
+  void runner.runRegisteredAction(first, 'confirm')
+  const late = runner.runFreshAction(second)
+  signIn('bob')
+  runner.reset()
+  await late
+  expect(executed).toHaveLength(3)
+})
+
 test("an action that ends after a change of account changes nothing in the next user's panel", async () => {
   const { runner, settled, errors } = openRunner()
   const running = runner.runRegisteredAction(proposing(), 'confirm')

@@ -10,6 +10,7 @@ import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeT
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { chartSeriesOf } from '#state/agent/chartSeries.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
@@ -55,11 +56,17 @@ export function applyViewOp(chartIndex: number, op: ViewOp): ViewSnapshot | Prom
   }
   const { time } = chart.controller.getViewport().getAllCandles()
   if (from >= time[0]!) return move()
-  const isWanted = () => mountedChart(chartIndex) === chart
-  return loadBackTo(chart, from, { isWanted }).then((isDone) => {
-    if (!isDone) throw new ChartOpError('chart_unavailable')
-    return move()
-  })
+  return loadEarlierBars(chart, from).then(move)
+}
+
+/** Throws when the chart has none, or when the user has opened something else on it meanwhile. */
+export async function loadEarlierBars(chart: HostedChart, timeMs: number): Promise<void> {
+  const { chartIndex } = chart
+  const series = chartSeriesOf(workspace(), chartIndex)
+  const isWanted = () =>
+    mountedChart(chartIndex) === chart && isSameJson(chartSeriesOf(workspace(), chartIndex), series)
+  if (await loadBackTo(chart, timeMs, { isWanted })) return
+  throw new ChartOpError(isWanted() ? 'chart_unavailable' : 'chart_changed')
 }
 
 /** Returns false when only the time could not be shown again. */

@@ -1,6 +1,5 @@
 // The replay of one chart. While somebody trains on a chart, nothing here acts.
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
-import { loadBackTo } from '#chart/host/bars/loadBackTo.ts'
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
 import { getReplayPlayback, type ReplayPlaybackController } from '#chart/host/replay/replayPlaybackSlot.ts'
 import { MAX_REPLAY_STEPS, type ReplayOp } from '#packages/core/agent/actions/ChartOp.ts'
@@ -9,6 +8,7 @@ import { delay } from '#packages/core/lifetime/abort.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { loadEarlierBars } from './chartView.ts'
 
 interface ReplayRunUndo {
   chartIndex: number
@@ -160,10 +160,7 @@ function startReplay(barMs: number, before: ReplayRunUndo, isActive: boolean): R
   if (firstBar.time <= barMs) return begin()
   // Only the active chart gets earlier pages.
   workspace().setActiveChartIndex(chartIndex)
-  return loadBackTo(chart, barMs, { isWanted: () => mountedChart(chartIndex) === chart }).then((isDone) => {
-    if (!isDone) throw new ChartOpError('chart_unavailable')
-    return begin()
-  })
+  return loadEarlierBars(chart, barMs).then(begin)
 }
 
 /** A replay on another chart ends. */
