@@ -177,7 +177,7 @@ export function fieldLabel(id: string, { fields }: ScreenCatalog): string {
   return fields.find((field) => field.id === id)?.labelZh ?? id
 }
 
-export function numberText(value: number): string {
+function numberText(value: number): string {
   return formatPlainNumber(value, MAX_DECIMALS)
 }
 

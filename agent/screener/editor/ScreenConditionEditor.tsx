@@ -141,6 +141,7 @@ function FieldPicker({
                   onClick={() => onChoose({ kind: 'field', field })}
                 >
                   {field.labelZh}
+                  {field.unit && <small aria-hidden>{field.unit}</small>}
                 </Button>
               ))}
             </Group>

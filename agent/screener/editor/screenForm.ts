@@ -1,11 +1,5 @@
 // What somebody has typed into the editor of a condition, and what becomes of it.
-import {
-  nodeAt,
-  numberText,
-  type ScreenChipTarget,
-  type ScreenEdit,
-  type UniverseKey,
-} from '#agent/screener/screenChips.ts'
+import { nodeAt, type ScreenChipTarget, type ScreenEdit, type UniverseKey } from '#agent/screener/screenChips.ts'
 import type { ScreenCatalog, ScreenCatalogField } from '#packages/core/screen/ScreenAnswer.ts'
 import {
   COMPARISONS,
@@ -84,7 +78,7 @@ export function screenFormFromTarget(initial: EditorInitial | undefined): Screen
     ...EMPTY,
     mode: pctRank?.within ?? 'value',
     op: isNames ? '>=' : op,
-    value: number === undefined ? '' : numberText(number).replaceAll(',', ''),
+    value: number === undefined ? '' : String(number),
     low: low ?? '',
     high: high ?? '',
     names: isNames && Array.isArray(value) ? value.map(String) : [],

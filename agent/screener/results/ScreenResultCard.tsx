@@ -23,7 +23,7 @@ import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useScreeningOff } from '#agent/screener/useScreeningOff.ts'
 import type { LocalScreenRecord } from './localScreenRecords.ts'
-import { describeScreenError, FIRST_PAGE_ROWS, loadLocalScreenPage } from './runScreen.ts'
+import { describeScreenError, FIRST_PAGE_ROWS, loadLocalScreenPage, MAX_ROWS, readAllRows } from './runScreen.ts'
 import {
   formatScreenCells,
   screenRowInstrument,
@@ -32,9 +32,6 @@ import {
   type ScreenView,
 } from './screenViews.ts'
 import '#agent/screener/screener.css'
-
-const EXPANSION_ROWS = 100
-const MAX_ROWS = 500
 
 export type ScreenRecordChange = Partial<Pick<LocalScreenRecord, 'spec' | 'specHash' | 'tradeDate' | 'edited'>>
 
@@ -64,6 +61,8 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
   const operation = useRef<AbortController>(undefined)
   const { catalog } = useScreenCatalog(record.spec.market)
   useEffect(() => () => operation.current?.abort(), [])
+  // Other cards of the conversation may change while this one waits for its answer.
+  const tellChange = useEffectEvent(onChange)
 
   async function run(name: 'rerun' | 'expand', work: (signal: AbortSignal) => Promise<void>): Promise<void> {
     operation.current?.abort()
@@ -89,7 +88,12 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
       if (signal.aborted) return
       setView(screenViewFromRun(next))
       const { specHash } = next
-      onChange({ spec: next.spec, specHash, tradeDate: next.tradeDate, edited: edited === true || specHash !== before })
+      tellChange({
+        spec: next.spec,
+        specHash,
+        tradeDate: next.tradeDate,
+        edited: edited === true || specHash !== before,
+      })
     })
   }
   const readFirst = useEffectEvent((signal: AbortSignal) => {
@@ -162,26 +166,6 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
       )}
     </section>
   )
-}
-
-/** Asks for more until all are there. When the market has moved on, the list begins anew and misses none. */
-async function readAllRows(first: ScreenView, signal: AbortSignal, show: (view: ScreenView) => void): Promise<void> {
-  let view = first
-  while (!signal.aborted) {
-    const count = view.rows.length
-    const limit = Math.min(EXPANSION_ROWS, Math.min(view.totalMatched, MAX_ROWS) - count)
-    if (limit <= 0) return
-    const ask = (offset: number) =>
-      chartAgentApi.runScreen({ ...view.spec, offset, limit, tradeDate: view.tradeDate }, signal)
-    let page = await ask(count)
-    const isSame = page.specHash === view.specHash && page.tradeDate === view.tradeDate
-    if (!isSame) page = await ask(0)
-    if (signal.aborted) return
-    const rows = isSame ? [...view.rows.slice(0, count), ...page.rows] : page.rows
-    view = { ...(isSame ? view : screenViewFromRun(page)), rows, totalMatched: page.totalMatched }
-    show(view)
-    if (page.rows.length === 0) return
-  }
 }
 
 function Result({ view, catalog }: { view: ScreenView; catalog: ScreenCatalog | undefined }) {

@@ -6,8 +6,11 @@ import { t } from '#app/i18n/i18n.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
 import type { LocalScreenRecord } from './localScreenRecords.ts'
+import { screenViewFromRun, type ScreenView } from './screenViews.ts'
 
 export const FIRST_PAGE_ROWS = 20
+const EXPANSION_ROWS = 100
+export const MAX_ROWS = 500
 
 const REASONS = new Map([
   ['industry_unavailable', 'industryUnavailable'],
@@ -74,4 +77,32 @@ export function loadLocalScreenPage(record: LocalScreenRecord, signal: AbortSign
   }
   signal.addEventListener('abort', leave, { once: true })
   return own.page
+}
+
+/**
+ * Asks for more until all are there. The service keeps a list for a while only, and another tab may have run the same
+ * screen since. A page of other figures doesn't continue the rows on screen, so the list then begins anew.
+ */
+export async function readAllRows(
+  first: ScreenView,
+  signal: AbortSignal,
+  show: (view: ScreenView) => void,
+): Promise<void> {
+  let view = first
+  while (!signal.aborted) {
+    const { rows, spec, specHash, tradeDate, figuresAtMs, totalMatched } = view
+    const missing = Math.min(totalMatched, MAX_ROWS) - rows.length
+    if (missing <= 0) return
+    const ask = (offset: number, limit: number) =>
+      chartAgentApi.runScreen({ ...spec, offset, limit, tradeDate }, signal)
+    let page = await ask(rows.length, Math.min(EXPANSION_ROWS, missing))
+    const isSame = page.specHash === specHash && page.tradeDate === tradeDate && page.figuresAtMs === figuresAtMs
+    if (!isSame) page = await ask(0, EXPANSION_ROWS)
+    if (signal.aborted) return
+    view = isSame
+      ? { ...view, rows: [...rows, ...page.rows], totalMatched: page.totalMatched }
+      : screenViewFromRun(page)
+    show(view)
+    if (page.rows.length === 0) return
+  }
 }

@@ -13,6 +13,8 @@ import type { ScreenAnswer, ScreenCell, ScreenColumn, ScreenHeader } from '#pack
 export interface ScreenView extends Required<ScreenHeader> {
   partial: boolean
   stale?: true
+  /** Unknown for the table of an answer. */
+  figuresAtMs?: number
   columns: ScreenColumn[]
   rows: ScreenCell[][]
   notes: string[]

@@ -83,6 +83,8 @@ export const isScreenResultHeader: Guard<ScreenHeader> = recordOf({
 /** POST `screen:run`. */
 export interface ScreenAnswer extends ScreenHeader {
   quality: ScreenQuality
+  /** The moment of the figures. Pages with the same one are cut from the same list. */
+  figuresAtMs: number
   columns: ScreenColumn[]
   rows: ScreenCell[][]
   notes: string[]

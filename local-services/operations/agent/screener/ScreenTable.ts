@@ -40,8 +40,12 @@ export class ScreenTable {
       const values = await this.column(field)
       const groups = new Map<string, number[]>()
       for (const [index, { instrument }] of this.stocks.entries()) {
-        const group = within === 'market' ? '' : (instrument.industry ?? '')
-        groups.set(group, [...(groups.get(group) ?? []), index])
+        const group = within === 'market' ? '' : instrument.industry
+        // A stock of no industry has no place in one.
+        if (group === undefined) continue
+        const members = groups.get(group)
+        if (members) members.push(index)
+        else groups.set(group, [index])
       }
       const places: (number | undefined)[] = values.map(() => undefined)
       for (const members of groups.values()) {

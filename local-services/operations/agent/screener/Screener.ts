@@ -58,7 +58,7 @@ export interface ScreenRequest {
 }
 
 interface Run {
-  header: Omit<ScreenAnswer, 'columns' | 'rows' | 'notes'>
+  header: Omit<ScreenAnswer, 'figuresAtMs' | 'columns' | 'rows' | 'notes'>
   indexes: readonly number[]
   table: ScreenTable
   /** What the rows tell beside name and code. */
@@ -221,7 +221,12 @@ async function sort(
   const leaf = leavesOf(where).find(({ field }) => findField(field, market)?.kind !== 'category')
   const [values, others] = await Promise.all([valuesOf(leaf?.field ?? 'pctChg'), leaf?.ref && valuesOf(leaf.ref)])
   const sign = leaf?.op?.startsWith('<') ? -1 : 1
-  const strengths = values!.map((value = -Infinity, index) => (sign * value) / (others ? (others[index] ?? 1) : 1))
+  const strengths = values!.map((value, index) => {
+    const other = others ? others[index] : 0
+    if (value === undefined || other === undefined) return -Infinity
+    // Relative to the other field, which may be negative, as the lines of MACD are.
+    return (sign * (value - other)) / (Math.abs(other) || 1)
+  })
   const codeOf = (index: number) => table.stocks[index]!.instrument.displaySymbol
   return indexes.toSorted((a, b) => strengths[b]! - strengths[a]! || (codeOf(a) < codeOf(b) ? -1 : 1))
 }
@@ -257,5 +262,5 @@ async function toAnswer(
   const time = new Intl.DateTimeFormat(language, { timeZone, dateStyle: 'medium', timeStyle: 'short' }).format(
     table.atMs,
   )
-  return { ...header, columns, rows: cells, notes: [fillText(MOMENT[language], { time })] }
+  return { ...header, figuresAtMs: table.atMs, columns, rows: cells, notes: [fillText(MOMENT[language], { time })] }
 }

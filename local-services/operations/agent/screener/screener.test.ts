@@ -83,6 +83,21 @@ test('the figures are those of the watchlist, also on a past day', async () => {
   expect(column(before, 'price')).not.toEqual(column(now, 'price'))
 })
 
+test('a comparison of two fields puts the widest lead first, also between negative values', async () => {
+  const { run } = await start()
+  const where: ScreenNode = {
+    all: [
+      { field: 'macdDif', op: '>', ref: 'macdDea' },
+      { field: 'macdDif', op: '<', value: 0 },
+    ],
+  }
+  const found = await run({ where }, { limit: 200 })
+  const slow = numbers(found, 'macdDea')
+  const leads = numbers(found, 'macdDif').map((fast, row) => (fast - slow[row]!) / Math.abs(slow[row]!))
+  expect(leads.length).toBeGreaterThan(1)
+  expect(leads).toEqual(leads.toSorted((a, b) => b - a))
+})
+
 test('a percentile counts among the whole industry, whatever the universe', async () => {
   const { run } = await start()
   const where: ScreenNode = { field: 'pb', op: '>=', pctRank: { within: 'industry', value: 100 } }
