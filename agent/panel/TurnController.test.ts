@@ -1,10 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { withScreenSpecInScope } from '#agent/screener/screenSpecInScope.ts'
 import { frameText, sampleFrames, streamOf } from '#agent/service/agentStream.testing.ts'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
 import { sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials, announceAuthIdentityChange, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
@@ -128,6 +130,18 @@ test('what is typed while the chart is still loading belongs to the next questio
   gate.release()
   await settle()
   expect(look(controller)).toEqual({ ...ANSWERED, question: 'And next?' })
+})
+
+test('a question that waits for the chart keeps the conditions that it was sent with', async () => {
+  const features = { stockScreen: true }
+  page.answer('chart-agent/capabilities', () => success({ enabled: true, allowedModes: ['auto'], features }))
+  const gate = createGate()
+  const controller = await openPanel('ada', { prepare: () => gate.wait() })
+  const screenSpec: ScreenSpec = { where: { field: 'price', value: 5 } }
+  withScreenSpecInScope(screenSpec, () => ask(controller))
+  gate.release()
+  await settle()
+  expect(page.requests.find(({ route }) => route === ASK)?.body).toMatchObject({ screenSpec })
 })
 
 test('a conversation that was deleted elsewhere leaves the list when it is opened', async () => {

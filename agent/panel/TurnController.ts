@@ -14,6 +14,7 @@ import {
   selectedModelOf,
   useAgentPreferences,
 } from '#agent/models/agentPreferences.ts'
+import { keepScreenSpecInScope } from '#agent/screener/screenSpecInScope.ts'
 import { AnswerStream } from '#agent/sending/answerStream.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { savePendingAgentRequest } from '#agent/sending/pendingRequest.ts'
@@ -190,7 +191,8 @@ export class TurnController extends Owner {
   }
 
   private async submitEarly(preparing: Promise<void>): Promise<void> {
-    if (await this.early.wait(preparing)) this.early.send(() => this.submitNow({}))
+    const submit = keepScreenSpecInScope(() => this.submitNow({}))
+    if (await this.early.wait(preparing)) this.early.send(submit)
   }
 
   private submitNow(request: TurnSendRequest): void {

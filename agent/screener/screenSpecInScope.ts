@@ -15,6 +15,12 @@ export function withScreenSpecInScope<Result>(spec: ScreenSpec, send: () => Resu
   }
 }
 
+/** For a question that must wait before its request is written. It keeps the conditions that it was sent with. */
+export function keepScreenSpecInScope(send: () => void): () => void {
+  const spec = inScope
+  return spec ? () => withScreenSpecInScope(spec, send) : send
+}
+
 registerRequestExtra('stock_screen.screenSpec', ({ policy, request }) => {
   const isWanted = hasFeature(policy, 'stockScreen') && request.mode === 'auto' && request.question.trim() !== ''
   return inScope && isWanted ? { screenSpec: inScope } : {}

@@ -52,16 +52,20 @@ export function ScreenValueEditor({ form, update, showsErrors, unit }: FormEditi
         onChange={(mode) => update({ mode })}
       />
       <div className="screen-editor__values">
-        <Select
-          aria-label={t('chartAgentScreen.editor.operator')}
-          options={operators.map((operator) => ({
-            value: operator,
-            label:
-              operator === 'between' ? t('chartAgentScreen.editor.between') : (OPERATOR_SYMBOLS[operator] ?? operator),
-          }))}
-          value={op}
-          onChange={(event) => update({ op: event.target.value as ScreenOperator })}
-        />
+        <label className="ks-input-wrapper">
+          <span className="ks-input__label">{t('chartAgentScreen.editor.operator')}</span>
+          <Select
+            options={operators.map((operator) => ({
+              value: operator,
+              label:
+                operator === 'between'
+                  ? t('chartAgentScreen.editor.between')
+                  : (OPERATOR_SYMBOLS[operator] ?? operator),
+            }))}
+            value={op}
+            onChange={(event) => update({ op: event.target.value as ScreenOperator })}
+          />
+        </label>
         {op === 'between' && !isRank ? (
           <>
             {number(
