@@ -93,12 +93,23 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
       return setError({ key: 'reviewFlow.tradeForm.quantityInteger' })
     }
     const identity = { ...identityOf(stock), currency: existing?.currency ?? defaultCurrencyOf(stock.market) }
-    const applied = applyBookSnapshot({ existing, identity, quantity, avgCost, date: fields.date, source: 'manual' })
+    const latest = openHoldingOf(useReviewWorkspaceStore.getState().holdings, stock)
+    const applied = applyBookSnapshot({
+      existing: latest,
+      identity,
+      quantity,
+      avgCost,
+      date: fields.date,
+      source: 'manual',
+    })
     const fault = validateLedger(applied.holding.trades, today)
     setError(fault)
     if (fault) return
-    const replaced = countReplacedTrades(existing, applied.holding)
+    const replaced = countReplacedTrades(latest, applied.holding)
     if (replaced > 0 && !(await confirmReplacing(replaced))) return
+    // Another device's trades may have arrived while the question stood open. Nobody has agreed to lose those.
+    const now = openHoldingOf(useReviewWorkspaceStore.getState().holdings, stock)
+    if (countReplacedTrades(now, applied.holding) > replaced) return save(event)
     store(applied)
     onSaved?.(identity.symbol)
     onClose()

@@ -58,6 +58,22 @@ test('a complete list goes into the ledger unasked, and what it lacks the next d
   expect(failed).toEqual([])
 })
 
+test('a figure that waits while another row is left out goes to its own position', async () => {
+  const recorder = openRecorder()
+  recorder.watch()
+  show(
+    { name: 'no position', quantity: 1, cost: 1, missing: ['symbol'] },
+    { ...A, missing: ['cost'] },
+    { ...B, missing: ['cost'] },
+  )
+  await recorder.upload([new File([], 'shot')])
+  await Promise.all([recorder.patchRow(0, null), recorder.patchRow(1, { cost: 7 })])
+  expect(recorder.store.getState().day?.rows).toMatchObject([
+    { symbol: A.symbol, cost: 7 },
+    { symbol: B.symbol, cost: 8 },
+  ])
+})
+
 test('a page that was closed before the import is made up for, also the sales', async () => {
   const recorder = openRecorder()
   recorder.watch()

@@ -187,11 +187,14 @@ export class HoldingDayRecorder {
   /** Changes a row of the draft. Without a change, the row is left out. */
   async patchRow(index: number, change: Partial<HoldingDayRow> | null): Promise<void> {
     const isOver = this.startWork()
+    const before = this.store.getState().day?.rows ?? []
     this.set({ saving: true })
     await this.patches.run(async () => {
       const { day } = this.store.getState()
       if (!day || isOver()) return
-      const rows = day.rows.flatMap((row, place) => (place !== index ? row : change ? { ...row, ...change } : []))
+      const target = placeOfRow(day.rows, before, index)
+      if (target < 0) return
+      const rows = day.rows.flatMap((row, place) => (place !== target ? row : change ? { ...row, ...change } : []))
       this.set({ failure: null })
       try {
         const saved = await this.surroundings.api.putHoldingDay(day.day, { revision: day.revision, rows })
@@ -392,6 +395,12 @@ export class HoldingDayRecorder {
   private set(state: Partial<RecordingState>): void {
     this.store.setState(state)
   }
+}
+
+/** Where a row stands now. An earlier change may have left out another row while this one waited for its turn. */
+function placeOfRow(rows: readonly HoldingDayRow[], before: readonly HoldingDayRow[], index: number): number {
+  if (rows.length === before.length) return index
+  return rows.findIndex(({ symbol, name }) => symbol === before[index]?.symbol && name === before[index]?.name)
 }
 
 function toAbsent(cleared: Pick<HoldingDayAbsentItem, 'symbol' | 'name' | 'quantity' | 'cost'>): HoldingDayAbsentItem {

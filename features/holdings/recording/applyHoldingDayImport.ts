@@ -69,9 +69,9 @@ export function applyHoldingDayImport({ day, rows, sells, note }: HoldingDayImpo
     const { id, createdAt: _createdAt, updatedAt: _updatedAt, ...holding } = change.holding
     review.upsertHolding({ ...holding, id: id || `h-${confirmedAt}-${symbol}` })
   }
-  for (const [index, { symbol, name, price }] of sells.entries()) {
+  for (const { symbol, name, price } of sells) {
     for (const holding of heldOn(date, symbol)) {
-      const id = `t-${confirmedAt}-${index}-${symbol}`
+      const id = `t-${confirmedAt}-${symbol}`
       const cleared = appendClearingSell(ledgerTradesOf(holding), { ...holding, id, date, price, note })
       if (!cleared) continue
       if ('key' in cleared) result.failed.push({ symbol, name, reason: 'sequence' })

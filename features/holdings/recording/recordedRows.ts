@@ -93,7 +93,7 @@ export function holdingDayRowToView(
   const hasAll = quantity !== null && price !== null && cost !== null
   const conflicts = conflict.map(({ field, values }) => `${field}: ${values.join(' / ')}`)
   return {
-    key: symbol || `row-${index}`,
+    key: symbol || row.name || `row-${index}`,
     symbol,
     name: positionName(row),
     quantity,

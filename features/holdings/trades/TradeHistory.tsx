@@ -27,6 +27,7 @@ import { faultOfChange, validateLedger, type LedgerError } from '#packages/core/
 import type { HoldingVersion } from '#packages/core/wire/review.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { reviewApi } from '#state/review/outbox/reviewApi.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { saveTrades } from './saveTrades.ts'
 import { TradeForm } from './TradeForm.tsx'
 import './TradeHistory.css'
@@ -79,7 +80,10 @@ export function TradeHistory({ holding, initialRequest, currentQuote, onAsked }:
       detail: t('reviewFlow.tradeHistory.removeDetail'),
       confirmText: t('reviewFlow.tradeHistory.removeConfirm'),
     })
-    if (!isConfirmed || !save(rest)) return
+    if (!isConfirmed) return
+    // Another device's trades may have arrived while the question stood open.
+    const latest = useReviewWorkspaceStore.getState().holdings.find(({ id }) => id === holding.id) ?? holding
+    if (!save(ledgerTradesOf(latest).filter(({ id }) => id !== trade.id))) return
     setRemoved(trade)
     if (request?.trade?.id === trade.id) setRequest(null)
   }
