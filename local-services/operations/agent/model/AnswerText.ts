@@ -15,7 +15,8 @@ export class AnswerText {
   constructor(private readonly write: (text: string) => void) {}
 
   add(piece: string): void {
-    const text = this.held + piece
+    // They go first, or a marker could hide behind one.
+    const text = this.held + piece.replaceAll(UNSEEN, '')
     const open = text.search(OPEN_MARKER)
     const end = open >= 0 && text.length - open <= LONGEST_MARKER ? open : text.length
     this.held = text.slice(end)
@@ -28,7 +29,7 @@ export class AnswerText {
   }
 
   private pass(text: string): void {
-    const clean = text.replaceAll(MARKER, '').replaceAll(UNSEEN, '')
+    const clean = text.replaceAll(MARKER, '')
     if (clean) this.write(clean)
   }
 }

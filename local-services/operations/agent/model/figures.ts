@@ -29,16 +29,21 @@ const NO_FIGURE = new RegExp(
   [
     String.raw`\b${YEAR}[-/年년]\s?\d{1,2}(?!\d)(?:[-/月월]\s?\d{1,2}[日일]?)?`,
     String.raw`\b${YEAR}\.\d{1,2}\.\d{1,2}\b`,
+    String.raw`\b${YEAR}\s?[QH][1-4]\b`,
     String.raw`\b${YEAR}\b(?![.,]\d|\s?[%万萬만亿億억])`,
     String.raw`\d{1,2}[月월]\s?\d{1,2}[日일]?`,
     String.raw`\d{1,2}:\d{2}(?::\d{2})?`,
     String.raw`\b${MONTH} \d{1,2}\b`,
     String.raw`\b\d{1,2} ${MONTH}(?![a-z])`,
-    String.raw`\b\d+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session)s?\b`,
-    String.raw`\d+(?:\.\d+)?\s?[个個]?(?:交易日|[天日周週月季年根本일주봉]|小[时時]|[时時]間|分[钟鐘足]|개월|년|시간)`,
+    String.raw`(?<![\d.,])[\d,]+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session)s?\b`,
+    // The rest of a number with commas isn't a span of its own: "12,345주" are shares, and "日元" is money.
+    String.raw`(?<![\d.,])(?:\d+[/、])*\d+(?:\.\d+)?\s?[个個]?(?:交易日|日(?![元圆圓])|[天周週月季年根本일주봉]|小[时時]|[时時]間|分[钟鐘足]|개월|년|시간)`,
     String.raw`^\s*\d+[.)]\s`,
     String.raw`(?:S&P|CSI|SSE|FTSE|Nasdaq|Nikkei|沪深|滬深|中证|中證|日経|日經)\s?\d+`,
-    String.raw`\b[A-Za-z]+\d+\b`,
+    // The settings of an indicator.
+    String.raw`\b(?:[A-Z]?MA|RSI|MACD|KDJ|BOLL|ATR|ADX|DMI|CCI|ROC|WR)\s?\([\d., ]+\)`,
+    // Unlike "MA120", "CNY1,712.50" is an amount.
+    String.raw`\b[A-Za-z]+\d+\b(?!,\d{3}|\.\d)`,
     String.raw`\b\d+\.?[A-Za-z]{2,}\b(?<!mn|bn|tn|illion|thousand)`,
   ].join('|'),
   'gm',
@@ -46,19 +51,36 @@ const NO_FIGURE = new RegExp(
 const FIGURE =
   /(?<![\d.])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?(?:\s?(%|％|万亿|萬億|百万|百萬|[万萬만亿億억兆조천]|(?:thousand|million|billion|trillion|mn|bn|tn|[KMBT])\b))?/gi
 
+/** "1兆2,000億" and "12만 3,456" are one figure each: the second part is smaller than the first one's unit. */
+const [LARGER_PART, SMALLER_PART] = [/[兆조億亿억萬万만]$/, /^\d,?\d{3}$|[億亿억萬万만]$/]
+
 export function figuresIn(text: string): Figure[] {
   const measured = text.replaceAll(NO_FIGURE, (part) => ' '.repeat(part.length))
-  return [...measured.matchAll(FIGURE)].map((match) => {
+  const figures: Figure[] = []
+  for (const match of measured.matchAll(FIGURE)) {
     const [written, whole = '', decimals = '', unit = ''] = match
     const scale = SCALES.find(([pattern]) => pattern.test(unit))?.[1] ?? 1
-    return {
+    const figure: Figure = {
       text: written,
       value: Number(whole.replaceAll(',', '') + decimals) * scale,
       tolerance: 0.5 * 10 ** -Math.max(0, decimals.length - 1) * scale,
       isPercent: /[%％]/.test(unit),
       end: match.index + written.length,
     }
-  })
+    const before = figures.at(-1)
+    const gap = before && measured.slice(before.end, match.index)
+    const isContinued =
+      before &&
+      (gap === '' || (gap === ' ' && /[조억만]$/.test(before.text))) &&
+      LARGER_PART.test(before.text) &&
+      SMALLER_PART.test(written) &&
+      figure.value < 2 * before.tolerance
+    if (isContinued) {
+      figures.pop()
+      figures.push({ ...figure, text: before.text + gap + written, value: before.value + figure.value })
+    } else figures.push(figure)
+  }
+  return figures
 }
 
 interface ReadFigure {

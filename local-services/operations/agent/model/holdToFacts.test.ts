@@ -23,13 +23,16 @@ test.each([
     held: 'At 1712.5, down 3.5%, above 1,700.0 [ref-1] [ref-2]. Good.',
   },
   { name: 'a row of a table', text: '| close | 1712.5 |', held: '| close | 1712.5 [ref-1] |' },
+  { name: 'shares, not weeks', text: '거래량은 123,456주입니다.', held: '거래량은 123,456주입니다 [ref-1].' },
+  { name: 'a figure in two units', text: '거래량은 12만 3,456주입니다.', held: '거래량은 12만 3,456주입니다 [ref-1].' },
+  { name: 'a currency before its amount', text: 'It closed at CNY1,712.50.', held: 'It closed at CNY1,712.50 [ref-1].' },
   { name: 'bold text', text: '**It fell by 3.46%.**', held: '**It fell by 3.46%.** [ref-1]' },
   { name: 'known without a source', text: 'Over 60 of them.', held: 'Over 60 of them.' },
   { name: 'figures of the question', text: 'Yes, it passed 1,800.', held: 'Yes, it passed 1,800.' },
   {
     name: 'dates, times, spans, names and small numbers',
-    text: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, CSI 300, 15分钟, 3月25日.',
-    held: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, CSI 300, 15分钟, 3月25日.',
+    text: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, RSI(14), 2025Q3, 20/60日, CSI 300, 15分钟, 3月25日.',
+    held: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, RSI(14), 2025Q3, 20/60日, CSI 300, 15分钟, 3月25日.',
   },
   { name: 'code', text: '```\nx = 1712.5\n```', held: '```\nx = 1712.5\n```' },
 ])('$name', ({ text, held }) => {
@@ -45,6 +48,7 @@ test.each([
   { name: 'references and markers', pieces: ['Up [ref-99].', ' [[block:b1]]'], text: 'Up.' },
   { name: 'markers in two pieces', pieces: ['Up [re', 'f-1] and [[blo', 'ck:b1]]!'], text: 'Up  and !' },
   { name: 'a bracket that is none', pieces: ['a [b', '] c', ' [d'], text: 'a [b] c [d' },
+  { name: 'a marker behind unseen characters', pieces: ['a [\u200F[block:b1]]', ' b'], text: 'a b' },
   { name: 'unseen characters', pieces: ['a\u202Eb\u0000\n\tc'], text: 'ab\n\tc' },
 ])("takes out of a model's text: $name", ({ pieces, text }) => {
   let written = ''
