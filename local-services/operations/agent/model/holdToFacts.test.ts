@@ -25,7 +25,11 @@ test.each([
   { name: 'a row of a table', text: '| close | 1712.5 |', held: '| close | 1712.5 [ref-1] |' },
   { name: 'shares, not weeks', text: '거래량은 123,456주입니다.', held: '거래량은 123,456주입니다 [ref-1].' },
   { name: 'a figure in two units', text: '거래량은 12만 3,456주입니다.', held: '거래량은 12만 3,456주입니다 [ref-1].' },
-  { name: 'a currency before its amount', text: 'It closed at CNY1,712.50.', held: 'It closed at CNY1,712.50 [ref-1].' },
+  {
+    name: 'a currency before its amount',
+    text: 'It closed at CNY1,712.50.',
+    held: 'It closed at CNY1,712.50 [ref-1].',
+  },
   { name: 'bold text', text: '**It fell by 3.46%.**', held: '**It fell by 3.46%.** [ref-1]' },
   { name: 'known without a source', text: 'Over 60 of them.', held: 'Over 60 of them.' },
   { name: 'figures of the question', text: 'Yes, it passed 1,800.', held: 'Yes, it passed 1,800.' },
