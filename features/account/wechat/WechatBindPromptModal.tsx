@@ -12,6 +12,7 @@ import { WECHAT_BOUND_EVENT } from '#services/auth/actions/wechatActions.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
 import { WECHAT_OAUTH_PENDING_KEY, WECHAT_OAUTH_RETURN_TO_KEY } from '#services/auth/api/wechatCalls.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { WechatTitle } from './WechatTitle.tsx'
 import { isFlagSet, WECHAT_DESKTOP_HANDOFF_KEY, WECHAT_PROMPT_DISMISSED_EVENT } from './wechatSteps.ts'
 
 /** Asks a returning WeChat user whether they have another account. Signing in to it there binds WeChat to it. */
@@ -47,7 +48,7 @@ export function WechatBindPromptModal() {
       open
       onOpenChange={() => void dismiss()}
       size="sm"
-      title={t('accountUi.auth.bind.title')}
+      title={<WechatTitle badge={t('accountUi.auth.bind.badge')}>{t('accountUi.auth.bind.title')}</WechatTitle>}
       description={t('accountUi.auth.bind.description')}
       closeLabel={t('accountUi.auth.bind.close')}
     >

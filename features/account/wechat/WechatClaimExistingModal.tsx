@@ -14,6 +14,7 @@ import { claimExistingWechat } from '#services/auth/actions/wechatActions.ts'
 import { WECHAT_FRESH_ACCOUNT_KEY } from '#services/auth/api/wechatCalls.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useWechatDialogs } from './wechatDialogs.ts'
+import { WechatTitle } from './WechatTitle.tsx'
 import { isFlagSet, WECHAT_PROMPT_DISMISSED_EVENT } from './wechatSteps.ts'
 
 /** Offers the owner of a fresh WeChat account to take it into an account that they have already. */
@@ -87,7 +88,7 @@ function ClaimDialog({ onClose }: { onClose: () => void }) {
       open
       onOpenChange={dismiss}
       size="sm"
-      title={t('accountUi.auth.claim.title')}
+      title={<WechatTitle badge={t('accountUi.auth.claim.badge')}>{t('accountUi.auth.claim.title')}</WechatTitle>}
       description={t('accountUi.auth.claim.description')}
       closeLabel={t('accountUi.auth.claim.close')}
     >
