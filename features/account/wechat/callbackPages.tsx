@@ -38,7 +38,7 @@ export function WechatOAuthCallbackPage({ flow = 'website' }: { flow?: WechatFlo
   }, [flow])
   const { title, message, isLink, handoff } = state
   return (
-    <AuthCard mark="✓" title={t(title)}>
+    <AuthCard mark={message ? '!' : '✓'} title={t(title)}>
       <p role={message ? 'alert' : 'status'}>{message ?? t('accountUi.auth.callback.keepOpen')}</p>
       {handoff === 'sent' && (
         <>
