@@ -162,10 +162,12 @@ export function inspectUserDrawingEdit(turn: ActionTurn): UserDrawingEditView {
     const error = t('chartAgent.journal.unconfirmed')
     return { ...shown, state, receiptPending: true, recoveryRequired: true, error }
   }
+  const isWaiting = state === 'pending' && turn.status === 'pending_action'
   return {
     ...shown,
+    ...(isWaiting && edit.bulk && { bulk: countTargets(edit, edit.bulk) }),
     state,
-    needsConfirmation: state === 'pending' && turn.status === 'pending_action',
+    needsConfirmation: isWaiting,
     ...(itemResults && { itemResults }),
     ...(errorCode && { errorCode }),
   }
@@ -215,6 +217,13 @@ function targetsOf(manager: DrawingManager, { scope, drawingType }: UserDrawingB
   return manager.getDrawings().filter((drawing) => {
     return isUserDrawing(drawing) && (scope !== 'type' || drawing.type === drawingType)
   })
+}
+
+/** The question told the service of some drawings only. Whoever confirms must know how many would change. */
+function countTargets(edit: UserDrawingEdit, bulk: UserDrawingBulk): UserDrawingBulk {
+  const chartIndex = Number(edit.chartId.slice('chart-'.length))
+  const manager = showsInstrument(edit, chartIndex) ? drawingsOfChart(chartIndex) : undefined
+  return manager ? { ...bulk, count: targetsOf(manager, bulk).length } : bulk
 }
 
 function judge(

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { BARS, INSTRUMENT_ID, levelShape, openAgentChart } from '#agent/chart-layer/agentChart.testing.tsx'
+import { drawAiLayerShapes } from '#agent/chart-layer/layerDrawings.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
+import { unmountCharts } from '#chart/host/mountChart.testing.tsx'
+import { applyReceipt, type ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import { actionIdOf } from '#packages/core/agent/actions/agentLayer.ts'
+import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
+import { sampleContext, sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { executeUserDrawingEdit, inspectUserDrawingEdit } from './userDrawingEdit.ts'
+
+beforeEach(() => openWorkspace())
+afterEach(() => {
+  unmountCharts()
+  vi.restoreAllMocks()
+})
+
+test("the card counts what a click would remove, which is the user's own and comes back with one undo", async () => {
+  await openAgentChart()
+  useAuthStore.setState({ isLoggedIn: true, isRestoring: false })
+  const manager = drawingsOfChart(0)!
+  const [time, style] = [BARS.at(-20)!.time, { lineColor: '#336699', lineWidth: 1, lineStyle: 'solid' as const }]
+  const ownIds = ['a', 'b', 'c']
+  manager.importDrawings(ownIds.map((id) => ({ id, type: 'horizontalLine', points: [{ time, price: 90 }], style })))
+  const mark = levelShape(1)
+  drawAiLayerShapes({
+    turnId: TURN_ID,
+    chartIndex: 0,
+    instrumentId: INSTRUMENT_ID,
+    shapes: [mark],
+    analysisTimestamp: 1,
+  })
+
+  const context = sampleContext({ instrumentId: INSTRUMENT_ID, adjustment: 'raw' })
+  const bulk = { op: 'remove', scope: 'type', drawingType: 'horizontalLine', count: 1 } as const
+  const action: AgentAction = {
+    type: 'user_drawing_edit',
+    id: actionIdOf(TURN_ID),
+    state: 'pending',
+    contextHash: hashAgentContext(context),
+    requiresConfirmation: true,
+    userDrawingEdit: { chartId: context.chartId, instrumentId: INSTRUMENT_ID, bulk },
+  }
+  const turn = sampleTurn(sampleRequest({ context }), { status: 'pending_action', action })
+  vi.spyOn(chartAgentApi, 'actionReceipt').mockImplementation(async (_id, receipt) => ({
+    ...turn,
+    status: 'completed',
+    action: applyReceipt(action, receipt as ActionReceipt),
+  }))
+  const idsOnChart = () => manager.getDrawings().map(({ id }) => id)
+  const { signal } = new AbortController()
+
+  expect(inspectUserDrawingEdit(turn).bulk).toEqual({ ...bulk, count: 3 })
+  await expect(executeUserDrawingEdit(turn, { signal, confirmed: false })).rejects.toThrow('needs your confirmation')
+  await executeUserDrawingEdit(turn, { signal, confirmed: true })
+  expect(idsOnChart()).toEqual([mark.id])
+  manager.undo()
+  expect(new Set(idsOnChart())).toEqual(new Set([...ownIds, mark.id]))
+})
