@@ -259,8 +259,19 @@ async function toAnswer(
     })),
   ]
   const { timezone: timeZone } = SCHEDULES[table.kind].profile
-  const time = new Intl.DateTimeFormat(language, { timeZone, dateStyle: 'medium', timeStyle: 'short' }).format(
-    table.atMs,
-  )
+  const time = clockOf(language, timeZone).format(table.atMs)
   return { ...header, figuresAtMs: table.atMs, columns, rows: cells, notes: [fillText(MOMENT[language], { time })] }
+}
+
+const clocks = new Map<string, Intl.DateTimeFormat>()
+
+/** Making one takes longer than a search of figures that are there. */
+function clockOf(language: Language, timeZone: string): Intl.DateTimeFormat {
+  const key = `${language} ${timeZone}`
+  let clock = clocks.get(key)
+  if (!clock) {
+    clock = new Intl.DateTimeFormat(language, { timeZone, dateStyle: 'medium', timeStyle: 'short' })
+    clocks.set(key, clock)
+  }
+  return clock
 }
