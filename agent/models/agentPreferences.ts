@@ -100,14 +100,17 @@ export async function selectModel(model: AgentModel): Promise<void> {
 
 export async function setThinking(thinking: ThinkingMode): Promise<void> {
   const before = getState().thinking
-  if (getState().isSavingThinking || thinking === before) return
+  const current = captureAccountScope()
+  if (!current || getState().isSavingThinking || thinking === before) return
+  // Another account may have signed in meanwhile, and has a choice of its own.
+  const counts = () => isAccountScopeCurrent(current)
   setState({ thinking, isSavingThinking: true, notice: '' })
   try {
     await save(({ modelId }) => ({ modelId, thinking }))
   } catch {
-    setState({ thinking: before, notice: t('chartAgent.thinking.saveFailed') })
+    if (counts()) setState({ thinking: before, notice: t('chartAgent.thinking.saveFailed') })
   } finally {
-    setState({ isSavingThinking: false })
+    if (counts()) setState({ isSavingThinking: false })
   }
 }
 

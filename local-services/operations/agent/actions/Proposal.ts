@@ -71,7 +71,7 @@ export function composeAction(
   const [first] = proposals
   if (!first) return undefined
   const { type } = first
-  const { context, question, origin, replay } = request
+  const { context, question, mentions, origin, replay } = request
   const payload =
     type === 'chart_ops'
       ? { chartOps: proposals.map((proposal) => (proposal as ChartProposal).op), chartTarget: first.chartTarget }
@@ -87,7 +87,7 @@ export function composeAction(
     authority: authorityOf(proposals, request),
     ...payload,
   })
-  if (!requiresConfirmation(action, { question, origin, hasOthersWords, replay })) {
+  if (!requiresConfirmation(action, { question, mentions, origin, hasOthersWords, replay })) {
     return { ...action, requiresConfirmation: false }
   }
   return { ...action, expiresAt: new Date(endedMs + CONFIRMATION_MS).toISOString() }

@@ -101,6 +101,12 @@ test.each<[string, Answerer, Partial<TurnRequest>, boolean]>([
   ['words that the user has not written', opensMacd('delete all'), {}, true],
   ['no words, as a mark of the answer', opensMacd(), {}, false],
   ['a question that another screen has filled in', opensMacd('add MACD'), { origin: 'prefill' }, true],
+  [
+    'the name of a script',
+    opensMacd('add MACD'),
+    { question: 'What is @add MACD now?', mentions: [{ kind: 'script', id: 's1', name: 'add MACD now' }] },
+    true,
+  ],
   ['a suggested question', opensMacd('add MACD'), { origin: 'follow_up' }, true],
   [
     'a headline that was read before',

@@ -33,3 +33,8 @@ export class AnswerText {
     if (clean) this.write(clean)
   }
 }
+
+/** The same for a text that comes whole. */
+export function cleanModelText(text: string): string {
+  return text.replaceAll(UNSEEN, '').replaceAll(MARKER, '')
+}

@@ -100,7 +100,7 @@ test('key levels count only at prices that were read', async () => {
     const keyLevels = prices.map((price) => ({ price, label: 'Level', kind: 'other' }))
     const call = {
       name: 'add_to_answer',
-      arguments: JSON.stringify({ keyLevels, risks: ['A gap.'], followUps: ['Why?'] }),
+      arguments: JSON.stringify({ keyLevels, risks: ['It fell by 87.65% once.[[block:b1]]'], followUps: ['Why?'] }),
     }
     raw(modelEvent({ content: 'Fine.', tool_calls: [{ id: 'a', function: call }] }))(response)
   })
@@ -108,10 +108,11 @@ test('key levels count only at prices that were read', async () => {
   const { keyLevels, risks } = turn.answerSections!
   expect({ levels: keyLevels.length, risks, next: turn.followUps, asked: model.asked.length }).toEqual({
     levels: 1,
-    risks: ['A gap.'],
+    risks: ['It fell by 87.65% once.'],
     next: ['Why?'],
     asked: 2,
   })
+  expect(turn.answer.unknowns.join()).toContain('87.65%')
 })
 
 test.each([

@@ -8,7 +8,7 @@ import { fillText, type Texts } from '#local-services/operations/api/languages.t
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
-import { AnswerText } from './AnswerText.ts'
+import { AnswerText, cleanModelText } from './AnswerText.ts'
 import { ReadFigures } from './figures.ts'
 import { holdToFacts } from './holdToFacts.ts'
 import type { ModelReply, ModelServer, ToolCall } from './ModelServer.ts'
@@ -103,7 +103,9 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
             text = new AnswerText(write)
           },
           onText(piece) {
-            text.add(piece)
+            // A server that doesn't stream sends its answer in one piece.
+            const written = isFirst ? 0 : answering.text.length
+            text.add(piece.slice(0, MAX_ANSWER_LENGTH - written))
             return answering.text.length < MAX_ANSWER_LENGTH
           },
         },
@@ -199,11 +201,12 @@ function addToAnswer(answering: Answering, args: Record<string, unknown>, read: 
   const { keyLevels, risks, followUps } = checked.data
   const levels = keyLevels.flatMap((level): KeyLevel[] => {
     const evidenceIds = read.sourcesOf({ value: level.price, tolerance: 0, isPercent: false })
-    return evidenceIds?.length ? [{ ...level, evidenceIds, sourceType: 'measurement' }] : []
+    const label = cleanModelText(level.label)
+    return evidenceIds?.length ? [{ ...level, label, evidenceIds, sourceType: 'measurement' }] : []
   })
   if (levels.length > 0) answering.addLevels(levels)
-  if (risks.length > 0) answering.addRisks(risks)
-  answering.followUps = followUps
+  if (risks.length > 0) answering.addRisks(risks.map(cleanModelText))
+  answering.followUps = followUps.map(cleanModelText)
   return { added: { keyLevels: levels.length, risks: risks.length, followUps: followUps.length } }
 }
 
@@ -218,8 +221,13 @@ function holdAnswer(answering: Answering, read: ReadFigures): void {
   const { request, language } = answering.reading
   const { text, unfounded } = holdToFacts(answering.text, read, request.question)
   answering.text = text
+  // These stand below the answer, without references.
+  const { risks = [], keyLevels = [] } = answering.sections ?? {}
+  for (const part of [...risks, ...keyLevels.map(({ label }) => label)]) {
+    unfounded.push(...holdToFacts(part, read, request.question).unfounded)
+  }
   if (unfounded.length > 0) {
-    const figures = listText(unfounded.slice(0, MAX_NAMED_FIGURES), language)
+    const figures = listText([...new Set(unfounded)].slice(0, MAX_NAMED_FIGURES), language)
     answering.unknowns.push(fillText(UNFOUNDED[language], { figures }))
   }
 }

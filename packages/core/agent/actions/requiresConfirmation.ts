@@ -1,4 +1,4 @@
-import type { TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
+import type { Mention, TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentReplay } from '#packages/core/agent/workspaceState.ts'
 import type { AgentAction } from './AgentAction.ts'
 import type { ChartOp, ChartOpKind, ChartOpOf } from './ChartOp.ts'
@@ -6,6 +6,7 @@ import type { ChartOp, ChartOpKind, ChartOpOf } from './ChartOp.ts'
 /** What is known of the question when one of its answer's tools proposes an action. */
 export interface AskedWith {
   question: string
+  mentions?: readonly Mention[] | undefined
   origin?: TurnOrigin | undefined
   /** The turn has read something that other people wrote: news, scripts, a picture, a question of another screen. */
   hasOthersWords: boolean
@@ -55,11 +56,14 @@ export function requiresConfirmation(action: Proposed, asked: AskedWith): boolea
 }
 
 /** Whether the words of the user ask for the action, or it only marks what the answer speaks of. */
-function isAuthorized(action: Proposed, { question, origin }: AskedWith): boolean {
+function isAuthorized(action: Proposed, { question, mentions = [], origin }: AskedWith): boolean {
   const { authority } = action
   if (authority?.basis === 'answer_annotation') return !annotationExceedsScope(action)
-  const quote = authority?.quote.trim()
-  return !!quote && origin === 'typed' && question.includes(quote)
+  // The name of a script stands in the question, but its author may have chosen the words.
+  const names = mentions.flatMap(({ kind, name }) => (kind === 'script' ? [name] : []))
+  const ownWords = (text: string) => names.reduce((rest, name) => rest.replaceAll(name, ''), text)
+  const quote = ownWords(authority?.quote ?? '').trim()
+  return quote !== '' && origin === 'typed' && ownWords(question).includes(quote)
 }
 
 const MAX_ANNOTATION_NOTES = 2
