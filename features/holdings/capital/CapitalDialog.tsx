@@ -87,10 +87,12 @@ export function CapitalDialog({ onClose }: { onClose: () => void }) {
     setInitialText(null)
   }
 
-  /** Escape takes the dialog away before its field loses the focus. */
+  /** Escape comes before the field loses the focus. An amount that can't be stored keeps the dialog open once. */
   function close(): void {
-    storeInitialCapital()
-    onClose()
+    const problem = storeInitialCapital()
+    if (!problem) return onClose()
+    setError(problem)
+    setInitialText(null)
   }
 
   function move(direction: 1 | -1): void {

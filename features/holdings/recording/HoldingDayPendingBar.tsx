@@ -5,6 +5,7 @@ import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { formatHoldingNumber, parseHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { HoldingDayAbsentItem } from '#packages/core/review/records/HoldingDay.ts'
 import type { HoldingDayPrompt } from './holdingDayPending.ts'
 import { joinNames, positionName } from './recordedRows.ts'
@@ -98,7 +99,7 @@ function CodePrompt({ pending: { index, row }, name, busy, onPickCode, onLeaveOu
           value={code}
           onChange={({ target }) => setCode(target.value)}
           onKeyDown={onEnter(() => {
-            const symbol = code.trim().toUpperCase()
+            const symbol = toQualifiedCode({ code: code.trim().toUpperCase() })
             if (!CODE.test(symbol)) return
             onPickCode(index, symbol)
             setCode('')

@@ -340,7 +340,7 @@ export class HoldingDayRecorder {
       }
     }
     const known = { conflict: 'holdingDay.error.conflict', badInput: 'holdingDay.error.confirmInput' }
-    this.set({ error: reason in known ? known[reason as keyof typeof known] : 'holdingDay.error.failed' })
+    this.set({ error: reason in known ? known[reason as keyof typeof known] : 'holdingDay.error.confirmFailed' })
     if (reason === 'conflict') await this.load()
   }
 
