@@ -85,6 +85,8 @@ export async function selectModel(model: AgentModel): Promise<void> {
   try {
     await save(({ thinking }) => ({ modelId: model.id, thinking }))
     await refreshPolicy()
+    // From here on the service's word counts, so a choice made on another device is followed.
+    if (isLatest() && useAgentPolicy.getState().policy?.selectedModelId === model.id) setState({ choice: undefined })
   } catch (failure) {
     if (!isLatest()) return
     const isGone = agentErrorCodeOf(failure) === 'model_unavailable'

@@ -83,9 +83,14 @@ export function useComposerVoice({ controller, disabled, input, watched }: Compo
     {
       enabled: voice !== undefined && !disabled,
       maxSeconds,
-      transcribe: (audio, signal) => transcribe(audio, controller.recentMentions(), signal),
-      onResult(variants) {
+      async transcribe(audio, signal) {
+        const { key } = controller.store.getState().conversation
+        return { spokenIn: key, variants: await transcribe(audio, controller.recentMentions(), signal) }
+      },
+      onResult({ spokenIn, variants }) {
         const { question: before, additions, conversation } = controller.store.getState()
+        // The user has opened another conversation meanwhile.
+        if (conversation.key !== spokenIn) return
         const polished = variants.raw.text !== variants.polished.text
         fill({
           polished,

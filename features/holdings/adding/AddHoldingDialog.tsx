@@ -32,7 +32,13 @@ export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
   const [stock, setStock] = useState<StockInfo | null>(null)
   const [isPurchase, setPurchase] = useState(false)
   const existing = stock && openHoldingOf(holdings, stock)
-  const form = { onClose, onSaved }
+  /** What is added must be seen, also when the user had hidden it before. */
+  const showSaved = (symbol: string) => {
+    const { updateHolding } = useReviewWorkspaceStore.getState()
+    if (existing?.status === 'hidden') updateHolding(existing.id, { status: 'holding' })
+    onSaved?.(symbol)
+  }
+  const form = { onClose, onSaved: showSaved }
 
   return (
     <TitledDialog open onOpenChange={onClose} size={isPurchase ? 'md' : 'sm'} title={t('reviewFlow.addHolding.title')}>
@@ -53,7 +59,7 @@ export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
                 holding={existing ?? identityOf(stock)}
                 onDone={onClose}
                 onCancel={() => setPurchase(false)}
-                onSaved={onSaved}
+                onSaved={showSaved}
               />
             ) : (
               <PositionForm stock={stock} existing={existing} {...form} onPurchase={() => setPurchase(true)} />

@@ -1,3 +1,4 @@
+import { useShallow } from 'zustand/react/shallow'
 import { useQuote, useQuotes } from '#market-data/quotes/useQuote.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -17,7 +18,7 @@ export function useHeldRow(held: HeldInstrument, nowMs: number, closes: RawClose
   return pricedRowOf(held, isSignedIn && !isHidden ? quote : null, nowMs, closes)
 }
 
-/** Many holdings at their live prices, for their totals. */
+/** The same for many holdings, for their totals. */
 export function useHeldRows(
   held: readonly HeldInstrument[],
   nowMs: number,
@@ -25,8 +26,9 @@ export function useHeldRows(
 ): HoldingViewRow[] {
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const quotes = useQuotes(held.map(({ stock }) => stock))
-  return held.map((own) => {
-    const quote = isSignedIn ? (quotes[toQualifiedCode(own.stock)] ?? null) : null
+  const areHidden = useAppStore(useShallow((state) => held.map(({ stock }) => isReplayed(state, stock))))
+  return held.map((own, index) => {
+    const quote = isSignedIn && !areHidden[index] ? (quotes[toQualifiedCode(own.stock)] ?? null) : null
     return pricedRowOf(own, quote, nowMs, closes.get(own.holding.id))
   })
 }

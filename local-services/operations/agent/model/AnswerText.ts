@@ -29,12 +29,18 @@ export class AnswerText {
   }
 
   private pass(text: string): void {
-    const clean = text.replaceAll(MARKER, '')
+    const clean = withoutMarkers(text)
     if (clean) this.write(clean)
   }
 }
 
 /** The same for a text that comes whole. */
 export function cleanModelText(text: string): string {
-  return text.replaceAll(UNSEEN, '').replaceAll(MARKER, '')
+  return withoutMarkers(text.replaceAll(UNSEEN, ''))
+}
+
+/** What is left around a marker may be another. */
+function withoutMarkers(text: string): string {
+  const rest = text.replaceAll(MARKER, '')
+  return rest === text ? text : withoutMarkers(rest)
 }

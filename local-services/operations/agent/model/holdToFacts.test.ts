@@ -53,6 +53,7 @@ test.each([
   { name: 'markers in two pieces', pieces: ['Up [re', 'f-1] and [[blo', 'ck:b1]]!'], text: 'Up  and !' },
   { name: 'a bracket that is none', pieces: ['a [b', '] c', ' [d'], text: 'a [b] c [d' },
   { name: 'a marker behind unseen characters', pieces: ['a [\u200F[block:b1]]', ' b'], text: 'a b' },
+  { name: 'a marker around another', pieces: ['a [[re', 'f-1]ref-2]'], text: 'a ' },
   { name: 'unseen characters', pieces: ['a\u202Eb\u0000\n\tc'], text: 'ab\n\tc' },
 ])("takes out of a model's text: $name", ({ pieces, text }) => {
   let written = ''
