@@ -35,7 +35,7 @@ export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
   /** What is added must be seen, also when the user had hidden it before. */
   const showSaved = (symbol: string) => {
     const { updateHolding } = useReviewWorkspaceStore.getState()
-    if (existing?.status === 'hidden') updateHolding(existing.id, { status: 'holding' })
+    if (existing?.status === 'hidden') updateHolding(existing.id, { status: 'active' })
     onSaved?.(symbol)
   }
   const form = { onClose, onSaved: showSaved }
