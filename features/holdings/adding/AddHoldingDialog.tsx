@@ -34,8 +34,9 @@ export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
   const existing = stock && openHoldingOf(holdings, stock)
   /** What is added must be seen, also when the user had hidden it before. */
   const showSaved = (symbol: string) => {
-    const { updateHolding } = useReviewWorkspaceStore.getState()
-    if (existing?.status === 'hidden') updateHolding(existing.id, { status: 'active' })
+    if (existing?.status === 'hidden') {
+      useReviewWorkspaceStore.getState().updateHolding(existing.id, { status: 'active' })
+    }
     onSaved?.(symbol)
   }
   const form = { onClose, onSaved: showSaved }
