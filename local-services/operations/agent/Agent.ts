@@ -150,7 +150,7 @@ export class Agent extends Owner {
     const docs = this.operations.documentsOf(owner)
     const modelId = this.models.choose(docs, request.modelId)
     // The built-in rules answer here, so nothing leaves this machine.
-    const isLeaving = modelId !== BUILT_IN_MODEL_ID
+    const isLeaving = modelId !== BUILT_IN_MODEL_ID && !isMarking(request)
     this.refusePictures(docs, request, modelId)
     if (isLeaving && this.consent.isMissing(docs)) throw new Failure('CHART_AGENT_CONSENT_REQUIRED')
     this.refuseCrowd(owner, conversationId)
@@ -288,8 +288,7 @@ export class Agent extends Owner {
     const running = { live, answering: new Answering(reading, means.tools, live), request, createdAt }
     this.running.set(live.ticket.id, running)
     live.emit({ type: 'accepted' })
-    const isMarking = request.mode === 'mark_key_levels'
-    void this.answer(running, isMarking ? means.markKeyLevels : means.answererOf(modelId))
+    void this.answer(running, isMarking(request) ? means.markKeyLevels : means.answererOf(modelId))
   }
 
   private async answer(running: Running, answerer: Answerer): Promise<void> {
@@ -329,7 +328,6 @@ export class Agent extends Owner {
 
   private complete(running: Running, { isStopped = false } = {}): Turn {
     const { live, answering } = running
-    answering.beforeEnd?.()
     const turn = composeTurn(live.ticket, running, { isStopped, endedMs: this.operations.now() })
     this.store.answer(live.ticket, turn, answering)
     this.operations.database.afterCommit(() => this.end(running, { type: 'completed', turn }))
@@ -359,6 +357,11 @@ export class Agent extends Owner {
     const untilMs = this.operations.now() - FRAMES_KEPT_MS
     for (const [id, { atMs }] of this.ended) if (atMs < untilMs) this.ended.delete(id)
   }
+}
+
+/** Drawing the levels of an earlier answer needs no model, whichever is chosen. */
+function isMarking({ mode }: TurnRequest): boolean {
+  return mode === 'mark_key_levels'
 }
 
 /** During a replay, an answer that was given at a later moment would tell what comes. */

@@ -42,6 +42,8 @@ test('a model on another machine gets no question before its user has agreed, an
 
   const asked = question()
   expect(await agent.result(asked)).toBe('403 CHART_AGENT_CONSENT_REQUIRED')
+  // The built-in rules mark levels, whichever model is chosen.
+  expect(await agent.result(question({ mode: 'mark_key_levels' }))).toBe('completed')
   const spoken = new FormData()
   spoken.set('audio', new Blob(['RIFF']))
   const transcription = { token: agent.token, body: spoken }

@@ -52,6 +52,9 @@ export interface AnsweringGround extends Omit<
   earlierTurns(): { turn: Turn; hasOthersWords: boolean }[]
 }
 
+/** What an answer says, and what it leaves open. */
+export type AnswerWords = Pick<Answering, 'text' | 'unknowns'>
+
 /** Writes the answer to one question. It ends by returning; a `Failure` that it throws is the turn's. */
 export type Answerer = (answering: Answering) => Promise<void>
 
@@ -66,8 +69,11 @@ export class Answering {
   sections: AnswerSections | undefined
   /** What the answer has cost, as the page's diagnostics show it. */
   usage: Record<string, unknown> = {}
-  /** Runs before the answer is stored, also when the user has stopped it. */
-  beforeEnd: (() => void) | undefined
+  /**
+   * Returns what is stored in place of `text` and `unknowns`, also when the user has stopped the answer. It changes
+   * neither, because it runs again when the answer could not be stored.
+   */
+  conclude: (() => AnswerWords) | undefined
   followUps: string[] = []
   readonly clarifications: TargetClarification[] = []
   readonly evidence: Pick<Turn, EvidenceList> = {}

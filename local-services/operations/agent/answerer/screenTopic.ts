@@ -1,6 +1,7 @@
 // Which stocks of a market meet some conditions: those that came with the question, or a ready-made list.
 import { OWN_MARKET } from '#local-services/operations/agent/screener/checkSpec.ts'
 import { SCREEN_TEMPLATES, templatesOf } from '#local-services/operations/agent/screener/templates.ts'
+import type { ToolArguments } from '#local-services/operations/agent/tools/agentTools.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import type { Answering } from './Answering.ts'
@@ -62,9 +63,12 @@ export const screenTopic: Topic = {
   },
 }
 
+export function screenArguments({ market, universe, where }: ScreenSpec): ToolArguments<'screen_stocks'> {
+  return { market, ...(universe && { universe: { ...universe } }), where }
+}
+
 export async function tellScreened(answering: Answering, spec: ScreenSpec): Promise<void> {
-  const { market, universe, where } = spec
-  const found = await answering.use('screen_stocks', { market, ...(universe && { universe: { ...universe } }), where })
+  const found = await answering.use('screen_stocks', screenArguments(spec))
   if (!found) return tellUnreadable(answering)
   const { tradeDate: date, searched, matched, evidenceId } = found
   answering.write(fillText(FOUND[answering.reading.language], { date, searched, matched, ref: `[${evidenceId}]` }))

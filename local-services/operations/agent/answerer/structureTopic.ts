@@ -1,4 +1,5 @@
 // Questions about how several timeframes of an instrument stand together.
+import type { ToolArguments } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { StructureReading } from '#local-services/operations/agent/tools/analyzeStructure.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
@@ -96,19 +97,22 @@ export const structureTopic: Topic = {
 }
 
 /** Without a choice, the tool takes the chart's timeframe and its neighbours. */
+export function structureArguments(
+  instrumentId: string | undefined,
+  choice: StructureChoice | undefined,
+): ToolArguments<'analyze_structure'> {
+  const timeframes = STRUCTURE_INTERVALS.filter((interval) => choice?.selected.includes(interval))
+  const primary = timeframes.find((interval) => interval === choice?.primary)
+  return { instrumentId, ...(timeframes.length > 0 && { timeframes }), ...(primary && { primary }) }
+}
+
 export async function analyzeStructure(
   answering: Answering,
   instrumentId: string | undefined,
   choice?: StructureChoice,
 ): Promise<void> {
   const { language } = answering.reading
-  const timeframes = STRUCTURE_INTERVALS.filter((interval) => choice?.selected.includes(interval))
-  const primary = timeframes.find((interval) => interval === choice?.primary)
-  const found = await answering.use('analyze_structure', {
-    instrumentId,
-    ...(timeframes.length > 0 && { timeframes }),
-    ...(primary && { primary }),
-  })
+  const found = await answering.use('analyze_structure', structureArguments(instrumentId, choice))
   if (!found) return tellUnreadable(answering)
   answering.write(tellStructure(found, language))
   if (instrumentId === undefined) answering.addLevels(tellKeyLevels(found.evidence, language))

@@ -295,8 +295,12 @@ function retryDelayMs(response: Response): number {
   return Math.min(Number.isFinite(seconds) ? seconds * SECOND_MS : LONGEST_RETRY_MS, LONGEST_RETRY_MS)
 }
 
-/** How servers put it that a question is longer than the model's memory. */
-const TOO_LONG = /context|too long|too large|maximum.{0,20}(?:length|tokens)|token limit/i
+/**
+ * How servers put it that a question is longer than the model's memory. "Context" alone can also be where a fault lies,
+ * as in "Invalid schema: In context=…".
+ */
+const TOO_LONG =
+  /context[ _-]?(?:length|size|window|limit|overflow)|too long|too large|maximum.{0,20}(?:length|tokens)|token limit/i
 /** How they put it that a model has no eyes. */
 const NO_PICTURES = /image|vision|multi-?modal|content.{0,20}(?:must be a string|type)/i
 const SETTING_OF_STATUS: Record<number, string> = {

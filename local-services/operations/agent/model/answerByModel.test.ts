@@ -9,6 +9,9 @@ import {
 } from '#local-services/operations/agent/agent.testing.ts'
 import { modelEvent, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
 import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
 import { readModelSettings } from './ModelSettings.ts'
@@ -72,20 +75,88 @@ test('a call with wrong arguments comes back with what is wrong, and calls that 
   expect({ rounds: model.asked.length, tools }).toEqual({ rounds: 9, tools: undefined })
 })
 
+test.each([
+  {
+    name: 'the timeframes of a structure analysis',
+    fields: {
+      preset: TURN_PRESETS.structure,
+      structure: { selected: ['1w', '1d'], primary: '1w' },
+    },
+    call: { name: 'analyze_structure', arguments: '{"timeframes":["1d","1w"],"primary":"1w"}' },
+    result: '"timeframeSet":{"selected":["1d","1w"],"primary":"1w"',
+  },
+  {
+    name: 'the group of a watchlist',
+    fields: { preset: TURN_PRESETS.checkup, checkupGroupId: 'g' },
+    call: { name: 'watchlist_snapshot', arguments: '{"groupId":"g"}' },
+    result: 'The user has no instruments there.',
+  },
+  {
+    name: 'the conditions of a search',
+    fields: { screenSpec: { market: 'CN' as const, where: { field: 'pctChg', op: '>' as const, value: 3 } } },
+    call: { name: 'screen_stocks', arguments: '{"market":"CN","where":{"field":"pctChg","op":">","value":3}}' },
+    result: '"topic":"stock_screen"',
+  },
+])('a model begins with what the user has chosen: $name', async ({ fields, call, result }) => {
+  const { model, services, agent } = await openWithModel()
+  await agent.answer(question({ ...fields, context: chartOf(services, 'AAPL') }))
+  const [, , called, read] = model.asked[0]!.body.messages
+  expect(called!.tool_calls).toMatchObject([{ function: call }])
+  expect(read!.content).toContain(result)
+})
+
+const CHART_DISPLAY: TurnRequest['chartDisplay'] = {
+  chartType: 'candle',
+  scale: 'linear',
+  volumePane: false,
+  magnet: 'off',
+  switches: {},
+  panels: [],
+}
+
+test('a price that the model only draws is not one that it has read', async () => {
+  const { model, services, agent } = await openWithModel()
+  const shapes = [{ type: 'horizontalLine', points: [{ price: 987.65 }] }]
+  model.follow({ calls: [['draw_on_chart', { shapes }]] }, { text: 'Support lies at 987.65.' })
+  const turn = await agent.answer(question({ context: chartOf(services, 'AAPL'), chartDisplay: CHART_DISPLAY }))
+  expect({ steps: turn.toolSteps, unknowns: turn.answer.unknowns }).toEqual({
+    steps: [{ name: 'draw_on_chart', state: 'pending_action' }],
+    unknowns: ['No data was read for: 987.65'],
+  })
+})
+
+test('a stop that could not be stored can come again, and the answer is the same', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { model, services, agent } = await openWithModel()
+  model.follow({ calls: [['calculate_summary', {}]] }, (response) => {
+    const [close] = /[\d,]+\.\d\d/.exec(model.asked.at(-1)!.body.messages.at(-1)!.content)!
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    response.write(modelEvent({ content: `It closed at ${close}, and 987,654 is next. And` }))
+  })
+  const asked = question({ context: chartOf(services, '600519.SH') })
+  const { idempotencyKey } = asked
+  const response = await agent.send(asked)
+  for await (const bytes of response.body!) if (Buffer.from(bytes).includes('987,654')) break
+  vi.spyOn(services.operations.agent.store, 'answer').mockImplementationOnce(() => {
+    throw new Error('A fault')
+  })
+  expect(await agent.outcome('/turns/stop', { idempotencyKey })).toContain('500')
+  const { turn } = await agent.call<{ turn: Turn }>('/turns/stop', { idempotencyKey })
+  expect(turn.answer.interpretation).toMatch(/^It closed at [\d,.]+\d, and 987,654 is next \[ref-1\]\. And$/)
+  expect(turn.answer.unknowns).toEqual([
+    'No data was read for: 987,654',
+    'The answer was stopped before it was finished',
+  ])
+})
+
 test('a change of the chart needs no words', async () => {
   const { model, services, agent } = await openWithModel()
   const args = { op: 'open', indicatorId: 'MACD', quote: 'Add MACD' }
   model.follow({ calls: [['set_chart_indicator', args]] }, { text: '' })
   const context = chartOf(services, 'AAPL')
-  const chartDisplay = {
-    chartType: 'candle',
-    scale: 'linear',
-    volumePane: false,
-    magnet: 'off',
-    switches: {},
-    panels: [],
-  }
-  const turn = await agent.answer(question({ question: 'Add MACD', origin: 'typed', context, chartDisplay }))
+  const turn = await agent.answer(
+    question({ question: 'Add MACD', origin: 'typed', context, chartDisplay: CHART_DISPLAY }),
+  )
   expect({ waits: turn.action?.requiresConfirmation, text: turn.answer.interpretation }).toEqual({
     waits: false,
     text: '',
@@ -187,6 +258,11 @@ test.each([
     name: 'finds the question too long',
     reply: raw('{"error":{"code":"context_length_exceeded"}}', { status: 400 }),
     becomes: 'CHART_AGENT_MODEL_INPUT_BUDGET',
+  },
+  {
+    name: 'refuses a tool, and names the context of the fault',
+    reply: raw(`{"error":{"message":"Invalid schema: In context=('properties', 'where')"}}`, { status: 400 }),
+    becomes: 'CHART_AGENT_MODEL_UNAVAILABLE',
   },
   { name: 'says nothing', reply: { text: ' ' }, becomes: 'CHART_AGENT_RETRY_NEW_KEY' },
   { name: 'holds the answer back', reply: { finish: 'content_filter' }, becomes: 'CHART_AGENT_RETRY_NEW_KEY' },

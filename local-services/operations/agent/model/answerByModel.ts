@@ -1,12 +1,16 @@
 import { z } from 'zod'
-import type { Answerer, Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import type { AgentTools } from '#local-services/operations/agent/tools/agentTools.ts'
+import type { Answerer, Answering, AnswerWords } from '#local-services/operations/agent/answerer/Answering.ts'
+import { screenArguments } from '#local-services/operations/agent/answerer/screenTopic.ts'
+import { structureArguments } from '#local-services/operations/agent/answerer/structureTopic.ts'
+import type { AgentTools, ToolArguments, ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
 import { listText } from '#local-services/operations/agent/wording/figures.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { AnswerText, cleanModelText } from './AnswerText.ts'
 import { ReadFigures } from './figures.ts'
@@ -70,13 +74,14 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       rounds: [],
     }
     const { tools, toolBytes } = describeTools(answering.tools)
-    answering.beforeEnd = () => holdAnswer(answering, read)
+    answering.conclude = () => holdAnswer(answering, read)
     answering.usage = { model }
 
-    if (request.entry?.data) {
-      // What came with the question is read first. As a tool's result it can't be taken for the user's own words.
-      const call = { id: 'entry', name: 'read_entry_context', arguments: '{}' }
-      talk.rounds.push({ text: '', calls: [call], results: [readResult(await runCall(answering, call, read))] })
+    const firstCalls = callsOfRequest(request)
+    if (firstCalls.length > 0) {
+      const results: ReadResult[] = []
+      for (const call of firstCalls) results.push(readResult(await runCall(answering, call, read)))
+      talk.rounds.push({ text: '', calls: firstCalls, results })
     }
 
     let callsLeft = MAX_CALLS
@@ -129,6 +134,22 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
   }
 }
 
+/**
+ * What is read before the model is asked: the data that came with the question, and what the user has chosen for it,
+ * such as the timeframes of a structure analysis. The model could leave a choice out, or take the data for the user's
+ * own words.
+ */
+function callsOfRequest(request: TurnRequest): ToolCall[] {
+  const { entry, preset, presetTarget, structure, checkupGroupId, screenSpec } = request
+  const calls: { [Name in ToolName]?: ToolArguments<Name> } = {}
+  if (entry?.data) calls.read_entry_context = {}
+  if (preset === TURN_PRESETS.checkup) calls.watchlist_snapshot = { groupId: checkupGroupId }
+  else if (preset === TURN_PRESETS.structure) {
+    calls.analyze_structure = structureArguments(presetTarget?.instrumentId, structure)
+  } else if (screenSpec) calls.screen_stocks = screenArguments(screenSpec)
+  return Object.entries(calls).map(([name, args]) => ({ id: name, name, arguments: JSON.stringify(args) }))
+}
+
 function toldBefore({ question, attachments = [], answer }: Turn): Talk['earlier'][number] {
   const pictures = attachments.length > 0 ? ` (It came with ${attachments.length} picture(s), which are gone.)` : ''
   return { question: question + pictures, answer: answer.interpretation }
@@ -172,7 +193,9 @@ async function runCall(answering: Answering, { name, arguments: text }: ToolCall
   if (name === ADDITIONS) return addToAnswer(answering, args, read)
   const outcome = await answering.call(name, args)
   if (!outcome.ok) return { error: outcome.reason }
-  const { evidence = [] } = outcome.finding
+  const { evidence = [], proposal } = outcome.finding
+  // What the model would do to the chart is its own word. A price that it draws is known only if it has read it.
+  if (proposal) return outcome.digest
   const ids = evidence.map(idOf)
   read.add(args, undefined)
   evidence.forEach((item, index) => read.add(item, ids[index]))
@@ -217,17 +240,15 @@ function addTokens({ usage }: Answering, tokens: ModelReply['tokens']): void {
 }
 
 /** Also runs when the user has stopped the answer: what is kept of it has its sources all the same. */
-function holdAnswer(answering: Answering, read: ReadFigures): void {
+function holdAnswer(answering: Answering, read: ReadFigures): AnswerWords {
   const { request, language } = answering.reading
   const { text, unfounded } = holdToFacts(answering.text, read, request.question)
-  answering.text = text
   // These stand below the answer, without references.
   const { risks = [], keyLevels = [] } = answering.sections ?? {}
   for (const part of [...risks, ...keyLevels.map(({ label }) => label)]) {
     unfounded.push(...holdToFacts(part, read, request.question).unfounded)
   }
-  if (unfounded.length > 0) {
-    const figures = listText([...new Set(unfounded)].slice(0, MAX_NAMED_FIGURES), language)
-    answering.unknowns.push(fillText(UNFOUNDED[language], { figures }))
-  }
+  if (unfounded.length === 0) return { text, unknowns: answering.unknowns }
+  const figures = listText([...new Set(unfounded)].slice(0, MAX_NAMED_FIGURES), language)
+  return { text, unknowns: [...answering.unknowns, fillText(UNFOUNDED[language], { figures })] }
 }

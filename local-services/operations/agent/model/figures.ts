@@ -40,8 +40,9 @@ const NO_FIGURE = new RegExp(
     String.raw`(?<![\d.,])(?:\d+[/、])*\d+(?:\.\d+)?\s?[个個]?(?:交易日|日(?![元圆圓])|[天周週月季年根本일주봉]|小[时時]|[时時]間|分[钟鐘足]|개월|년|시간)`,
     String.raw`^\s*\d+[.)]\s`,
     String.raw`(?:S&P|CSI|SSE|FTSE|Nasdaq|Nikkei|沪深|滬深|中证|中證|日経|日經)\s?\d+`,
-    // The settings of an indicator.
-    String.raw`\b(?:[A-Z]?MA|RSI|MACD|KDJ|BOLL|ATR|ADX|DMI|CCI|ROC|WR)\s?\([\d., ]+\)`,
+    // The settings of an indicator: a whole number, then perhaps others and factors, as in "BOLL(20,2.5)". The decimal in
+    // "RSI (72.4)" tells that this is a value.
+    String.raw`\b(?:[A-Z]?MA|RSI|MACD|KDJ|BOLL|ATR|ADX|DMI|CCI|ROC|WR)\s?\(\d+(?:, ?(?:\d+|\d{1,2}\.\d+))*\)`,
     // Unlike "MA120", "CNY1,712.50" is an amount.
     String.raw`\b[A-Za-z]+\d+\b(?!,\d{3}|\.\d)`,
     String.raw`\b\d+\.?[A-Za-z]{2,}\b(?<!mn|bn|tn|illion|thousand)`,

@@ -35,8 +35,8 @@ test.each([
   { name: 'figures of the question', text: 'Yes, it passed 1,800.', held: 'Yes, it passed 1,800.' },
   {
     name: 'dates, times, spans, names and small numbers',
-    text: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, RSI(14), 2025Q3, 20/60日, CSI 300, 15分钟, 3月25日.',
-    held: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, RSI(14), 2025Q3, 20/60日, CSI 300, 15分钟, 3月25日.',
+    text: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, RSI(14), BOLL(20, 2.5), 2025Q3, 20/60日, CSI 300, 15分钟, 3月25日.',
+    held: '3 rises since 2026-03-05 14:30 (March 12), the 52-week high; 600519.SH, MA120, RSI(14), BOLL(20, 2.5), 2025Q3, 20/60日, CSI 300, 15分钟, 3月25日.',
   },
   { name: 'code', text: '```\nx = 1712.5\n```', held: '```\nx = 1712.5\n```' },
 ])('$name', ({ text, held }) => {
@@ -44,8 +44,8 @@ test.each([
 })
 
 test('names figures that were never read, also when they are near', () => {
-  const answer = 'It closed at 1,712.6, and 1,912 is next. That is +11.7%.'
-  expect(holdToFacts(answer, read(), '')).toEqual({ text: answer, unfounded: ['1,712.6', '1,912', '11.7%'] })
+  const answer = 'It closed at 1,712.6, and 1,912 is next. That is +11.7%. Momentum is high: RSI (72.4).'
+  expect(holdToFacts(answer, read(), '')).toEqual({ text: answer, unfounded: ['1,712.6', '1,912', '11.7%', '72.4'] })
 })
 
 test.each([

@@ -66,11 +66,10 @@ function describeWorkspace({ indicators, layout, chartDisplay, customTimeframes,
 
 /** The question, and the instruments that it names. */
 export function questionForModel({ request }: Reading): string {
-  const { question, mentions = [], presetTarget, screenSpec } = request
+  const { question, mentions = [], presetTarget } = request
   return [
     question,
     mentions.length > 0 && `(The question names: ${JSON.stringify(mentions)})`,
-    screenSpec && `(It is about the stocks that screen_stocks finds with ${JSON.stringify(screenSpec)}.)`,
     presetTarget && `(It is about the instrument ${JSON.stringify(presetTarget.instrumentId)}.)`,
   ]
     .filter(Boolean)

@@ -42,11 +42,12 @@ export function composeTurn(
   { isStopped, endedMs }: { isStopped: boolean; endedMs: number },
 ): Turn {
   const { question, mode, context, entry, attachments } = request
-  const { text, facts, evidence, blocks, sections, steps, followUps, clarifications, reading } = answering
+  const { facts, evidence, blocks, sections, steps, followUps, clarifications, reading } = answering
   const { proposals, hasOthersWords } = answering
+  const words = answering.conclude?.() ?? answering
   // Who stops an answer doesn't want it to go on with the charts.
   const action = isStopped ? undefined : composeAction(proposals, { turnId: id, request, hasOthersWords, endedMs })
-  const unknowns = isStopped ? [...answering.unknowns, STOPPED[reading.language]] : [...answering.unknowns]
+  const unknowns = isStopped ? [...words.unknowns, STOPPED[reading.language]] : [...words.unknowns]
   const onChart = evidence.researchResults?.find(({ target }) => target.source === 'current_chart')
   const turn = fitFrame(
     withoutUndefined<Turn>({
@@ -59,7 +60,7 @@ export function composeTurn(
       contextHash: context ? hashAgentContext(context) : '',
       createdAt,
       attachments,
-      answer: { interpretation: text, facts, unknowns },
+      answer: { interpretation: words.text, facts, unknowns },
       evidence: onChart?.evidence ?? {},
       usage: answering.usage,
       answerSections: sections,

@@ -17,9 +17,10 @@ export const listAlerts = defineTool({
   gives: undefined,
   hasOthersWords: false,
   run({ instrumentId }: z.output<typeof listArgs>, reading) {
-    const rules = rulesOf(reading.docs).filter(
-      (rule) => rule.status !== 'deleted' && (!instrumentId || rule.instrumentId === instrumentId),
-    )
+    const untilMs = knownUntilMs(reading)
+    const rules = rulesOf(reading.docs)
+      .filter(({ status, storedAtMs }) => status !== 'deleted' && storedAtMs <= untilMs)
+      .filter((rule) => !instrumentId || rule.instrumentId === instrumentId)
     const alerts = rules.slice(0, MAX_ALERTS).map((rule) => describeRule(rule, reading))
     return { data: { count: rules.length, alerts }, hasOthersWords: alerts.some(isNamedByOthers) }
   },
@@ -47,12 +48,10 @@ function describeRule({ id, content, status, statusReason, instrumentId, ...rule
     type,
     watches: targetScope,
     condition,
-    status,
-    statusReason: statusReason ?? null,
     ...(isPrice && { lastPrice: last, distancePercent: percentBetween(last, level) }),
-    // In a replay, a later hit would tell where the price goes.
+    // In a replay, a later hit would tell where the price goes, and so would an alert that has stopped after it.
     lastTriggeredAt: lastHitMs <= untilMs ? isoOrNull(lastHitMs) : null,
-    ...(untilMs === Infinity && { triggerCount }),
+    ...(untilMs === Infinity && { status, statusReason: statusReason ?? null, triggerCount }),
   }
 }
 

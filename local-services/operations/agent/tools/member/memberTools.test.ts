@@ -98,6 +98,17 @@ test('a replay hides drawings on later bars', async () => {
   expect((await read('read_member_drawings', {}, { context })).text).toContain('"count":0')
 })
 
+test('a replay tells of no alert that was made later, and not whether one has stopped since', async () => {
+  const { agent, read } = await openMember()
+  const listIn = async (replayCutoffMs: number) => {
+    return (await read('list_alerts', {}, { context: chartOf(agent.services, 'BTC/USDT', { replayCutoffMs }) })).text
+  }
+  expect(await listIn(Date.parse('2026-02-01T00:00:00Z'))).toContain('"count":0')
+  const now = await listIn(agent.services.clock.now())
+  expect(now).toContain('"name":"own"')
+  expect(now).not.toContain('"status')
+})
+
 test.each([
   { language: 'en', asked: 'How do I add something to my watchlist?', first: 'Add to watchlist', keys: 'Alt+W' },
   { language: 'zh-CN', asked: '怎么画趋势线', first: '趋势线', keys: 'Alt+T' },
