@@ -73,6 +73,21 @@ test.each([
   expect(look(await agent.answer(asking(agent, text)))).toEqual({ status: 'completed', text: true })
 })
 
+test.each<[string, string[]]>([
+  ['关闭均线', ['indicator MA close']],
+  ['删除我的均线', ['indicator MA close']],
+  ['Remove MACD and add Bollinger Bands', ['indicator MACD close', 'indicator BOLL open']],
+  ['关闭MACD，打开布林带', ['indicator MACD close', 'indicator BOLL open']],
+])('"%s" touches no drawing, and each indicator as it says', async (text, did) => {
+  const agent = await openAgent()
+  const { instrumentId } = chartOf(agent.services, '600519.SH')
+  const drawings = [{ id: 'd1', rev: 'r1', type: 'trendLine', points: [] }]
+  const userDrawings = { chartId: 'chart-0', instrumentId, total: 1, drawings }
+  const active = ['MACD', 'MA'].map((id) => ({ id, instanceId: id, params: {}, panel: 'sub' as const }))
+  const indicators = { ...INDICATORS, active }
+  expect(look(await agent.answer(asking(agent, text, { userDrawings, indicators })))).toEqual({ waits: false, did })
+})
+
 test("the user's drawings are changed after a click alone, and the agent's levels at once", async () => {
   const agent = await openAgent()
   const { instrumentId } = chartOf(agent.services, '600519.SH')

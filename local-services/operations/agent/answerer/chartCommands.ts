@@ -255,9 +255,9 @@ export async function carryOutCommands(answering: Answering): Promise<boolean> {
       : holdsAny(question, ADD)
         ? 'open'
         : undefined
-  const indicatorIds = op ? findIndicators(question, request.indicators) : []
-  const analysis = op && indicatorIds.length === 0 ? findKey(question, ANALYSIS_WORDS) : undefined
-  for (const indicatorId of indicatorIds) await act(answering.use('set_chart_indicator', { quote, op, indicatorId }))
+  const changes = op ? indicatorChanges(question, op, request.indicators) : []
+  const analysis = op && changes.length === 0 ? findKey(question, ANALYSIS_WORDS) : undefined
+  for (const change of changes) await act(answering.use('set_chart_indicator', { quote, ...change }))
   if (analysis) await act(answering.use('set_research_tool', { quote, op, tool: analysis }))
   if (isAboutChart && (isDone || holdsAny(question, GO) || holdsAny(question, ADD))) {
     const timeframe = findKey(question, TIMEFRAME_WORDS)
@@ -297,9 +297,11 @@ function instrumentsIn({ reading }: Answering): string[] {
 }
 
 async function removeDrawings(answering: Answering, quote: string): Promise<boolean> {
-  const { question } = answering.reading.request
+  const { question, indicators } = answering.reading.request
   const type = findKey(question, DRAWING_WORDS)
   if (type === undefined) return false
+  // The lines of an indicator are no drawings, and "均线" (moving average) holds the word for a line.
+  if (type === '' && findIndicators(question, indicators).length > 0) return false
   // "Delete the lines" may mean either. Those of the user are only touched when they are named as theirs.
   if (holdsAny(question, AGENTS) || (type === '' && !holdsAny(question, OWN))) {
     await answering.use('erase_chart_drawings', { quote })
@@ -315,6 +317,20 @@ async function markLevels(answering: Answering, quote: string): Promise<void> {
   if (topic && 'answer' in topic) await topic.answer(answering, undefined)
   const levels = answering.sections?.keyLevels ?? []
   if (levels.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(levels) })
+}
+
+const CLAUSE_END = /[,，、;；。]|\b(?:and|then)\b|然后|然後|并|並|再/i
+
+/** In "Remove MACD and add RSI" each half has its own verb. A half without one goes with the verb before it. */
+function indicatorChanges(question: string, op: 'open' | 'close', indicators: AgentIndicators | undefined) {
+  const hasBoth = holdsAny(question, REMOVE) && holdsAny(question, ADD)
+  let current = op
+  return (hasBoth ? question.split(CLAUSE_END) : [question]).flatMap((clause) => {
+    if (holdsAny(clause, REMOVE)) current = 'close'
+    else if (holdsAny(clause, ADD)) current = 'open'
+    const own = current
+    return findIndicators(clause, indicators).map((indicatorId) => ({ op: own, indicatorId }))
+  })
 }
 
 /** Each word belongs to the indicator with the longest name that has it. */
