@@ -6,6 +6,8 @@ import { eventBus } from '#services/events/pageEvents.ts'
 
 /** The most drawings that a chart takes with one command. */
 const DRAWINGS_PER_COMMAND = 16
+/** The most ids that a chart reads of one command. An answer can have twice as many marks. */
+const IDS_PER_COMMAND = 64
 
 /** The layer of one turn on one chart. */
 export interface ChartLayer {
@@ -28,10 +30,20 @@ export function inspectLayer(
   drawingIds: readonly string[],
   options: { instrumentId?: string; withAiLevels?: boolean } = {},
 ): LayerInspection | undefined {
-  const result = send({ action: 'inspect', ...layer, drawingIds, ...options })
-  if (!result.inspectionComplete || (options.instrumentId && !result.snapshotReady)) return undefined
-  const { inspectedDrawings: drawings = [], missingIds = [], aiLevelPrices = [] } = result
-  return { drawings, missingIds, aiLevelPrices }
+  // Without any ids, the chart still tells whether it is there, and its levels.
+  const [first = [], ...others] = inChunks(drawingIds, IDS_PER_COMMAND)
+  const results = [first, ...others].map((chunk) =>
+    send({ action: 'inspect', ...layer, drawingIds: chunk, ...options }),
+  )
+  const isReady = ({ inspectionComplete, snapshotReady }: AiChartLayerResult) =>
+    inspectionComplete && (!options.instrumentId || snapshotReady)
+  if (!results.every(isReady)) return undefined
+  return {
+    drawings: results.flatMap(({ inspectedDrawings = [] }) => inspectedDrawings),
+    missingIds: results.flatMap(({ missingIds = [] }) => missingIds),
+    // Each result has all of them.
+    aiLevelPrices: results[0]?.aiLevelPrices ?? [],
+  }
 }
 
 /** Returns the ids of the drawings that the chart has added. */
@@ -54,7 +66,9 @@ export function takeOffLayer(layer: ChartLayer, drawingIds: readonly string[]): 
 
 /** Returns the ids of the drawings that the chart has hidden or shown. */
 export function setLayerVisible(layer: ChartLayer, drawingIds: readonly string[], visible: boolean): string[] {
-  return send({ action: 'visibility', ...layer, drawingIds, visible }).affectedIds
+  return inChunks(drawingIds, IDS_PER_COMMAND).flatMap(
+    (chunk) => send({ action: 'visibility', ...layer, drawingIds: chunk, visible }).affectedIds,
+  )
 }
 
 function send(command: AiChartLayerCommand): AiChartLayerResult {

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { ActionRunner } from '#agent/actions/running/ActionRunner.ts'
-import { findLevelMarks } from '#agent/actions/running/levelMarks.ts'
+import { findLevelMarks, levelMarksCommand } from '#agent/actions/running/levelMarks.ts'
 import { autoExecuteDecision } from '#agent/actions/running/autoExecuteDecision.ts'
 import { rememberEntryConversation } from '#agent/asking/taking/entryConversations.ts'
 import { ConversationHistory } from '#agent/history/ConversationHistory.ts'
@@ -237,10 +237,8 @@ export class TurnController extends Owner {
   /** Draws the answer's key levels on its chart, or goes on with the lines that are there. */
   toggleKeyLevels(turn: Turn): void {
     const marks = findLevelMarks(this.store.getState().conversation.turns, turn)
-    const state = marks?.action?.state
     if (!marks) return this.submitTurn({ direct: { mode: 'mark_key_levels', source: turn } })
-    const command = state === 'applied' ? 'undo' : state === 'pending' ? 'confirm' : 'resume'
-    void this.actions.runRegisteredAction(marks, command)
+    void this.actions.runRegisteredAction(marks, levelMarksCommand(marks))
   }
 
   /** In a project, if one is named. */

@@ -1,4 +1,6 @@
 // The key levels of an answer can be drawn on its chart, by the button above them.
+import type { ActionCommand } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
@@ -14,6 +16,13 @@ export function findLevelMarks(turns: readonly Turn[], turn: Turn): Turn | undef
     return sourceTurnId === turn.id && action?.type === 'chart_ops' && !ENDED.includes(action.state)
   })
   return later ?? (keyLevelsAlreadyMarked(turn) ? turn : undefined)
+}
+
+/** What the button does with the marks that `findLevelMarks` has found. */
+export function levelMarksCommand(marks: Turn): ActionCommand {
+  if (marks.action?.state === 'applied') return 'undo'
+  // Lines of an interrupted run may be on the chart already, so it can't simply be run again.
+  return actionViewOf(marks).recoveryRequired ? 'resume' : 'confirm'
 }
 
 /** Whether the turn's own action has drawn a line at each of its levels. */

@@ -11,10 +11,13 @@ import { adoptCredentials, announceAuthIdentityChange } from '#services/auth/cre
 import { createGate, openTestPage } from '#services/page.testing.ts'
 import { ActionRunner } from './ActionRunner.ts'
 import { autoExecuteDecision } from './autoExecuteDecision.ts'
+import { levelMarksCommand } from './levelMarks.ts'
 
 const NO_VIEW = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }
 let executed: { id: string; confirmed: boolean }[] = []
 let gate = createGate()
+/** The page was closed while the action ran. */
+let recoveryRequired = false
 
 beforeAll(() =>
   registerActionKind('chart_ops', {
@@ -27,7 +30,7 @@ beforeAll(() =>
     autoExecutable: () => true,
     waitsForClick: () => false,
     cardPresent: () => true,
-    inspect: () => ({ ...NO_VIEW, state: 'pending' }),
+    inspect: () => ({ ...NO_VIEW, state: 'pending', recoveryRequired }),
     reversible: () => true,
     executor: {
       async execute(turn: ActionTurn, { confirmed }: ActionCommandContext) {
@@ -51,6 +54,7 @@ beforeEach(async () => {
   signIn('ada')
   executed = []
   gate = createGate()
+  recoveryRequired = false
 })
 
 function proposing(changes: Partial<AgentAction> = {}, turn: Partial<Turn> = {}): Turn {
@@ -72,6 +76,12 @@ test.each([
   ['an unknown one', proposing({ type: 'other' }), NEW, false],
 ])('%s runs without a click: %#', (_name, turn, arrival, runs) => {
   expect(autoExecuteDecision(turn, arrival)).toBe(runs)
+})
+
+test('the button of the key levels goes on with a run that was interrupted', () => {
+  expect(levelMarksCommand(proposing())).toBe('confirm')
+  recoveryRequired = true
+  expect(levelMarksCommand(proposing())).toBe('resume')
 })
 
 function openRunner() {

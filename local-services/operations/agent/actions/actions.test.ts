@@ -104,6 +104,39 @@ test("the user's drawings are changed after a click alone, and the agent's level
   })
 })
 
+test('"Erase your marks" erases those on the instrument of the chart', async () => {
+  const agent = await openAgent()
+  const mark = async (symbol: string, conversationId?: string) => {
+    const context = chartOf(agent.services, symbol)
+    const { id, ...turn } = await agent.answer(asking(agent, 'Mark the key levels', { context, conversationId }))
+    const ids = shapeIdsOf(turn)
+    const { contextHash } = turn
+    const chartOpResults = [{ index: 0, status: 'applied', objectIds: ids }]
+    const receipt = { actionId: turn.action!.id, contextHash, state: 'applied', key: 'a', objectIds: ids }
+    await agent.call(`/turns/${id}/actions/receipt`, { ...receipt, chartOpResults })
+    return { ids, conversationId: turn.conversationId }
+  }
+  const { ids, conversationId } = await mark('600519.SH')
+  await mark('AAPL', conversationId)
+  const erased = await agent.answer(asking(agent, 'Erase your marks', { conversationId }))
+  expect({ kind: erased.action?.chartOps?.[0]?.kind, ids: shapeIdsOf(erased) }).toEqual({ kind: 'erase', ids })
+})
+
+function shapeIdsOf({ action }: Pick<Turn, 'action'>): string[] {
+  return (action?.chartOps ?? []).flatMap((op) => ('shapes' in op ? op.shapes.map(({ id }) => id) : []))
+}
+
+test.each<[string, string, boolean]>([
+  ['Show two charts', 'chart-1', false],
+  ['Show two charts', 'chart-2', true],
+  ['Open AAPL', 'chart-0', true],
+  ['Open AAPL', 'chart-1', false],
+])('"%s" during a replay on %s waits for a click: %s', async (text, chartId, waits) => {
+  const agent = await openAgent()
+  const { action } = await agent.answer(asking(agent, text, { replay: { chartId, speed: 1 } }))
+  expect(action?.requiresConfirmation).toBe(waits)
+})
+
 const MACD = { op: 'open', indicatorId: 'MACD' }
 const opensMacd = (quote?: string): Answerer => {
   return async (answering) => {

@@ -107,7 +107,13 @@ export class Answering {
         this.hasOthersWords ||= earlier.some(({ hasOthersWords }) => hasOthersWords)
         return earlier.map(({ turn }) => turn)
       },
-      earlierActions: () => ground.earlierTurns().flatMap(({ turn }) => turnActions(turn)),
+      earlierActions: () =>
+        ground.earlierTurns().flatMap(({ turn }) =>
+          turnActions(turn).map((action) => ({
+            action,
+            instrumentId: (action.chartTarget ?? turn.context)?.instrumentId,
+          })),
+        ),
     }
   }
 

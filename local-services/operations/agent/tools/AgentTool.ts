@@ -79,8 +79,11 @@ export interface Reading {
   retrievedAt: string
   /** The turn from which a button has asked. */
   sourceTurn(): Turn | undefined
-  /** What earlier answers have done to the charts. Unlike their texts, it holds nobody's words. */
-  earlierActions(): AgentAction[]
+  /**
+   * What earlier answers have done to the charts, and which instrument the chart showed. Unlike their texts, it holds
+   * nobody's words.
+   */
+  earlierActions(): { action: AgentAction; instrumentId: string | undefined }[]
   /** Each piece of evidence has an id of its own within its turn. */
   newEvidenceId(): string
   /** So has each shape that the agent draws, and each note on an indicator. */

@@ -31,7 +31,8 @@ const WAITS_FOR_CLICK: { [Kind in ChartOpKind]: ClickRule<Kind> } = {
   indicator_note: atOnce,
   // Intraday charts have no replay, so choosing them ends the one that runs.
   view: (op, { replay }) => op.op === 'set_timeframe' && op.interval === 'intraday' && replay !== undefined,
-  layout: atOnce,
+  // A chart that is no longer shown ends its replay, which an undo doesn't bring back.
+  layout: ({ layout }, { replay }) => replay !== undefined && !hasChart(layout, replay.chartId),
   display: atOnce,
   template: afterClick,
   panel: atOnce,
@@ -40,11 +41,12 @@ const WAITS_FOR_CLICK: { [Kind in ChartOpKind]: ClickRule<Kind> } = {
 
 const ACTION_RULES: Record<string, (action: Proposed, asked: AskedWith) => boolean> = {
   chart_ops: ({ chartOps = [] }, asked) => chartOps.some((op) => waitsForClick(op, asked)),
-  switch_symbol: atOnce,
+  // Another instrument on the replayed chart ends the replay as well.
+  switch_symbol: ({ symbolSwitch }, { replay }) => replay !== undefined && replay.chartId === symbolSwitch?.chartId,
   user_drawing_edit: afterClick,
 }
 
-type Proposed = Pick<AgentAction, 'type' | 'authority' | 'chartOps'>
+type Proposed = Pick<AgentAction, 'type' | 'authority' | 'chartOps' | 'symbolSwitch'>
 
 /**
  * Whether an action runs only after the user's click. The service alone decides it, because a model reads texts of
@@ -94,4 +96,10 @@ function isMark(op: ChartOp): boolean {
 function waitsForClick<Kind extends ChartOpKind>(op: ChartOpOf<Kind>, asked: AskedWith): boolean {
   const rule = WAITS_FOR_CLICK[op.kind] as ClickRule<Kind>
   return rule(op, asked)
+}
+
+/** Whether a grid such as "2x3" has room for the chart. The charts are numbered from "chart-0". */
+function hasChart(grid: ChartOpOf<'layout'>['layout'], chartId: string): boolean {
+  const [rows, cols] = grid.split('x').map(Number)
+  return Number(chartId.slice('chart-'.length)) < rows! * cols!
 }

@@ -130,18 +130,20 @@ export const eraseChartDrawings = defineTool({
   gives: undefined,
   hasOthersWords: false,
   run({ ids, ...where }: z.output<typeof eraseArgs>, reading) {
-    const drawn = shapesOnChart(reading)
+    const drawn = shapesOnChart(where.chartId, reading)
     const chosen = ids ? drawn.filter(({ id }) => ids.includes(id)) : drawn.slice(-MAX_SHAPES)
     if (chosen.length === 0) throw new ToolRefusal('drawing_already_removed', 'None of your shapes is on the chart.')
     return proposeOp({ kind: 'erase', shapes: chosen }, where, reading)
   },
 })
 
-/** What earlier answers have drawn, and neither an undo nor a later answer has erased. */
-function shapesOnChart(reading: Reading): AgentShape[] {
+/** What earlier answers have drawn on the chart's instrument, and neither an undo nor a later answer has erased. */
+function shapesOnChart(chartId: string | undefined, reading: Reading): AgentShape[] {
+  const { instrumentId: shown } = targetOf(chartId, reading) ?? reading.request.context!
   const shapes = new Map<string, AgentShape>()
-  for (const { state, chartOps = [], chartOpResults = [] } of reading.earlierActions()) {
-    if (state !== 'applied') continue
+  for (const { action, instrumentId } of reading.earlierActions()) {
+    const { state, chartOps = [], chartOpResults = [] } = action
+    if (state !== 'applied' || instrumentId !== shown) continue
     for (const { index, status, objectIds } of chartOpResults) {
       const op = chartOps[index]
       if (status !== 'applied' || (op?.kind !== 'draw' && op?.kind !== 'erase')) continue
