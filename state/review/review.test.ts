@@ -39,8 +39,10 @@ test('what the service refuses stays with its reason, lets all else pass, and is
   const wrong = entry('buy 1 @1', { note: 'x'.repeat(2001) })
   tab.state.updateHolding(id, { trades: [...trades, wrong] })
   tab.state.updateHolding(id, { thesis: 'sound' })
+  await tab.review.outbox.settle()
   tab.state.addCapital(500)
   await tab.review.outbox.settle()
+  expect(tab.state.cloudError).toContain('note')
   await tab.state.hydrateFromCloud()
   expect(tab.state.outbox.map(({ kind, refusal }) => [kind, refusal !== undefined])).toEqual([
     ['holding', true],

@@ -1,5 +1,6 @@
 // Friday, 6 March 2026, and the Monday after it.
 import { beforeEach, expect, test, vi } from 'vitest'
+import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import type { HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
 import { login, logout } from '#services/auth/actions/accountActions.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
@@ -99,6 +100,68 @@ test('a page that was closed before the import is made up for, also the sales', 
   await later.retryLedger()
   await later.submitPrice('600526.SH', 10)
   expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600533.SH 200 active'])
+})
+
+test('figures that no new screenshot shows leave alone what the user has corrected', async () => {
+  const recorder = openRecorder()
+  recorder.watch()
+  const shoot = async (...rows: HoldingDayRow[]) => {
+    show(...rows)
+    await recorder.upload([new File([], 'shot')])
+    await vi.waitFor(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
+  }
+  const openWith = (symbol: string, text: string) => {
+    const { holdings, updateHolding } = useReviewWorkspaceStore.getState()
+    updateHolding(holdings.find((own) => own.symbol === symbol)!.id, { trades: [entry(text)] })
+  }
+  await shoot(A, B)
+  openWith(A.symbol, 'opening 150 @9.5 2026-03-06')
+  await shoot({ ...B, quantity: 300 })
+  expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 300 active'])
+  await shoot(B)
+  expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 200 active'])
+
+  setDay('09')
+  await shoot(B)
+  recorder.toggleHeld(A.symbol)
+  await recorder.confirm()
+  expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 200 active'])
+  const { holdings, updateHolding } = useReviewWorkspaceStore.getState()
+  const { id, trades } = holdings.find(({ symbol }) => symbol === A.symbol)!
+  updateHolding(id, { trades: [...trades, entry('sell 150 @10 2026-03-09')] })
+  await shoot({ ...B, quantity: 300 })
+  expect(ledger().toSorted()).toEqual(['600519.SH 0 closed', '600526.SH 300 active'])
+  const { lastConfirmed } = recorder.store.getState()
+  expect(findOutstandingRows(lastConfirmed!.day, useReviewWorkspaceStore.getState().holdings)).toEqual([])
+})
+
+test('a sold share that stands in two accounts is sold in neither until the user says in which', async () => {
+  const recorder = openRecorder()
+  recorder.watch()
+  show(A, B)
+  await recorder.upload([new File([], 'shot')])
+  await vi.waitFor(() => expect(ledger()).toHaveLength(2))
+  const review = () => useReviewWorkspaceStore.getState()
+  const { symbol, name } = B
+  const trades = [entry('buy 50 @8 2026-03-06')]
+  review().upsertHolding({ symbol, name, market: 'SH', accountName: 'other', trades })
+
+  setDay('09')
+  show(A)
+  await vi.waitFor(() => expect(recorder.store.getState().confirming).toBe(false))
+  await recorder.upload([new File([], 'shot')])
+  await recorder.confirm()
+  await recorder.submitPrice(symbol, 10)
+  expect(failed).toMatchObject([{ symbol, reason: 'differs' }])
+  expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 200 active', '600526.SH 50 active'])
+  const { diff } = recorder.store.getState().lastConfirmed!
+  expect(findUnsold('2026-03-09', diff, review().holdings)).toMatchObject([{ symbol, reason: 'differs' }])
+
+  const sold = review().holdings.find(({ quantity }) => quantity === 50)!
+  review().updateHolding(sold.id, { trades: [...trades, entry('sell 50 @10 2026-03-09')] })
+  expect(findUnsold('2026-03-09', diff, review().holdings)).toEqual([])
+  await recorder.retryLedger()
+  expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600526.SH 200 active'])
 })
 
 test('a confirmation that is answered after the user has changed changes nothing', async () => {

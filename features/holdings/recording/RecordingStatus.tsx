@@ -106,7 +106,7 @@ function OutstandingNotice({ record: { day, diff } }: { record: HoldingDayAnswer
   )
   const names = joinNames(t, [...rows.map(({ row }) => row), ...unsold])
   if (!isLoaded || !names) return null
-  const reason = rows.find((own) => own.reason !== 'pending')?.reason ?? 'pending'
+  const reason = [...rows, ...unsold].find((own) => own.reason !== 'pending')?.reason ?? 'pending'
   return (
     <p role="status" className="recording-status__line">
       <span>{t('holdingDay.done.notInLedger', { names, reason: t(REASON_KEYS[reason]) })}</span>

@@ -1,6 +1,7 @@
 import { toReviewInstrument } from '#state/review/model/model.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { appendClearingSell } from '#packages/core/review/ledger/appendClearingSell.ts'
+import { bookSnapshotsOf } from '#packages/core/review/ledger/bookSnapshots.ts'
 import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import {
   isHoldingDaySymbol,
@@ -46,7 +47,8 @@ export function applyHoldingDayImport({ day, rows, sells, note }: HoldingDayImpo
   const result: HoldingDayImportResult = { created: 0, updated: 0, unchanged: 0, sold: 0, failed: [] }
   const { day: date, confirmedAt = Date.now() } = day
   const handled = new Set<string>()
-  for (const [index, { symbol = '', name = '', quantity = 0, cost = 0 }] of rows.entries()) {
+  for (const [index, row] of rows.entries()) {
+    const { symbol = '', name = '', quantity = 0, cost = 0 } = row
     if (!isHoldingDaySymbol(symbol) || handled.has(symbol)) continue
     handled.add(symbol)
     const fail = (reason: ImportFault) => result.failed.push({ symbol, name, reason })
@@ -55,8 +57,13 @@ export function applyHoldingDayImport({ day, rows, sells, note }: HoldingDayImpo
       continue
     }
     const review = useReviewWorkspaceStore.getState()
+    const identity = identityOf(symbol, name)
+    if (holdingsOf(review.holdings, identity).some((own) => !own.deletedAt && isSettledBy(own, row, date))) {
+      result.unchanged++
+      continue
+    }
     const position = {
-      identity: identityOf(symbol, name),
+      identity,
       quantity,
       avgCost: cost,
       date,
@@ -70,15 +77,19 @@ export function applyHoldingDayImport({ day, rows, sells, note }: HoldingDayImpo
     review.upsertHolding({ ...holding, id: id || `h-${confirmedAt}-${symbol}` })
   }
   for (const { symbol, name, price } of sells) {
-    for (const holding of heldOn(date, symbol)) {
-      const id = `t-${confirmedAt}-${symbol}`
-      const cleared = appendClearingSell(ledgerTradesOf(holding), { ...holding, id, date, price, note })
-      if (!cleared) continue
-      if ('key' in cleared) result.failed.push({ symbol, name, reason: 'sequence' })
-      else {
-        useReviewWorkspaceStore.getState().updateHolding(holding.id, cleared)
-        result.sold++
-      }
+    const [holding, ...others] = unsoldOn(date, symbol, useReviewWorkspaceStore.getState().holdings)
+    if (!holding) continue
+    if (others.length > 0) {
+      result.failed.push({ symbol, name, reason: 'differs' })
+      continue
+    }
+    const id = `t-${confirmedAt}-${symbol}`
+    const cleared = appendClearingSell(ledgerTradesOf(holding), { ...holding, id, date, price, note })
+    if (!cleared) continue
+    if ('key' in cleared) result.failed.push({ symbol, name, reason: 'sequence' })
+    else {
+      useReviewWorkspaceStore.getState().updateHolding(holding.id, cleared)
+      result.sold++
     }
   }
   return result
@@ -100,11 +111,9 @@ export function findOutstandingRows(
     if (!isHoldingDaySymbol(symbol)) return []
     const identity = identityOf(symbol, name)
     const own = holdingsOf(holdings, identity)
-    const isNoted = own.some(({ bookSnapshots = [] }) =>
-      bookSnapshots.some((book) => book.date === day && book.quantity === quantity && book.avgCost === cost),
-    )
+    const isSettled = own.some((holding) => isSettledBy(holding, row, day))
     const isHeld = own.some((holding) => !holding.deletedAt && isSameQuantity(quantityOn(holding, day), quantity))
-    if (isNoted || isHeld) return []
+    if (isSettled || isHeld) return []
     if (!(quantity > 0 && cost > 0)) return [{ row, reason: 'incomplete' }]
     const change = importPosition(holdings, { identity, quantity, avgCost: cost, date: day, recordedAt: 0 })
     if (change.action === 'unchanged') return []
@@ -121,24 +130,46 @@ export function holdingDayLedgerRows(
   return findOutstandingRows({ day, rows }, holdings).map(({ row }) => row)
 }
 
+/** A sold position that the ledger still holds. "differs" means that several holdings may be meant. */
+type UnsoldPosition = HoldingDayDiff['cleared'][number] & { reason: 'pending' | 'differs' }
+
 /** Sold positions that the ledger still held at the end of the day, as when the page was closed before their sale. */
 export function findUnsold(
   day: string,
   diff: HoldingDayDiff | undefined,
   holdings: readonly Holding[],
-): HoldingDayDiff['cleared'] {
-  return (diff?.cleared ?? []).filter(({ symbol }) => heldOn(day, symbol, holdings).length > 0)
+): UnsoldPosition[] {
+  return (diff?.cleared ?? []).flatMap((cleared): UnsoldPosition[] => {
+    const { length } = unsoldOn(day, cleared.symbol, holdings)
+    return length > 0 ? [{ ...cleared, reason: length > 1 ? 'differs' : 'pending' }] : []
+  })
 }
 
-function heldOn(
-  date: string,
-  symbol: string,
-  holdings: readonly Holding[] = useReviewWorkspaceStore.getState().holdings,
-): Holding[] {
+/**
+ * Whether a holding needs nothing more from a row. A record repeats the rows that were brought in earlier that day, and
+ * what the holding says differently since then is the user's correction. A kept row has older figures than the ledger, so
+ * it counts only where nothing was held or traded that day.
+ */
+function isSettledBy(holding: Holding, { isKept, quantity, cost }: HoldingDayRow, day: string): boolean {
+  if (isKept) return quantityOn(holding, day) > 0 || ledgerTradesOf(holding).some(({ date }) => date === day)
+  // Only the newest one counts: after a purchase and a sale, a screenshot may show the day's first figures again.
+  const noted = bookSnapshotsOf(holding).findLast(({ date, source }) => date === day && source === 'screenshot')
+  return noted?.quantity === quantity && noted?.avgCost === cost
+}
+
+/**
+ * The holdings that a sold position may mean. The same share may stand in two accounts, and the record doesn't name one,
+ * so a holding that the ledger has sold out that day answers for all.
+ */
+function unsoldOn(date: string, symbol: string, holdings: readonly Holding[]): Holding[] {
   if (!isHoldingDaySymbol(symbol)) return []
-  return holdingsOf(holdings, identityOf(symbol, '')).filter(
-    (holding) => !holding.deletedAt && quantityOn(holding, date) > 0,
+  const own = holdingsOf(holdings, identityOf(symbol, '')).filter(({ deletedAt }) => !deletedAt)
+  const held = own.filter((holding) => quantityOn(holding, date) > 0)
+  const isSoldOut = own.some(
+    (holding) =>
+      !held.includes(holding) && ledgerTradesOf(holding).some((trade) => trade.date === date && trade.side === 'sell'),
   )
+  return isSoldOut ? [] : held
 }
 
 function identityOf(symbol: string, name: string): Identity {

@@ -4,15 +4,15 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
-import type { MarketCode } from '#packages/core/markets/marketCode.ts'
-import { latestBegunTradeDate, latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { compactTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { isHoldingDaySymbol, type HoldingDayAbsentItem } from '#packages/core/review/records/HoldingDay.ts'
+import { toReviewInstrument } from '#state/review/model/model.ts'
 import type { HoldingDaySell } from './applyHoldingDayImport.ts'
 
-type Priced = Pick<StockInfo, 'code' | 'name' | 'market'>
 type Absent = Pick<HoldingDayAbsentItem, 'symbol' | 'name'>
 
 const log = createLogger('Holdings')
@@ -29,10 +29,9 @@ export async function priceAbsentSells<Item extends Absent>(
   now = Date.now(),
 ): Promise<{ orders: HoldingDaySell[]; missing: Item[] }> {
   const listed = items.filter(({ symbol }) => isHoldingDaySymbol(symbol))
-  const isTrading = latestBegunTradeDate(now) === day && latestSettledTradeDate(now) !== day
-  const context = isTrading ? compactTradeDate(day) : null
-  const instrumentsOf = (wanted: readonly Item[]): Priced[] =>
-    wanted.map(({ symbol, name }) => ({ code: symbol, name, market: splitSuffix(symbol).suffix as MarketCode }))
+  const context = isTradingOn(day, now) ? compactTradeDate(day) : null
+  const instrumentsOf = (wanted: readonly Item[]) =>
+    wanted.map(({ symbol, name }) => toReviewInstrument(symbol, name, splitSuffix(symbol).suffix))
   const untyped = listed.filter(({ symbol }) => !isPrice(typedPrices.get(symbol)))
   const ofDay = await fetchAbsentPrices(instrumentsOf(untyped), day, context)
   const latest = await fetchAbsentPrices(
@@ -53,7 +52,7 @@ export async function priceAbsentSells<Item extends Absent>(
 
 /** By code. While the day `context` still trades, its quotes give the close of the day before. */
 export async function fetchAbsentPrices(
-  instruments: readonly Priced[],
+  instruments: readonly StockInfo[],
   settledTradeDate: string | undefined,
   context: string | null,
 ): Promise<ReadonlyMap<string, number>> {
@@ -73,8 +72,15 @@ export async function fetchAbsentPrices(
   )
 }
 
+/** From the opening to the close. The last price of the day stands from then on, hours before all its figures are final. */
+function isTradingOn(day: string, now: number): boolean {
+  const windows = tradingScheduleOf({ market: 'SH', type: 'stock' }).windowsOf(dayOfDateKey(day))
+  const [first, last] = [windows[0], windows.at(-1)]
+  return first !== undefined && last !== undefined && first.startMs <= now && now < last.endMs
+}
+
 /** A price that was worked out from a percentage has endless decimals, which no ledger accepts. */
-function previousCloseOf({ price, changePercent }: SettledQuote, { market, code }: Priced): number | undefined {
+function previousCloseOf({ price, changePercent }: SettledQuote, { market, code }: StockInfo): number | undefined {
   if (!isFiniteNumber(changePercent) || changePercent <= -100) return undefined
   return roundTo(price / (1 + changePercent / 100), instrumentPriceDecimals(price, market, code))
 }

@@ -124,7 +124,7 @@ export class StoredHoldingDays {
       day,
       revision,
       status: isDraft ? 'draft' : 'confirmed',
-      rows: rows.map(({ isEarlier: _isEarlier, isKept: _isKept, given: _given, ...row }) => row),
+      rows: rows.map(({ isEarlier: _isEarlier, given: _given, ...row }) => row),
       issues: isDraft && isCut ? [{ code: 'maybe_cut', text: this.cutText }] : [],
       absent: isDraft ? this.absentOf(stored) : [],
       ...(confirmedAt && { confirmedAt }),

@@ -4,8 +4,6 @@ import type { HoldingDayField, HoldingDayRow } from '#packages/core/review/recor
 export interface StoredRow extends HoldingDayRow {
   /** It comes from a record of the same day that was confirmed before. A new screenshot replaces it. */
   isEarlier?: boolean
-  /** No screenshot showed it, but the user still holds it. */
-  isKept?: boolean
   /** What the user has said holds against every reading. */
   given?: HoldingDayField[]
 }

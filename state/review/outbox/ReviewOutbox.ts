@@ -123,7 +123,10 @@ export class ReviewOutbox {
         const isOlder = (other: ReviewOutboxEntry) => other.ts < entry.ts && !other.refusal && sharesKey(other, keys)
         for (const owed of [...this.owed().filter(isOlder), entry]) await this.deliver(owed, generation)
       })
-      if (generation === this.generation) this.store.setState({ cloudError: null })
+      if (generation !== this.generation) return
+      // What was refused before is still owed, and only its reason tells the user what to correct.
+      const refusal = this.owed().find((owed) => owed.refusal)?.refusal
+      this.store.setState(refusal ? { cloudError: refusal, cloudRetryable: false } : { cloudError: null })
     } catch (error) {
       if (generation !== this.generation || !this.isOwed(entry)) return
       this.store.setState({ cloudError: messageOf(error), cloudRetryable: isRetryable(error) })

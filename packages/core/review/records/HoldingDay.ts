@@ -31,6 +31,8 @@ export interface HoldingDayRow {
   /** When the position first appeared in the records, and when its size last changed. */
   firstAt?: string
   changedAt?: string
+  /** No screenshot of the day showed it, but the user still holds it. The figures are those of an earlier record. */
+  isKept?: boolean
   /** What the user has to give. */
   missing?: HoldingDayField[]
   /** "ai_unverified" marks an instrument that was found by a name with a misread character. */
