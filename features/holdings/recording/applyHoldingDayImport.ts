@@ -154,7 +154,7 @@ function isSettledBy(holding: Holding, { isKept, quantity, cost }: HoldingDayRow
   if (isKept) return quantityOn(holding, day) > 0 || ledgerTradesOf(holding).some(({ date }) => date === day)
   // Only the newest one counts: after a purchase and a sale, a screenshot may show the day's first figures again.
   const noted = bookSnapshotsOf(holding).findLast(({ date, source }) => date === day && source === 'screenshot')
-  return noted?.quantity === quantity && noted?.avgCost === cost
+  return noted !== undefined && noted.quantity === quantity && noted.avgCost === cost
 }
 
 /**
