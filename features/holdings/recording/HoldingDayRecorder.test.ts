@@ -110,12 +110,13 @@ test('figures that no new screenshot shows leave alone what the user has correct
     await recorder.upload([new File([], 'shot')])
     await vi.waitFor(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
   }
-  const openWith = (symbol: string, text: string) => {
-    const { holdings, updateHolding } = useReviewWorkspaceStore.getState()
-    updateHolding(holdings.find((own) => own.symbol === symbol)!.id, { trades: [entry(text)] })
+  const review = () => useReviewWorkspaceStore.getState()
+  const setTrades = (symbol: string, ...texts: string[]) => {
+    const { id } = review().holdings.find((own) => own.symbol === symbol)!
+    review().updateHolding(id, { trades: texts.map((text) => entry(text)) })
   }
   await shoot(A, B)
-  openWith(A.symbol, 'opening 150 @9.5 2026-03-06')
+  setTrades(A.symbol, 'opening 150 @9.5 2026-03-06')
   await shoot({ ...B, quantity: 300 })
   expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 300 active'])
   await shoot(B)
@@ -126,13 +127,11 @@ test('figures that no new screenshot shows leave alone what the user has correct
   recorder.toggleHeld(A.symbol)
   await recorder.confirm()
   expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 200 active'])
-  const { holdings, updateHolding } = useReviewWorkspaceStore.getState()
-  const { id, trades } = holdings.find(({ symbol }) => symbol === A.symbol)!
-  updateHolding(id, { trades: [...trades, entry('sell 150 @10 2026-03-09')] })
+  setTrades(A.symbol, 'opening 150 @9.5 2026-03-06', 'sell 150 @10 2026-03-09')
   await shoot({ ...B, quantity: 300 })
   expect(ledger().toSorted()).toEqual(['600519.SH 0 closed', '600526.SH 300 active'])
   const { lastConfirmed } = recorder.store.getState()
-  expect(findOutstandingRows(lastConfirmed!.day, useReviewWorkspaceStore.getState().holdings)).toEqual([])
+  expect(findOutstandingRows(lastConfirmed!.day, review().holdings)).toEqual([])
 })
 
 test('a sold share that stands in two accounts is sold in neither until the user says in which', async () => {
