@@ -5,10 +5,10 @@ import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 
 const SHARED = {
-  title: 'Midline',
+  title: 'Halfway',
   description: 'The middle of each bar, smoothed.',
   tags: ['Trend'],
-  code: '//@version=5\nindicator("Midline", overlay=true)\nplot(ta.sma(hl2, 20))',
+  code: '//@version=5\nindicator("Halfway", overlay=true)\nplot(ta.sma(hl2, 20))',
 }
 
 test('a shared indicator goes onto the chart, the set becomes a template, and settings lead back to the list', async () => {
@@ -19,13 +19,13 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
   await pressRow(page, 'indicators')
   await page.getByRole('button', { name: 'Scripts' }).tap()
   await page.getByRole('tab', { name: 'Community' }).tap()
-  await page.getByPlaceholder('Search scripts').fill('midline')
+  await page.getByPlaceholder('Search scripts').fill('halfway')
   await page
-    .getByRole('button', { name: /^Midline/ })
+    .getByRole('button', { name: /^Halfway/ })
     .first()
     .tap()
   await page.getByRole('tab', { name: 'Library' }).tap()
-  await expect.poll(() => page.getByRole('switch', { name: 'Show Midline' }).isChecked()).toBe(true)
+  await expect.poll(() => page.getByRole('switch', { name: 'Show Halfway' }).isChecked()).toBe(true)
   await page.goBack()
 
   await page.getByRole('button', { name: 'Templates' }).tap()

@@ -5,6 +5,8 @@ import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 
 /** A window that is put aside stays in the page. */
 export const LAYERS = '[role="dialog"]:not([hidden]), [role="alertdialog"], [role="menu"]'
+/** A phone's page that was turned for the chart. */
+const TURNED = '[data-forced-landscape]'
 const BARS = '.title-bar, .top-toolbar, .rail, .status-bar, .narrow-header, .bottom-bar'
 const PRESSABLE =
   ':not(:disabled, [aria-disabled="true"], [aria-current="true"], [aria-current="page"], [role="menuitemradio"][aria-checked="true"])'
@@ -74,26 +76,31 @@ export async function press(control: Locator): Promise<void> {
 
 /** What a press may change. A menu that only closes does not count, nor does anything that changes with a tick. */
 function visibleState(page: Page): Promise<string> {
-  return page.evaluate((layers) => {
-    const workspace = { ...workspaceState(), chartSessions: null, loadingSymbols: null }
-    const opened = [...document.querySelectorAll(layers)].filter(
-      (layer) => !layer.matches('[data-pressed-in], :has([data-pressed-in])'),
-    )
-    const view = hostedChart.controller.getViewport().getCandleWidth()
-    const tool = hostedChart.status.getState().drawings?.manager.getCurrentTool()
-    const page = [
-      document.documentElement.dataset['theme'],
-      !!document.fullscreenElement,
-      !!document.querySelector('.narrow-pane'),
-      location.pathname,
-      !!document.querySelector('.dock--bottom'),
-      [...document.querySelectorAll('.ks-toast--success')].map((toast) => toast.textContent),
-    ]
-    return JSON.stringify([workspace, opened.length, view, tool, page])
-  }, LAYERS)
+  return page.evaluate(
+    ([layers, turned]) => {
+      const workspace = { ...workspaceState(), chartSessions: null, loadingSymbols: null }
+      const opened = [...document.querySelectorAll(layers)].filter(
+        (layer) => !layer.matches('[data-pressed-in], :has([data-pressed-in])'),
+      )
+      const view = hostedChart.controller.getViewport().getCandleWidth()
+      const tool = hostedChart.status.getState().drawings?.manager.getCurrentTool()
+      const page = [
+        document.documentElement.dataset['theme'],
+        !!document.fullscreenElement,
+        !!document.querySelector('.narrow-pane'),
+        location.pathname,
+        !!document.querySelector(turned),
+        !!document.querySelector('.dock--bottom'),
+        [...document.querySelectorAll('.ks-toast--success')].map((toast) => toast.textContent),
+      ]
+      return JSON.stringify([workspace, opened.length, view, tool, page])
+    },
+    [LAYERS, TURNED] as const,
+  )
 }
 
 export async function closeLayers(page: Page): Promise<void> {
+  if ((await page.locator(TURNED).count()) > 0) await page.goBack()
   // A dialog whose code is still loading would open over the next button.
   await expect.poll(() => page.locator('.ks-loading-fallback').count()).toBe(0)
   await expect

@@ -96,10 +96,10 @@ const levels: Topic = {
   async answer(answering, instrumentId) {
     const summary = await tellOf(answering, instrumentId, [tellExtremes])
     if (!summary || summary.target.rangeKind === 'selected') return
-    await addReport(answering, instrumentId)
-    // They were asked for by name, and the report's levels lie elsewhere.
+    // They were asked for by name, so they keep it where the report has a level at the same price.
     if (summary.target.source === 'current_chart')
       answering.addLevels(tellExtremeLevels(summary, answering.reading.language))
+    await addReport(answering, instrumentId)
   },
 }
 
