@@ -120,7 +120,7 @@ export function screenLeafChipText(leaf: ScreenLeaf, catalog: ScreenCatalog): st
   return t('chartAgentScreen.chip.compare', { field, op: symbol, value: text, unit })
 }
 
-/** Names a place of a spec, where the service has found a fault or tells how many stocks were left. */
+/** Names a place among the conditions, where the service has found a fault or tells how many stocks were left. */
 export function screenPathLabel(spec: ScreenSpec, path: string, catalog: ScreenCatalog): string {
   const { universe = {} } = spec
   if (path === 'universe') {

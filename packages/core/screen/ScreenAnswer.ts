@@ -53,7 +53,7 @@ export interface ScreenFunnelStep {
 /** What a result tells beside its rows; the evidence of an answer has the same. */
 export interface ScreenHeader {
   spec: ScreenSpec
-  /** 16 hexadecimal digits, the same for equal specs. */
+  /** 16 hexadecimal digits, the same for equal conditions. */
   specHash: string
   /** YYYY-MM-DD */
   tradeDate: string
@@ -90,7 +90,7 @@ export interface ScreenAnswer extends ScreenHeader {
   notes: string[]
 }
 
-/** Why a spec is refused, and at which of its chips. */
+/** Why a search is refused, and at which of its chips. */
 export interface ScreenIssue {
   path: string
   code: string

@@ -160,7 +160,7 @@ function newestOpenDay(market: ScreenMarket, nowMs: number): Day {
   return openMs <= nowMs ? today : schedule.previousTradingDay(today)
 }
 
-/** The same for equal specs, however their members are ordered. */
+/** The same for equal conditions, however their members are ordered. */
 export function hashOf(spec: ScreenSpec): string {
   return createHash('sha256')
     .update(JSON.stringify(sorted(spec)))

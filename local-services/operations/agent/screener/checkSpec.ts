@@ -59,7 +59,7 @@ const MESSAGES: Record<string, Texts> = {
   },
 }
 
-/** Returns the spec with nothing in it but what the service knows, or refuses it with an issue for each faulty chip. */
+/** Returns the conditions without anything that the service doesn't know, or refuses them with an issue for each chip. */
 export function checkSpec(value: unknown, language: Language): ScreenSpec & { market: ScreenMarket } {
   const given = isRecord(value) ? value : {}
   const market = SCREEN_MARKETS.find((known) => known === (given['market'] ?? OWN_MARKET))

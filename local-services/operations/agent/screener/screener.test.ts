@@ -124,7 +124,7 @@ test('when nothing matches, the conditions are named without which something wou
   })
 })
 
-test('equal specs have one hash, whatever the order of their members', async () => {
+test('equal conditions have one hash, whatever the order of their members', async () => {
   const { run } = await start()
   const leaf = { field: 'price', op: '>', value: 5 } as const
   const hashes = [{ where: leaf }, { where: { value: 5, op: '>', field: 'price' } as const, market: 'CN' as const }]
