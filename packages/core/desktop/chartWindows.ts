@@ -57,6 +57,8 @@ export type ChartWindowOpenResult = { ok: true; windowId: number } | { ok: false
 
 /** All changes that a chart window has made to drawings so far. A later report replaces the earlier one. */
 export interface ChartWindowDrawingsReport {
+  /** Whose drawings they are. It is absent while nobody is signed in. */
+  userId?: string
   changes: { symbol: ChartWindowSymbol; upserts: { id: string }[]; deletedIds: string[] }[]
 }
 

@@ -138,8 +138,7 @@ export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
   /** Closes the windows as a real quit does. The page of a window with `refusesToClose` ends the quit. */
   quit() {
     this.emit('before-quit')
-    for (const window of this.windows) window.close()
-    const isRefused = this.windows.some((window) => !window.isDestroyed)
+    const isRefused = this.windows.some((window) => (window.close(), !window.isDestroyed))
     if (isRefused) this.emit('quit-refused')
     else this.hasQuit = true
   }

@@ -57,7 +57,10 @@ export interface Shell extends EventEmitter<ShellEvents> {
   /** The system's store for secrets, where it has a usable one. */
   readonly secretStore?: { encrypt(text: string): Buffer; decrypt(sealed: Buffer): string }
 
-  /** Emits `before-quit`, closes the windows and ends the process, unless a page refuses to close. */
+  /**
+   * Emits `before-quit`, closes the windows in the order of their opening and ends the process. The first page that
+   * refuses to close keeps its window and all that were opened after it.
+   */
   quit(): void
   /** Ends the process at once. */
   exit(code: number): void
@@ -176,6 +179,8 @@ export interface WindowEvents {
   'load-failed': [reason: string]
   /** The page begins to load a document anew, by a reload or by going elsewhere. */
   navigated: [url: string]
+  /** A document has taken the place of the one before, whose last messages have been heard. */
+  'new-document': []
   'page-gone': [ProcessEnd]
   focus: []
   blur: []

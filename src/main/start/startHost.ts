@@ -4,7 +4,9 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { createFallbackIconBitmap } from '#src/main/appIcon.ts'
 import { GPU_HEALTHY_RESET_MS, GpuAcceleration } from '#src/main/GpuAcceleration.ts'
+import { ChartWindows } from '#src/main/chart-windows/ChartWindows.ts'
 import { registerApplicationHandlers } from '#src/main/ipc/applicationHandlers.ts'
+import { registerChartWindowHandlers } from '#src/main/ipc/chartWindowHandlers.ts'
 import { registerGpuHandlers } from '#src/main/ipc/gpuHandlers.ts'
 import { IpcGate } from '#src/main/ipc/IpcGate.ts'
 import { registerNotificationHandlers } from '#src/main/ipc/notificationHandlers.ts'
@@ -119,8 +121,10 @@ export async function startHost(options: HostOptions): Promise<void> {
     hasTray: () => tray.hasIcon,
   })
   const tray = new TrayManager({ shell, storage, locale, edition: DESKTOP_EDITION, mainWindow })
+  const chartWindows = new ChartWindows({ shell, storage, gate, mainWindow, isDevelopment })
   const openMainWindow = async () => {
     const window = await mainWindow.createWindow({ trustedApiBaseUrls: [origins.operations, origins.data] })
+    window.on('closed', () => chartWindows.closeAllChartWindowsKeepingState())
     crashes.watchWindow(window)
     deepLinks.followWindow(window)
   }
@@ -129,7 +133,10 @@ export async function startHost(options: HostOptions): Promise<void> {
   deepLinks.handleDeepLinkUrls(argv)
   shell.on('second-instance', (args) => deepLinks.handleDeepLinkUrls(args))
   shell.on('open-url', (url) => deepLinks.handleDeepLinkUrls([url]))
-  followLifecycle(shell, mainWindow, [{ start: () => tray.init(), stop: () => tray.destroy() }])
+  followLifecycle(shell, mainWindow, [
+    { start: () => chartWindows.handleQuitCancelled(), stop: () => chartWindows.flushChartWindowsForShutdown() },
+    { start: () => tray.init(), stop: () => tray.destroy() },
+  ])
 
   registerWindowControlHandlers({ shell, gate })
   registerStoreHandlers({ gate, storage, getSecureStore: () => secureStore, operationsAuth })
@@ -145,7 +152,13 @@ export async function startHost(options: HostOptions): Promise<void> {
   logStartupStep('mainWindow.created')
 
   try {
-    registerWindowHandlers({ shell, gate, getMainWindow: () => mainWindow.getMainWindow(), getChartWindows: () => [] })
+    registerWindowHandlers({
+      shell,
+      gate,
+      getMainWindow: () => mainWindow.getMainWindow(),
+      getChartWindows: () => chartWindows.getChartWindows(),
+    })
+    registerChartWindowHandlers(gate, chartWindows)
     registerGpuHandlers(gate, gpu)
     registerNotificationHandlers({ shell, gate, tray, mainWindow })
     for (const key of RETIRED_KEYS) purgeSensitiveRawKey(storage, key)

@@ -217,8 +217,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     if (this.#isQuitting) return
     this.#isQuitting = true
     this.emit('before-quit')
-    if (this.#windows.size === 0) return this.exit(0)
-    for (const window of this.#windows) window.askToClose()
+    this.#quitOn()
   }
 
   /** The process that owns the windows, as the system lists them. */
@@ -357,7 +356,13 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     if (window) this.emit('open-link', window, url)
   }
 
-  /** A quit ends with the first page that wants to stay. */
+  /** One window after the other, so that a page which wants to stay keeps the windows that were opened after it. */
+  #quitOn() {
+    const [next] = this.#windows
+    if (next) next.askToClose()
+    else this.exit(0)
+  }
+
   #stay() {
     if (!this.#isQuitting) return
     this.#isQuitting = false
@@ -366,9 +371,8 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
 
   #forget(window: BrowserWindow) {
     this.#windows.delete(window)
-    if (this.#windows.size > 0) return
-    if (this.#isQuitting) this.exit(0)
-    else this.emit('window-all-closed')
+    if (this.#isQuitting) this.#quitOn()
+    else if (this.#windows.size === 0) this.emit('window-all-closed')
   }
 
   async #refresh() {

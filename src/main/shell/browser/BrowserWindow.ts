@@ -137,6 +137,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       ...(lang ? [page.send('Emulation.setLocaleOverride', { locale: lang.replaceAll('-', '_') })] : []),
       page.send('Runtime.runIfWaitingForDebugger'),
     ])
+    // The program may have quit while the window opened.
+    if (this.#isClosing) await page.send('Page.close')
   }
 
   /** Reads place and state, which the browser doesn't report by itself. */
@@ -292,6 +294,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       this.#isReloading = false
       this.#linked = undefined
       this.#url = frame.url + (frame.urlFragment ?? '')
+      this.emit('new-document')
       if (frame.unreachableUrl) this.emit('load-failed', `${frame.unreachableUrl} can't be reached.`)
     })
     // A navigation that led nowhere, as one that was refused, replaces no document.

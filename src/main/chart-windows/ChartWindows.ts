@@ -1,0 +1,310 @@
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { IPC_CHANNELS } from '#packages/core/desktop/channels.ts'
+import type {
+  ChartWatchlistEdit,
+  ChartWatchlistSnapshot,
+  ChartWindowDrawingsReport,
+  ChartWindowInit,
+  ChartWindowOpenResult,
+  ChartWindowView,
+  PendingDrawingBatch,
+} from '#packages/core/desktop/chartWindows.ts'
+import { DEV_SERVER_URL } from '#packages/core/desktop/devServer.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
+import type { IpcGate } from '#src/main/ipc/IpcGate.ts'
+import { createMainLogger } from '#src/main/logger.ts'
+import type { SettingsStore } from '#src/main/settings/SettingsStore.ts'
+import type { Shell, ShellWindow } from '#src/main/shell/Shell.ts'
+import { getWindowArgs, type MainWindow } from '#src/main/window/MainWindow.ts'
+import { DrawingReports } from './DrawingReports.ts'
+import { clampChartWindowLimit, parseSavedChartWindows, type SavedChartWindow } from './payloads.ts'
+import { centeredOn, CHART_WINDOW_MIN_SIZE, defaultBoundsForNewWindow, isBoundsVisible } from './placement.ts'
+
+export const CHART_WINDOWS_STORAGE_KEY = 'chartWindowsState'
+const SAVE_DELAY_MS = 400
+
+const log = createMainLogger('ChartWindows')
+
+interface Surroundings {
+  shell: Shell
+  storage: SettingsStore
+  gate: IpcGate
+  mainWindow: Pick<MainWindow, 'getMainWindow' | 'bringForward' | 'isAppQuitting'>
+  isDevelopment: boolean
+  /** The window's document has ended, and what it had asked for with it. */
+  onDocumentEnd?: (pageId: number) => void
+}
+
+interface Entry {
+  win: ShellWindow
+  view: ChartWindowView
+  /** Names the window's drawings in the settings file, where those of several runs may meet. */
+  liveKey: string
+  /** The window closes with the program or with the main window, and comes back with it. */
+  keepInList: boolean
+  /** The window closes because its page could not be loaded. It is tried again at the next start. */
+  retainOnClose?: SavedChartWindow
+}
+
+/**
+ * The windows beside the main one, each with a chart of its own. They come back at the next start, where they were.
+ *
+ * Such a window holds no credentials and stores nothing. Its view is kept here, its drawings go to the main window, which
+ * merges them (`DrawingReports`), and the main window also carries out its changes to the watchlist.
+ */
+export class ChartWindows {
+  /** By the id of the window's page, in the order of opening. */
+  private readonly entries = new Map<number, Entry>()
+  private readonly drawings: DrawingReports
+  /** Windows open one after the other, so that each finds its place and the limit counts them all. */
+  private readonly opening = new SerialQueue()
+  private readonly saveTimer = new Timer()
+  /** Saved windows that are not open now, and stay in the list. */
+  private retainedWindows: SavedChartWindow[] = []
+  /** From now on the saved list follows the windows of this run. Before, it is left as the last run wrote it. */
+  private restoredThisSession = false
+  private lastLimit = 0
+  private lastWatchlistSnapshot: ChartWatchlistSnapshot | null = null
+  private lastLiveKey = 0
+
+  constructor(private readonly surroundings: Surroundings) {
+    const { shell, storage, mainWindow } = surroundings
+    this.drawings = new DrawingReports(storage, () =>
+      mainWindow.isAppQuitting() ? undefined : mainWindow.getMainWindow(),
+    )
+    shell.on('display-removed', () => this.bringBackLostWindows())
+  }
+
+  getChartWindows(): ShellWindow[] {
+    return [...this.entries.values()].map(({ win }) => win).filter((win) => !win.isDestroyed)
+  }
+
+  openChartWindow(view: ChartWindowView, limit: unknown): Promise<ChartWindowOpenResult> {
+    return this.opening.run(async () => {
+      this.lastLimit = clampChartWindowLimit(limit)
+      if (!this.canOpen()) return { ok: false, reason: 'unavailable' }
+      if (this.getChartWindows().length >= this.lastLimit) return { ok: false, reason: 'limit' }
+      this.restoredThisSession = true
+      const { id } = await this.createChartWindow(view)
+      this.scheduleSave()
+      return { ok: true, windowId: id }
+    })
+  }
+
+  /** Opens the saved windows, once in a run, and resolves with their number. */
+  restoreChartWindows(limit: unknown): Promise<number> {
+    return this.opening.run(async () => {
+      if (this.restoredThisSession || !this.canOpen()) return 0
+      this.restoredThisSession = true
+      this.lastLimit = clampChartWindowLimit(limit)
+      const saved = parseSavedChartWindows(this.surroundings.storage.get(CHART_WINDOWS_STORAGE_KEY))
+      if (saved.length === 0) return 0
+      // A window that isn't open yet stays in the list, whatever ends this on the way.
+      this.retainedWindows = saved
+      let count = 0
+      for (const window of saved.slice(0, this.lastLimit)) {
+        if (!this.canOpen()) break
+        await this.createChartWindow(window.view, window)
+        this.retainedWindows = this.retainedWindows.filter((other) => other !== window)
+        count++
+      }
+      log.info(`[ChartWindows] restored ${count}/${saved.length} chart windows (limit=${this.lastLimit})`)
+      return count
+    })
+  }
+
+  getChartWindowInit(pageId: number): ChartWindowInit | null {
+    const entry = this.entries.get(pageId)
+    if (!entry) return null
+    const index = [...this.entries.keys()].indexOf(pageId) + 1
+    return { ...entry.view, index, limit: this.lastLimit, watchlist: this.lastWatchlistSnapshot }
+  }
+
+  /** Only `setChartWindowPinned` changes whether the window is pinned. */
+  updateChartWindowView(pageId: number, view: ChartWindowView): void {
+    const entry = this.entries.get(pageId)
+    if (!entry) return
+    entry.view = { ...view, pinned: entry.view.pinned }
+    this.scheduleSave()
+  }
+
+  /** Returns whether the window is pinned now. */
+  setChartWindowPinned(pageId: number, isPinned: boolean): boolean {
+    const entry = this.entries.get(pageId)
+    if (!entry) return false
+    // Where the system can't keep a window above the others, it isn't pinned.
+    const pinned = entry.win.setOnTop(isPinned) && isPinned
+    entry.view = { ...entry.view, pinned }
+    this.scheduleSave()
+    return pinned
+  }
+
+  dockChartWindow(pageId: number): boolean {
+    const entry = this.entries.get(pageId)
+    if (!entry) return false
+    this.surroundings.mainWindow.bringForward()
+    entry.win.close()
+    return true
+  }
+
+  publishWatchlistSnapshot(snapshot: ChartWatchlistSnapshot): void {
+    this.lastWatchlistSnapshot = snapshot
+    for (const win of this.getChartWindows()) win.send(IPC_CHANNELS.CHART_WINDOW_WATCHLIST_SNAPSHOT, snapshot)
+  }
+
+  forwardWatchlistEdit(pageId: number, edit: ChartWatchlistEdit): boolean {
+    const mainWindow = this.surroundings.mainWindow.getMainWindow()
+    if (!this.entries.has(pageId) || !mainWindow) return false
+    mainWindow.send(IPC_CHANNELS.CHART_WINDOW_WATCHLIST_EDIT, edit)
+    return true
+  }
+
+  reportChartWindowDrawings(pageId: number, report: ChartWindowDrawingsReport): void {
+    const entry = this.entries.get(pageId)
+    if (entry) this.drawings.report(entry.liveKey, report)
+  }
+
+  getPendingDrawingBatches(): PendingDrawingBatch[] {
+    return this.drawings.getPendingDrawingBatches()
+  }
+
+  ackDrawingBatch(id: string): void {
+    this.drawings.ackDrawingBatch(id)
+  }
+
+  recoverLiveDrawingsOnStartup(): void {
+    this.drawings.recoverLiveDrawingsOnStartup()
+  }
+
+  /** Call it when the program begins to quit, before its windows close. */
+  flushChartWindowsForShutdown(): void {
+    for (const entry of this.entries.values()) entry.keepInList = true
+    this.saveTimer.clear()
+    if (this.restoredThisSession) this.save('final save failed:')
+  }
+
+  /** Call it when the main window has closed. The next one can restore the same windows. */
+  closeAllChartWindowsKeepingState(): void {
+    this.flushChartWindowsForShutdown()
+    for (const win of this.getChartWindows()) win.close()
+    this.restoredThisSession = false
+    this.retainedWindows = []
+  }
+
+  handleQuitCancelled(): void {
+    for (const entry of this.entries.values()) entry.keepInList = false
+    this.drawings.sendAllAgain()
+  }
+
+  private canOpen(): boolean {
+    const { mainWindow } = this.surroundings
+    return mainWindow.getMainWindow() !== undefined && !mainWindow.isAppQuitting()
+  }
+
+  private async createChartWindow(view: ChartWindowView, saved?: SavedChartWindow): Promise<ShellWindow> {
+    const { shell, gate, isDevelopment } = this.surroundings
+    const page = isDevelopment ? DEV_SERVER_URL : pathToFileURL(join(shell.rendererFolder, 'index.html')).href
+    const win = await shell.createWindow({
+      url: `${page}?${buildQuery(view)}`,
+      args: getWindowArgs('chart'),
+      bounds: this.boundsFor(saved),
+      minSize: CHART_WINDOW_MIN_SIZE,
+    })
+    const liveKey = `${Date.now()}-${win.id}-${++this.lastLiveKey}`
+    const entry: Entry = { win, view, liveKey, keepInList: false }
+    this.entries.set(win.pageId, entry)
+    gate.registerWindowIpcRole(win.pageId, 'chart')
+    this.followWindow(entry, saved?.isMaximized === true)
+    // The program may have begun to quit, or the main window to close, while this one opened.
+    if (!this.canOpen()) win.close()
+    log.info(`[ChartWindows] opened win#${win.id}${view.symbol ? ` ${view.symbol.code}` : ''}`)
+    return win
+  }
+
+  private boundsFor(saved: SavedChartWindow | undefined) {
+    const { shell, mainWindow } = this.surroundings
+    const [primary] = shell.displays
+    if (saved) return isBoundsVisible(saved.bounds, shell.displays) || !primary ? saved.bounds : centeredOn(primary)
+    const bounds = defaultBoundsForNewWindow({
+      displays: shell.displays,
+      mainWindow: mainWindow.getMainWindow()?.bounds,
+      chartWindows: this.getChartWindows().map((win) => win.bounds),
+    })
+    return bounds ?? CHART_WINDOW_MIN_SIZE
+  }
+
+  private followWindow(entry: Entry, isMaximized: boolean): void {
+    const { win, liveKey } = entry
+    win.once('ready', () => {
+      win.setState(isMaximized ? 'maximized' : 'normal')
+      if (entry.view.pinned) win.setOnTop(true)
+    })
+    const endDocument = () => {
+      this.surroundings.onDocumentEnd?.(win.pageId)
+      this.drawings.handOver(liveKey, win.id)
+    }
+    win.on('new-document', endDocument)
+    win.on('page-gone', endDocument)
+    win.on('load-failed', (reason) => {
+      log.warn(`[ChartWindows] win#${win.id} failed to load (${reason}), closing`)
+      entry.retainOnClose = savedFormOf(entry)
+      win.close()
+    })
+    win.on('maximize', () => win.send(IPC_CHANNELS.WINDOW_MAXIMIZE_CHANGE, true))
+    win.on('unmaximize', () => win.send(IPC_CHANNELS.WINDOW_MAXIMIZE_CHANGE, false))
+    for (const event of ['move', 'resize', 'maximize', 'unmaximize'] as const) win.on(event, () => this.scheduleSave())
+    win.on('closed', () => {
+      endDocument()
+      this.surroundings.gate.unregisterWindowIpcRole(win.pageId)
+      this.entries.delete(win.pageId)
+      if (entry.keepInList) return
+      if (entry.retainOnClose) this.retainedWindows = [...this.retainedWindows, entry.retainOnClose]
+      this.saveNow()
+    })
+  }
+
+  private bringBackLostWindows(): void {
+    const { displays } = this.surroundings.shell
+    for (const win of this.getChartWindows()) {
+      if (win.state === 'fullscreen' || !displays[0] || isBoundsVisible(win.bounds, displays)) continue
+      if (win.state === 'maximized') win.setState('normal')
+      win.setBounds(centeredOn(displays[0]))
+      log.info(`[ChartWindows] moved win#${win.id} back to primary display`)
+    }
+    this.scheduleSave()
+  }
+
+  private scheduleSave(): void {
+    if (!this.surroundings.mainWindow.isAppQuitting()) this.saveTimer.start(SAVE_DELAY_MS, () => this.saveNow())
+  }
+
+  private saveNow(): void {
+    this.saveTimer.clear()
+    if (!this.surroundings.mainWindow.isAppQuitting()) this.save('save failed:')
+  }
+
+  private save(complaint: string): void {
+    const open = [...this.entries.values()].filter(({ win }) => !win.isDestroyed).map(savedFormOf)
+    try {
+      this.surroundings.storage.set(CHART_WINDOWS_STORAGE_KEY, [...open, ...this.retainedWindows])
+    } catch (error) {
+      log.error(`[ChartWindows] ${complaint}`, error)
+    }
+  }
+}
+
+function savedFormOf({ win, view }: Entry): SavedChartWindow {
+  const { x, y, width, height } = win.state === 'normal' ? win.bounds : win.normalBounds
+  const isMaximized = win.state === 'maximized' || win.state === 'fullscreen'
+  return { view, bounds: { x, y, width, height }, isMaximized }
+}
+
+/** The page needs its instrument at once, before it could ask for its view. */
+function buildQuery({ symbol, timeframe }: ChartWindowView): URLSearchParams {
+  const query = new URLSearchParams({ mode: 'chart' })
+  if (symbol) query.set('symbol', symbol.code)
+  if (timeframe) query.set('tf', timeframe)
+  return query
+}
