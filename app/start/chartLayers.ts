@@ -1,5 +1,6 @@
 // What the features lay over every chart. This file is part of the first script, so a row names its code only in a loader.
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { provideAskParts, type AskParts } from '#chart/host/askParts.ts'
 import { lazyLayer, provideChartLayers, type ChartLayer } from '#chart/host/layers/ChartLayer.ts'
 import { provideLegendParts, type LegendParts } from '#chart/host/legend/legendParts.ts'
 import { provideMarksSource } from '#chart/host/marksSource.ts'
@@ -59,8 +60,22 @@ const LEGEND_PARTS: LegendParts = {
   ),
 }
 
+const ASK_PARTS: AskParts = {
+  Indicator: askButton('IndicatorAskButton'),
+  Comparison: askButton('CompareAskButton'),
+  Drawing: askButton('DrawingAskButton'),
+  Auction: askButton('AuctionAskButton'),
+}
+
 export function startChartLayers(): void {
+  provideAskParts(ASK_PARTS)
   provideChartLayers(CHART_LAYERS)
   provideLegendParts(LEGEND_PARTS)
   if (hasEditionFeature('dragon-tiger')) provideMarksSource(createDragonMarks)
+}
+
+function askButton<Name extends 'IndicatorAskButton' | 'CompareAskButton' | 'DrawingAskButton' | 'AuctionAskButton'>(
+  name: Name,
+) {
+  return lazyWithRetry(() => import('#agent/asking/objects/chartAskButtons.tsx'), name, 'askAi.scene.any')
 }

@@ -19,10 +19,46 @@ export interface AskScene {
 
 /** Whoever lets the user ask from a new place adds its row. A screen whose scene has no row shows no button. */
 export const ASK_SCENES: Record<string, AskScene> = {
+  'chart.drawing': {
+    labelKey: 'askAi.scene.drawing',
+    subjectKey: 'askAi.subject.drawing',
+    presets: [
+      { intent: 'now', ask: 'askAi.question.today' },
+      { intent: 'levels', ask: 'askAi.question.levels' },
+    ],
+    opensMenu: true,
+  },
+  'chart.indicator': {
+    labelKey: 'askAi.scene.indicator',
+    subjectKey: 'askAi.subject.indicator',
+    presets: [{ intent: 'meaning', ask: 'askAi.question.researchMeaning' }],
+    opensMenu: true,
+  },
   'chart.divergence': {
     labelKey: 'askAi.scene.divergence',
     subjectKey: 'askAi.subject.divergence',
     presets: [{ intent: 'meaning', ask: 'askAi.question.researchMeaning' }],
+    opensMenu: true,
+  },
+  'chart.resonance': {
+    labelKey: 'askAi.scene.resonance',
+    subjectKey: ({ bias }) => (bias ? 'askAi.subject.resonance' : 'askAi.subject.resonanceSplit'),
+    presets: [{ intent: 'meaning', ask: 'askAi.question.researchMeaning' }],
+    opensMenu: true,
+  },
+  'chart.compare': {
+    labelKey: 'askAi.scene.compare',
+    subjectKey: 'askAi.subject.compare',
+    presets: [{ intent: 'stronger', ask: 'askAi.question.compare' }],
+    opensMenu: true,
+  },
+  'chart.auctionStrip': {
+    labelKey: 'askAi.scene.auction',
+    subjectKey: 'askAi.subject.auctionStrip',
+    presets: [
+      { intent: 'today', ask: 'askAi.question.today' },
+      { intent: 'levels', ask: 'askAi.question.levels' },
+    ],
     opensMenu: true,
   },
   'watchlist.row': {
@@ -121,6 +157,12 @@ export const ASK_SCENES: Record<string, AskScene> = {
   'patterns.card': {
     labelKey: 'askAi.scene.pattern',
     subjectKey: 'askAi.subject.pattern',
+    presets: [{ intent: 'meaning', ask: 'askAi.question.patternMeaning' }],
+    opensMenu: true,
+  },
+  'wyckoff.card': {
+    labelKey: 'askAi.scene.structure',
+    subjectKey: 'askAi.subject.wyckoff',
     presets: [{ intent: 'meaning', ask: 'askAi.question.patternMeaning' }],
     opensMenu: true,
   },

@@ -10,6 +10,12 @@ export function entryObjectKey(kind: ObjectKind, instrumentId: string | undefine
   return id ? `${kind}:${id}` : undefined
 }
 
+/** Of several instruments together, in whatever order they are named. */
+export function comparedObjectKey(...instrumentIds: (string | undefined)[]): string | undefined {
+  const ids = instrumentIds.map(normalizeInstrumentId)
+  return ids.every(Boolean) ? `stock-compare:${ids.toSorted().join('+')}` : undefined
+}
+
 /** Some sources give their news no id. Title and time then tell them apart. */
 export function newsObjectKey(news: { newsId?: string; title: string; publishedAtMs?: number }): string {
   const { newsId, title, publishedAtMs = 0 } = news

@@ -2,7 +2,6 @@ import { openAskAi } from '#agent/asking/entry/askAi.ts'
 import type { AskAiOptions } from '#agent/asking/entry/AskAiOptions.ts'
 import { seriesOf } from '#market-data/bars/Series.ts'
 import { normalizeEntryInstrumentId } from '#packages/core/agent/entryChecks.ts'
-import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 
@@ -24,7 +23,11 @@ export function askWithPayload({ stock, chartIndex, extras, ...payload }: ChartA
   })
 }
 
-type EntryBase = Pick<EntryData, 'instrumentId' | 'interval' | 'adjustment'>
+interface EntryBase {
+  instrumentId: string
+  interval: string
+  adjustment: string
+}
 
 /** The part that the data of all chart objects has. Undefined when the service could not tell which bars are meant. */
 export function chartObjectBase(stock: StockInfo, timeframe: string): EntryBase | undefined {

@@ -1,4 +1,5 @@
 import { Eye, EyeOff, X } from 'lucide-react'
+import { Suspense } from 'react'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
@@ -6,6 +7,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { legibleOn } from '#app/kit/theme/color/contrast.ts'
 import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { askParts } from '#chart/host/askParts.ts'
 import { useChartSession, useHostedChart } from '#chart/host/HostedChart.ts'
 import { RowAction, SteadyNumber } from '#chart/host/legend/ActiveIndicatorRow.tsx'
 import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
@@ -21,6 +23,7 @@ export function CompareLegend() {
   const { titleOf } = useInstrumentNames()
   const { chartIndex } = useHostedChart()
   const { palette, bgCanvas } = useChartTheme()
+  const { Comparison: AskButton } = askParts()
   const mainSymbol = useChartSession((session) => session.symbol)
   const statuses = compareSymbolsStore((state) => state.statuses[chartIndex])
   const entries = useCompareSymbols(chartIndex).filter(({ symbol }) => !isSameInstrument(symbol, mainSymbol))
@@ -43,6 +46,7 @@ export function CompareLegend() {
               status={statuses[entry.id] ?? 'loading'}
               color={color && legibleOn(color, bgCanvas)}
             />
+            <Suspense>{AskButton && <AskButton entry={entry} />}</Suspense>
             <CompareActions chartIndex={chartIndex} entry={entry} />
           </div>
         )

@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { askParts } from '#chart/host/askParts.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { fetchAuctionRows, isAuctionWindowNow } from '#market-data/quotes/whole-market/fetchAuctionRows.ts'
 import { toTsCode } from '#market-data/reference/toTsCode.ts'
@@ -37,13 +38,24 @@ const log = createLogger('Intraday')
 export function CallAuctionStrip({
   symbol,
   date,
+  chartIndex,
   ...prices
-}: Omit<AuctionFacts, 'row'> & { symbol: StockInfo; date: string }) {
+}: Omit<AuctionFacts, 'row'> & { symbol: StockInfo; date: string; chartIndex: number }) {
   const { t } = useI18n()
   const model = buildAuctionStripModel({ row: useAuctionRow({ tsCode: toTsCode(symbol), date }), ...prices })
   if (!model) return null
   const { market, code } = symbol
   const direction = Math.sign(model.changePercent ?? 0)
+  const { Auction: AskButton } = askParts()
+  const { price, changePercent: changePct, volumeRatio, turnover: amount } = model
+  const textOf = (value: number | null, format: (value: number) => string) => (value === null ? '' : format(value))
+  const asked = {
+    price: formatInstrumentPrice(price, market, code),
+    change: textOf(changePct, formatChartPercent),
+    volumeRatio: textOf(volumeRatio, (ratio) => formatFixed(ratio, 2)),
+    amount: textOf(amount, formatTurnoverText),
+    raw: { price, changePct, volumeRatio, amount },
+  }
   const item = (labelKey: string, value: number | null, format: (value: number) => string, tone = 0) =>
     value !== null && <Figure label={t(labelKey)} text={format(value)} direction={tone} />
   return (
@@ -64,6 +76,7 @@ export function CallAuctionStrip({
         model.turnoverRate,
         (rate) => `${formatFixed(rate, rate < 0.01 ? 4 : 2)}%`,
       )}
+      <Suspense>{AskButton && <AskButton stock={symbol} date={date} chartIndex={chartIndex} {...asked} />}</Suspense>
     </div>
   )
 }

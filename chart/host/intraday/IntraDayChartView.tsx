@@ -77,7 +77,7 @@ export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false, ch
   return (
     <div ref={rootRef} {...stop} className={classNames('intraday', stop.className)}>
       {isSignedIn ? (
-        <LiveDays key={canonicalSymbolKey(symbol)} symbol={symbol}>
+        <LiveDays key={canonicalSymbolKey(symbol)} symbol={symbol} chartIndex={chartIndex}>
           {children}
         </LiveDays>
       ) : (
@@ -92,7 +92,11 @@ export function IntraDayChartView({ symbol, chartIndex = 0, isActive = false, ch
   )
 }
 
-function LiveDays({ symbol, children }: Pick<IntraDayChartViewProps, 'symbol' | 'children'>) {
+function LiveDays({
+  symbol,
+  chartIndex,
+  children,
+}: Pick<IntraDayChartViewProps, 'symbol' | 'children'> & { chartIndex: number }) {
   const { t } = useI18n()
   const dayCount = useDayCount()
   const [state, setState] = useState<IntradayState>()
@@ -128,6 +132,7 @@ function LiveDays({ symbol, children }: Pick<IntraDayChartViewProps, 'symbol' | 
       {hasAuction && picture?.date && (
         <CallAuctionStrip
           symbol={symbol}
+          chartIndex={chartIndex}
           date={picture.date}
           sessionOpen={picture.sessionOpens.get(picture.date)}
           prevClose={picture.header?.preClose}

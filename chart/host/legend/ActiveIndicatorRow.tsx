@@ -1,5 +1,5 @@
 import { Eye, EyeOff, Settings, X } from 'lucide-react'
-import { useState, type MouseEvent } from 'react'
+import { Suspense, useState, type MouseEvent } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
@@ -10,6 +10,7 @@ import { legibleOn } from '#app/kit/theme/color/contrast.ts'
 import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { VOLUME_LEGEND_ITEM_ID } from '#chart/engine/snapshot/LegendSnapshotBuilder.ts'
+import { askParts } from '#chart/host/askParts.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { ChartLegendStore } from './ChartLegendStore.ts'
 import { useStatusLine, type LegendItem } from './legendSources.ts'
@@ -24,7 +25,8 @@ interface RowActionProps {
 
 export function ActiveIndicatorRow({ item }: { item: LegendItem }) {
   useI18n()
-  const { name, visible, onToggleVisibility, onSettings, onRemove } = item
+  const { name, visible, indicator, onToggleVisibility, onSettings, onRemove } = item
+  const { Indicator: AskButton } = askParts()
   return (
     <div className="legend-row" role="group" aria-label={name} data-hidden={!visible || undefined}>
       <Name item={item} />
@@ -47,6 +49,7 @@ export function ActiveIndicatorRow({ item }: { item: LegendItem }) {
             onClick={(event) => onSettings(event.currentTarget)}
           />
         )}
+        <Suspense>{indicator && visible && AskButton && <AskButton item={item} />}</Suspense>
         {onRemove && (
           <RowAction
             icon={X}

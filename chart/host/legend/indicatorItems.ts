@@ -61,7 +61,8 @@ function legendIdOfPanel(type: string): string {
   return scriptId === undefined ? `builtin_${type}` : `script_${scriptId}`
 }
 
-function indicatorItem({ type, params, visible = true, origin }: IndicatorConfig, chartIndex: number): LegendItem {
+function indicatorItem(indicator: IndicatorConfig, chartIndex: number): LegendItem {
+  const { type, params, visible = true, origin } = indicator
   const isAdvanced = isAdvancedIndicatorType(type)
   const texts = INDICATOR_INFO_TEXTS.get(type)
   const name = localizedIndicatorName(type)
@@ -73,6 +74,7 @@ function indicatorItem({ type, params, visible = true, origin }: IndicatorConfig
     description: texts && [texts.brief, texts.usage],
     category: isAdvanced || OVERLAY_INDICATOR_TYPE_SET.has(type) ? 'overlay' : 'sub',
     visible,
+    indicator: isAdvanced ? undefined : indicator,
     onToggleVisibility: () => workspace().updateIndicator(type, { visible: !visible }, origin?.layerId),
     onSettings: settingsActionOf(type, chartIndex),
     onRemove: () => workspace().removeIndicator(type, undefined, origin?.layerId),

@@ -2,6 +2,7 @@
 import { useEffect, useMemo, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 
 /** Shown in place of values. */
 export interface StatusLine {
@@ -26,6 +27,8 @@ export interface LegendItem {
   /** An "overlay" is listed in the price pane. A "sub" is the title of its panel, and is listed only while it is hidden. */
   category: 'overlay' | 'sub'
   visible: boolean
+  /** Present for an indicator whose values can be asked about. */
+  indicator?: IndicatorConfig
   onToggleVisibility?: () => void
   onSettings?: (anchor: HTMLElement) => void
   onRemove?: () => void

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
+import { ResonanceAskButton } from '#agent/asking/objects/chartAskButtons.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useResonanceMarks } from '#chart/host/analyses/useResonanceMarks.ts'
@@ -38,28 +39,28 @@ function ResonanceLamp() {
   const tone = percent >= LEADING_PERCENT ? 'long' : percent <= 100 - LEADING_PERCENT ? 'short' : 'neutral'
   const label = t(STATE_KEYS[state])
   return (
-    <Tooltip disabled={isDock} placement="bottom" content={<ResonanceVoteTooltip snapshot={snapshot} />}>
-      <div
-        ref={lampRef}
-        role="meter"
-        className="resonance-lamp"
-        data-state={state}
-        data-dock={isDock || undefined}
-        aria-label={t('chartUi.resonance.lampAria', { state: label, percent })}
-        aria-valuemin={0}
-        aria-valuemax={100}
-        aria-valuenow={percent}
-        aria-valuetext={t('chartUi.resonance.lampAriaVotes', { state: label, long, short })}
-      >
-        <span className="resonance-lamp__track">
-          <i className="resonance-dot" data-tone={tone} style={{ left: `${percent}%` }} />
-        </span>
-        <span className="resonance-lamp__label">
-          {label}
-          {isDock && state !== 'mixed' && ` ${Math.max(long, short)}/${total}`}
-        </span>
-      </div>
-    </Tooltip>
+    <div ref={lampRef} className="resonance-lamp" data-state={state} data-dock={isDock || undefined}>
+      <Tooltip disabled={isDock} placement="bottom" content={<ResonanceVoteTooltip snapshot={snapshot} />}>
+        <div
+          role="meter"
+          className="resonance-lamp__meter"
+          aria-label={t('chartUi.resonance.lampAria', { state: label, percent })}
+          aria-valuemin={0}
+          aria-valuemax={100}
+          aria-valuenow={percent}
+          aria-valuetext={t('chartUi.resonance.lampAriaVotes', { state: label, long, short })}
+        >
+          <span className="resonance-lamp__track">
+            <i className="resonance-dot" data-tone={tone} style={{ left: `${percent}%` }} />
+          </span>
+          <span className="resonance-lamp__label">
+            {label}
+            {isDock && state !== 'mixed' && ` ${Math.max(long, short)}/${total}`}
+          </span>
+        </div>
+      </Tooltip>
+      <ResonanceAskButton look="mark" />
+    </div>
   )
 }
 

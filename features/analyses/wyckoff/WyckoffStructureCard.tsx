@@ -1,7 +1,16 @@
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { askAboutWyckoff } from '#agent/asking/objects/wyckoffAsk.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { DirectionChip, SettingsGroup, SettingsHint, TermList } from '#features/analyses/sheet/controls.tsx'
+import {
+  DirectionChip,
+  SettingsActions,
+  SettingsGroup,
+  SettingsHint,
+  TermList,
+} from '#features/analyses/sheet/controls.tsx'
 import { useFirstChartTexts } from '#features/analyses/sheet/useFirstChartTexts.ts'
+import { useUncoverAgent } from '#features/analyses/sheet/useUncoverAgent.ts'
 import type { WyckoffEvent, WyckoffStructure } from '#packages/core/analysis/wyckoff.ts'
 import {
   isBullishWyckoffKind,
@@ -26,7 +35,13 @@ export function WyckoffStructureCard({ structure }: { structure: WyckoffStructur
   const events = structure.events
     .filter(({ type, major }) => isWyckoffEventType(type) && (major || showAllEvents))
     .toSorted((a, b) => b.t - a.t)
+  const uncoverAgent = useUncoverAgent()
   const name = t(WYCKOFF_KIND_KEYS[kind])
+  const ask = () => {
+    const bounds = `${priceText(range.support)} – ${priceText(range.resistance)}`
+    const detail = [t(WYCKOFF_STATE_KEYS[structure.state]), t(WYCKOFF_PHASE_KEYS[phase]), bounds].join(' · ')
+    askAboutWyckoff(structure, { name, detail }, uncoverAgent)
+  }
   const state = (
     <DirectionChip direction={isBullishWyckoffKind(kind) ? 'bull' : 'bear'}>
       {t(WYCKOFF_STATE_KEYS[structure.state])}
@@ -76,6 +91,9 @@ export function WyckoffStructureCard({ structure }: { structure: WyckoffStructur
             })}
           </SettingsHint>
         )}
+        <SettingsActions>
+          <AskAiButton scene="wyckoff.card" size="sm" showLabel onAsk={ask} />
+        </SettingsActions>
       </SettingsGroup>
     </>
   )

@@ -2,6 +2,7 @@ export default {
   today: 'How does it stand today?',
   levels: 'Where are the key levels?',
   volume: 'How has the volume been?',
+  compare: 'How do they compare?',
   sinceAlert: 'How has the price moved since?',
   newsMeaning: 'What does it say?',
   newsPrice: 'How has the price moved since?',

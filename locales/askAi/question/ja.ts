@@ -2,6 +2,7 @@ export default {
   today: '今日の値動きは？',
   levels: '節目となる価格は？',
   volume: '出来高の変化は？',
+  compare: 'どちらが強いですか？',
   sinceAlert: 'その後の値動きは？',
   newsMeaning: '何が書かれていますか？',
   newsPrice: 'その後の値動きは？',

@@ -2,6 +2,7 @@ export default {
   today: '오늘 흐름은 어때요?',
   levels: '주요 가격대는 어디인가요?',
   volume: '거래량 변화는 어때요?',
+  compare: '비교하면 어느 쪽이 강한가요?',
   sinceAlert: '이후 흐름은 어때요?',
   newsMeaning: '무슨 내용인가요?',
   newsPrice: '이후 가격은 어떻게 움직였나요?',

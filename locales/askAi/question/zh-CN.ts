@@ -2,6 +2,7 @@ export default {
   today: '今天走势如何？',
   levels: '关键价位在哪里？',
   volume: '成交量有什么变化？',
+  compare: '谁更强？',
   sinceAlert: '触发之后走势如何？',
   newsMeaning: '这条新闻说了什么？',
   newsPrice: '之后价格怎么走？',

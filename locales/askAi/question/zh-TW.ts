@@ -2,6 +2,7 @@ export default {
   today: '今天走勢如何？',
   levels: '關鍵價位在哪裡？',
   volume: '成交量有什麼變化？',
+  compare: '誰更強？',
   sinceAlert: '觸發之後走勢如何？',
   newsMeaning: '這則新聞說了什麼？',
   newsPrice: '之後價格怎麼走？',

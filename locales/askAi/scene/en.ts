@@ -2,6 +2,11 @@ export default {
   any: 'Ask AI',
   stock: 'Ask AI about this',
   divergence: 'Ask AI about this divergence',
+  drawing: 'Ask AI about this drawing',
+  indicator: 'Ask AI about this indicator',
+  resonance: 'Ask AI about this resonance',
+  compare: 'Ask AI about this comparison',
+  auction: 'Ask AI about this auction',
   alert: 'Ask AI about this alert',
   news: 'Ask AI about this news',
   research: 'Ask AI about this data',
@@ -14,4 +19,5 @@ export default {
   seat: 'Ask AI about this seat',
   brief: 'Ask AI about this brief',
   pattern: 'Ask AI about this pattern',
+  structure: 'Ask AI about this structure',
 }

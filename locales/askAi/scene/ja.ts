@@ -2,6 +2,11 @@ export default {
   any: 'AIに聞く',
   stock: 'AIにこの銘柄を聞く',
   divergence: 'AIにこのダイバージェンスを聞く',
+  drawing: 'AIにこの描画を聞く',
+  indicator: 'AIにこのインジケーターを聞く',
+  resonance: 'AIにこのシグナル一致を聞く',
+  compare: 'AIにこの比較を聞く',
+  auction: 'AIにこの板寄せを聞く',
   alert: 'AIにこのアラートを聞く',
   news: 'AIにこのニュースを聞く',
   research: 'このデータをAIに聞く',
@@ -14,4 +19,5 @@ export default {
   seat: 'AIにこの席を聞く',
   brief: 'AIにこのブリーフを聞く',
   pattern: 'AIにこのパターンを聞く',
+  structure: 'AIにこの構造を聞く',
 }

@@ -2,6 +2,11 @@ export default {
   any: 'AI에 묻기',
   stock: '이 종목을 AI에 묻기',
   divergence: '이 다이버전스를 AI에 묻기',
+  drawing: '이 드로잉을 AI에 묻기',
+  indicator: '이 지표를 AI에 묻기',
+  resonance: '이 신호 일치를 AI에 묻기',
+  compare: '이 비교를 AI에 묻기',
+  auction: '이 동시호가를 AI에 묻기',
   alert: '이 시세 알림을 AI에 묻기',
   news: '이 뉴스를 AI에 묻기',
   research: '이 데이터를 AI에 묻기',
@@ -14,4 +19,5 @@ export default {
   seat: '이 창구를 AI에 묻기',
   brief: '이 브리핑을 AI에 묻기',
   pattern: '이 패턴을 AI에 묻기',
+  structure: '이 구조를 AI에 묻기',
 }

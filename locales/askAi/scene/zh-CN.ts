@@ -2,6 +2,11 @@ export default {
   any: '问 AI',
   stock: '问 AI 这只标的',
   divergence: '问 AI 这次背离',
+  drawing: '问 AI 这个绘图',
+  indicator: '问 AI 这个指标',
+  resonance: '问 AI 这次共振',
+  compare: '问 AI 这组对比',
+  auction: '问 AI 这次竞价',
   alert: '问 AI 这次预警',
   news: '问 AI 这条新闻',
   research: '就此数据问 AI',
@@ -14,4 +19,5 @@ export default {
   seat: '问 AI 这个席位',
   brief: '问 AI 这份简报',
   pattern: '问 AI 这个形态',
+  structure: '问 AI 这个结构',
 }

@@ -2,6 +2,11 @@ export default {
   any: '問 AI',
   stock: '問 AI 這檔標的',
   divergence: '問 AI 這次背離',
+  drawing: '問 AI 這個繪圖',
+  indicator: '問 AI 這個指標',
+  resonance: '問 AI 這次共振',
+  compare: '問 AI 這組對比',
+  auction: '問 AI 這次競價',
   alert: '問 AI 這次警示',
   news: '問 AI 這則新聞',
   research: '就此資料問 AI',
@@ -14,4 +19,5 @@ export default {
   seat: '問 AI 這個席位',
   brief: '問 AI 這份簡報',
   pattern: '問 AI 這個型態',
+  structure: '問 AI 這個結構',
 }

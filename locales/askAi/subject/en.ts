@@ -1,6 +1,12 @@
 export default {
   alert: '{symbol}: the alert "{alert}" ({condition}) was hit at {time}, reading {reading}',
   divergence: 'The {kind} of {symbol} and its {indicator} on {date} ({confirmation})',
+  drawing: 'The drawing "{tool}" on {symbol}, {timeframe} ({points})',
+  indicator: 'The indicator {indicator} ({params}) of {symbol} at {value}',
+  resonance: 'The resonance on {symbol}: {count} of {total} indicators point {bias}',
+  resonanceSplit: 'The resonance on {symbol}: {count} of {total} indicators on each side',
+  compare: '{symbolA} {changeA} and {symbolB} {changeB} over {range}',
+  auctionStrip: 'The call auction of {symbol} on {date} ({figures})',
   news: 'The news of {time}',
   newsOf: 'The news of {time} about {symbol}',
   financials: 'The financials of {symbol} over {periods}',
@@ -23,4 +29,5 @@ export default {
   rankingRow: '{symbol} in the ranking: {price}, {change}',
   dailyBrief: 'The market brief of {date}, {session}',
   pattern: 'The pattern {name} ({detail})',
+  wyckoff: 'The Wyckoff structure {name} ({detail})',
 }

@@ -1,6 +1,12 @@
 export default {
   alert: '{symbol}：{time}にアラート「{alert}」（{condition}）が発動、値は{reading}',
   divergence: '{symbol}の{date}の{indicator}との{kind}（{confirmation}）',
+  drawing: '{symbol} {timeframe}の描画「{tool}」（{points}）',
+  indicator: '{symbol}のインジケーター {indicator}（{params}）、値は{value}',
+  resonance: '{symbol}のシグナル一致：{total}個のうち{count}個が{bias}',
+  resonanceSplit: '{symbol}のシグナル一致：{total}個のうち強気と弱気が各{count}個',
+  compare: '{range}、{symbolA} {changeA}、{symbolB} {changeB}',
+  auctionStrip: '{symbol}の{date}の板寄せ（{figures}）',
   news: '{time}のニュース',
   newsOf: '{symbol} {time}のニュース',
   financials: '{symbol}の{periods}の財務',
@@ -23,4 +29,5 @@ export default {
   rankingRow: 'ランキングの{symbol}: {price}、{change}',
   dailyBrief: '{date} {session}のマーケットブリーフ',
   pattern: 'パターン「{name}」（{detail}）',
+  wyckoff: 'ワイコフの構造「{name}」（{detail}）',
 }

@@ -1,6 +1,12 @@
 export default {
   alert: "{symbol}: {time} 시세 알림 '{alert}'({condition}) 발생, 당시 값 {reading}",
   divergence: '{symbol}의 {date} {indicator} {kind}({confirmation})',
+  drawing: "{symbol} {timeframe} 차트의 '{tool}' 드로잉({points})",
+  indicator: '{symbol}의 지표 {indicator}({params}), 값 {value}',
+  resonance: '{symbol}의 신호 일치: 지표 {total}개 중 {count}개가 {bias}',
+  resonanceSplit: '{symbol}의 신호 일치: 지표 {total}개 중 강세와 약세가 각 {count}개',
+  compare: '{range}, {symbolA} {changeA}, {symbolB} {changeB}',
+  auctionStrip: '{symbol}의 {date} 동시호가({figures})',
   news: '{time} 뉴스',
   newsOf: '{symbol} {time} 뉴스',
   financials: '{symbol}의 {periods} 재무',
@@ -23,4 +29,5 @@ export default {
   rankingRow: '순위에 있는 {symbol}: {price}, {change}',
   dailyBrief: '{date} {session} 시장 브리핑',
   pattern: "'{name}' 패턴({detail})",
+  wyckoff: "와이코프 구조 '{name}'({detail})",
 }

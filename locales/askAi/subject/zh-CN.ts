@@ -1,6 +1,12 @@
 export default {
   alert: '{symbol}：{time} 触发预警「{alert}」，{condition}，当时 {reading}',
   divergence: '{symbol} 在 {date} 与 {indicator} 的{kind}（{confirmation}）',
+  drawing: '{symbol} {timeframe}上的{tool}（{points}）',
+  indicator: '{symbol} 的指标 {indicator}（{params}），读数 {value}',
+  resonance: '{symbol} 的共振：{total} 个指标中 {count} 个{bias}',
+  resonanceSplit: '{symbol} 的共振：{total} 个指标中多空各 {count} 个',
+  compare: '{range}，{symbolA} {changeA}，{symbolB} {changeB}',
+  auctionStrip: '{symbol} {date} 的集合竞价（{figures}）',
   news: '{time} 的新闻',
   newsOf: '{symbol} {time} 的新闻',
   financials: '{symbol} 最近 {periods}的财务数据',
@@ -23,4 +29,5 @@ export default {
   rankingRow: '榜单中的 {symbol}：{price}，{change}',
   dailyBrief: '{date} {session}市场简报',
   pattern: '{name}形态（{detail}）',
+  wyckoff: '威科夫结构「{name}」（{detail}）',
 }

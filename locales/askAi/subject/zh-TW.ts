@@ -1,6 +1,12 @@
 export default {
   alert: '{symbol}：{time} 觸發警示「{alert}」，{condition}，當時 {reading}',
   divergence: '{symbol} 在 {date} 與 {indicator} 的{kind}（{confirmation}）',
+  drawing: '{symbol} {timeframe}上的{tool}（{points}）',
+  indicator: '{symbol} 的指標 {indicator}（{params}），讀數 {value}',
+  resonance: '{symbol} 的共振：{total} 個指標中 {count} 個{bias}',
+  resonanceSplit: '{symbol} 的共振：{total} 個指標中多空各 {count} 個',
+  compare: '{range}，{symbolA} {changeA}，{symbolB} {changeB}',
+  auctionStrip: '{symbol} {date} 的集合競價（{figures}）',
   news: '{time} 的新聞',
   newsOf: '{symbol} {time} 的新聞',
   financials: '{symbol} 最近 {periods}的財務資料',
@@ -23,4 +29,5 @@ export default {
   rankingRow: '榜單中的 {symbol}：{price}，{change}',
   dailyBrief: '{date} {session}市場簡報',
   pattern: '{name}型態（{detail}）',
+  wyckoff: '威科夫結構「{name}」（{detail}）',
 }

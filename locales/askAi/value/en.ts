@@ -6,6 +6,11 @@ export default {
     confirmed: 'confirmed',
     forming: 'still forming',
   },
+  bias: {
+    long: 'up',
+    short: 'down',
+  },
+  noParameters: 'no parameters',
   itemSeparator: ', ',
   stillHolding: 'still held',
   remainingHolding: ', {qty} still held',

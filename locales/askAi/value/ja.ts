@@ -6,6 +6,11 @@ export default {
     confirmed: '確定',
     forming: '形成中',
   },
+  bias: {
+    long: '強気',
+    short: '弱気',
+  },
+  noParameters: 'パラメーターなし',
   itemSeparator: '、',
   stillHolding: '保有中',
   remainingHolding: '、{qty}は保有中',

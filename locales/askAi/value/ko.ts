@@ -6,6 +6,11 @@ export default {
     confirmed: '확정',
     forming: '형성 중',
   },
+  bias: {
+    long: '강세',
+    short: '약세',
+  },
+  noParameters: '매개변수 없음',
   itemSeparator: ', ',
   stillHolding: '보유 중',
   remainingHolding: ', {qty} 보유 중',

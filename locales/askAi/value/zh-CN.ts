@@ -6,6 +6,11 @@ export default {
     confirmed: '已确认',
     forming: '形成中',
   },
+  bias: {
+    long: '看多',
+    short: '看空',
+  },
+  noParameters: '无参数',
   itemSeparator: '、',
   stillHolding: '仍持有',
   remainingHolding: '，仍持有 {qty}',

@@ -6,6 +6,11 @@ export default {
     confirmed: '已確認',
     forming: '形成中',
   },
+  bias: {
+    long: '看多',
+    short: '看空',
+  },
+  noParameters: '無參數',
   itemSeparator: '、',
   stillHolding: '仍持有',
   remainingHolding: '，仍持有 {qty}',

@@ -1,5 +1,5 @@
 import { Copy, Eye, EyeOff, GripVertical, Lock, LockOpen, SlidersHorizontal, Trash2, Type } from 'lucide-react'
-import { useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -11,6 +11,7 @@ import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { supportsInlineText } from '#chart/host/drawings/text/inlineEditorGeometry.ts'
 import { recentTextsOf, summarizeText } from '#chart/host/drawings/text/recentTexts.ts'
+import { askParts } from '#chart/host/askParts.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { QuickButton, type SectionProps } from './controls.tsx'
 import { lineFieldsOf, LineTools } from './lookSections.tsx'
@@ -27,6 +28,7 @@ export function DrawingPropertiesPanel({ editor, drawing }: SectionProps) {
   const { manager } = editor
   const { id, type, locked } = drawing
   const name = t(drawingToolLabelKey(type))
+  const { Drawing: AskButton } = askParts()
   // The name takes the room that the line's tools have in other drawings.
   const showsName = isExpanded && !usesSheets && lineFieldsOf(drawing).length === 0
   const setExpanded = (expands: boolean) => editor.view.setState({ isExpanded: expands })
@@ -54,6 +56,7 @@ export function DrawingPropertiesPanel({ editor, drawing }: SectionProps) {
             onClick={() => editor.open(id)}
           />
         )}
+        <Suspense>{AskButton && <AskButton drawing={drawing} />}</Suspense>
         <span className="drawing-panel__line" />
         <QuickButton
           icon={locked ? Lock : LockOpen}

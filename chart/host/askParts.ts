@@ -1,0 +1,34 @@
+import type { ComponentType } from 'react'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { CompareEntry } from './comparison/compareSymbolsStore.ts'
+import type { LegendItem } from './legend/legendSources.ts'
+
+/** The result of an opening auction: the texts that the strip shows, empty for what is missing, and their numbers. */
+export interface AuctionFigures extends Record<'date' | 'price' | 'change' | 'volumeRatio' | 'amount', string> {
+  stock: StockInfo
+  chartIndex: number
+  raw?: { price: number; changePct: number | null; volumeRatio?: number | null; amount: number | null }
+}
+
+/**
+ * The buttons by which the user asks the agent about what a chart shows. Each may suspend, and shows nothing while there
+ * is nothing to ask about. All but the auction's stand inside the chart that they ask about.
+ */
+export interface AskParts {
+  Indicator?: ComponentType<{ item: LegendItem }>
+  Comparison?: ComponentType<{ entry: CompareEntry }>
+  Drawing?: ComponentType<{ drawing: DrawingObject }>
+  Auction?: ComponentType<AuctionFigures>
+}
+
+let parts: AskParts = {}
+
+/** Call it once, before the first chart is mounted. */
+export function provideAskParts(provided: AskParts): void {
+  parts = provided
+}
+
+export function askParts(): AskParts {
+  return parts
+}
