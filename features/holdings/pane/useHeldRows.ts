@@ -1,6 +1,8 @@
 import { useShallow } from 'zustand/react/shallow'
 import { useQuote, useQuotes } from '#market-data/quotes/useQuote.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
@@ -10,12 +12,16 @@ import type { RawCloses } from './useRawCloses.ts'
 
 // Nothing renews the quotes that the last user has left in the store, so a visitor who is signed out gets none.
 
-/** A holding at its live price, which a replay of its instrument hides. Other prices cost the component nothing. */
-export function useHeldRow(held: HeldInstrument, nowMs: number, closes: RawCloses | undefined): HoldingViewRow {
-  const quote = useQuote(held.stock)
+/** The quote that may price an instrument. A replay of it hides its price. Other prices cost the component nothing. */
+export function useShownQuote(stock: StockInfo): Quote | null {
+  const quote = useQuote(stock)
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const isHidden = useAppStore((state) => isReplayed(state, held.stock))
-  return pricedRowOf(held, isSignedIn && !isHidden ? quote : null, nowMs, closes)
+  const isHidden = useAppStore((state) => isReplayed(state, stock))
+  return isSignedIn && !isHidden ? quote : null
+}
+
+export function useHeldRow(held: HeldInstrument, nowMs: number, closes: RawCloses | undefined): HoldingViewRow {
+  return pricedRowOf(held, useShownQuote(held.stock), nowMs, closes)
 }
 
 /** The same for many holdings, for their totals. */

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import {
@@ -7,9 +7,12 @@ import {
   sharedDecimals,
   valueTone,
 } from '#features/holdings/holdingNumbers.ts'
+import { liveHoldingQuote } from '#features/holdings/pane/liveHoldingQuote.ts'
+import { useShownQuote } from '#features/holdings/pane/useHeldRows.ts'
+import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent } from '#state/review/model/model.ts'
-import type { ClosedPosition } from './closedPositions.ts'
+import { moveAfterSale, type ClosedPosition } from './closedPositions.ts'
 
 const ROWS_AT_ONCE = 10
 const PRICE_DECIMALS = 3
@@ -17,16 +20,18 @@ const UNKNOWN = '—'
 
 interface ClosedPositionsTableProps {
   records: readonly ClosedPosition[]
+  nowMs: number
   industryOf: (symbol: string) => string | null
   /** Opens the trades of a holding. */
   onOpen: (id: string) => void
 }
 
 /** How finished positions ended, and what the price has done since. */
-export function ClosedPositionsTable({ records, industryOf, onOpen }: ClosedPositionsTableProps) {
+export function ClosedPositionsTable({ records, nowMs, industryOf, onOpen }: ClosedPositionsTableProps) {
   const { t } = useI18n()
   const [shownCount, setShownCount] = useState(ROWS_AT_ONCE)
-  const percent = (value: number | null) => (value === null ? UNKNOWN : withRealMinus(formatSignedPercent(value)))
+  const shown = records.slice(0, shownCount)
+  useMobileWatchlistQuotes(shown.map(({ stock }) => stock))
   const hiddenCount = records.length - shownCount
   return (
     <div>
@@ -44,40 +49,14 @@ export function ClosedPositionsTable({ records, industryOf, onOpen }: ClosedPosi
           </tr>
         </thead>
         <tbody>
-          {records.slice(0, shownCount).map((record) => (
-            <tr key={record.key}>
-              <td>
-                <button type="button" className="holdings-table__name" onClick={() => onOpen(record.key)}>
-                  {record.name}
-                </button>
-                <small>{[record.symbol, industryOf(record.symbol)].filter(Boolean).join(' · ')}</small>
-              </td>
-              <td data-minor>
-                {t('holdingDay.view.closedSpan', {
-                  first: record.firstOn.slice(5),
-                  closed: record.closedOn.slice(5),
-                  days: record.days,
-                })}
-              </td>
-              <td data-number data-minor>
-                {t('holdingDay.view.closedMax', {
-                  shares: formatHoldingNumber(record.maxQuantity, sharedDecimals([record.maxQuantity])),
-                  invested: formatHoldingNumber(record.invested, 0),
-                })}
-              </td>
-              <td data-number>
-                {formatHoldingNumber(record.avgCost, PRICE_DECIMALS)}
-                <small>{formatHoldingNumber(record.sellPrice, PRICE_DECIMALS)}</small>
-              </td>
-              <td data-number className={`hv-${valueTone(record.realizedPnl)}`}>
-                {formatSignedAmount(record.realizedPnl)}
-                <small>{percent(record.realizedPct)}</small>
-              </td>
-              <td data-number className={`hv-${valueTone(record.afterPct)}`}>
-                {percent(record.afterPct)}
-                {record.afterKind && <small>{t(`holdingDay.view.${record.afterKind}`)}</small>}
-              </td>
-            </tr>
+          {shown.map((record) => (
+            <ClosedRow
+              key={record.key}
+              record={record}
+              nowMs={nowMs}
+              industry={industryOf(record.symbol)}
+              onOpen={onOpen}
+            />
           ))}
         </tbody>
       </table>
@@ -89,3 +68,52 @@ export function ClosedPositionsTable({ records, industryOf, onOpen }: ClosedPosi
     </div>
   )
 }
+
+interface ClosedRowProps {
+  record: ClosedPosition
+  nowMs: number
+  industry: string | null
+  onOpen: (id: string) => void
+}
+
+const ClosedRow = memo(function ClosedRow({ record, nowMs, industry, onOpen }: ClosedRowProps) {
+  const { t } = useI18n()
+  const live = liveHoldingQuote(record.stock, useShownQuote(record.stock), nowMs)
+  const { afterPct, afterKind } = moveAfterSale(record, live?.price ?? null)
+  const percent = (value: number | null) => (value === null ? UNKNOWN : withRealMinus(formatSignedPercent(value)))
+  return (
+    <tr>
+      <td>
+        <button type="button" className="holdings-table__name" onClick={() => onOpen(record.key)}>
+          {record.name}
+        </button>
+        <small>{[record.symbol, industry].filter(Boolean).join(' · ')}</small>
+      </td>
+      <td data-minor>
+        {t('holdingDay.view.closedSpan', {
+          first: record.firstOn.slice(5),
+          closed: record.closedOn.slice(5),
+          days: record.days,
+        })}
+      </td>
+      <td data-number data-minor>
+        {t('holdingDay.view.closedMax', {
+          shares: formatHoldingNumber(record.maxQuantity, sharedDecimals([record.maxQuantity])),
+          invested: formatHoldingNumber(record.invested, 0),
+        })}
+      </td>
+      <td data-number>
+        {formatHoldingNumber(record.avgCost, PRICE_DECIMALS)}
+        <small>{formatHoldingNumber(record.sellPrice, PRICE_DECIMALS)}</small>
+      </td>
+      <td data-number className={`hv-${valueTone(record.realizedPnl)}`}>
+        {formatSignedAmount(record.realizedPnl)}
+        <small>{percent(record.realizedPct)}</small>
+      </td>
+      <td data-number className={`hv-${valueTone(afterPct)}`}>
+        {percent(afterPct)}
+        {afterKind && <small>{t(`holdingDay.view.${afterKind}`)}</small>}
+      </td>
+    </tr>
+  )
+})

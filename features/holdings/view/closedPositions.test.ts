@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
-import { buildClosedPositions } from './closedPositions.ts'
+import { buildClosedPositions, moveAfterSale } from './closedPositions.ts'
 
 test('a position that was closed twice tells of its last stretch, its largest size and all its purchases', () => {
   const holding = holdingOf([
@@ -10,24 +10,24 @@ test('a position that was closed twice tells of its last stretch, its largest si
     entry('buy 100 @13 -10 2026-02-03'),
     entry('sell 200 @10 2026-02-12'),
   ])
-  expect(buildClosedPositions([holding], () => 11)).toEqual([
-    {
-      key: holding.id,
-      name: holding.name,
-      symbol: '600519.SH',
-      firstOn: '2026-02-02',
-      closedOn: '2026-02-12',
-      days: 10,
-      maxQuantity: 200,
-      invested: 2410,
-      avgCost: expect.closeTo(34 / 3),
-      sellPrice: 10,
-      realizedPnl: -215,
-      realizedPct: expect.closeTo((-215 / 3400) * 100),
-      afterPct: 10,
-      afterKind: 'missed',
-    },
-  ])
+  const [closed] = buildClosedPositions([holding])
+  expect({ ...closed, ...moveAfterSale(closed!, 11) }).toEqual({
+    key: holding.id,
+    stock: expect.objectContaining({ code: '600519.SH' }),
+    name: holding.name,
+    symbol: '600519.SH',
+    firstOn: '2026-02-02',
+    closedOn: '2026-02-12',
+    days: 10,
+    maxQuantity: 200,
+    invested: 2410,
+    avgCost: expect.closeTo(34 / 3),
+    sellPrice: 10,
+    realizedPnl: -215,
+    realizedPct: expect.closeTo((-215 / 3400) * 100),
+    afterPct: 10,
+    afterKind: 'missed',
+  })
 })
 
 test('what is still held, was deleted or oversells is not among them', () => {
@@ -37,5 +37,5 @@ test('what is still held, was deleted or oversells is not among them', () => {
     holdingOf(sold, { deletedAt: 1 }),
     holdingOf([entry('buy 100 @10'), entry('sell 200 @12')]),
   ]
-  expect(buildClosedPositions(others, () => null)).toEqual([])
+  expect(buildClosedPositions(others)).toEqual([])
 })

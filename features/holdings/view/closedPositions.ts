@@ -1,3 +1,5 @@
+import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { Decimal, decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
@@ -8,6 +10,7 @@ import { compareLedgerTrades } from '#packages/core/review/ledger/ledgerOrder.ts
 export interface ClosedPosition {
   /** The holding's id. */
   key: string
+  stock: StockInfo
   name: string
   symbol: string
   /** When the last stretch of holding it began and ended. */
@@ -24,23 +27,29 @@ export interface ClosedPosition {
   realizedPnl: number
   /** In percent of all purchases. */
   realizedPct: number | null
-  /** How far the price has moved since the last sale, in percent. */
+}
+
+/** What the price has done since the last sale. */
+interface AfterSale {
+  /** In percent. */
   afterPct: number | null
   afterKind: 'missed' | 'dodged' | null
 }
 
 /** The newest first. A wrong ledger can't tell how its holding ended, and is left out. */
-export function buildClosedPositions(
-  holdings: readonly Holding[],
-  priceOf: (holding: Holding) => number | null,
-): ClosedPosition[] {
+export function buildClosedPositions(holdings: readonly Holding[]): ClosedPosition[] {
   return holdings
     .filter(({ deletedAt }) => !deletedAt)
-    .flatMap((holding) => closedPositionOf(holding, priceOf(holding)) ?? [])
+    .flatMap((holding) => closedPositionOf(holding) ?? [])
     .sort((a, b) => (a.closedOn === b.closedOn ? a.name.localeCompare(b.name) : a.closedOn < b.closedOn ? 1 : -1))
 }
 
-function closedPositionOf(holding: Holding, price: number | null): ClosedPosition | null {
+export function moveAfterSale({ sellPrice }: ClosedPosition, price: number | null): AfterSale {
+  const afterPct = price && price > 0 && sellPrice > 0 ? ((price - sellPrice) / sellPrice) * 100 : null
+  return { afterPct, afterKind: !afterPct ? null : afterPct > 0 ? 'missed' : 'dodged' }
+}
+
+function closedPositionOf(holding: Holding): ClosedPosition | null {
   const { id: key, name, symbol, buyDate } = holding
   const trades = ledgerTradesOf(holding)
   const { quantity, invalidTrade, realizedPnl } = computePositionFromTrades(trades)
@@ -50,9 +59,9 @@ function closedPositionOf(holding: Holding, price: number | null): ClosedPositio
   const { date: closedOn, price: sellPrice } = lastSale
   const firstOn = holdingCycleStart(moves, closedOn) ?? buyDate ?? closedOn
   const { bought, paid, ...largest } = sumPurchases(moves)
-  const afterPct = price && price > 0 && sellPrice > 0 ? ((price - sellPrice) / sellPrice) * 100 : null
   return {
     key,
+    stock: holdingInstrument(holding),
     name,
     symbol,
     firstOn,
@@ -63,8 +72,6 @@ function closedPositionOf(holding: Holding, price: number | null): ClosedPositio
     sellPrice,
     realizedPnl,
     realizedPct: paid > 0 ? (realizedPnl / paid) * 100 : null,
-    afterPct,
-    afterKind: !afterPct ? null : afterPct > 0 ? 'missed' : 'dodged',
   }
 }
 
