@@ -37,7 +37,7 @@ const CLOSES_PAUSE_MS = 10 * 60_000
 /** The call auction ends then, and the day's quotes begin to move. */
 const AUCTION_END_MINUTE = 9 * 60 + 25
 const VISIBLE_STATES = ['ready', 'stale_visible']
-const KINDS_WITH_CLOSES = /^cn\.(stock|fund|index)\./
+const KINDS_WITH_CLOSES = /^cn\.(stock|etf|fund|index)\./
 
 /** The last price of an instrument on a closed trading day. */
 export interface SettledQuote {
@@ -145,7 +145,7 @@ async function readInBulk(
   { tradeDate, hasCloses }: Asked,
 ): Promise<Map<string, SettledQuote>> {
   const identified = batch.flatMap(({ key, instrument }) => {
-    const id = lowerText(instrument.instrumentId) || (instrument.type === 'stock' && cnStockIdOf(instrument))
+    const id = lowerText(instrument.instrumentId) || mainlandIdOf(instrument)
     return id ? [[id, key] as const] : []
   })
   const found = new Map<string, SettledQuote>()
@@ -159,8 +159,10 @@ async function readInBulk(
   return found
 }
 
-function cnStockIdOf({ code, market }: Instrument): string | null {
-  return toCnStockInstrumentId(code, market)
+/** Holdings that were read from a screenshot have only a code. */
+function mainlandIdOf({ code, market, type }: Instrument): string | null | undefined {
+  const stockId = toCnStockInstrumentId(code, market)
+  return type === 'etf' ? stockId?.replace('stock', 'etf') : type === 'stock' ? stockId : null
 }
 
 async function readSnapshots(ids: readonly string[], tradeDateKey: string): Promise<Map<string, SettledQuote>> {
