@@ -9,6 +9,20 @@ import { LEDGER_OUTBOX_KINDS } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import './LedgerStatus.css'
 
+/** Where the ledger is stored at present. A failure to load it is told by `LedgerStatus`. */
+export function LedgerSync() {
+  const { t } = useI18n()
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
+  const textKey = useReviewWorkspaceStore(({ outbox, cloudError, cloudLoading, hydratedDates }) => {
+    if (!isSignedIn) return 'reviewFlow.holdingsStep.sync.localOnly'
+    const isOwed = outbox.some(({ kind }) => LEDGER_OUTBOX_KINDS.has(kind))
+    if (isOwed && cloudError) return 'reviewFlow.holdingsStep.sync.localPending'
+    if (isOwed || cloudLoading) return 'reviewFlow.common.syncInProgress'
+    return cloudError || Object.keys(hydratedDates).length === 0 ? null : 'reviewFlow.holdingsStep.sync.synced'
+  })
+  return textKey && <span className="ledger-sync">{t(textKey)}</span>
+}
+
 /** Says which ledgers can't be right, what is stored only on this device, and who gets no prices. */
 export function LedgerStatus({ onOpenTrades }: { onOpenTrades: (holdingId: string) => void }) {
   const { t } = useI18n()

@@ -75,6 +75,53 @@ test('a figure that waits while another row is left out goes to its own position
   ])
 })
 
+test('a figure that is typed twice in a row counts as it was typed last', async () => {
+  const recorder = openRecorder()
+  recorder.watch()
+  show({ ...A, missing: ['cost'] })
+  await recorder.upload([new File([], 'shot')])
+  await Promise.all([recorder.patchRow(0, { cost: 7 }), recorder.patchRow(0, { cost: 70 })])
+  await vi.waitFor(() => expect(ledger()).toEqual(['600519.SH 100 active']))
+  expect(useReviewWorkspaceStore.getState().holdings).toMatchObject([{ avgCost: 70 }])
+})
+
+test('what the user deletes or keeps against the record stays so, whatever else a screenshot of that day shows', async () => {
+  const recorder = openRecorder()
+  recorder.watch()
+  const shoot = async (...rows: HoldingDayRow[]) => {
+    show(...rows)
+    await recorder.upload([new File([], 'shot')])
+    await vi.waitFor(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
+  }
+  const review = () => useReviewWorkspaceStore.getState()
+  const find = (symbol: string) => review().holdings.find((own) => own.symbol === symbol)!
+  await shoot(A, B)
+  review().deleteHolding(find(A.symbol).id)
+  await shoot({ ...B, quantity: 300 })
+  expect(find(A.symbol).deletedAt).toEqual(expect.any(Number))
+  await shoot(A)
+  expect(find(A.symbol).deletedAt).toBeNull()
+
+  setDay('09')
+  await shoot(A)
+  await recorder.confirm()
+  await recorder.submitPrice(B.symbol, 10)
+  const { id, trades } = find(B.symbol)
+  review().updateHolding(id, { trades: trades.filter(({ side }) => side === 'buy') })
+  const unsold = () => {
+    const { day, diff } = recorder.store.getState().lastConfirmed!
+    return findUnsold(day, diff, review().holdings).map(({ symbol }) => symbol)
+  }
+  expect(unsold()).toEqual([B.symbol])
+  await recorder.keepLedger([B.symbol])
+  expect(unsold()).toEqual([])
+  await shoot({ ...A, quantity: 150 })
+  expect({ unsold: unsold(), ledger: ledger().toSorted() }).toEqual({
+    unsold: [],
+    ledger: ['600519.SH 150 active', '600526.SH 300 active'],
+  })
+})
+
 test('a page that was closed before the import is made up for, also the sales', async () => {
   const recorder = openRecorder()
   recorder.watch()
@@ -96,8 +143,10 @@ test('a page that was closed before the import is made up for, also the sales', 
   expect(findOutstandingRows(lastConfirmed!.day, holdings)).toMatchObject([
     { row: { symbol: '600533.SH' }, reason: 'pending' },
   ])
-  expect(findUnsold('2026-03-09', lastConfirmed!.diff, holdings)).toMatchObject([{ symbol: '600526.SH' }])
-  await later.retryLedger()
+  expect(findUnsold(lastConfirmed!.day, lastConfirmed!.diff, holdings)).toMatchObject([{ symbol: '600526.SH' }])
+  await later.retryLedger(['600533.SH'])
+  expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 200 active', '600533.SH 200 active'])
+  await later.retryLedger(['600526.SH'])
   await later.submitPrice('600526.SH', 10)
   expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600533.SH 200 active'])
 })
@@ -153,13 +202,13 @@ test('a sold share that stands in two accounts is sold in neither until the user
   await recorder.submitPrice(symbol, 10)
   expect(failed).toMatchObject([{ symbol, reason: 'differs' }])
   expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 200 active', '600526.SH 50 active'])
-  const { diff } = recorder.store.getState().lastConfirmed!
-  expect(findUnsold('2026-03-09', diff, review().holdings)).toMatchObject([{ symbol, reason: 'differs' }])
+  const { day, diff } = recorder.store.getState().lastConfirmed!
+  expect(findUnsold(day, diff, review().holdings)).toMatchObject([{ symbol, reason: 'differs' }])
 
   const sold = review().holdings.find(({ quantity }) => quantity === 50)!
   review().updateHolding(sold.id, { trades: [...trades, entry('sell 50 @10 2026-03-09')] })
-  expect(findUnsold('2026-03-09', diff, review().holdings)).toEqual([])
-  await recorder.retryLedger()
+  expect(findUnsold(day, diff, review().holdings)).toEqual([])
+  await recorder.retryLedger([symbol])
   expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 0 closed', '600526.SH 200 active'])
 })
 

@@ -112,6 +112,8 @@ export class HoldingDayRecorder {
   private readonly failedRequests = new Map<string, string>()
   private readonly typedPrices = new Map<string, number>()
   private screens = 0
+  /** Changes of rows that have not been answered. */
+  private openPatches = 0
   /** Changes with the user. */
   private epoch = 0
   private batches = 0
@@ -135,7 +137,7 @@ export class HoldingDayRecorder {
     this.epoch++
     this.failedRequests.clear()
     this.typedPrices.clear()
-    Object.assign(this, { batches: 0, total: 0, done: 0, attempted: '' })
+    Object.assign(this, { openPatches: 0, batches: 0, total: 0, done: 0, attempted: '' })
     this.store.setState(INITIAL, true)
   }
 
@@ -188,6 +190,7 @@ export class HoldingDayRecorder {
   async patchRow(index: number, change: Partial<HoldingDayRow> | null): Promise<void> {
     const isOver = this.startWork()
     const before = this.store.getState().day?.rows ?? []
+    this.openPatches++
     this.set({ saving: true })
     await this.patches.run(async () => {
       const { day } = this.store.getState()
@@ -209,6 +212,9 @@ export class HoldingDayRecorder {
       }
     })
     if (isOver()) return
+    this.openPatches--
+    // A further change would be lost if the day were confirmed before it.
+    if (this.openPatches > 0) return
     this.set({ saving: false })
     void this.confirmWhenReady()
   }
@@ -231,8 +237,8 @@ export class HoldingDayRecorder {
   }
 
   async confirm(): Promise<void> {
-    const { day, held, confirming } = this.store.getState()
-    if (!day || confirming) return
+    const { day, held, confirming, saving } = this.store.getState()
+    if (!day || confirming || saving) return
     const isOver = this.startWork()
     this.continueWithPrices = () => this.confirm()
     this.set({ confirming: true, error: null, failure: null, batchFail: null })
@@ -253,11 +259,31 @@ export class HoldingDayRecorder {
     }
   }
 
-  /** Brings in what the ledger lacks of the last confirmed day, once the user has put right what was in the way. */
-  async retryLedger(): Promise<void> {
+  /** In these positions of the last confirmed day the ledger is right, and nobody is asked about them again. */
+  async keepLedger(symbols: readonly string[]): Promise<void> {
+    const { lastConfirmed } = this.store.getState()
+    if (!lastConfirmed) return
+    const isOver = this.startWork()
+    const { day, revision } = lastConfirmed.day
+    try {
+      const kept = await this.surroundings.api.overruleHoldingDay(day, { revision, symbols })
+      if (!isOver()) this.set({ lastConfirmed: { ...lastConfirmed, day: kept }, failure: null })
+    } catch (error) {
+      if (isOver()) return
+      const failure = holdingDayFailureReason(error)
+      this.set({ failure })
+      if (failure === 'conflict') await this.load()
+    }
+  }
+
+  /**
+   * Brings in what the ledger lacks of the last confirmed day, once the user has put right what was in the way. Only the
+   * given positions are touched.
+   */
+  async retryLedger(symbols: readonly string[]): Promise<void> {
     if (this.store.getState().confirming) return
     const isOver = this.startWork()
-    this.continueWithPrices = () => this.retryLedger()
+    this.continueWithPrices = () => this.retryLedger(symbols)
     this.set({ confirming: true })
     try {
       await this.load()
@@ -265,9 +291,10 @@ export class HoldingDayRecorder {
       if (!lastConfirmed || isOver() || !(await this.loadLedger(isOver))) return
       const { day, diff } = lastConfirmed
       const { holdings } = useReviewWorkspaceStore.getState()
-      const unsold = findUnsold(day.day, diff, holdings)
+      const isMeant = ({ symbol = '' }: { symbol?: string }) => symbols.includes(symbol)
+      const unsold = findUnsold(day, diff, holdings).filter(isMeant)
       const orders = await this.priceSells(day.day, unsold.map(toAbsent))
-      if (orders && !isOver()) this.bringIn(day, holdingDayLedgerRows(day.rows, holdings, day.day), orders)
+      if (orders && !isOver()) this.bringIn(day, holdingDayLedgerRows(day.rows, holdings, day).filter(isMeant), orders)
     } finally {
       if (!isOver()) this.set({ confirming: false })
     }

@@ -95,23 +95,67 @@ export function RecordingStatus({ recording, notice, onOpenFull }: RecordingStat
   )
 }
 
-/** Positions of the last recorded day that the ledger lacks, and what stands in their way. */
+/** Where the last recorded day and the ledger say something different, and what stands in the way. */
 function OutstandingNotice({ record: { day, diff } }: { record: HoldingDayAnswer }) {
   const { t } = useI18n()
   const holdings = useReviewWorkspaceStore((review) => review.holdings)
   const isLoaded = useReviewWorkspaceStore((review) => Object.keys(review.hydratedDates).length > 0)
   const [rows, unsold] = useMemo(
-    () => [findOutstandingRows(day, holdings), findUnsold(day.day, diff, holdings)],
+    () => [findOutstandingRows(day, holdings), findUnsold(day, diff, holdings)],
     [day, diff, holdings],
   )
-  const names = joinNames(t, [...rows.map(({ row }) => row), ...unsold])
-  if (!isLoaded || !names) return null
-  const reason = [...rows, ...unsold].find((own) => own.reason !== 'pending')?.reason ?? 'pending'
+  if (!isLoaded) return null
+  const positions = rows.map(({ row }) => row)
+  const rowsReason = rows.find(({ reason }) => reason !== 'pending')?.reason ?? 'pending'
+  const isUnclear = unsold.some(({ reason }) => reason === 'differs')
+  return (
+    <>
+      {rows.length > 0 && (
+        <Difference
+          text={t('holdingDay.done.notInLedger', {
+            names: joinNames(t, positions),
+            reason: t(REASON_KEYS[rowsReason]),
+          })}
+          positions={positions}
+          retryKey="holdingDay.done.retry"
+          keepKey="holdingDay.done.keepLedger"
+        />
+      )}
+      {unsold.length > 0 && (
+        <Difference
+          text={t('holdingDay.done.notSold', {
+            names: joinNames(t, unsold),
+            reason: isUnclear ? t('holdingDay.done.reasonDiffers') : '',
+          })}
+          positions={unsold}
+          retryKey="holdingDay.done.recordSale"
+          keepKey="holdingDay.done.stillHeld"
+        />
+      )}
+    </>
+  )
+}
+
+interface DifferenceProps {
+  text: string
+  positions: readonly { symbol?: string }[]
+  /** Follows the record. */
+  retryKey: string
+  /** Leaves the ledger as it is. */
+  keepKey: string
+}
+
+function Difference({ text, positions, retryKey, keepKey }: DifferenceProps) {
+  const { t } = useI18n()
+  const symbols = positions.map(({ symbol = '' }) => symbol)
   return (
     <p role="status" className="recording-status__line">
-      <span>{t('holdingDay.done.notInLedger', { names, reason: t(REASON_KEYS[reason]) })}</span>
-      <Button size="xs" onClick={() => void recorder.retryLedger()}>
-        {t('holdingDay.done.retry')}
+      <span>{text}</span>
+      <Button size="xs" onClick={() => void recorder.retryLedger(symbols)}>
+        {t(retryKey)}
+      </Button>
+      <Button size="xs" variant="ghost" onClick={() => void recorder.keepLedger(symbols)}>
+        {t(keepKey)}
       </Button>
     </p>
   )

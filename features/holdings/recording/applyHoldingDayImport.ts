@@ -58,7 +58,9 @@ export function applyHoldingDayImport({ day, rows, sells, note }: HoldingDayImpo
     }
     const review = useReviewWorkspaceStore.getState()
     const identity = identityOf(symbol, name)
-    if (holdingsOf(review.holdings, identity).some((own) => !own.deletedAt && isSettledBy(own, row, date))) {
+    // What the user has deleted since a row was confirmed comes back only when a new screenshot shows it.
+    const isOpen = (own: Holding) => !own.deletedAt || row.isEarlier
+    if (holdingsOf(review.holdings, identity).some((own) => isOpen(own) && isSettledBy(own, row, date))) {
       result.unchanged++
       continue
     }
@@ -101,14 +103,16 @@ export interface OutstandingRow {
   reason: ImportFault | 'pending'
 }
 
+type RecordedPositions = Pick<HoldingDay, 'day' | 'overruled'> & { rows: readonly HoldingDayRow[] }
+
 /** What was brought in once may have been changed since, and is never asked about again. */
 export function findOutstandingRows(
-  { day, rows }: { day: string; rows: readonly HoldingDayRow[] },
+  { day, rows, overruled }: RecordedPositions,
   holdings: readonly Holding[],
 ): OutstandingRow[] {
   return rows.flatMap((row): OutstandingRow[] => {
     const { symbol = '', name = '', quantity = 0, cost = 0 } = row
-    if (!isHoldingDaySymbol(symbol)) return []
+    if (!isHoldingDaySymbol(symbol) || overruled?.includes(symbol)) return []
     const identity = identityOf(symbol, name)
     const own = holdingsOf(holdings, identity)
     const isSettled = own.some((holding) => isSettledBy(holding, row, day))
@@ -125,9 +129,9 @@ export function findOutstandingRows(
 export function holdingDayLedgerRows(
   rows: readonly HoldingDayRow[],
   holdings: readonly Holding[],
-  day: string,
+  day: Pick<HoldingDay, 'day' | 'overruled'>,
 ): HoldingDayRow[] {
-  return findOutstandingRows({ day, rows }, holdings).map(({ row }) => row)
+  return findOutstandingRows({ ...day, rows }, holdings).map(({ row }) => row)
 }
 
 /** A sold position that the ledger still holds. "differs" means that several holdings may be meant. */
@@ -135,11 +139,12 @@ type UnsoldPosition = HoldingDayDiff['cleared'][number] & { reason: 'pending' | 
 
 /** Sold positions that the ledger still held at the end of the day, as when the page was closed before their sale. */
 export function findUnsold(
-  day: string,
+  { day, overruled }: Pick<HoldingDay, 'day' | 'overruled'>,
   diff: HoldingDayDiff | undefined,
   holdings: readonly Holding[],
 ): UnsoldPosition[] {
-  return (diff?.cleared ?? []).flatMap((cleared): UnsoldPosition[] => {
+  const open = (diff?.cleared ?? []).filter(({ symbol }) => !overruled?.includes(symbol))
+  return open.flatMap((cleared): UnsoldPosition[] => {
     const { length } = unsoldOn(day, cleared.symbol, holdings)
     return length > 0 ? [{ ...cleared, reason: length > 1 ? 'differs' : 'pending' }] : []
   })

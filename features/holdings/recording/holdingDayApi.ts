@@ -28,6 +28,8 @@ export function createHoldingDayApi(request: typeof apiRequest) {
       request<HoldingDay>(pathOf(day), { method: 'PUT', body }),
     confirmHoldingDay: (day: string, body: { revision: number; absent: readonly AbsentDecision[] }) =>
       request<Required<HoldingDayAnswer>>(`${pathOf(day)}/confirm`, { method: 'POST', body }),
+    overruleHoldingDay: (day: string, body: { revision: number; symbols: readonly string[] }) =>
+      request<HoldingDay>(`${pathOf(day)}/overrule`, { method: 'POST', body }),
     listHoldingDays: (before: string | null, limit: number) =>
       request<HoldingDayPage>(`${root}?limit=${limit}${before ? `&before=${encodeURIComponent(before)}` : ''}`),
   }

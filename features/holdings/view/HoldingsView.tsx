@@ -6,7 +6,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
-import { LedgerStatus } from '#features/holdings/LedgerStatus.tsx'
+import { LedgerStatus, LedgerSync } from '#features/holdings/LedgerStatus.tsx'
 import { heldInstrumentsOf, pricedRowOf } from '#features/holdings/pane/heldInstruments.ts'
 import { useRawCloses } from '#features/holdings/pane/useRawCloses.ts'
 import { HoldingDayChangeBar } from '#features/holdings/recording/HoldingDayChangeBar.tsx'
@@ -109,11 +109,7 @@ export function HoldingsView(props: HoldingsViewProps) {
     isShown(holding),
   )
   const closed = useMemo(
-    () =>
-      buildClosedPositions(
-        ofCurrency.map((holding) => ({ ...holding, name: nameOf(holdingInstrument(holding)) })),
-        (holding) => selectQuote(holdingInstrument(holding))?.price ?? null,
-      ),
+    () => buildClosedPositions(ofCurrency.map((holding) => ({ ...holding, name: nameOf(holdingInstrument(holding)) }))),
     [ofCurrency, nameOf],
   )
   const cleared = new Set(record?.diff?.cleared.map(({ symbol }) => symbol))
@@ -222,6 +218,7 @@ export function HoldingsView(props: HoldingsViewProps) {
               <h3>{t('holdingDay.view.closedAria')}</h3>
               <ClosedPositionsTable
                 records={shownClosed}
+                nowMs={nowMs}
                 industryOf={flows.industryOf}
                 onOpen={(id) => act(id, 'trades')}
               />
@@ -230,9 +227,12 @@ export function HoldingsView(props: HoldingsViewProps) {
         </>
       )}
       {holdings.length > 0 && (
-        <Button size="sm" variant="ghost" className="holdings-view__clear" onClick={() => void clearLedger()}>
-          {t('holdingDay.clear.open')}
-        </Button>
+        <div className="holdings-view__foot">
+          <Button size="sm" variant="ghost" onClick={() => void clearLedger()}>
+            {t('holdingDay.clear.open')}
+          </Button>
+          <LedgerSync />
+        </div>
       )}
       {footer}
       {dialogs}

@@ -33,6 +33,7 @@ interface StoredHoldingDay {
   isCut: boolean
   confirmedAt?: number
   diff?: HoldingDayDiff
+  overruled?: string[]
 }
 
 /** The days on which a user's positions were recorded from screenshots. */
@@ -48,6 +49,13 @@ export class StoredHoldingDays {
   current(day: string): HoldingDay | null {
     const stored = this.draftOf(day) ?? this.confirmedOf(day)
     return stored ? this.toShown(stored) : null
+  }
+
+  /** The newest draft that no later record has replaced. */
+  unfinished(): HoldingDay | null {
+    const drafts = this.docs.keys(HOLDING_DAY).filter((key) => key.startsWith(DRAFT))
+    const day = drafts.toSorted().at(-1)?.slice(DRAFT.length)
+    return day && day >= (this.lastConfirmedDay() ?? '') ? this.current(day) : null
   }
 
   /** The confirmed record of a day if there is one, else its draft. */
@@ -96,13 +104,30 @@ export class StoredHoldingDays {
     const kept = absent
       .filter(isHeld)
       .map(({ symbol, name, quantity, cost }): StoredRow => ({ symbol, name, quantity, cost, isKept: true }))
-    const before = this.recordBefore(day)
+    const [before, earlier] = [this.recordBefore(day), this.confirmedOf(day)]
     const rows = [...draft.rows, ...kept].map((row) => withHistory(row, day, rowOf(before, row.symbol)))
     const diff = compareDays(before?.rows ?? [], rows)
-    const confirmed = { ...draft, rows, diff, revision: this.nextRevision(draft), confirmedAt: this.now() }
+    const hasSameFigures = (symbol: string) => isSameFigures(rowOf(earlier, symbol), rowOf({ rows }, symbol))
+    const confirmed: StoredHoldingDay = {
+      ...draft,
+      rows,
+      diff,
+      overruled: earlier?.overruled?.filter(hasSameFigures),
+      revision: this.nextRevision(draft),
+      confirmedAt: this.now(),
+    }
     this.docs.put<StoredHoldingDay>(HOLDING_DAY, day, confirmed)
     this.docs.remove(HOLDING_DAY, DRAFT + day)
     return { day: this.toShown(confirmed), diff, previousDay: before?.day ?? null }
+  }
+
+  /** The user has compared the record with the ledger, and in these positions the ledger is right. */
+  overrule(day: string, revision: number, symbols: readonly string[]): HoldingDay {
+    const confirmed = this.confirmedOf(day)
+    if (confirmed?.revision !== revision) throw new Failure('REVIEW_WORKFLOW_CONFLICT')
+    const overruled = [...new Set([...(confirmed.overruled ?? []), ...symbols])]
+    this.docs.put<StoredHoldingDay>(HOLDING_DAY, day, { ...confirmed, overruled })
+    return this.toShown({ ...confirmed, overruled })
   }
 
   private saveDraft(day: string, rows: StoredRow[], isCut: boolean): HoldingDay {
@@ -118,16 +143,16 @@ export class StoredHoldingDays {
   }
 
   private toShown(stored: StoredHoldingDay): HoldingDay {
-    const { day, revision, rows, isCut, confirmedAt } = stored
+    const { day, revision, rows, isCut, confirmedAt, overruled } = stored
     const isDraft = confirmedAt === undefined
     return {
       day,
       revision,
       status: isDraft ? 'draft' : 'confirmed',
-      rows: rows.map(({ isEarlier: _isEarlier, given: _given, ...row }) => row),
+      rows: rows.map(({ given: _given, ...row }) => row),
       issues: isDraft && isCut ? [{ code: 'maybe_cut', text: this.cutText }] : [],
       absent: isDraft ? this.absentOf(stored) : [],
-      ...(confirmedAt && { confirmedAt }),
+      ...(confirmedAt && { confirmedAt, overruled }),
     }
   }
 
@@ -168,8 +193,13 @@ export class StoredHoldingDays {
   }
 }
 
-function rowOf(stored: StoredHoldingDay | undefined, symbol: string | undefined): StoredRow | undefined {
+function rowOf(stored: Pick<StoredHoldingDay, 'rows'> | undefined, symbol: string | undefined): StoredRow | undefined {
   return stored?.rows.find((row) => row.symbol === symbol)
+}
+
+/** Also when neither record has the position. */
+function isSameFigures(one: StoredRow | undefined, other: StoredRow | undefined): boolean {
+  return one?.quantity === other?.quantity && one?.cost === other?.cost
 }
 
 function withAnswers(known: StoredRow, { symbol, title, quantity, cost }: EditedRow): StoredRow {

@@ -100,6 +100,17 @@ test('a later day says what has changed, and asks for what it lacks', async () =
   expect((await send<HoldingDayAnswer>('GET', `/${MONDAY}`)).day.status).toBe('confirmed')
 })
 
+test('a draft that was left unfinished waits for its user, until a later day is recorded', async () => {
+  const { shoot, send, confirm, setTime } = await openDays()
+  const current = async () => (await send<CurrentHoldingDay>('GET', '/current')).day
+  await shoot([{ ...A, missing: ['cost'] }])
+  setTime(`${MONDAY}T10:00:00`)
+  expect(await current()).toMatchObject({ day: FRIDAY, status: 'draft', rows: [{ symbol: A.symbol }] })
+  await confirm(await shoot([A]))
+  setTime('2026-03-10T10:00:00')
+  expect(await current()).toBeNull()
+})
+
 test('a ledger that is cleared while a screenshot is being read stays empty', async () => {
   const { services, token, read, send, outcome } = await openDays()
   let finish = (_positions: { rows: HoldingDayRow[]; isCut: boolean }) => {}

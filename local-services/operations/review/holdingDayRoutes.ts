@@ -1,4 +1,4 @@
-import { readChoice, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { readChoice, readList, readRecord, readText, readTexts, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
@@ -54,7 +54,7 @@ export function addHoldingDayRoutes(api: Api, { now, marketTime, catalogue, scre
     const day = recordDay()
     return {
       recordDay: day,
-      day: days.current(day),
+      day: days.current(day) ?? days.unfinished(),
       lastConfirmed: last ? { day: last } : null,
       canRead: screenshots.canRead,
     }
@@ -98,6 +98,11 @@ export function addHoldingDayRoutes(api: Api, { now, marketTime, catalogue, scre
   api.signedIn('POST', `${root}/:day/confirm`, (call) => {
     const decisions = readList('absent', call.body['absent'], MAX_ROWS).map(readDecision)
     return daysOf(call).confirm(dayOf(call), revisionOf(call), decisions)
+  })
+
+  api.signedIn('POST', `${root}/:day/overrule`, (call) => {
+    const symbols = readTexts('symbols', call.body['symbols'], MAX_ROWS)
+    return daysOf(call).overrule(dayOf(call), revisionOf(call), symbols)
   })
 }
 

@@ -2,8 +2,6 @@ import type { HoldingDayField, HoldingDayRow } from '#packages/core/review/recor
 
 /** A row with what the service remembers of its origin. */
 export interface StoredRow extends HoldingDayRow {
-  /** It comes from a record of the same day that was confirmed before. A new screenshot replaces it. */
-  isEarlier?: boolean
   /** What the user has said holds against every reading. */
   given?: HoldingDayField[]
 }
@@ -21,6 +19,7 @@ export function joinRows(before: readonly StoredRow[], shown: readonly StoredRow
     )
     const known = joined[place]
     if (!known) joined.push(row)
+    // A new screenshot replaces what was confirmed earlier that day.
     else joined[place] = known.isEarlier ? { ...row, firstAt: known.firstAt } : joinReadings(known, row)
   }
   return joined

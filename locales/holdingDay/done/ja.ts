@@ -3,9 +3,13 @@ export default {
   same: '変更なし',
   partial: '台帳に未反映：{names}',
   notInLedger: '台帳に未反映：{names}。{reason}',
+  notSold: '売却と記録されましたが、台帳ではまだ保有中です：{names}。{reason}',
   reasonIncomplete: '数量または取得単価がありません。',
   reasonSequence: '後の取引と矛盾します。',
   reasonDiffers: '記録済みの取引と数量が合いません。不足している取引を追加してから再試行してください。',
   reasonPending: '取り込みが中断されました。',
   retry: '再試行',
+  keepLedger: '台帳を優先',
+  recordSale: '売却を記録',
+  stillHeld: 'まだ保有中',
 }

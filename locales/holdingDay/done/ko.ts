@@ -3,9 +3,13 @@ export default {
   same: '변경 없음',
   partial: '장부에 반영되지 않음: {names}',
   notInLedger: '장부에 반영되지 않음: {names}. {reason}',
+  notSold: '매도로 기록되었지만 장부에는 아직 남아 있음: {names}. {reason}',
   reasonIncomplete: '수량 또는 단가가 없습니다.',
   reasonSequence: '이후 거래와 맞지 않습니다.',
   reasonDiffers: '기록된 거래와 수량이 다릅니다. 빠진 거래를 추가한 뒤 다시 시도하세요.',
   reasonPending: '가져오기가 중단되었습니다.',
   retry: '다시 시도',
+  keepLedger: '장부 유지',
+  recordSale: '매도 기록',
+  stillHeld: '계속 보유',
 }

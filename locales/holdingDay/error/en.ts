@@ -8,7 +8,7 @@ export default {
   tooBig: 'This picture is too large. Cut it, and try again.',
   badType: 'Only JPEG, PNG and WebP pictures can be read',
   readFailed: 'This picture could not be opened',
-  failed: 'The picture could not be read. Try again later.',
+  failed: 'The service did not answer. Try again later.',
   confirmInput: 'Something is still missing in this record',
   confirmFailed: 'The day was not recorded. What was read is kept. Try again later.',
   ofShot: 'Picture {index}: {error}',

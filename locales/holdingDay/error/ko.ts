@@ -8,7 +8,7 @@ export default {
   tooBig: '이미지가 너무 큽니다. 잘라서 다시 시도하세요.',
   badType: 'JPEG, PNG, WebP 이미지만 읽을 수 있습니다',
   readFailed: '이 이미지를 열 수 없습니다',
-  failed: '이미지를 읽지 못했습니다. 잠시 후 다시 시도하세요.',
+  failed: '서비스가 응답하지 않습니다. 잠시 후 다시 시도하세요.',
   confirmInput: '이 기록에 아직 빠진 내용이 있습니다',
   confirmFailed: '이 날을 기록하지 못했습니다. 읽은 내용은 남아 있습니다. 잠시 후 다시 시도하세요.',
   ofShot: '{index}번째 이미지: {error}',

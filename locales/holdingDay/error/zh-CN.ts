@@ -8,7 +8,7 @@ export default {
   tooBig: '图片过大，请裁剪后重试。',
   badType: '仅支持 JPEG、PNG 和 WebP 图片',
   readFailed: '无法打开这张图片',
-  failed: '图片读取失败，请稍后重试。',
+  failed: '服务没有响应。请稍后重试。',
   confirmInput: '这份记录还有内容未填',
   confirmFailed: '当天持仓未能记录，已读内容已保留。请稍后重试。',
   ofShot: '第 {index} 张：{error}',

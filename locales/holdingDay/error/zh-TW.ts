@@ -8,7 +8,7 @@ export default {
   tooBig: '圖片過大，請裁剪後重試。',
   badType: '僅支援 JPEG、PNG 和 WebP 圖片',
   readFailed: '無法開啟這張圖片',
-  failed: '圖片讀取失敗，請稍後重試。',
+  failed: '服務沒有回應。請稍後重試。',
   confirmInput: '這份紀錄還有內容未填',
   confirmFailed: '當天持股未能記錄，已讀內容已保留。請稍後重試。',
   ofShot: '第 {index} 張：{error}',

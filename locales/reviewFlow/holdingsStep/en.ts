@@ -8,6 +8,11 @@ export default {
   delete: {
     title: 'Delete holding',
   },
+  sync: {
+    synced: 'Synced',
+    localOnly: 'Only on this device',
+    localPending: 'On this device, not yet synced',
+  },
   cloudError: {
     pending: 'Saved on this device, not yet synced. {error}',
     unavailable: 'The latest ledger could not be loaded. {error}',

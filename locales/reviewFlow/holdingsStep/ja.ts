@@ -8,6 +8,11 @@ export default {
   delete: {
     title: '保有銘柄を削除',
   },
+  sync: {
+    synced: '同期済み',
+    localOnly: 'この端末にのみ保存',
+    localPending: 'この端末に保存済み、未同期',
+  },
   cloudError: {
     pending: 'この端末に保存済みです。まだ同期していません。{error}',
     unavailable: '最新の記録を読み込めませんでした。{error}',

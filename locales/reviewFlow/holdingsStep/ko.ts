@@ -8,6 +8,11 @@ export default {
   delete: {
     title: '보유 종목 삭제',
   },
+  sync: {
+    synced: '동기화됨',
+    localOnly: '이 기기에만 저장됨',
+    localPending: '이 기기에 저장됨, 동기화 전',
+  },
   cloudError: {
     pending: '이 기기에 저장되었으며 아직 동기화되지 않았습니다. {error}',
     unavailable: '최신 기록을 불러오지 못했습니다. {error}',

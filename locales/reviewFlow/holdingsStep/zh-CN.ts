@@ -8,6 +8,11 @@ export default {
   delete: {
     title: '删除持仓',
   },
+  sync: {
+    synced: '已同步',
+    localOnly: '仅保存在本机',
+    localPending: '已保存在本机，尚未同步',
+  },
   cloudError: {
     pending: '已保存在本机，尚未同步。{error}',
     unavailable: '最新账本加载失败。{error}',

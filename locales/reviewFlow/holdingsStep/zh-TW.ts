@@ -8,6 +8,11 @@ export default {
   delete: {
     title: '刪除持股',
   },
+  sync: {
+    synced: '已同步',
+    localOnly: '僅儲存在本機',
+    localPending: '已儲存在本機，尚未同步',
+  },
   cloudError: {
     pending: '已儲存在本機，尚未同步。{error}',
     unavailable: '最新帳本載入失敗。{error}',

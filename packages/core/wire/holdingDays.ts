@@ -13,6 +13,7 @@ export interface ImageSegment {
 export interface CurrentHoldingDay {
   /** The newest trading day whose session has begun. */
   recordDay: string
+  /** Its record, or else a draft of an earlier day that the user hasn't finished. */
   day: HoldingDay | null
   lastConfirmed: { day: string } | null
   /** Whether this service can read screenshots. */

@@ -13,6 +13,8 @@ export interface HoldingDay {
   issues: { code: 'maybe_cut'; text: string }[]
   /** Positions of the last confirmed record that the rows lack. */
   absent: HoldingDayAbsentItem[]
+  /** Symbols of positions in which the ledger says something else and is right, as the user has decided. */
+  overruled?: string[]
   /** In milliseconds. Devices that bring the same record into the ledger give their entries the same ids by it. */
   confirmedAt?: number
 }
@@ -33,6 +35,8 @@ export interface HoldingDayRow {
   changedAt?: string
   /** No screenshot of the day showed it, but the user still holds it. The figures are those of an earlier record. */
   isKept?: boolean
+  /** The day was confirmed with the row before, and no screenshot has shown it since. */
+  isEarlier?: boolean
   /** What the user has to give. */
   missing?: HoldingDayField[]
   /** "ai_unverified" marks an instrument that was found by a name with a misread character. */
