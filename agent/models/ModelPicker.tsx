@@ -1,7 +1,7 @@
 import { Brain, Check, ChevronDown } from 'lucide-react'
 import { Fragment } from 'react'
 import { useAgentPolicy, refreshPolicy } from '#agent/service/agentPolicy.ts'
-import { deriveThinkingControl, isThinkingOn } from '#agent/service/thinking.ts'
+import { deriveThinkingControl, isThinkingOn, type ThinkingControl } from '#agent/service/thinking.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -10,6 +10,7 @@ import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { AgentModel } from '#packages/core/agent/AgentCapabilities.ts'
+import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
 import { modelsOf, selectedModelOf, selectModel, setThinking, useAgentPreferences } from './agentPreferences.ts'
 
 interface ModelPickerProps {
@@ -99,21 +100,29 @@ export function ThinkingToggle() {
   const { t } = useI18n()
   const policy = useAgentPolicy((state) => state.policy)
   const { thinking, isSavingThinking } = useAgentPreferences()
-  const control = deriveThinkingControl(policy ?? {})
-  if (!control.enabled) return null
+  const choice = useAgentPreferences((state) => state.choice)
+  // Rules have nothing to think about.
+  if (!policy?.thinking || selectedModelOf(policy, choice)?.id === BUILT_IN_MODEL_ID) return null
+  const control = deriveThinkingControl(policy)
   const isOn = isThinkingOn(control, thinking)
   return (
-    <Tooltip content={t(isOn ? 'chartAgent.thinking.onTitle' : 'chartAgent.thinking.offTitle')}>
+    <Tooltip content={t(`chartAgent.thinking.${titleOf(control, isOn)}`)}>
       <Button
         size="xs"
         variant="ghost"
         icon={<Icon icon={Brain} size="sm" />}
         aria-pressed={isOn}
         aria-busy={isSavingThinking}
-        onClick={() => void setThinking(isOn ? 'off' : 'on')}
+        aria-disabled={!control.enabled}
+        onClick={() => control.enabled && void setThinking(isOn ? 'off' : 'on')}
       >
         {t('chartAgent.thinking.label')}
       </Button>
     </Tooltip>
   )
+}
+
+function titleOf({ enabled, fixed }: ThinkingControl, isOn: boolean): string {
+  if (enabled) return isOn ? 'onTitle' : 'offTitle'
+  return { on: 'fixedOn', off: 'fixedOff', unknown: 'fixedUnknown' }[fixed ?? 'unknown']
 }

@@ -36,7 +36,11 @@ const EARLY_CHECKS: ((asked: Asked) => Reason)[] = [
   ({ send, state }) =>
     send.kind !== 'recovery' && state.outdated && (isButton(send) ? 'chartAgent.clientUpgrade.title' : SILENT),
   ({ send, state }) =>
-    send.kind !== 'recovery' && state.policy?.consent?.required && ({ kind: 'refused', consent: true } as const),
+    send.kind !== 'recovery' &&
+    // The service draws the levels of an answer without a model, so nothing leaves its machine.
+    send.turnMode !== 'mark_key_levels' &&
+    state.policy?.consent?.required &&
+    ({ kind: 'refused', consent: true } as const),
   ({ send, state }) => send.kind === 'composed' && state.hasUploads && 'chartAgent.errors.imagesUploading',
   ({ send, state }) => {
     const error = send.kind === 'composed' ? whyImagesAreRefused(state) : undefined

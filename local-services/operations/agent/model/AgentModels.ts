@@ -36,7 +36,8 @@ export class AgentModels {
     return {
       models: [...named, builtIn],
       selectedModelId: this.chosenBy(docs),
-      thinking: this.settings?.canThink ? { toggle: true } : { fixed: 'off' },
+      // Without a setting for it, each model does as it likes, and nobody here knows what that is.
+      ...(this.settings && { thinking: { toggle: this.settings.canThink } }),
     }
   }
 

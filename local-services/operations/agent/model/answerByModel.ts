@@ -223,7 +223,7 @@ function addToAnswer(answering: Answering, args: Record<string, unknown>, read: 
   if (!checked.success) return { error: describeProblems(checked.error) }
   const { keyLevels, risks, followUps } = checked.data
   const levels = keyLevels.flatMap((level): KeyLevel[] => {
-    const evidenceIds = read.sourcesOf({ value: level.price, tolerance: 0, isPercent: false })
+    const evidenceIds = read.sourcesOf({ value: level.price, tolerance: 0, isRound: false, isPercent: false })
     const label = cleanModelText(level.label)
     return evidenceIds?.length ? [{ ...level, label, evidenceIds, sourceType: 'measurement' }] : []
   })

@@ -8,6 +8,8 @@ export interface Figure {
   value: number
   /** Half a unit of its last digit: the rounding that the text allows itself. */
   tolerance: number
+  /** A word beside it says that it is round, as in "around 1,700". */
+  isRound: boolean
   isPercent: boolean
   /** Where it ends in the text. */
   end: number
@@ -52,6 +54,16 @@ const NO_FIGURE = new RegExp(
 const FIGURE =
   /(?<![\d.])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?(?:\s?(%|％|万亿|萬億|百万|百萬|[万萬만亿億억兆조천]|(?:thousand|million|billion|trillion|mn|bn|tn|[KMBT])\b))?/gi
 
+/** Directly before a figure, with a currency between them, or after it, with what is counted between them. */
+const ROUND_BEFORE =
+  /(?:\b(?:around|about|approximately|approx\.|roughly|nearly|almost|close to|near)\s(?:the )?|[~～≈]|大约|大約|大概|接近|将近|將近|差不多|[约約近]|およそ|おおよそ|ほぼ|だいたい|(?<!\p{L})(?:약|대략|거의))\s?(?:[A-Z]{2,3}\s?)?[$¥￥€£₩]?$/iu
+const ROUND_AFTER =
+  /^\s?\p{L}{0,3}?\s?(?:左右|上下|附近|前後|程度|くらい|ぐらい|ほど|付近|近く|정도|안팎|가량|내외|근처|전후)|^(?:\s\p{L}+)?\sor so\b/u
+/** Characters of a text in which they are looked for. */
+const ROUND_REACH = 24
+/** The share of a round figure that it may be off, since "around 1,000" doesn't mean 1,400. */
+const ROUND_SHARE = 0.05
+
 /** "1兆2,000億" and "12만 3,456" are one figure each: the second part is smaller than the first one's unit. */
 const [LARGER_PART, SMALLER_PART] = [/[兆조億亿억萬万만]$/, /^\d,?\d{3}$|[億亿억萬万만]$/]
 
@@ -65,6 +77,7 @@ export function figuresIn(text: string): Figure[] {
       text: written,
       value: Number(whole.replaceAll(',', '') + decimals) * scale,
       tolerance: 0.5 * 10 ** -Math.max(0, decimals.length - 1) * scale,
+      isRound: isSaidToBeRound(measured, match.index, match.index + written.length),
       isPercent: /[%％]/.test(unit),
       end: match.index + written.length,
     }
@@ -78,10 +91,25 @@ export function figuresIn(text: string): Figure[] {
       figure.value < 2 * before.tolerance
     if (isContinued) {
       figures.pop()
-      figures.push({ ...figure, text: before.text + gap + written, value: before.value + figure.value })
+      const isRound = before.isRound || figure.isRound
+      figures.push({ ...figure, text: before.text + gap + written, value: before.value + figure.value, isRound })
     } else figures.push(figure)
   }
   return figures
+}
+
+function isSaidToBeRound(text: string, start: number, end: number): boolean {
+  return (
+    ROUND_BEFORE.test(text.slice(Math.max(0, start - ROUND_REACH), start)) ||
+    ROUND_AFTER.test(text.slice(end, end + ROUND_REACH))
+  )
+}
+
+/** Half a unit of the last digit that isn't 0: "around 1,700" stands for what rounds to it in hundreds. */
+function roundTolerance({ value, tolerance }: Pick<Figure, 'value' | 'tolerance'>): number {
+  let unit = 2 * tolerance
+  while (value > 0 && Math.round(value / unit) % 10 === 0) unit *= 10
+  return Math.max(tolerance, Math.min(unit / 2, value * ROUND_SHARE))
 }
 
 interface ReadFigure {
@@ -107,10 +135,18 @@ export class ReadFigures {
   }
 
   /** The evidence that holds a figure, rounded as it is written. An empty list: known without a source to show. */
-  sourcesOf({ value, tolerance, isPercent }: Pick<Figure, 'value' | 'tolerance' | 'isPercent'>): string[] | undefined {
-    const found = [...this.near(value, tolerance), ...(isPercent ? this.near(value / 100, tolerance / 100) : [])]
-    if (found.length === 0) return undefined
-    return [...new Set(found.toSorted((a, b) => a.order - b.order).flatMap(({ evidenceId }) => evidenceId ?? []))]
+  sourcesOf(figure: Omit<Figure, 'text' | 'end'>): string[] | undefined {
+    const found = this.alike(figure, figure.tolerance)
+    if (found.length > 0) return evidenceOf(found.toSorted((a, b) => a.order - b.order))
+    if (!figure.isRound) return undefined
+    const distance = ({ value }: ReadFigure) => Math.abs(value - figure.value)
+    // Several may round to it. The nearest is the one that is meant.
+    const nearest = this.alike(figure, roundTolerance(figure)).toSorted((a, b) => distance(a) - distance(b))
+    return nearest[0] && evidenceOf([nearest[0]])
+  }
+
+  private alike({ value, isPercent }: Pick<Figure, 'value' | 'isPercent'>, tolerance: number) {
+    return [...this.near(value, tolerance), ...(isPercent ? this.near(value / 100, tolerance / 100) : [])]
   }
 
   private near(value: number, tolerance: number) {
@@ -124,4 +160,8 @@ export class ReadFigures {
     const end = lastIndexWhere(sorted.length, (index) => sorted[index]!.value <= value + margin) + 1
     return sorted.slice(start, end)
   }
+}
+
+function evidenceOf(figures: readonly ReadFigure[]): string[] {
+  return [...new Set(figures.flatMap(({ evidenceId }) => evidenceId ?? []))]
 }

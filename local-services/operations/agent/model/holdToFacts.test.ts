@@ -43,6 +43,27 @@ test.each([
   expect(holdToFacts(text, read(), 'Is it above 1800?')).toEqual({ text: held, unfounded: [] })
 })
 
+test.each([
+  'It trades around 1,710 now.',
+  'The volume was about $120,000.',
+  'It is at 1,710 or so.',
+  '收盘价约1,710元。',
+  '收在 1,710 元左右。',
+  '現在約 1,710 元上下。',
+  '終値は1,710円前後です。',
+  '종가는 약 1,710원입니다.',
+  '종가는 1,710원 정도입니다.',
+])('a figure that is said to be round counts as read: %s', (text) => {
+  expect(holdToFacts(text, read(), '')).toEqual({ text: expect.stringContaining(' [ref-1]'), unfounded: [] })
+})
+
+test.each([
+  { name: 'without the word', text: 'It closed at 1,710.', unfounded: ['1,710'] },
+  { name: 'too far away', text: 'It trades around 1,720, and about 2,000 is next.', unfounded: ['1,720', '2,000'] },
+])('a round figure needs a near one that was read: $name', ({ text, unfounded }) => {
+  expect(holdToFacts(text, read(), '')).toEqual({ text, unfounded })
+})
+
 test('names figures that were never read, also when they are near', () => {
   const answer = 'It closed at 1,712.6, and 1,912 is next. That is +11.7%. Momentum is high: RSI (72.4).'
   expect(holdToFacts(answer, read(), '')).toEqual({ text: answer, unfounded: ['1,712.6', '1,912', '11.7%', '72.4'] })
