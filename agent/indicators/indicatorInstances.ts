@@ -21,8 +21,17 @@ export function chartIndicatorInstances(indicators = useAppStore.getState().indi
   })
 }
 
+/** The first one of a type is also found under the number 1. */
 export function findInstance(instanceId: string): IndicatorInstance | undefined {
-  return chartIndicatorInstances().find((instance) => instance.instanceId === instanceId)
+  const name = instanceId.replace(/\.1(?=#|$)/, '')
+  return chartIndicatorInstances().find((instance) => instance.instanceId === name)
+}
+
+/** The name that leaves no doubt: the bare type would mean any indicator of that type. */
+export function unmistakableIdOf({ config, instanceId }: IndicatorInstance, all: readonly IndicatorInstance[]): string {
+  const { type } = config
+  const hasTwins = all.filter((other) => other.config.type === type).length > 1
+  return hasTwins && instanceId === type ? `${type}.1` : instanceId
 }
 
 export function instanceOfLayer(type: string, layerId: string): IndicatorInstance | undefined {

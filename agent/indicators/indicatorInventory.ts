@@ -12,7 +12,7 @@ import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
 import { isAdvancedIndicatorType } from '#state/workspace/charts/indicatorLists.ts'
-import { chartIndicatorInstances, type IndicatorInstance } from './indicatorInstances.ts'
+import { chartIndicatorInstances, unmistakableIdOf, type IndicatorInstance } from './indicatorInstances.ts'
 
 const MAX_NAME_LENGTH = 60
 const MAX_SCRIPTS = 50
@@ -39,10 +39,11 @@ export function buildAgentIndicatorInventory({
 }: InventoryOptions = {}): AgentIndicators {
   const { items } = useStrategyCatalog.getState()
   const available = [...CATALOG_INDICATORS.map(describeBuiltin), ...items.filter(isOwnIndicator).map(describeScript)]
+  const instances = chartIndicatorInstances().filter(({ config }) => !isAdvancedIndicatorType(config.type))
   const active = [
-    ...chartIndicatorInstances()
-      .filter(({ config }) => !isAdvancedIndicatorType(config.type))
-      .map((instance) => describeInstance(instance, chartStyle)),
+    ...instances.map((instance): ActiveIndicator => {
+      return { ...describeInstance(instance, chartStyle), instanceId: unmistakableIdOf(instance, instances) }
+    }),
     ...activeScriptsOf(items, useScriptStore.getState()).map(({ item, isVisible }): ActiveIndicator => {
       const { id, panel } = describeScript(item)
       return { id, instanceId: id, params: {}, panel, ...(!isVisible && { visible: false }) }
@@ -80,12 +81,11 @@ function describeScript({ id, title, code }: StrategyCatalogItem): AvailableIndi
   }
 }
 
-function describeInstance({ config, instanceId }: IndicatorInstance, hasLines: boolean): ActiveIndicator {
+function describeInstance({ config }: IndicatorInstance, hasLines: boolean): Omit<ActiveIndicator, 'instanceId'> {
   const { type, params, style, visible, panelId } = config
   const meta = getIndicatorMeta(type)
-  return withoutUndefined<ActiveIndicator>({
+  return withoutUndefined<Omit<ActiveIndicator, 'instanceId'>>({
     id: type,
-    instanceId,
     params: { ...meta?.defaultParams, ...params },
     panel: panelId ?? (meta?.category === 'overlay' ? 'main' : 'sub'),
     visible: visible === false ? false : undefined,

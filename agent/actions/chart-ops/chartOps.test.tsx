@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BARS, INSTRUMENT_ID, levelShape, openAgentChart } from '#agent/chart-layer/agentChart.testing.tsx'
 import { writeRecord } from '#agent/actions/journal/JournalRecords.ts'
+import { buildAgentIndicatorInventory } from '#agent/indicators/indicatorInventory.ts'
 import { provideAgentPanels } from '#agent/registry/agentPanels.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
@@ -41,8 +42,8 @@ function serveReceipts(turn: Turn): void {
   })
 }
 
-function turnWith(chartOps: ChartOp[], { id = TURN_ID, requiresConfirmation = false } = {}): Turn {
-  const context = sampleContext({ instrumentId: INSTRUMENT_ID, adjustment: 'raw' })
+function turnWith(chartOps: ChartOp[], { id = TURN_ID, requiresConfirmation = false, interval = '1d' } = {}): Turn {
+  const context = sampleContext({ instrumentId: INSTRUMENT_ID, adjustment: 'raw', interval })
   const contextHash = hashAgentContext(context)
   const turn = sampleTurn(sampleRequest({ context }), {
     id,
@@ -174,6 +175,38 @@ test('the new timeframe counts for what follows, and each operation fails alone'
   loadBars(BARS)
   await undone
   expect(told.at(-1)!.state).toBe('undone')
+})
+
+test('two timeframes that are taken back with the older first end where they began', async () => {
+  await openChart()
+  const first = turnWith([setTimeframe('1w')])
+  const weekly = (await apply(first)).turn as Turn
+  const second = turnWith([setTimeframe('1mo')], { id: TURN_ID.replaceAll('1', '2'), interval: '1w' })
+  const monthly = (await apply(second)).turn as Turn
+  serveReceipts(first)
+  await undoChartOps(weekly)
+  expect(workspace().timeframe).toBe('1mo')
+  serveReceipts(second)
+  const undone = undoChartOps(monthly)
+  await expect.poll(() => workspace().timeframe).toBe('1d')
+  loadBars(BARS)
+  await undone
+})
+
+test('each of two equal indicators can be closed by its own name', async () => {
+  await openChart()
+  for (const period of [6, 24]) workspace().addIndicator({ ...createIndicatorInstance('RSI'), params: { period } })
+  const periods = () => workspace().indicators.map(({ params }) => params['period'])
+  const { active } = buildAgentIndicatorInventory()
+  expect(active.map(({ instanceId }) => instanceId)).toEqual(['RSI.1', 'RSI.2'])
+  const close = (indicatorId: string): ChartOp => ({ kind: 'indicator', indicator: { op: 'close', indicatorId } })
+  await apply(turnWith([close('RSI')]))
+  expect({ told: statuses(), periods: periods() }).toEqual({ told: ['unknown_indicator'], periods: [6, 24] })
+  const both = turnWith([close('RSI.1'), close('RSI.2')], { id: TURN_ID.replaceAll('1', '2') })
+  const applied = (await apply(both)).turn as Turn
+  expect(periods()).toEqual([])
+  await undoChartOps(applied)
+  expect(periods()).toEqual([6, 24])
 })
 
 test('a smaller grid brings its charts back, and another panel that the user has opened stays', async () => {

@@ -20,7 +20,7 @@ import { ChartOpError } from './ChartOpError.ts'
 import { isRevertable, toOpReceipt, type ChartOpResult } from './ChartOpResult.ts'
 import { judgeInterruptedOps, rebuildChartOpUndo } from './judgeChartOps.ts'
 import { waitForReplayControls } from './workspace/replay.ts'
-import { TIMEFRAME_WAIT_MS } from './workspace/chartView.ts'
+import { isSwitchedAgain, TIMEFRAME_WAIT_MS, withoutEarlierSwitch, type ViewSnapshot } from './workspace/chartView.ts'
 
 type Results = ChartOpResult[]
 
@@ -129,10 +129,18 @@ async function applyAll(turn: ActionTurn, ops: readonly ChartOp[], { owner, sign
 /**
  * The positions of the operations in the order in which they are carried out. What others build upon comes first: the
  * charts, what is cleared, and the timeframe. An undo goes the other way round and stops at the first operation that it
- * can't revert, so a panel, which the user may have left since, is its last.
+ * can't revert, so a panel, which the user may have left since, is its last. Of several indicators of one type, the last
+ * one comes first, because those behind a closed one get its number.
  */
 export function applyOrder(ops: readonly ChartOp[]): number[] {
-  return [...ops.keys()].toSorted((a, b) => rankOf(ops[a]!) - rankOf(ops[b]!))
+  return [...ops.keys()].toSorted((a, b) => {
+    return rankOf(ops[a]!) - rankOf(ops[b]!) || numberOf(ops[b]!) - numberOf(ops[a]!)
+  })
+}
+
+/** The 2 of "MA.2", or 0. */
+function numberOf(op: ChartOp): number {
+  return op.kind === 'indicator' ? Number(/\.(\d+)(?:#|$)/.exec(op.indicator.indicatorId)?.[1] ?? 0) : 0
 }
 
 const RANKS = ['panel', 'layout', 'indicator_clear', 'template', 'timeframe', 'other', 'replay']
@@ -226,7 +234,11 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
     for (const index of applyOrder(action.chartOps).toReversed()) {
       const result = results.find((other) => other.index === index)
       if (!result || !isRevertable(result)) continue
+      const view = result.undo?.kind === 'view' ? result.undo.snapshot : undefined
       try {
+        if (view && isSwitchedAgain(view)) {
+          await journal.changeLater(owner, turn, (later) => later.map((other) => withoutSwitch(other, view)))
+        }
         await undoChartOp({ ...turn, action }, result, signal)
       } catch (failure) {
         // A chart that is gone counts as switched.
@@ -247,6 +259,12 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
     const receipt = buildChartOpsReceipt(action, results, 'undone')
     return journal.record(owner, ticket, { turn: current, receipt, confirmed: false, local: results }, signal)
   })
+}
+
+function withoutSwitch(result: ChartOpResult, earlier: ViewSnapshot): ChartOpResult {
+  const { undo } = result
+  if (undo?.kind !== 'view') return result
+  return { ...result, undo: { ...undo, snapshot: withoutEarlierSwitch(undo.snapshot, earlier) } }
 }
 
 /** Declines the changes. */

@@ -13,6 +13,7 @@ import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { lockAcrossTabs } from '#state/persistence/SharedList.ts'
 import {
+  changeRecords,
   journalRecords,
   keepInMemory,
   readJournal,
@@ -159,6 +160,19 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
   async keep(owner: JournalOwner, _ticket: JournalTicket, entry: JournalEntry<Local>): Promise<ActionCommandResult> {
     await this.save(owner, entry)
     return this.resultFor(entry)
+  }
+
+  /** Changes what the kind's later actions keep for their own undo. */
+  async changeLater(owner: JournalOwner, { createdAt }: ActionTurn, change: (local: Local) => Local): Promise<void> {
+    this.assertIdentity(owner)
+    const isLater = ({ prefix, entry, intent }: JournalRecord) =>
+      prefix === this.options.prefix && !intent && entry?.local !== undefined && entry.turn.createdAt >= createdAt
+    await changeRecords((record) => {
+      if (!isLater(record)) return record
+      const [entry, before] = [record.entry!, record.entry!.local as Local]
+      const local = change(before)
+      return local === before ? record : { ...record, entry: { ...entry, local } }
+    }, owner.context)
   }
 
   /** Sends the receipt again. A change that was made here counts, however late the service learns of it. */

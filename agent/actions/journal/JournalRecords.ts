@@ -95,6 +95,21 @@ export async function writeRecord(
   show(stored)
 }
 
+/** Changes records of other actions than the one that is at work. The same object again leaves a record as it is. */
+export async function changeRecords(
+  change: (record: JournalRecord) => JournalRecord,
+  context: NamespaceContext,
+): Promise<void> {
+  const stored = await list.change((records) => {
+    const changed = records.map((record) => {
+      const next = change(record)
+      return next === record ? record : { ...next, savedAt: record.savedAt + 1 }
+    })
+    return changed.some((record, index) => record !== records[index]) ? changed : records
+  }, context)
+  show(stored)
+}
+
 /** For a record that could not be stored: until a reload, this page knows it all the same. */
 export function keepInMemory(record: JournalRecord): void {
   journalRecords.setState(({ records }) => ({ records: new Map(records).set(record.actionId, record) }))

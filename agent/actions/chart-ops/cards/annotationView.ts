@@ -31,7 +31,7 @@ export function annotationView(turn: ActionTurn): AnnotationView | undefined {
   const idsOf = (kind: string) => applied.flatMap((result) => (result.kind === kind ? result.objectIds : []))
   const [shapeIds, noteIds] = [idsOf('draw'), idsOf('indicator_note')]
   const opened = applied.filter(({ kind }) => kind === 'indicator' || kind === 'research_tool')
-  const isUnsettled = view.recoveryRequired || view.receiptPending || view.discardable === true
+  const isUnsettled = [view.recoveryRequired, view.receiptPending, view.discardable, view.canCleanup].includes(true)
   return {
     mode: isUnsettled || annotationExceedsScope(action) ? 'card' : 'strip',
     count: shapeIds.length + noteIds.length + opened.length,

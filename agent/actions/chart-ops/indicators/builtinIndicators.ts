@@ -161,12 +161,10 @@ export function readTimeframes(given: readonly string[]): string[] {
 
 /** Finds what "close" and "configure" are about, by its type or by its own name. */
 export function findOpenInstance(indicatorId: string): IndicatorInstance {
-  const instances = chartIndicatorInstances()
-  const named = instances.find(({ instanceId }) => instanceId === indicatorId)
-  const ofType = instances.filter(({ config }) => config.type === indicatorId)
+  const ofType = chartIndicatorInstances().filter(({ config }) => config.type === indicatorId)
   // Several of one type: the bare type would mean any of them.
   if (ofType.length > 1) throw failure('unknown_indicator', 'indicatorLogic.openTwice')
-  const instance = named ?? ofType[0]
+  const instance = ofType[0] ?? findInstance(indicatorId)
   if (!instance || !getIndicatorMeta(instance.config.type)) throw failure('unknown_indicator', 'indicatorLogic.notOpen')
   return instance
 }

@@ -69,14 +69,26 @@ export async function loadEarlierBars(chart: HostedChart, timeMs: number): Promi
   throw new ChartOpError(isWanted() ? 'chart_unavailable' : 'chart_changed')
 }
 
+/** Whether somebody has chosen another timeframe since, which an undo leaves alone. */
+export function isSwitchedAgain({ chartIndex, timeframes }: ViewSnapshot): boolean {
+  return timeframes !== undefined && !isSameJson(readTimeframes(chartIndex), timeframes.set)
+}
+
+/** The later switch goes back to where the earlier one began, since that one has been taken back in the meantime. */
+export function withoutEarlierSwitch(later: ViewSnapshot, earlier: ViewSnapshot): ViewSnapshot {
+  const [timeframes, gone] = [later.timeframes, earlier.timeframes]
+  const isNext = later.chartIndex === earlier.chartIndex && gone && isSameJson(timeframes?.before, gone.set)
+  return isNext ? { ...later, timeframes: { ...timeframes!, before: gone.before } } : later
+}
+
 /** Returns false when only the time could not be shown again. */
 export async function restoreView(
   { chartIndex, range, timeframes }: ViewSnapshot,
   { timeoutMs = TIMEFRAME_WAIT_MS, signal }: { timeoutMs?: number; signal?: AbortSignal | undefined } = {},
 ): Promise<boolean> {
   if (timeframes) {
-    // The user has chosen another timeframe since, and the time that goes with it.
-    if (!isSameJson(readTimeframes(chartIndex), timeframes.set)) return true
+    // The time goes with the timeframe.
+    if (isSwitchedAgain({ chartIndex, range, timeframes })) return true
     writeTimeframes(chartIndex, timeframes.before)
     if (!isSameJson(readTimeframes(chartIndex), timeframes.before)) throw new ChartOpError('timeframe_unavailable')
   }

@@ -329,8 +329,16 @@ function indicatorChanges(question: string, op: 'open' | 'close', indicators: Ag
     if (holdsAny(clause, REMOVE)) current = 'close'
     else if (holdsAny(clause, ADD)) current = 'open'
     const own = current
-    return findIndicators(clause, indicators).map((indicatorId) => ({ op: own, indicatorId }))
+    return findIndicators(clause, indicators)
+      .flatMap((id) => (own === 'close' ? shownAs(id, indicators) : id))
+      .map((indicatorId) => ({ op: own, indicatorId }))
   })
+}
+
+/** "Remove the moving average" means all that the chart has. */
+function shownAs(id: string, { active = [] }: Partial<AgentIndicators> = {}): string[] {
+  const shown = active.filter((entry) => entry.id === id)
+  return shown.length > 1 ? shown.map(({ instanceId }) => instanceId) : [id]
 }
 
 /** Each word belongs to the indicator with the longest name that has it. */

@@ -53,9 +53,13 @@ export function rulesForModel({ language, request, markets }: Reading): string {
 /** What can be changed. Scripts are left out, because other people may have named them. */
 function describeWorkspace({ indicators, layout, chartDisplay, customTimeframes, replay }: TurnRequest): object {
   const isBuiltIn = ({ id = '' }: { id?: string | undefined }) => !id.includes(':')
+  const shown = indicators?.active.filter(isBuiltIn)
+  const hasTwins = (id: string | undefined) => shown!.filter((other) => other.id === id).length > 1
   return withoutUndefined({
     indicators: indicators?.available.filter(isBuiltIn).map(({ id }) => id),
-    onTheChart: indicators?.active.filter(isBuiltIn).map(({ id, params, visible }) => ({ id, params, visible })),
+    onTheChart: shown?.map(({ id, instanceId, params, visible }) => {
+      return { id: hasTwins(id) ? instanceId : id, params, visible }
+    }),
     templates: indicators?.templates,
     charts: layout,
     display: chartDisplay,

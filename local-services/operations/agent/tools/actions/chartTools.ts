@@ -166,7 +166,7 @@ const indicatorArgs = z.object({
     .string()
     .max(96)
     .optional()
-    .describe('As the list of indicators has it, such as "MACD". Not for "clear".'),
+    .describe('As the list of indicators has it, such as "MACD", or the instanceId of one on the chart. Not for "clear".'),
   scope: z.enum(CLEAR_SCOPES).optional().describe('What "clear" removes.'),
   params: paramsArg.optional(),
   style: z
@@ -209,7 +209,15 @@ function findIndicator(id: string, op: 'open' | 'close' | 'configure', { request
   const isNamed = (entry: { id?: string | undefined }) => entry.id?.toLowerCase() === id.toLowerCase()
   // A page that tells of no indicators has the built-in ones all the same.
   const known = available.find(isNamed)?.id ?? (available.length === 0 && INDICATOR_META_MAP.has(id) ? id : undefined)
-  const found = op === 'open' ? known : (active.find(isNamed)?.id ?? undefined)
+  if (op !== 'open') {
+    const ofType = active.filter(isNamed)
+    if (ofType.length > 1) {
+      const ids = ofType.map(({ instanceId, params }) => `"${instanceId}" ${JSON.stringify(params)}`)
+      throw new ToolRefusal('unknown_indicator', `The chart has several. Name one of them: ${ids.join(', ')}.`)
+    }
+  }
+  const shown = active.find((entry) => isNamed(entry) || isNamed({ id: entry.instanceId }))
+  const found = op === 'open' ? known : shown && (isNamed(shown) ? shown.id : shown.instanceId)
   if (found) return found
   throw new ToolRefusal('unknown_indicator', op === 'open' ? 'No such indicator.' : 'It is not on the chart.')
 }
