@@ -2,12 +2,14 @@
 import { ChartCandlestick, ChartNoAxesCombined, PencilLine } from 'lucide-react'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { isActionChartLoading } from './chart-ops/actionChart.ts'
 import { ChartActionCard } from './chart-ops/cards/ChartOpsCard.tsx'
 import { chartOpReason } from './chart-ops/cards/chartOpTexts.ts'
 import {
   cancelChartOps,
   chartOpsView,
   executeChartOps,
+  isAboutBars,
   markChartOpsFresh,
   resumeChartOps,
   undoChartOps,
@@ -52,6 +54,7 @@ registerActionKind('chart_ops', {
   cardPresent: ({ action }) => (action?.chartOps?.length ?? 0) > 0,
   inspect: chartOpsView,
   reversible: () => true,
+  waits: (turn) => turn.action?.chartOps?.some(isAboutBars) === true && isActionChartLoading(turn),
   executor: {
     registerFresh: markChartOpsFresh,
     execute: executeChartOps,
@@ -98,6 +101,7 @@ registerActionKind('user_drawing_edit', {
   cardPresent: ({ action }) => action?.userDrawingEdit !== undefined,
   inspect: inspectUserDrawingEdit,
   reversible: () => false,
+  waits: isActionChartLoading,
   executor: {
     execute: executeUserDrawingEdit,
     resume: (turn, { signal }) => resumeUserDrawingEdit(turn, signal),

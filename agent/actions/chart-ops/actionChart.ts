@@ -1,11 +1,14 @@
 // The chart that an action is about: the context's, unless the action names another one.
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
+import { inspectLayer } from '#agent/chart-layer/layerCommands.ts'
+import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
-import { chartSeriesOf } from '#state/agent/chartSeries.ts'
+import { chartSeriesOf, isSettledSession } from '#state/agent/chartSeries.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartCountOf, followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { ChartOpError } from './ChartOpError.ts'
 
 const CHART_ID = /^chart-(\d)$/
@@ -16,6 +19,20 @@ export function chartIndexOfAction({ action, context }: Pick<ActionTurn, 'action
 
 export function instrumentOfAction({ action, context }: Pick<ActionTurn, 'action' | 'context'>): string {
   return action?.chartTarget?.instrumentId ?? context?.instrumentId ?? ''
+}
+
+/**
+ * Whether the action's chart, its bars or its drawings are still on their way, as after a reload, or on a phone that opens
+ * the agent first. False when the chart shows something else, which no waiting would change.
+ */
+export function isActionChartLoading(turn: ActionTurn): boolean {
+  const workspace = useAppStore.getState()
+  const [chartIndex, instrumentId] = [chartIndexOfAction(turn), instrumentOfAction(turn)]
+  if (chartIndex >= chartCountOf(workspace.chartLayout) || !followedStock(workspace, chartIndex)) return false
+  const shown = chartSeriesOf(workspace, chartIndex)
+  if (shown && shown.instrumentId !== lowerText(instrumentId)) return false
+  const hasDrawings = inspectLayer({ chartIndex, layerId: layerIdOf(turn.id) }, [], { instrumentId }) !== undefined
+  return !hasDrawings || !isSettledSession(workspace.chartSessions[chartIdOf(chartIndex)])
 }
 
 interface ChartCheck {

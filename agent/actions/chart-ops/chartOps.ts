@@ -151,8 +151,9 @@ function rankOf(op: ChartOp): number {
   return rank < 0 ? RANKS.indexOf('other') : rank
 }
 
-function isAboutBars({ kind }: ChartOp): boolean {
-  return ['view', 'draw', 'indicator_note', 'replay'].includes(kind)
+/** Whether the operation needs the bars or drawings of its chart. */
+export function isAboutBars({ kind }: ChartOp): boolean {
+  return ['view', 'draw', 'erase', 'indicator_note', 'replay'].includes(kind)
 }
 
 export function buildChartOpsReceipt(

@@ -102,6 +102,8 @@ export interface ActionKindSpec {
   cardPresent(turn: ActionTurn): boolean
   inspect(turn: ActionTurn): ActionView
   reversible(action: AgentAction): boolean
+  /** What the action works on is still loading, so that its commands have to wait a moment. */
+  waits?(turn: ActionTurn): boolean
   executor: ActionExecutor
   Card?: ComponentType<ActionCardProps>
 }

@@ -9,7 +9,8 @@ import { t } from '#app/i18n/i18n.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
-import { isAbortError } from '#packages/core/lifetime/abort.ts'
+import { delay, isAbortError } from '#packages/core/lifetime/abort.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 
 /** The conversation that is on screen. */
@@ -30,6 +31,10 @@ const IDLE: RunnerState = { actionBusy: null, cardErrors: new Map() }
 
 /** These begin a change, for which the time may have run out. What was changed is reported however late it is. */
 const NEEDS_TIME: readonly ActionCommand[] = ['execute', 'confirm']
+
+/** Longer than a phone takes for the chart behind the agent's page. */
+const LONGEST_WAIT_MS = 15 * SECOND_MS
+const WAIT_CHECK_MS = 50
 
 /** Carries out the commands of the cards, and the actions that run by themselves. The page has one. */
 export class ActionRunner {
@@ -89,6 +94,9 @@ export class ActionRunner {
     this.store.setState({ actionBusy: id })
     this.showError(id, undefined)
     try {
+      const lastMs = Date.now() + LONGEST_WAIT_MS
+      // After that the command says itself what is missing.
+      while (kind.waits?.(turn) && Date.now() < lastMs) await delay(WAIT_CHECK_MS, account.signal)
       const result = await run()
       if (isAccountScopeCurrent(account)) this.take(result)
     } catch (failure) {

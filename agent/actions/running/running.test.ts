@@ -4,6 +4,7 @@ import type { ActionCommandContext } from '#agent/actions/kinds/ActionKindSpec.t
 import { registerActionKind } from '#agent/actions/kinds/actionKinds.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import { delay } from '#packages/core/lifetime/abort.ts'
 import { sampleContext, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -16,6 +17,8 @@ import { levelMarksCommand } from './levelMarks.ts'
 const NO_VIEW = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }
 let executed: { id: string; confirmed: boolean }[] = []
 let gate = createGate()
+/** The chart loads. */
+let isLoading = false
 /** The page was closed while the action ran. */
 let recoveryRequired = false
 
@@ -32,6 +35,7 @@ beforeAll(() =>
     cardPresent: () => true,
     inspect: () => ({ ...NO_VIEW, state: 'pending', recoveryRequired }),
     reversible: () => true,
+    waits: () => isLoading,
     executor: {
       async execute(turn: ActionTurn, { confirmed }: ActionCommandContext) {
         executed.push({ id: turn.id, confirmed })
@@ -123,6 +127,18 @@ test('an action that arrives while another one runs comes after it, and not for 
   runner.reset()
   await late
   expect(executed).toHaveLength(3)
+})
+
+test('a button that is pressed while the chart loads works once it is there', async () => {
+  const { runner } = openRunner()
+  isLoading = true
+  const running = runner.runRegisteredAction(proposing(), 'confirm')
+  await delay(1)
+  const early = executed.length
+  isLoading = false
+  gate.release()
+  await running
+  expect({ early, after: executed.length }).toEqual({ early: 0, after: 1 })
 })
 
 test("an action that ends after a change of account changes nothing in the next user's panel", async () => {

@@ -166,7 +166,9 @@ const indicatorArgs = z.object({
     .string()
     .max(96)
     .optional()
-    .describe('As the list of indicators has it, such as "MACD", or the instanceId of one on the chart. Not for "clear".'),
+    .describe(
+      'As the list of indicators has it, such as "MACD", or the instanceId of one on the chart. Not for "clear".',
+    ),
   scope: z.enum(CLEAR_SCOPES).optional().describe('What "clear" removes.'),
   params: paramsArg.optional(),
   style: z
