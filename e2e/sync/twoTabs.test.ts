@@ -13,15 +13,18 @@ const SLOWLY = { timeout: 40_000, interval: 500 }
 
 const workingFolder = buildProbedProduct('workProbe.ts')
 
-/** The tab is busy until the given time, so it hears nothing of the other's writes before it makes its own. */
-function makeOneOfEach(tab: Page, serial: number, atMs: number): Promise<unknown> {
-  return tab.evaluate(
-    ([kinds, serial, atMs]) => {
-      while (Date.now() < atMs);
-      return Promise.all(kinds.map((kind) => work.edit(kind, serial, serial)))
-    },
-    [KINDS, serial, atMs] as const,
-  )
+/** The tabs are busy until the same time, so neither hears of the other's writes before it makes its own. */
+function makeAtOnce(tabs: Page[], kinds: KindName[], serials: number[]): Promise<unknown> {
+  const atMs = Date.now() + 500
+  const make = (tab: Page, serial: number) =>
+    tab.evaluate(
+      ([kinds, serial, atMs]) => {
+        while (Date.now() < atMs);
+        return Promise.all(kinds.map((kind) => work.edit(kind, serial, serial)))
+      },
+      [kinds, serial, atMs] as const,
+    )
+  return Promise.all(tabs.map((tab, index) => make(tab, serials[index]!)))
 }
 
 async function lookAt(tab: Page) {
@@ -38,9 +41,14 @@ test('two tabs save in the same instant, and each shows the work of both when it
   const first = await openBrowser(stage, await stage.registerAccount())
   const second = await whenReady(await openTabBeside(first))
   await first.evaluate(() => work.addIndicator('KDJ'))
-  const atMs = Date.now() + 1000
-  await Promise.all([makeOneOfEach(first, 2, atMs), makeOneOfEach(second, 4, atMs)])
+  await makeAtOnce([first, second], KINDS, [2, 4])
+  // Some ways to lose one of two need luck, and a tab that reads the store again before it has sent its own.
+  for (const serial of [5, 7]) {
+    await makeAtOnce([first, second], ['alerts'], [serial, serial + 1])
+    await Promise.all([first, second].map(bringToFront))
+  }
 
   const both = { ...Object.fromEntries(KINDS.map((kind) => [kind, 'W2,W4'])), hasIndicator: true }
-  await expect.poll(() => Promise.all([first, second].map(lookAt)), SLOWLY).toEqual([both, both])
+  const expected = { ...both, alerts: 'W2,W4,W5,W6,W7,W8' }
+  await expect.poll(() => Promise.all([first, second].map(lookAt)), SLOWLY).toEqual([expected, expected])
 })

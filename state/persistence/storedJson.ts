@@ -42,6 +42,30 @@ export function useStoredJson<Value>(key: string, read: (stored: unknown) => Val
   return useMemo(() => read(text === null ? undefined : parseJson(text)), [text, read])
 }
 
+/**
+ * Small values of one kind, each under a name of its own: tabs that write in the same instant keep each other's. A
+ * list under one name would lose one of the two, since a tab learns of another's write only a little later.
+ */
+export class StoredEntries {
+  constructor(private readonly key: string) {}
+
+  /** The values are outside data, like those of `readStoredJson`. */
+  read(): Map<string, unknown> {
+    const prefix = entryNameOf(`${this.key}/`)
+    const { entries } = persistenceManager.storage
+    const names = entries.names().filter((name) => name.startsWith(prefix))
+    return new Map(names.sort().map((name) => [name.slice(prefix.length), parseJson(entries.get(name) ?? '')]))
+  }
+
+  put(id: string, value: unknown): void {
+    writeStoredJson(`${this.key}/${id}`, value)
+  }
+
+  remove(ids: Iterable<string>): void {
+    for (const id of ids) removeStoredJson(`${this.key}/${id}`)
+  }
+}
+
 function onChange(listener: () => void): Release {
   return releaseAll(changes.add(listener), persistenceManager.onNamespaceChange(listener))
 }

@@ -73,6 +73,7 @@ class SyncRun extends Owner {
 
   constructor() {
     super()
+    deletedClientIds.takeOverEarlierList()
     this.own(
       useAlertStore.subscribe(({ alerts }, before) => {
         if (alerts !== before.alerts && !this.applyingRemote) this.markDirty()

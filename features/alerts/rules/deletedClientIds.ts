@@ -1,7 +1,9 @@
 import { asStringList } from '#packages/core/records/readFields.ts'
-import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { readStoredJson, removeStoredJson, StoredEntries } from '#state/persistence/storedJson.ts'
 
 const KEY = 'alert-deleted-client-ids'
+
+const entries = new StoredEntries(KEY)
 
 /**
  * The rules that the user has deleted on this device, until the service has accepted that. They are read from storage
@@ -9,16 +11,22 @@ const KEY = 'alert-deleted-client-ids'
  */
 export const deletedClientIds = {
   read(): string[] {
-    return asStringList(readStoredJson(KEY))
+    return [...entries.read().keys()]
   },
 
   add(ids: readonly string[]): void {
-    writeStoredJson(KEY, [...new Set([...this.read(), ...ids])])
+    for (const id of ids) entries.put(id, true)
   },
 
   settle(ids: readonly string[]): void {
-    const waiting = this.read()
-    const left = waiting.filter((id) => !ids.includes(id))
-    if (left.length < waiting.length) writeStoredJson(KEY, left)
+    entries.remove(ids)
+  },
+
+  /** Earlier versions kept one list, which a device that has been offline since may still hold. */
+  takeOverEarlierList(): void {
+    const earlier = asStringList(readStoredJson(KEY))
+    if (earlier.length === 0) return
+    this.add(earlier)
+    removeStoredJson(KEY)
   },
 }

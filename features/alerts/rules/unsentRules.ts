@@ -1,11 +1,11 @@
 import type { Alert } from '#packages/core/alerts/Alert.ts'
-import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { isAnonymousNamespace } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { StoredEntries } from '#state/persistence/storedJson.ts'
 import { normalizeAlert } from './normalizeAlert.ts'
 
-const KEY = 'alert-unsent-rules'
+const entries = new StoredEntries('alert-unsent-rules')
 
 /**
  * The rules that the user has made or changed on this device, until the service has answered for them. The store's own
@@ -13,20 +13,19 @@ const KEY = 'alert-unsent-rules'
  * from storage each time.
  */
 export const unsentRules = {
+  /** Oldest first. */
   read(): Alert[] {
-    const rules = listOf(readStoredJson(KEY)).filter((rule) => typeof fieldsOf(rule)['id'] === 'string')
-    return (rules as Alert[]).map(normalizeAlert)
+    const rules = [...entries.read().values()].filter((rule) => typeof fieldsOf(rule)['id'] === 'string') as Alert[]
+    return rules.map(normalizeAlert).sort((a, b) => a.createdAt - b.createdAt)
   },
 
   /** A guest's rules are sent nowhere. */
   put(rule: Alert): void {
-    if (!isAnonymousNamespace(persistenceManager.getNamespace())) writeStoredJson(KEY, withRules(this.read(), [rule]))
+    if (!isAnonymousNamespace(persistenceManager.getNamespace())) entries.put(rule.id, rule)
   },
 
   settle(ids: readonly string[]): void {
-    const waiting = this.read()
-    const left = waiting.filter(({ id }) => !ids.includes(id))
-    if (left.length < waiting.length) writeStoredJson(KEY, left)
+    entries.remove(ids)
   },
 }
 
