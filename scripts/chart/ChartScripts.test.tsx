@@ -158,7 +158,12 @@ test('a new bar asks the studio for another run, once its present one has ended'
   await expect.poll(() => context.viewport.getAllCandles().length).toBe(BARS.length)
   expect(runner.run).not.toHaveBeenCalled()
   runner.isRunning.mockReturnValue(false)
-  eventBus.emit('script:run-outcome', {})
+  eventBus.emit('script:run-outcome', {
+    sequence: 1,
+    identity: { userId: null, identityGeneration: 0 },
+    sourceCode: '',
+    outcome: { status: 'succeeded' },
+  })
   await expect
     .poll(() => runner.run.mock.calls)
     .toEqual([[{ expectedSourceHash: 'a'.repeat(64), preserveBacktestResult: true }]])

@@ -68,7 +68,7 @@ export function OptimizerDialog({ open, onOpenChange }: Omit<DialogProps, 'child
             <DialogCloseButton />
           </DialogHeader>
           <Notices />
-          <OptimizerBody bars={bars} />
+          <OptimizerBody bars={bars} onAsked={() => onOpenChange?.(false)} />
         </DialogContent>
       </DialogPortal>
     </Dialog>
@@ -92,7 +92,7 @@ function Notices() {
   )
 }
 
-function OptimizerBody({ bars }: { bars: RunBars }) {
+function OptimizerBody({ bars, onAsked }: { bars: RunBars; onAsked: () => void }) {
   const code = useScriptStore((state) => state.currentCode)
   const scriptId = useScriptStore((state) => state.currentScriptId)
   const settings = useScriptStore(useShallow(backtestSettingsOf))
@@ -115,18 +115,31 @@ function OptimizerBody({ bars }: { bars: RunBars }) {
             {...optimizer}
             paramRanges={sweep.paramRanges}
             resultCurrent={optimizer.optimizationCurrent}
+            walkForward={optimizer.wfCurrent ? optimizer.wfResult : undefined}
+            onAsked={onAsked}
             onSort={handleSort}
             onApplyBestParams={handleApplyBestParams}
           />
-          <WalkForwardSection {...optimizer} onStart={() => handleWalkForward(subject)} />
+          <WalkForwardSection {...optimizer} onAsked={onAsked} onStart={() => handleWalkForward(subject)} />
         </>
       )}
     </DialogBody>
   )
 }
 
-function WalkForwardSection(props: ReturnType<typeof useScriptOptimizer> & { onStart: () => Promise<void> }) {
-  const { isOptimizing, wfRunning, wfProgress: progress, wfResult, wfCurrent, walkForwardError, onStart } = props
+function WalkForwardSection(
+  props: ReturnType<typeof useScriptOptimizer> & { onStart: () => Promise<void>; onAsked: () => void },
+) {
+  const {
+    isOptimizing,
+    wfRunning,
+    wfProgress: progress,
+    wfResult,
+    wfCurrent,
+    walkForwardError,
+    onStart,
+    onAsked,
+  } = props
   const { t } = useI18n()
   const sectionRef = useRef<HTMLElement>(null)
 
@@ -159,7 +172,7 @@ function WalkForwardSection(props: ReturnType<typeof useScriptOptimizer> & { onS
           </p>
         )}
       </div>
-      {wfResult && <WalkForwardPanel result={wfResult} resultCurrent={wfCurrent} />}
+      {wfResult && <WalkForwardPanel result={wfResult} resultCurrent={wfCurrent} onAsked={onAsked} />}
     </section>
   )
 }

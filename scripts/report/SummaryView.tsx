@@ -1,5 +1,7 @@
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useBacktestAsk } from '#scripts/ask/useBacktestAsk.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { Fact } from './ReportColumns.tsx'
 import {
@@ -27,6 +29,7 @@ export function SummaryView({ result, view, viewSliceActive, displayMode, format
   const { scored, grade, score, tone } = scoreBacktest(metrics, { knowsFuture: result.hasUnsafeLookahead })
   const toneClass = tone === 'positive' ? 'report-up' : 'report-down'
   const isPercent = displayMode === 'percent'
+  const { available, current, ask } = useBacktestAsk(result, view)
   const whyUnscored = result.hasUnsafeLookahead
     ? 'scriptStudio.summary.unscoredLookahead'
     : 'scriptStudio.summary.unscoredTooltip'
@@ -44,6 +47,14 @@ export function SummaryView({ result, view, viewSliceActive, displayMode, format
           <Tooltip content={t(whyUnscored)}>
             <span className="report-dim">{t('scriptStudio.summary.unscored')}</span>
           </Tooltip>
+        )}
+        {available && metrics.totalTrades > 0 && (
+          <AskAiButton
+            scene="backtest.summary"
+            target={current ? undefined : t('askAi.prompt.rerunBacktest')}
+            disabled={!current}
+            onAsk={() => ask('backtest.summary')}
+          />
         )}
       </div>
       <p className="report-summary__capital">

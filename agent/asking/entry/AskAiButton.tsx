@@ -8,7 +8,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { askAiSceneBlockedReason, setAskAiAnchor } from './askAi.ts'
 import { ASK_AI_LABEL_KEY, askAiSceneLabel, isAskAiSceneEnabled } from './askScenes.ts'
 
-interface AskAiButtonProps extends Pick<ButtonProps, 'size' | 'className' | 'disabled'> {
+interface AskAiButtonProps extends Pick<ButtonProps, 'size' | 'className' | 'disabled' | 'tabIndex'> {
   /** The row of `ASK_SCENES`. Without one there is no button. */
   scene: string
   /** Calls `openAskAi` with what stands beside the button. */
@@ -31,6 +31,7 @@ export function AskAiButton({
   target,
   className,
   disabled,
+  tabIndex,
 }: AskAiButtonProps) {
   const { t } = useI18n()
   // The reason changes with these.
@@ -52,6 +53,7 @@ export function AskAiButton({
         variant="ghost"
         size={size}
         className={className}
+        tabIndex={tabIndex}
         icon={!mark && <Icon icon={Sparkles} size="sm" />}
         aria-label={name}
         aria-description={blockedReason}

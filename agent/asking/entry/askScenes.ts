@@ -23,7 +23,7 @@ export const ASK_SCENES: Record<string, AskScene> = {
     labelKey: 'askAi.scene.drawing',
     subjectKey: 'askAi.subject.drawing',
     presets: [
-      { intent: 'now', ask: 'askAi.question.today' },
+      { intent: 'distance', ask: 'askAi.question.distance' },
       { intent: 'levels', ask: 'askAi.question.levels' },
     ],
     opensMenu: true,
@@ -166,6 +166,30 @@ export const ASK_SCENES: Record<string, AskScene> = {
     presets: [{ intent: 'meaning', ask: 'askAi.question.patternMeaning' }],
     opensMenu: true,
   },
+  'backtest.summary': backtestScene('askAi.subject.backtest', [
+    { intent: 'meaning', ask: 'askAi.question.researchMeaning' },
+    { intent: 'weakness', ask: 'askAi.question.backtestWeakness' },
+  ]),
+  'backtest.zeroTrades': backtestScene('askAi.subject.zeroTrades', [
+    { intent: 'why', ask: 'askAi.question.whyNoTrades' },
+  ]),
+  'backtest.trade': {
+    ...backtestScene('askAi.subject.backtestTrade', [{ intent: 'timing', ask: 'askAi.question.tradeTiming' }]),
+    labelKey: 'askAi.scene.trade',
+  },
+  'backtest.optimize': {
+    ...backtestScene('askAi.subject.optimization', [{ intent: 'robust', ask: 'askAi.question.holdsUp' }]),
+    labelKey: 'askAi.scene.optimization',
+  },
+  'script.error': {
+    labelKey: 'askAi.scene.scriptError',
+    subjectKey: 'askAi.subject.scriptError',
+    presets: [
+      { intent: 'meaning', ask: 'askAi.question.errorMeaning' },
+      { intent: 'fix', ask: 'askAi.question.fixError' },
+    ],
+    opensMenu: true,
+  },
   'research.financials': researchScene('askAi.subject.financials'),
   'research.valuation': researchScene('askAi.subject.valuation'),
   'research.ratings': researchScene('askAi.subject.ratings'),
@@ -193,6 +217,11 @@ function listScene(subjectKey: string): AskScene {
     ],
     opensMenu: true,
   }
+}
+
+/** A result of the script studio. */
+function backtestScene(subjectKey: string, presets: AskScene['presets']): AskScene {
+  return { labelKey: 'askAi.scene.backtest', subjectKey, presets, opensMenu: true }
 }
 
 /** A card of research data beside the chart. */

@@ -34,6 +34,11 @@ export function alertObjectKey({
   return id ? `alert:${id}` : undefined
 }
 
+/** A script by its `ScriptRef`, and the series that it ran on. */
+export function scriptObjectKey(ref: string, ...series: string[]): string {
+  return ['script', ref, ...series].join(':').toLowerCase()
+}
+
 export function lessonEntryObjectKey(lessonId: string): string {
   return `lesson:${lessonId}`
 }

@@ -18,6 +18,9 @@ const MAX_POINTS = 8
 /** The points of a stroke or a note say nothing about the price. */
 const UNASKED_TYPES = { ...BUILTIN_DRAWING_TYPES.brush, ...BUILTIN_DRAWING_TYPES.text }
 
+/** These mark moments, and stand at no price. */
+const TIMED_TYPES = ['verticalLine', 'dateRange', 'fibTimeZone', 'fibTrendTime', 'cycleLines', 'timeCycles', 'sineLine']
+
 interface AskedDrawing {
   stock: StockInfo
   timeframe: string
@@ -34,7 +37,11 @@ export function drawingAskPayload({ stock, type, chartIndex, ...asked }: AskedDr
   const mention = instrumentMentionFor(stock)
   const timeframe = timeframeAskLabel(asked.timeframe)
   const tool = asked.tool.trim()
-  const points = pointsText(asked.points, stock, asked.timeframe)
+  const pointText = ({ time, price }: DrawingAnchor) =>
+    TIMED_TYPES.includes(type) ? formatAskBarDate(time, stock, asked.timeframe) : formatAskPrice(price, stock)
+  const points = [...new Set(asked.points.slice(0, MAX_POINTS).map(pointText))]
+    .filter(Boolean)
+    .join(t('askAi.value.itemSeparator'))
   if (!mention || !timeframe || !tool || !points || Object.hasOwn(UNASKED_TYPES, type)) return null
   return {
     scene: 'chart.drawing',
@@ -65,13 +72,4 @@ function drawingObjectEntry({
     .map(({ time, price }) => ({ timeMs: normalizeEntryTimeMs(Math.round(time)) ?? fallbackTimeMs, price }))
   if (!base || !name || anchors.length === 0) return null
   return { kind: 'chart_object', object: 'drawing', ...base, drawing: { tool: name, points: anchors } }
-}
-
-function pointsText(points: readonly DrawingAnchor[], stock: StockInfo, timeframe: string): string {
-  return points
-    .slice(0, MAX_POINTS)
-    .map(({ time, price }) => [formatAskBarDate(time, stock, timeframe), formatAskPrice(price, stock)])
-    .map((texts) => texts.filter(Boolean).join(' '))
-    .filter(Boolean)
-    .join(t('askAi.value.itemSeparator'))
 }

@@ -49,7 +49,7 @@ test.each<{ payloadOf: () => ChartAskPayload | null; question: string }>([
           { time: DAY, price: 1500 },
         ],
       }),
-    question: 'The drawing "Trend line" on Lanchuan Spirits, Daily (2026-03-02 1400.50, 2026-03-02 1500.00)',
+    question: 'The drawing "Trend line" on Lanchuan Spirits, Daily (1400.50, 1500.00)',
   },
   {
     payloadOf: () =>

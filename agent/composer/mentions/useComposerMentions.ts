@@ -146,7 +146,8 @@ function useOwnOptions(query: string, isOffered: boolean): readonly MentionOptio
         .filter(({ mention: { name } }) => name && lowerText(name).includes(text))
         .slice(0, MAX_OF_KIND)
     const stored = alerts.flatMap(({ cloudAlertId, name }) => (cloudAlertId ? [{ id: cloudAlertId, name }] : []))
-    const titled = scripts.map(({ id, title }) => ({ id, name: title }))
+    // The agent reads the service's copies, so a script that has not been synced yet can't be found by it.
+    const titled = scripts.flatMap(({ cloudId, title }) => (cloudId ? [{ id: cloudId, name: title }] : []))
     return [...optionsOf('script', titled), ...optionsOf('alert', stored)]
   }, [isOffered, query, scripts, alerts])
 }

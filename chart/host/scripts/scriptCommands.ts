@@ -1,6 +1,9 @@
 // How the script studio and the agent put a result on a chart. A command with a request is answered with a receipt.
+import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
+import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import type { ScriptChartOutput } from '#packages/core/scripts/ScriptChartOutput.ts'
 import type { BacktestExecutionArtifacts } from '#packages/core/scripts/ScriptOutputBatch.ts'
+import type { BacktestStatistics } from '#pine/backtest/BacktestResult.ts'
 import type { SeriesKnowledge } from './chartSeriesKnowledge.ts'
 
 export type ScriptRunOutput = Partial<ScriptChartOutput> & { executionArtifacts?: BacktestExecutionArtifacts }
@@ -70,6 +73,36 @@ export interface ExecutionArtifactsCommand {
   isCurrent?: () => boolean
 }
 
+/** The series on which the studio runs a script. */
+export interface ScriptRunTarget extends ScriptTarget {
+  instrumentId: string
+  timeframe: string
+  chartAdjustment: AgentChartContext['adjustment']
+  symbolCode: string
+}
+
+/** How a run of the script studio has ended. */
+export interface ScriptRunOutcome {
+  status: 'succeeded' | 'failed' | 'busy' | 'stale' | 'cancelled'
+  /** For the user. */
+  message?: string
+  sourceHash?: string
+  target?: ScriptRunTarget
+  errors?: readonly PineDiagnostic[]
+  /** The run had something to draw, and the chart's answer to it. */
+  outputDispatched?: boolean
+  canvasReceipt?: ScriptApplyReceipt
+  backtestResult?: { metrics: Pick<BacktestStatistics, 'totalTrades' | 'totalReturnPct' | 'maxDrawdownPct'> }
+}
+
+export interface ScriptRunOutcomeEvent {
+  /** Rises with each run of the page. */
+  sequence: number
+  identity: { userId: string | null; identityGeneration: number }
+  sourceCode: string
+  outcome: ScriptRunOutcome
+}
+
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     'script:result': ScriptResultCommand
@@ -77,7 +110,7 @@ declare module '#services/events/pageEvents.ts' {
     'script:clear': ScriptClearCommand
     'backtest:execution-artifacts': ExecutionArtifactsCommand
     /** A run of the script studio has ended, however it went. */
-    'script:run-outcome': unknown
+    'script:run-outcome': ScriptRunOutcomeEvent
     /** The user has closed a script's panel. */
     'script:panel-closed': { chartIndex: number; panelKey: string }
   }

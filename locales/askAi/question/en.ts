@@ -3,6 +3,7 @@ export default {
   levels: 'Where are the key levels?',
   volume: 'How has the volume been?',
   compare: 'How do they compare?',
+  distance: 'How far is the price from it?',
   sinceAlert: 'How has the price moved since?',
   newsMeaning: 'What does it say?',
   newsPrice: 'How has the price moved since?',
@@ -14,4 +15,9 @@ export default {
   whoBought: 'Who bought, and who sold?',
   seatHabits: 'What has it traded lately?',
   patternMeaning: 'What does it say, and what would end it?',
+  backtestWeakness: 'Where is it weak?',
+  whyNoTrades: 'Why did it not trade?',
+  holdsUp: 'Would these values hold on other bars?',
+  fixError: 'Fix this error',
+  errorMeaning: 'What does this error mean?',
 }

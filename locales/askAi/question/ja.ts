@@ -3,6 +3,7 @@ export default {
   levels: '節目となる価格は？',
   volume: '出来高の変化は？',
   compare: 'どちらが強いですか？',
+  distance: '価格との差は？',
   sinceAlert: 'その後の値動きは？',
   newsMeaning: '何が書かれていますか？',
   newsPrice: 'その後の値動きは？',
@@ -14,4 +15,9 @@ export default {
   whoBought: '誰が買い、誰が売ったか？',
   seatHabits: '最近は何を売買しているか？',
   patternMeaning: '何を示し、どうなれば無効か？',
+  backtestWeakness: '弱点はどこですか？',
+  whyNoTrades: 'なぜ取引がなかったのですか？',
+  holdsUp: '別の期間でも通用しますか？',
+  fixError: 'このエラーを直してください',
+  errorMeaning: 'このエラーの意味は？',
 }

@@ -3,6 +3,7 @@ export default {
   levels: '주요 가격대는 어디인가요?',
   volume: '거래량 변화는 어때요?',
   compare: '비교하면 어느 쪽이 강한가요?',
+  distance: '가격과 얼마나 떨어져 있나요?',
   sinceAlert: '이후 흐름은 어때요?',
   newsMeaning: '무슨 내용인가요?',
   newsPrice: '이후 가격은 어떻게 움직였나요?',
@@ -14,4 +15,9 @@ export default {
   whoBought: '누가 사고 누가 팔았나요?',
   seatHabits: '최근 무엇을 거래했나요?',
   patternMeaning: '무엇을 뜻하고, 언제 무효가 되나요?',
+  backtestWeakness: '약점은 무엇인가요?',
+  whyNoTrades: '왜 거래가 없었나요?',
+  holdsUp: '다른 구간에서도 통할까요?',
+  fixError: '이 오류를 고쳐 주세요',
+  errorMeaning: '이 오류는 무슨 뜻인가요?',
 }

@@ -3,6 +3,7 @@ export default {
   levels: '关键价位在哪里？',
   volume: '成交量有什么变化？',
   compare: '谁更强？',
+  distance: '价格离它多远？',
   sinceAlert: '触发之后走势如何？',
   newsMeaning: '这条新闻说了什么？',
   newsPrice: '之后价格怎么走？',
@@ -14,4 +15,9 @@ export default {
   whoBought: '谁在买，谁在卖？',
   seatHabits: '最近买卖了什么？',
   patternMeaning: '说明了什么，什么情况下失效？',
+  backtestWeakness: '弱点在哪里？',
+  whyNoTrades: '为什么没有成交？',
+  holdsUp: '换一段行情还成立吗？',
+  fixError: '请修正这个错误',
+  errorMeaning: '这个错误是什么意思？',
 }

@@ -3,6 +3,7 @@ export default {
   levels: '關鍵價位在哪裡？',
   volume: '成交量有什麼變化？',
   compare: '誰更強？',
+  distance: '價格離它多遠？',
   sinceAlert: '觸發之後走勢如何？',
   newsMeaning: '這則新聞說了什麼？',
   newsPrice: '之後價格怎麼走？',
@@ -14,4 +15,9 @@ export default {
   whoBought: '誰在買，誰在賣？',
   seatHabits: '最近買賣了什麼？',
   patternMeaning: '說明了什麼，什麼情況下失效？',
+  backtestWeakness: '弱點在哪裡？',
+  whyNoTrades: '為什麼沒有成交？',
+  holdsUp: '換一段行情還成立嗎？',
+  fixError: '請修正這個錯誤',
+  errorMeaning: '這個錯誤是什麼意思？',
 }

@@ -20,4 +20,7 @@ export default {
   brief: 'Ask AI about this brief',
   pattern: 'Ask AI about this pattern',
   structure: 'Ask AI about this structure',
+  backtest: 'Ask AI about this backtest',
+  optimization: 'Ask AI about this optimization',
+  scriptError: 'Ask AI about this error',
 }

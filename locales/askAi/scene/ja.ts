@@ -20,4 +20,7 @@ export default {
   brief: 'AIにこのブリーフを聞く',
   pattern: 'AIにこのパターンを聞く',
   structure: 'AIにこの構造を聞く',
+  backtest: 'AIにこのバックテストを聞く',
+  optimization: 'AIにこの最適化を聞く',
+  scriptError: 'AIにこのエラーを聞く',
 }

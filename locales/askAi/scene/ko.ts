@@ -20,4 +20,7 @@ export default {
   brief: '이 브리핑을 AI에 묻기',
   pattern: '이 패턴을 AI에 묻기',
   structure: '이 구조를 AI에 묻기',
+  backtest: '이 백테스트를 AI에 묻기',
+  optimization: '이 최적화를 AI에 묻기',
+  scriptError: '이 오류를 AI에 묻기',
 }

@@ -20,4 +20,7 @@ export default {
   brief: '问 AI 这份简报',
   pattern: '问 AI 这个形态',
   structure: '问 AI 这个结构',
+  backtest: '问 AI 这次回测',
+  optimization: '问 AI 这次优化',
+  scriptError: '问 AI 这个错误',
 }

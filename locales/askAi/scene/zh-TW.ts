@@ -20,4 +20,7 @@ export default {
   brief: '問 AI 這份簡報',
   pattern: '問 AI 這個型態',
   structure: '問 AI 這個結構',
+  backtest: '問 AI 這次回測',
+  optimization: '問 AI 這次最佳化',
+  scriptError: '問 AI 這個錯誤',
 }

@@ -30,4 +30,10 @@ export default {
   dailyBrief: 'The market brief of {date}, {session}',
   pattern: 'The pattern {name} ({detail})',
   wyckoff: 'The Wyckoff structure {name} ({detail})',
+  backtest:
+    'The backtest of {strategy} on {symbol}, {timeframe} (return {returnRate}, max drawdown {maxDrawdown}, win rate {winRate}, trades {trades}, profit factor {profitFactor})',
+  zeroTrades: 'The backtest of {strategy} on {symbol}, {timeframe}, without a trade',
+  backtestTrade: 'Trade {n} of {script} on {symbol} ({direction} on {date}, entry {entry}, exit {exit}, P&L {pnl})',
+  optimization: 'The optimization of {strategy}, best at {best} ({samples})',
+  scriptError: 'The error in the script {script} ("{error}")',
 }

@@ -30,4 +30,10 @@ export default {
   dailyBrief: '{date} {session}のマーケットブリーフ',
   pattern: 'パターン「{name}」（{detail}）',
   wyckoff: 'ワイコフの構造「{name}」（{detail}）',
+  backtest:
+    '{strategy}の{symbol}（{timeframe}）でのバックテスト（収益率{returnRate}、最大ドローダウン{maxDrawdown}、勝率{winRate}、取引{trades}回、プロフィットファクター{profitFactor}）',
+  zeroTrades: '{strategy}の{symbol}（{timeframe}）での取引のないバックテスト',
+  backtestTrade: '{script}の{symbol}での取引{n}（{date} {direction}、エントリー{entry}、エグジット{exit}、損益{pnl}）',
+  optimization: '{strategy}の最適化、最良は{best}（{samples}）',
+  scriptError: 'スクリプト「{script}」のエラー「{error}」',
 }

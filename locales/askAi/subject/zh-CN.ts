@@ -30,4 +30,10 @@ export default {
   dailyBrief: '{date} {session}市场简报',
   pattern: '{name}形态（{detail}）',
   wyckoff: '威科夫结构「{name}」（{detail}）',
+  backtest:
+    '「{strategy}」在{symbol}（{timeframe}）上的回测：收益率 {returnRate}，最大回撤 {maxDrawdown}，胜率 {winRate}，交易 {trades} 笔，盈亏比 {profitFactor}',
+  zeroTrades: '「{strategy}」在{symbol}（{timeframe}）上的回测没有成交',
+  backtestTrade: '「{script}」在{symbol}上的第 {n} 笔交易：{date} {direction}，{entry} 入场，{exit} 出场，盈亏 {pnl}',
+  optimization: '「{strategy}」的优化结果：最佳参数 {best}（{samples}）',
+  scriptError: '脚本「{script}」的错误「{error}」',
 }

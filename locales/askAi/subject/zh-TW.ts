@@ -30,4 +30,10 @@ export default {
   dailyBrief: '{date} {session}市場簡報',
   pattern: '{name}型態（{detail}）',
   wyckoff: '威科夫結構「{name}」（{detail}）',
+  backtest:
+    '「{strategy}」在{symbol}（{timeframe}）上的回測：報酬率 {returnRate}，最大回撤 {maxDrawdown}，勝率 {winRate}，交易 {trades} 筆，獲利因子 {profitFactor}',
+  zeroTrades: '「{strategy}」在{symbol}（{timeframe}）上的回測沒有成交',
+  backtestTrade: '「{script}」在{symbol}上的第 {n} 筆交易：{date} {direction}，{entry} 進場，{exit} 出場，損益 {pnl}',
+  optimization: '「{strategy}」的最佳化結果：最佳參數 {best}（{samples}）',
+  scriptError: '腳本「{script}」的錯誤「{error}」',
 }

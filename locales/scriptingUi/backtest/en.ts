@@ -19,4 +19,5 @@ export default {
   degradedMinor: '{degraded} bars ({pct}%) have no real high and low, which may affect fills.',
   lookahead:
     'This script may read future prices (request.security with lookahead on). Real trading cannot reach these results.',
+  chartBars: "The chart's bars",
 }

@@ -18,4 +18,5 @@ export default {
   degradedMinor: '{degraded}本（{pct}%）の足に実際の高値・安値がなく、約定に影響する可能性があります。',
   lookahead:
     'このスクリプトは未来の価格を参照している可能性があります（request.securityのlookaheadがオン）。実際の取引でこの結果は得られません。',
+  chartBars: 'チャートのローソク足',
 }

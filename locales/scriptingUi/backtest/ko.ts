@@ -18,4 +18,5 @@ export default {
   degradedMinor: '봉 {degraded}개({pct}%)에 실제 고가·저가가 없어 체결에 영향을 줄 수 있습니다.',
   lookahead:
     '이 스크립트는 미래 가격을 참조할 수 있습니다(request.security의 lookahead 켜짐). 실제 거래에서는 이 결과를 얻을 수 없습니다.',
+  chartBars: '차트의 봉',
 }

@@ -29,6 +29,10 @@ const CHART_ID = /^chart-\d$/
 const INSTRUMENT_ID = /^[a-z0-9][a-z0-9._:/-]{2,190}$/
 const INTERVAL = /^[a-zA-Z0-9][a-zA-Z0-9_-]{0,15}$/
 
+export function isAgentInterval(interval: unknown): interval is string {
+  return matches(interval, INTERVAL)
+}
+
 export function isAgentChartContext(value: unknown): value is AgentChartContext {
   if (!isPlainRecord(value)) return false
   const { chartId, instrumentId, interval, adjustment, visibleFromMs, visibleToMs, selectedRange, replayCutoffMs } =
@@ -36,7 +40,7 @@ export function isAgentChartContext(value: unknown): value is AgentChartContext 
   return (
     matches(chartId, CHART_ID) &&
     matches(instrumentId, INSTRUMENT_ID) &&
-    matches(interval, INTERVAL) &&
+    isAgentInterval(interval) &&
     isOneOf(adjustment, ADJUSTMENTS) &&
     isBarRange({ fromMs: visibleFromMs, toMs: visibleToMs }) &&
     (selectedRange === undefined ||

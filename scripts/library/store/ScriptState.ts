@@ -53,12 +53,19 @@ export interface ScriptFolder {
   name: string
 }
 
+/** An error of a script, with the text in which it is. */
+export interface LoggedScriptError extends Pick<PineDiagnostic, 'line' | 'column' | 'message'> {
+  code: string
+}
+
 export interface ScriptLogEntry {
   /** Milliseconds. */
   time: number
   level: 'info' | 'warn' | 'error' | 'success'
   message: string
   category?: ScriptLogCategory
+  /** What the line tells of, if that is an error of the script. */
+  error?: LoggedScriptError
 }
 
 export interface EditorDraft {

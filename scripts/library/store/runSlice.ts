@@ -10,7 +10,7 @@ export type BacktestSettings = Pick<
   'backtestConfig' | 'explicitBacktestConfigFields' | 'tradeDirection' | 'showScriptSignalShapes'
 >
 
-export type ScriptLogLine = Pick<ScriptLogEntry, 'level' | 'message' | 'category'>
+export type ScriptLogLine = Pick<ScriptLogEntry, 'level' | 'message' | 'category' | 'error'>
 
 /** What the next run in the studio starts with, and what the runs have logged. */
 export function runSlice({ get, set, save }: ScriptSlice) {

@@ -1,9 +1,12 @@
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { askAboutSweep } from '#scripts/ask/askAboutOptimization.ts'
 import { formatParamValue, type ParamRow, type ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import { buildReturnHistogram, type SweepRow, type SweepSortKey } from '#scripts/optimizer/sweep/sweepRows.ts'
+import type { WalkForwardResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
 import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/report/reportFormat.ts'
 import { Figure } from './Figure.tsx'
@@ -39,12 +42,16 @@ interface OptimizerResultsPanelProps {
   /** The inputs that were swept. */
   paramRanges: readonly ParamRow[]
   resultCurrent: boolean
+  /** The check on unseen bars, while it belongs to these results. */
+  walkForward: WalkForwardResult | undefined
   onSort: (key: SweepSortKey) => void
   onApplyBestParams: (params: ParamValues) => void
+  /** A question has been asked, and the agent's panel must not stay covered. */
+  onAsked: () => void
 }
 
 export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
-  const { sortedResults, bestResult, paramRanges, resultCurrent, onApplyBestParams } = props
+  const { sortedResults, bestResult, paramRanges, resultCurrent, walkForward, onApplyBestParams, onAsked } = props
   const { t } = useI18n()
   if (!bestResult) return null
   return (
@@ -53,6 +60,15 @@ export function OptimizerResultsPanel(props: OptimizerResultsPanelProps) {
       <header className="optimizer__heading">
         <h3>{t('scriptStudio.panels.optimizer.bestParams')}</h3>
         <p>{t('scriptStudio.panels.optimizer.bestCaveat')}</p>
+        <AskAiButton
+          scene="backtest.optimize"
+          size="sm"
+          target={resultCurrent ? undefined : t('askAi.prompt.rerunOptimization')}
+          disabled={!resultCurrent}
+          onAsk={() =>
+            askAboutSweep({ best: bestResult, sortedRows: sortedResults, paramRanges, walkForward }, onAsked)
+          }
+        />
         <Button
           size="sm"
           aria-label={t('scriptStudio.panels.optimizer.applyBestAria')}

@@ -1,6 +1,8 @@
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
+import { askAboutWalkForward } from '#scripts/ask/askAboutOptimization.ts'
 import type { WalkForwardResult, WalkForwardWindowResult } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
 import { HIGH_DECAY } from '#scripts/optimizer/walk-forward/walkForwardVerdict.ts'
 import { RankingTable, type RankingColumn } from '#scripts/ranking/RankingTable.tsx'
@@ -28,7 +30,14 @@ const WINDOW_COLUMNS: RankingColumn<WalkForwardWindowResult>[] = [
   },
 ]
 
-export function WalkForwardPanel({ result, resultCurrent }: { result: WalkForwardResult; resultCurrent: boolean }) {
+interface WalkForwardPanelProps {
+  result: WalkForwardResult
+  resultCurrent: boolean
+  /** A question has been asked, and the agent's panel must not stay covered. */
+  onAsked: () => void
+}
+
+export function WalkForwardPanel({ result, resultCurrent, onAsked }: WalkForwardPanelProps) {
   const { t } = useI18n()
   const { aggregatedOOSMetrics: unseen, avgSharpeDecay } = result
   return (
@@ -67,6 +76,15 @@ export function WalkForwardPanel({ result, resultCurrent }: { result: WalkForwar
         ))}
       </ul>
       <p>{result.summary}</p>
+      {result.windows.length > 0 && (
+        <AskAiButton
+          scene="backtest.optimize"
+          size="sm"
+          target={resultCurrent ? undefined : t('askAi.prompt.rerunWalkForward')}
+          disabled={!resultCurrent}
+          onAsk={() => askAboutWalkForward(result, onAsked)}
+        />
+      )}
     </div>
   )
 }

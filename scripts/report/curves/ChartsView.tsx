@@ -1,4 +1,6 @@
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useBacktestAsk } from '#scripts/ask/useBacktestAsk.ts'
 import { ReportTabs, type ReportPage } from '#scripts/report/ReportColumns.tsx'
 import { formatFigure } from '#scripts/report/reportFormat.ts'
 import type { WindowViewProps } from '#scripts/report/SummaryView.tsx'
@@ -13,7 +15,7 @@ export function ChartsView({ result, view, viewSliceActive, displayMode, format 
   const { t } = useI18n()
   const { trades, monthlyReturns, metrics } = view
   const zeroTrade = buildZeroTradeDiagnosis(result, metrics.totalTrades, viewSliceActive, t)
-  if (zeroTrade) return <ZeroTradeNotice zeroTrade={zeroTrade} />
+  if (zeroTrade) return <ZeroTradeNotice result={result} view={view} zeroTrade={zeroTrade} />
 
   const pages: ReportPage[] = [
     {
@@ -54,8 +56,14 @@ export function ChartsView({ result, view, viewSliceActive, displayMode, format 
   return <ReportTabs label={t('scriptStudio.charts.ariaTabs')} pages={pages} />
 }
 
-function ZeroTradeNotice({ zeroTrade: { summary, details } }: { zeroTrade: ZeroTradeDiagnosis }) {
+function ZeroTradeNotice({
+  result,
+  view,
+  zeroTrade,
+}: Pick<WindowViewProps, 'result' | 'view'> & { zeroTrade: ZeroTradeDiagnosis }) {
   const { t } = useI18n()
+  const { available, current, ask } = useBacktestAsk(result, view, zeroTrade)
+  const { summary, details } = zeroTrade
   return (
     <div role="alert">
       <h3 className="report-head">{t('scriptStudio.summary.zeroTradeTitle')}</h3>
@@ -69,6 +77,15 @@ function ZeroTradeNotice({ zeroTrade: { summary, details } }: { zeroTrade: ZeroT
           </ul>
         )}
         <p className="report-dim">{t('scriptStudio.summary.zeroTradeHint')}</p>
+        {available && (
+          <AskAiButton
+            showLabel
+            scene="backtest.zeroTrades"
+            target={current ? undefined : t('askAi.prompt.rerunBacktest')}
+            disabled={!current}
+            onAsk={() => ask('backtest.zeroTrades')}
+          />
+        )}
       </div>
     </div>
   )

@@ -1,5 +1,7 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { memo, useCallback, useMemo, useState, type KeyboardEvent } from 'react'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -8,6 +10,7 @@ import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { BacktestExitReason } from '#pine/backtest/BacktestResult.ts'
+import { askAboutTrade } from '#scripts/ask/askAboutTrade.ts'
 import { tradeMarkerEventsOf, type TradeMarkerEvent } from '#scripts/backtest/tradeMarkers.ts'
 import {
   formatQuantity,
@@ -17,6 +20,7 @@ import {
   type ReportFormat,
 } from '#scripts/report/reportFormat.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
+import { useIsBacktestOutdated } from '#scripts/studio/run/studioRunStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { groupTradeMarkerRows, type TradeMarkerRow } from './groupTradeMarkerRows.ts'
 import './trades.css'
@@ -36,9 +40,11 @@ interface RowContext {
   result: BacktestReport
   displayMode: DisplayMode
   format: ReportFormat
+  /** Absent for an instrument that the agent does not know. */
+  asking: 'ready' | 'outdated' | undefined
 }
 
-interface TradesViewProps extends RowContext {
+interface TradesViewProps extends Omit<RowContext, 'asking'> {
   viewStartIndex: number
   viewEndIndex: number
 }
@@ -49,9 +55,11 @@ const lastRows = new WeakMap<BacktestReport, { start: number; end: number; rows:
 export function TradesView({ viewStartIndex, viewEndIndex, ...context }: TradesViewProps) {
   const { t } = useI18n()
   const { result } = context
+  const isOutdated = useIsBacktestOutdated()
   const rows = useMemo(() => rowsOf(result, viewStartIndex, viewEndIndex), [result, viewStartIndex, viewEndIndex])
   if (rows.length === 0) return <p className="report-note">{t('scriptStudio.summary.trades.empty')}</p>
-  return <TradeTable rows={rows} {...context} />
+  const asking = instrumentMentionFor(result.symbol) && (isOutdated ? 'outdated' : 'ready')
+  return <TradeTable rows={rows} asking={asking} {...context} />
 }
 
 function rowsOf(result: BacktestReport, start: number, end: number): TradeMarkerRow[] {
@@ -170,7 +178,7 @@ const TradeRow = memo(function TradeRow(props: TradeRowProps) {
   const { row, isExpanded, isTabStop, onToggle, onFocus, ...context } = props
   const tabIndex = isTabStop ? 0 : -1
   const { t } = useI18n()
-  const { result, displayMode, format } = context
+  const { result, displayMode, format, asking } = context
   const { trade, tradeIndex, events } = row
   const first = events[0]!
   const label = tradeIndex
@@ -178,6 +186,7 @@ const TradeRow = memo(function TradeRow(props: TradeRowProps) {
     : t('scriptStudio.summary.trades.unclosed')
   const pnl =
     trade && (displayMode === 'percent' ? formatSignedPercent(trade.returnPct) : format.signedMoney(trade.netPnl))
+  const side = t(row.direction === 'long' ? 'scriptStudio.report.sideLong' : 'scriptStudio.report.sideShort')
   return (
     <tbody onFocus={() => onFocus(row)}>
       <tr
@@ -187,13 +196,23 @@ const TradeRow = memo(function TradeRow(props: TradeRowProps) {
         tabIndex={tabIndex}
       >
         <td className="report-dim">{tradeIndex ?? '·'}</td>
-        <td>{t(row.direction === 'long' ? 'scriptStudio.report.sideLong' : 'scriptStudio.report.sideShort')}</td>
+        <td>{side}</td>
         <td>{format.time(trade?.entryTime ?? timeOf(first, result))}</td>
         <td className={trade ? undefined : 'report-dim'}>
           {trade ? format.time(trade.exitTime) : t('scriptStudio.report.notClosed')}
         </td>
         <td className={classNames('report-table__figure', toneClass(trade?.netPnl ?? 0))}>{pnl ?? '—'}</td>
         <td className="report-trades__actions">
+          {tradeIndex && asking && (
+            <AskAiButton
+              mark
+              scene="backtest.trade"
+              target={asking === 'ready' ? `${label} ${side}` : t('askAi.prompt.rerunBacktest')}
+              disabled={asking === 'outdated'}
+              tabIndex={tabIndex}
+              onAsk={() => askAboutTrade(result, tradeIndex, format)}
+            />
+          )}
           <IconButton
             size="xs"
             icon={<Icon icon={isExpanded ? ChevronDown : ChevronRight} size="sm" />}

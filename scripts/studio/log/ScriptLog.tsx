@@ -1,6 +1,7 @@
 // The studio's log in its two places: the console beside a report, and the output panel of the large editor.
 import { Eraser, SquareTerminal } from 'lucide-react'
 import { useLayoutEffect, useRef, useState, type ReactNode } from 'react'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { displayTimeZone } from '#app/i18n/time/secondaryClock.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -10,6 +11,7 @@ import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { askAboutScriptError } from '#scripts/ask/askAboutScriptError.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { ScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
 import type { ScriptLogEntry } from '#scripts/library/store/ScriptState.ts'
@@ -44,7 +46,8 @@ export function ScriptConsole() {
   return <ScriptLogPanel empty={empty} trailing={<ClearButton />} />
 }
 
-export function ScriptOutputPanel() {
+/** `onAsked` takes away what would cover the agent's panel. */
+export function ScriptOutputPanel({ onAsked }: { onAsked: () => void }) {
   const { t } = useI18n()
   const runLabel = getScriptRunLabel(useEditorScriptKind(), t)
   const empty = (
@@ -61,7 +64,7 @@ export function ScriptOutputPanel() {
         subject={t('scriptStudio.backtestExport.outputSubtitle')}
         actions={<ClearButton />}
       />
-      <ScriptLogPanel empty={empty} filtersCategories />
+      <ScriptLogPanel empty={empty} filtersCategories onAsked={onAsked} />
     </section>
   )
 }
@@ -71,11 +74,15 @@ interface ScriptLogPanelProps {
   filtersCategories?: boolean
   /** Stands at the end of the filter bar. */
   trailing?: ReactNode
+  onAsked?: () => void
 }
 
-function ScriptLogPanel({ empty, filtersCategories = false, trailing }: ScriptLogPanelProps) {
+function ScriptLogPanel({ empty, filtersCategories = false, trailing, onAsked }: ScriptLogPanelProps) {
   const { t } = useI18n()
   const logs = useScriptStore((state) => state.outputLogs)
+  // An error of an older text may be mended already. Of all texts, only the last one logged can be the editor's.
+  const lastCode = logs.findLast(({ error }) => error)?.error?.code
+  const isLastCodeOpen = useScriptStore((state) => state.currentCode === lastCode)
   // Levels and categories have no name in common, so one list holds both.
   const [hidden, setHidden] = useState<readonly string[]>([])
   const scrollRef = useRef<HTMLDivElement>(null)
@@ -115,11 +122,20 @@ function ScriptLogPanel({ empty, filtersCategories = false, trailing }: ScriptLo
         aria-label={t('scriptStudio.codeModal.tabLogs')}
         tabIndex={0}
       >
-        {entries.slice(-MAX_SHOWN_ENTRIES).map(({ time, level, message }, index) => (
+        {entries.slice(-MAX_SHOWN_ENTRIES).map(({ time, level, message, error }, index) => (
           <p key={index} data-level={level}>
             <time>{formatDate(time, 'timeWithSeconds', { timeZone: displayTimeZone() })}</time>
             <span className="script-log__level">{t(LEVEL_KEYS[level])}</span>
-            <span>{translateScriptMessage(message)}</span>
+            <span>
+              {translateScriptMessage(message)}
+              {error && isLastCodeOpen && error.code === lastCode && (
+                <AskAiButton
+                  mark
+                  scene="script.error"
+                  onAsk={() => askAboutScriptError(error, translateScriptMessage(message), onAsked)}
+                />
+              )}
+            </span>
           </p>
         ))}
       </div>

@@ -80,7 +80,7 @@ export function CodeEditorModal({ editor, files, onClose, ...runControls }: Code
               limits={SPLIT}
               onChange={setRatio}
             />
-            <ScriptOutputPanel />
+            <ScriptOutputPanel onAsked={onClose} />
           </div>
           <ScriptStatusBar cursorPos={editor.cursorPos} />
         </DialogContent>

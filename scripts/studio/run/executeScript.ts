@@ -9,9 +9,10 @@ import type { SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.t
 import type { ScriptRunOutput } from '#chart/host/scripts/scriptCommands.ts'
 import { copyBars } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { PineDiagnostic, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import { addScriptCompanionIndicators } from '#scripts/chart/addScriptCompanionIndicators.ts'
-import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
+import { describeDiagnostic, explainDiagnostic, locateDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import type { ScriptLogCategory } from '#scripts/library/classifyScriptLogCategory.ts'
 import type { ScriptLogLine } from '#scripts/library/store/runSlice.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
@@ -21,7 +22,6 @@ import { consoleLinesOf } from '#scripts/run/engineWarnings.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
 import { runBacktest, type FinishedBacktest } from '#scripts/run/runBacktest.ts'
-import type { RunLogLine } from '#scripts/run/RunBars.ts'
 import { toBacktestChartOutput } from '#scripts/run/toBacktestChartOutput.ts'
 import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
 import { convertScriptResultToChartOutput } from '#scripts/runtime/output/convertScriptResultToChartOutput.ts'
@@ -36,9 +36,24 @@ import type { StudioRuns } from './studioRunStore.ts'
 const OUTPUT_ID = 'studio'
 const MAX_ERROR_LINES = 200
 
+/** The bars that a run has used. */
+export interface ExecutionData {
+  timeframe: string
+  barCount: number
+  /** Where they came from, for the user. */
+  source: string
+  adjustment: string
+  firstTime: number
+  lastTime: number
+}
+
 export interface Execution {
-  /** Why the run failed, for the user. */
-  failure?: string
+  /** Why the run failed: an error of the script, or a text for the user. */
+  failure?: string | PineDiagnostic
+  /** All errors of the script that the run has met. */
+  errors?: readonly PineDiagnostic[]
+  scriptResult?: PineScriptResult
+  executionData?: ExecutionData
   /** Take the place of the last run's. Without them the last report and drawing stay. */
   results?: Partial<StudioRuns>
   drawing?: { output: ScriptRunOutput; sourceKnowledge: SeriesKnowledge | null }
@@ -51,7 +66,7 @@ interface Run {
   symbol: StockInfo
   chart: ChartBars
   signal: AbortSignal
-  log: (category: ScriptLogCategory, lines: readonly RunLogLine[]) => void
+  log: (category: ScriptLogCategory, lines: readonly ScriptLogLine[]) => void
 }
 
 export async function executeScript(
@@ -63,8 +78,8 @@ export async function executeScript(
   const log: Run['log'] = (category, lines) => addLog(lines.map((line) => ({ ...line, category })))
   if (!code.trim()) return { failure: t('scriptStudio.run.blank') }
   const errors = await checkEditorScript()
-  log('syntax', errorLinesOf(errors))
-  if (errors.length > 0) return { failure: t('scriptStudio.run.hasErrors') }
+  log('syntax', errorLinesOf(errors, code))
+  if (errors.length > 0) return { failure: t('scriptStudio.run.hasErrors'), errors }
 
   const isStrategy = detectScriptKind(code) === 'strategy'
   if (isStrategy && !canBacktestOn(timeframe)) return { failure: t('scriptStudio.run.needsCandles') }
@@ -87,13 +102,23 @@ async function runIndicator({ request, symbol, chart, signal, log }: Run): Promi
   const { options, logs } = await loadScriptRunOptions({ code, symbol, timeframe, candles, isLastBarForming, signal })
   log('data', logs)
   const scriptResult = await quickRunScript(code, candles, { engineConfig: options, signal })
-  log('engine', engineLinesOf(scriptResult))
+  log('engine', engineLinesOf(scriptResult, code))
 
   const [error] = scriptResult.errors
   const done = { count: formatCount(candles.length), ms: Math.round(scriptResult.executionTime) }
   if (!error) log('outcome', [{ level: 'success', message: t('scriptStudio.run.indicatorDone', done) }])
   return {
-    failure: error && describeDiagnostic(error),
+    failure: error,
+    errors: scriptResult.errors,
+    scriptResult,
+    executionData: {
+      timeframe,
+      barCount: candles.length,
+      source: t('scriptingUi.backtest.chartBars'),
+      adjustment: chart.adjustment ?? request.adjustment,
+      firstTime: candles.time[0]!,
+      lastTime: candles.time.at(-1)!,
+    },
     results: { lastIndicatorRun: { request, lastBarTime: candles.time.at(-1)!, scriptResult } },
     drawing: {
       output: convertScriptResultToChartOutput(scriptResult, OUTPUT_ID),
@@ -116,13 +141,23 @@ async function backtestStrategy({ request, symbol, chart, signal, log }: Run): P
   const { bars } = loaded
   const backtest = await runBacktest({ code, bars, settings, signal })
   log('data', backtest.logs)
-  if (backtest.scriptResult) log('engine', engineLinesOf(backtest.scriptResult))
+  if (backtest.scriptResult) log('engine', engineLinesOf(backtest.scriptResult, code))
   if (!backtest.ok) {
-    const [error] = backtest.errors
-    return { failure: error ? describeDiagnostic(error) : backtest.message, results: { lastBacktest: undefined } }
+    const { errors, message } = backtest
+    return { failure: errors[0] ?? message, errors, results: { lastBacktest: undefined } }
   }
   const { report, scriptResult } = backtest
+  const { time } = report.candles
   return {
+    scriptResult,
+    executionData: {
+      timeframe,
+      barCount: report.backtestBarCount,
+      source: report.dataMeta.dataSourceLabel,
+      adjustment: report.dataMeta.adjustment ?? request.adjustment,
+      firstTime: time[0]!,
+      lastTime: time.at(-1)!,
+    },
     results: { lastBacktest: { request, window, bars, report, scriptResult } },
     drawing: toBacktestChartOutput(backtest, bars, OUTPUT_ID, knowledge),
     conclude() {
@@ -147,10 +182,19 @@ function tellOutcome({ report, scriptResult }: FinishedBacktest, log: Run['log']
 }
 
 /** The first error is left out, since it is the failure of the run. */
-function engineLinesOf({ logs, errors }: PineScriptResult): RunLogLine[] {
-  return [...consoleLinesOf(logs), ...errorLinesOf(errors.slice(1, MAX_ERROR_LINES))]
+function engineLinesOf({ logs, errors }: PineScriptResult, code: string): ScriptLogLine[] {
+  return [...consoleLinesOf(logs), ...errorLinesOf(errors.slice(1, MAX_ERROR_LINES), code)]
 }
 
-function errorLinesOf(errors: readonly PineDiagnostic[]): RunLogLine[] {
-  return errors.map((error) => ({ level: 'error', message: describeDiagnostic(error) }))
+function errorLinesOf(errors: readonly PineDiagnostic[], code: string): ScriptLogLine[] {
+  return errors.map((error) => errorLineOf(error, code))
+}
+
+export function errorLineOf(error: PineDiagnostic, code: string): ScriptLogLine {
+  const { line, column } = locateDiagnostic(error)
+  return {
+    level: 'error',
+    message: describeDiagnostic(error),
+    error: withoutUndefined({ code, line, column, message: explainDiagnostic(error) }),
+  }
 }

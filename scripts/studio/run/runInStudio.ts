@@ -31,13 +31,13 @@ export interface StudioRunOrder {
  */
 export async function runInStudio(order: StudioRunOrder): Promise<RunOutcome> {
   const { script, symbol, timeframe, settings, exactWindow } = order
-  if (!(await loadScriptIntoStudio(script))) return { state: 'cancelled' }
+  if (!(await loadScriptIntoStudio(script))) return { status: 'cancelled' }
   stopRun()
   const editor = captureEditor()
   const opened = await selectChartSymbol(symbol, { chartIndex: STUDIO_CHART_INDEX })
-  if (opened === 'unresolved') return { state: 'failed' }
+  if (opened === 'unresolved') return { status: 'failed' }
   const store = useScriptStore.getState()
-  if (opened === 'superseded' || !store.editorVisible || !isStillInEditor(editor)) return { state: 'stale' }
+  if (opened === 'superseded' || !store.editorVisible || !isStillInEditor(editor)) return { status: 'stale' }
 
   if (isAdjustedOtherwise(order)) {
     useChartPreferencesStore.getState().setKlineAdjust(order.adjustment)

@@ -40,7 +40,7 @@ async function startRun() {
   const outcome = runEditorScript()
   const worker = await vi.waitUntil(() => workers.find(({ isAsked }) => isAsked), SLOWLY)
   const look = async () => ({
-    state: (await outcome).state,
+    state: (await outcome).status,
     plots: chart.controller.getContext().scriptPlotOverlays.map(({ title }) => title),
     hasResult: !!useStudioRunStore.getState().lastIndicatorRun,
     isBusy: store().isRunning || BusyWorkRegistry.hasAny(),
@@ -51,7 +51,7 @@ async function startRun() {
 test('a run is busy work, refuses a second one, and draws its result', async () => {
   const { worker, look } = await startRun()
   expect({ second: await runEditorScript(), isBusy: BusyWorkRegistry.hasAny() }).toEqual({
-    second: { state: 'busy' },
+    second: { status: 'busy' },
     isBusy: true,
   })
   worker.answer()

@@ -4,26 +4,44 @@
  */
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import type { ScriptRunOutcome, ScriptRunTarget } from '#chart/host/scripts/scriptCommands.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { PineDiagnostic, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import type { ScriptLogLine } from '#scripts/library/store/runSlice.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { isSameUser } from '#scripts/studio/EditorSnapshot.ts'
 import { BusyWorkRegistry } from '#services/BusyWorkRegistry.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { executeScript, type Execution } from './executeScript.ts'
-import { captureChart, captureRunRequest, isRunCurrent, type RunRequest } from './RunRequest.ts'
+import { agentAdjustmentOf, chartSeriesOf } from '#state/agent/chartSeries.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { errorLineOf, executeScript, type Execution, type ExecutionData } from './executeScript.ts'
+import { captureChart, captureRunRequest, isRunCurrent, STUDIO_CHART_INDEX, type RunRequest } from './RunRequest.ts'
 import { clearStudioDrawing, drawOnChart } from './studioChart.ts'
 import { onRunInputsChange, useStudioRunStore } from './studioRunStore.ts'
 
 const BUSY_REASON = 'script-run'
 
-export interface RunOutcome {
-  state: 'succeeded' | 'failed' | 'busy' | 'stale' | 'cancelled'
-  message?: string
+export interface RunOutcome extends ScriptRunOutcome {
+  result?: PineScriptResult
+  executionData?: ExecutionData
+  backtestResult?: BacktestReport
+}
+
+/** A run that somebody else than the user has prepared is refused when the studio or the chart has changed since. */
+export interface RunOptions {
+  /** The SHA-256 of the editor's text. */
+  expectedSourceHash?: string
+  expectedTarget?: Omit<ScriptRunTarget, 'symbolCode'>
 }
 
 interface ActiveRun {
@@ -38,6 +56,7 @@ interface ActiveRun {
 const log = createLogger('ScriptStudio')
 
 let active: ActiveRun | undefined
+let finishedRuns = 0
 /** The request of the user's run whose result is on the chart. */
 let drawn: RunRequest | undefined
 
@@ -51,32 +70,37 @@ export function isRunActive(): boolean {
 }
 
 /** Runs the editor's script on the main chart with the stored settings. Never rejects. */
-export function runEditorScript(): Promise<RunOutcome> {
-  if (active && !active.isRedraw) return Promise.resolve({ state: 'busy' })
+export function runEditorScript({ expectedSourceHash, expectedTarget }: RunOptions = {}): Promise<RunOutcome> {
+  if (active && !active.isRedraw) return Promise.resolve({ status: 'busy' })
+  const request = captureRunRequest()
+  const isExpected =
+    (expectedSourceHash === undefined || expectedSourceHash === sha256Hex(request.code)) &&
+    (expectedTarget === undefined || isSameTarget(expectedTarget, runTargetOf(request)))
+  if (!isExpected) return Promise.resolve({ status: 'stale', message: t('scriptStudio.run.stale') })
   stopRun()
   useScriptStore.setState({ isRunning: true })
   BusyWorkRegistry.register(BUSY_REASON, t('scriptStudio.run.busyWork'))
-  return start(captureRunRequest(), { isRedraw: false })
+  return start(request, { isRedraw: false })
 }
 
 /** Runs the drawn script again on what the chart shows now, with the settings that its report names. */
 export function redrawScript(expectedSourceHash: string): Promise<RunOutcome> {
-  if (active) return Promise.resolve({ state: 'busy' })
+  if (active) return Promise.resolve({ status: 'busy' })
   // A script that has been saved since is still the same script.
   const request = drawn && { ...drawn, ...captureChart(), scriptId: useScriptStore.getState().currentScriptId }
   if (!request || sha256Hex(request.code) !== expectedSourceHash || !isRunCurrent(request))
-    return Promise.resolve({ state: 'stale' })
+    return Promise.resolve({ status: 'stale' })
   return start(request, { isRedraw: true })
 }
 
 export function stopRun(): void {
-  if (active) finish(active, { state: 'cancelled', message: t('scriptStudio.run.stopped') })
+  if (active) finish(active, { status: 'cancelled', message: t('scriptStudio.run.stopped') })
 }
 
 function start(request: RunRequest, { isRedraw }: Pick<ActiveRun, 'isRedraw'>): Promise<RunOutcome> {
   return new Promise((resolve) => {
     const stopWatching = onRunInputsChange(() => {
-      if (!isRunCurrent(request)) finish(run, { state: 'stale', message: t('scriptStudio.run.stale') })
+      if (!isRunCurrent(request)) finish(run, { status: 'stale', message: t('scriptStudio.run.stale') })
     })
     const run: ActiveRun = { request, isRedraw, controller: new AbortController(), stopWatching, resolve }
     active = run
@@ -87,46 +111,94 @@ function start(request: RunRequest, { isRedraw }: Pick<ActiveRun, 'isRedraw'>): 
       .then((execution) => active === run && deliver(run, execution))
       .catch((error: unknown) => {
         log.error('The run failed.', error)
-        finish(run, { state: 'failed', message: messageOf(error) })
+        finish(run, { status: 'failed', message: messageOf(error) })
       })
   })
 }
 
-function deliver(run: ActiveRun, { drawing, results, failure, conclude }: Execution): void {
+function deliver(run: ActiveRun, execution: Execution): void {
   const { request, isRedraw } = run
-  const receipt = drawing && drawOnChart(request, drawing.output, drawing.sourceKnowledge)
+  const { drawing, results, failure, errors, scriptResult, executionData, conclude } = execution
+  const canvasReceipt = drawing && drawOnChart(request, drawing.output, drawing.sourceKnowledge)
   if (!isRedraw) {
     if (results) useStudioRunStore.setState(results)
     if (drawing) drawn = request
     else if (results) clearStudioDrawing()
-    if (drawing && receipt?.state !== 'applied')
+    if (drawing && canvasReceipt?.state !== 'applied')
       useScriptStore
         .getState()
         .addOutputLog({ level: 'warn', message: t('scriptStudio.run.notDrawn'), category: 'lifecycle' })
     conclude?.()
   }
-  finish(run, failure === undefined ? { state: 'succeeded' } : { state: 'failed', message: failure })
+  const outcome: RunOutcome = withoutUndefined({
+    status: failure === undefined ? 'succeeded' : 'failed',
+    errors,
+    result: scriptResult,
+    executionData,
+    backtestResult: results?.lastBacktest?.report,
+    outputDispatched: drawing !== undefined,
+    canvasReceipt,
+  })
+  if (failure === undefined) finish(run, outcome)
+  else if (typeof failure === 'string') finish(run, { ...outcome, message: failure })
+  else finish(run, { ...outcome, message: describeDiagnostic(failure) }, failure)
 }
 
 /** Ends a run at once. Its worker is told to stop, and whatever it still answers is dropped. */
-function finish(run: ActiveRun, outcome: RunOutcome): void {
+function finish(run: ActiveRun, ending: RunOutcome, error?: PineDiagnostic): void {
   if (active !== run) return
+  const { request, isRedraw, controller, stopWatching, resolve } = run
   active = undefined
-  run.stopWatching()
-  run.controller.abort()
-  if (!run.isRedraw) report(run.request, outcome)
-  run.resolve(outcome)
-  eventBus.emit('script:run-outcome', outcome)
+  stopWatching()
+  controller.abort()
+  const outcome = withoutUndefined({ ...ending, sourceHash: sha256Hex(request.code), target: runTargetOf(request) })
+  if (!isRedraw) report(request, outcome, error)
+  resolve(outcome)
+  const { identity, context, code: sourceCode } = request
+  eventBus.emit('script:run-outcome', {
+    sequence: ++finishedRuns,
+    identity: { userId: identity.userId, identityGeneration: context.generation },
+    sourceCode,
+    outcome,
+  })
 }
 
-function report(request: RunRequest, { state, message }: RunOutcome): void {
+/** `error` is the error of the script that the message tells of. */
+function report(request: RunRequest, { status, message }: RunOutcome, error: PineDiagnostic | undefined): void {
   BusyWorkRegistry.unregister(BUSY_REASON)
   useScriptStore.setState({ isRunning: false })
   // The log belongs to the next user by now.
   if (!isSameUser(request)) return
-  useStudioRunStore.setState({ hasFailed: state === 'failed' })
+  useStudioRunStore.setState({ hasFailed: status === 'failed' })
   if (!message) return
-  const level = state === 'failed' ? 'error' : 'info'
-  useScriptStore.getState().addOutputLog({ level, message, category: 'lifecycle' })
-  if (state === 'failed') notify.error(message)
+  const line = error ? errorLineOf(error, request.code) : { level: status === 'failed' ? 'error' : 'info', message }
+  useScriptStore.getState().addOutputLog({ ...(line as ScriptLogLine), category: 'lifecycle' })
+  if (status === 'failed') notify.error(message)
+}
+
+function runTargetOf({ symbol, timeframe }: Pick<RunRequest, 'symbol' | 'timeframe'>): ScriptRunTarget | undefined {
+  const instrumentId =
+    symbol &&
+    (lowerText(symbol.instrumentId) || chartSeriesOf(useAppStore.getState(), STUDIO_CHART_INDEX)?.instrumentId)
+  if (!instrumentId) return undefined
+  return {
+    chartId: chartIdOf(STUDIO_CHART_INDEX),
+    instrumentId,
+    timeframe,
+    chartAdjustment: agentAdjustmentOf(symbol, timeframe),
+    symbolCode: symbol.code,
+  }
+}
+
+function isSameTarget(
+  expected: NonNullable<RunOptions['expectedTarget']>,
+  target: ScriptRunTarget | undefined,
+): boolean {
+  return (
+    target !== undefined &&
+    expected.chartId === target.chartId &&
+    expected.instrumentId === target.instrumentId &&
+    normalizeTimeframe(expected.timeframe) === normalizeTimeframe(target.timeframe) &&
+    expected.chartAdjustment === target.chartAdjustment
+  )
 }

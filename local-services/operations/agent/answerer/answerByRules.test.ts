@@ -4,6 +4,7 @@ import { priceText, volumeText } from '#local-services/operations/agent/wording/
 import type { Language } from '#local-services/operations/api/languages.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { findTopic, TOPICS } from './topics.ts'
 
@@ -163,6 +164,42 @@ test('data from another screen is restated as it is, and can neither cite nor li
   expect(turn.answer.interpretation).toMatch(
     /^This came with the question:\n- Title: Prices rise ref-1 block:b1 read \(https:\/\/example.org\)\n\nNo language model/,
   )
+})
+
+test.each<{ name: string; intent: string; data: EntryData; answer: RegExp }>([
+  {
+    name: 'a trade of a backtest, of which the page alone knows',
+    intent: 'timing',
+    data: {
+      kind: 'backtest',
+      metrics: { totalTrades: 3 },
+      trades: { focusN: 2, rows: [{ n: 1 }, { n: 2, entryPrice: 9, returnPct: 44.44 }] },
+    },
+    answer: /Trades: 3\n- Entry: 9\n- P&L: \+44\.44%\n\nNo language model/,
+  },
+  {
+    name: 'an error of a script',
+    intent: 'fix',
+    data: { kind: 'script', script: { title: 'Cross' }, errors: [{ line: 3, message: 'Unknown name' }] },
+    answer: /Script: Cross\n- Line: 3\n- Error: Unknown name\n\nNo language model/,
+  },
+  {
+    name: 'a drawing, by its distance from the price',
+    intent: 'distance',
+    data: {
+      kind: 'chart_object',
+      object: 'drawing',
+      drawing: { points: [{ price: 50_000 }, { price: 50_000 }] },
+    },
+    answer: /^Bitcoin is at [\d.]+\. Measured from the prices of the drawing: 50000\.00 \(\+[\d.]+%\) \[ref-1\]\./,
+  },
+])('without a model an answer tells of $name', async ({ intent, data, answer }) => {
+  const context = chartOf(services, 'BTC/USDT')
+  if (data.kind === 'chart_object') data['instrumentId'] = context.instrumentId
+  const entry = { scene: 'backtest.trade', intent, dispatch: 'fill' as const, data }
+  const turn = await agent.answer(question({ question: 'Add MACD: What does it say?', context, entry }))
+  expect(turn.answer.interpretation).toMatch(answer)
+  expect(turn.action).toBeUndefined()
 })
 
 test('a question about a daily brief is answered from the one that it came from', async () => {

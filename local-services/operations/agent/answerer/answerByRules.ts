@@ -7,11 +7,14 @@ import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
-import { tellEntry } from './tellEntry.ts'
+import { tellDrawing } from './tellDrawing.ts'
+import { isWholeAnswer, tellEntry } from './tellEntry.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { course, findTopic, TOPICS } from './topics.ts'
 import { BEYOND_FIGURES, holdsAny } from './words.ts'
 
+/** Of the scene "chart.drawing": how far the price is from the drawing. */
+const DISTANCE_INTENT = 'distance'
 const MAX_FOLLOW_UPS = AGENT_SCHEMA_LIMITS.Turn.followUps.maxItems
 /** A longer list of instruments would not read as an answer any more. */
 const MAX_INSTRUMENTS = 3
@@ -53,9 +56,14 @@ export const answerByRules: Answerer = async (answering) => {
   if (preset === TURN_PRESETS.checkup) return checkWatchlist(answering, checkupGroupId)
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
   if (request.screenSpec) return tellScreened(answering, request.screenSpec)
-  const entry = request.entry?.data && tellEntry(request.entry.data, language)
+  const { data } = request.entry ?? {}
+  const entry = data && tellEntry(data, language)
   if (entry) answering.write(`${entry}\n\n`)
-  if (!entry && (await carryOutCommands(answering))) return
+  if (entry && isWholeAnswer(data)) return answering.write(NO_MODEL[language])
+  if (data && request.entry?.intent === DISTANCE_INTENT && (await tellDrawing(answering, data))) return
+  // A question that another screen has written names indicators and drawings, and asks for no change of them.
+  const isPrepared = request.entry !== undefined && request.entry.intent !== 'custom'
+  if (!entry && !isPrepared && (await carryOutCommands(answering))) return
   const parts = partsOf(request.question)
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   for (const [index, part] of parts.entries()) {

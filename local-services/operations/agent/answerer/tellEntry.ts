@@ -5,7 +5,7 @@ import type { EntryData, EntryKind } from '#packages/core/agent/TurnRequest.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
-import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 
 const MAX_VALUE_LENGTH = 120
@@ -52,6 +52,21 @@ const LABELS = {
     ja: '最大ドローダウン',
     ko: '최대 낙폭',
   },
+  entry: { 'zh-CN': '入场', 'zh-TW': '進場', en: 'Entry', ja: 'エントリー', ko: '진입' },
+  exit: { 'zh-CN': '出场', 'zh-TW': '出場', en: 'Exit', ja: 'エグジット', ko: '청산' },
+  result: { 'zh-CN': '盈亏', 'zh-TW': '損益', en: 'P&L', ja: '損益', ko: '손익' },
+  bars: { 'zh-CN': '持仓K线数', 'zh-TW': '持倉K棒數', en: 'Bars held', ja: '保有本数', ko: '보유 봉 수' },
+  reason: { 'zh-CN': '原因', 'zh-TW': '原因', en: 'Reason', ja: '理由', ko: '이유' },
+  consistency: {
+    'zh-CN': '样本外一致性（满分 100）',
+    'zh-TW': '樣本外一致性（滿分 100）',
+    en: 'Consistency on unseen bars (of 100)',
+    ja: '未使用データでの一貫性（100点満点）',
+    ko: '미사용 봉에서의 일관성(100점 만점)',
+  },
+  script: { 'zh-CN': '脚本', 'zh-TW': '腳本', en: 'Script', ja: 'スクリプト', ko: '스크립트' },
+  line: { 'zh-CN': '行', 'zh-TW': '行', en: 'Line', ja: '行', ko: '줄' },
+  error: { 'zh-CN': '错误', 'zh-TW': '錯誤', en: 'Error', ja: 'エラー', ko: '오류' },
 } satisfies Record<string, Texts>
 
 type Form = 'plain' | 'percent' | 'change' | 'amount'
@@ -80,16 +95,48 @@ const FIELDS: Partial<Record<EntryKind, [label: keyof typeof LABELS, path: strin
     ['holding', 'metrics.buyHoldReturnPct', 'change'],
     ['winRate', 'metrics.winRatePct', 'percent'],
     ['drawdown', 'metrics.maxDrawdownPct', 'percent'],
+    ['reason', 'zeroTrade.summary'],
+    ['entry', 'focus.entryPrice'],
+    ['exit', 'focus.exitPrice'],
+    ['result', 'focus.returnPct', 'change'],
+    ['bars', 'focus.holdingBars'],
   ],
+  optimization: [
+    ['script', 'script.title'],
+    ['return', 'best.totalReturnPct', 'change'],
+    ['winRate', 'best.winRatePct', 'percent'],
+    ['drawdown', 'best.maxDrawdownPct', 'percent'],
+    ['trades', 'best.totalTrades'],
+    ['consistency', 'walkForward.consistency'],
+  ],
+  script: [
+    ['script', 'script.title'],
+    ['line', 'focus.line'],
+    ['error', 'focus.message'],
+  ],
+}
+
+/** These results are the page's own. The words of a question about them would lead to other figures of the same name. */
+const WHOLE_ANSWERS: readonly EntryKind[] = ['backtest', 'optimization', 'script']
+
+export function isWholeAnswer({ kind }: EntryData): boolean {
+  return WHOLE_ANSWERS.includes(kind)
 }
 
 /** Restates what another screen has sent along. Nothing is worked out anew, so both say the same. */
 export function tellEntry(data: EntryData, language: Language): string {
+  const told = { ...data, focus: focusOf(data) }
   const lines = (FIELDS[data.kind] ?? []).flatMap(([label, path, form = 'plain']) => {
-    const value = valueText(readPath(data, path), form, language)
+    const value = valueText(readPath(told, path), form, language)
     return value ? `- ${fillText(LINE[language], { label: LABELS[label][language], value })}` : []
   })
   return lines.length > 0 ? [INTRO[language], ...lines].join('\n') : ''
+}
+
+/** What the question is about within its data: one trade, or the first error. */
+function focusOf({ trades, errors }: EntryData): unknown {
+  const { rows, focusN } = fieldsOf(trades)
+  return focusN === undefined ? listOf(errors)[0] : listOf(rows).find((row) => fieldsOf(row)['n'] === focusN)
 }
 
 function readPath(data: EntryData, path: string): unknown {
