@@ -85,8 +85,10 @@ class ScriptSync {
     this.stored = new Map(docs.keys(SCRIPT).map((id) => [id, docs.revisionOf(SCRIPT, id)!]))
   }
 
-  remove(id: string): void {
-    this.reply.deleted.push(id)
+  /** A script that a device has sent without getting a reply is removed by its local id. */
+  remove(givenId: string): void {
+    const id = this.docs.get<string>(SCRIPT_ORIGIN, givenId)?.body ?? givenId
+    this.reply.deleted.push(givenId, id)
     if (!this.stored.delete(id)) return
     this.docs.remove(SCRIPT, id)
     this.docs.put(DELETED_SCRIPT, id, true)

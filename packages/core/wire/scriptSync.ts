@@ -28,6 +28,7 @@ export interface ScriptSyncItem extends ScriptContent {
 
 export interface ScriptSyncRequest {
   scripts: ScriptSyncItem[]
+  /** A script whose creation got no reply is named by its local id. */
   deletedCloudIds: string[]
   lastSyncAt?: string
 }

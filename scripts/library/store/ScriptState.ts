@@ -85,7 +85,7 @@ export interface ScriptFields {
 
   savedScripts: SavedScript[]
   localScriptWriteBaselines: Record<string, ScriptWriteBaseline>
-  /** Removed here, and still to be deleted on the service. */
+  /** Removed here, and still to be deleted on the service. One that has no cloud id yet stands by its own. */
   deletedCloudScriptIds: string[]
   cloudSyncStatus: 'idle' | 'syncing' | 'success' | 'error'
   /** ISO 8601. */

@@ -1,4 +1,5 @@
 import { makeUniqueScriptTitle, nextUpdatedAt, type SavedScript } from '#scripts/library/SavedScript.ts'
+import { unansweredScripts } from '#scripts/library/sync/unansweredScripts.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { withoutActivations } from './activeScriptsSlice.ts'
 import type { ScriptListWriter } from './ScriptListWriter.ts'
@@ -33,7 +34,8 @@ export function savedScriptsSlice({ get, set, save }: ScriptSlice, writer: Scrip
       const context = contextOf(write)
       const { savedScripts, currentScriptId } = get()
       const cloudId = savedScripts.find((script) => script.id === id)?.cloudId
-      const marked = cloudId ? writer.changeDeletedIds([cloudId], [], context) : undefined
+      const mayBeStored = cloudId !== undefined || unansweredScripts.read().has(id)
+      const marked = mayBeStored ? writer.changeDeletedIds([cloudId ?? id], [], context) : undefined
       const kept = savedScripts.filter((script) => script.id !== id)
       const written = writer.write(kept, context, id)
       write?.onPersist?.(Promise.all([written, marked]).then(([receipt]) => receipt))

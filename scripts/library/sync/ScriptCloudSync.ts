@@ -27,8 +27,8 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { apiRequest } from '#services/http/apiRequest.ts'
 import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
-import { UnansweredUploads } from '#state/sync/UnansweredUploads.ts'
 import { mergeCloudScripts } from './mergeCloudScripts.ts'
+import { unansweredScripts } from './unansweredScripts.ts'
 
 const ORPHAN_SYNC_DELAY_MS = 200
 const STATUS_SHOWN_MS = 3000
@@ -53,7 +53,6 @@ declare module '#services/events/pageEvents.ts' {
 }
 
 const log = createLogger('ScriptSync')
-const unanswered = new UnansweredUploads('script-unanswered-uploads')
 
 /**
  * Keeps the saved scripts in step with the service. One request sends them all, and its reply is applied to the list as
@@ -134,7 +133,7 @@ export class ScriptCloudSync {
       deletedCloudIds: [...deletedCloudScriptIds, ...duplicateCloudIds],
       lastSyncAt: lastSyncAt ?? undefined,
     }
-    unanswered.note(sent.filter(hasUnsentChange).map((script) => [script.id, contentHashOf(script)]))
+    unansweredScripts.note(sent.filter(hasUnsentChange).map((script) => [script.id, contentHashOf(script)]))
     const reply = await apiRequest<ScriptSyncResponse>(OPERATIONS_ROUTES.scriptsSync, { method: 'POST', body })
     // Another tab may have saved meanwhile. The read also throws when the user has changed.
     await this.writer.read(context)
@@ -146,7 +145,7 @@ export class ScriptCloudSync {
     const state = this.store.get()
     const isHeld = (localId: string) => state.savedScripts.some(({ id }) => id === localId)
     const orphans = reply.createdMappings.filter(({ localId }) => !isHeld(localId)).map(({ cloudId }) => cloudId)
-    const earlier = unanswered.read()
+    const earlier = unansweredScripts.read()
     const merged = mergeCloudScripts({
       scripts: state.savedScripts.flatMap((script) => followService(script, reply)),
       pulled: reply.pulled,
@@ -166,7 +165,7 @@ export class ScriptCloudSync {
     const isChanged =
       scripts.length !== state.savedScripts.length || scripts.some((s, i) => s !== state.savedScripts[i])
     if (isChanged) void this.writer.write(scripts, context)
-    unanswered.settle([...earlier.keys()].filter((id) => !isHeld(id) || sent.some((script) => script.id === id)))
+    unansweredScripts.settle([...earlier.keys()].filter((id) => !isHeld(id) || sent.some((script) => script.id === id)))
     if (orphans.length + reply.deleted.length > 0) void this.writer.changeDeletedIds(orphans, reply.deleted, context)
     this.forget(state.savedScripts.map(({ id }) => id).filter((id) => !scripts.some((script) => script.id === id)))
     if (editorReplacement !== undefined) {

@@ -143,6 +143,17 @@ test('edits that follow lost replies make no copy, also after a restart', async 
   expect((await call(account)).pulled).toMatchObject([{ code: 'third, and more' }])
 })
 
+test('a script whose first reply was lost stays deleted', async () => {
+  const { account, page } = await openDevices()
+  const id = add('A', 'first')
+  page.answerOnce(ROUTE, (_, pass) => pass().then(noAnswer))
+  await sync()
+  StrategyCatalog.removeScript(id)
+  await sync()
+  expect(texts()).toEqual([])
+  expect((await call(account)).pulled).toEqual([])
+})
+
 test('a sync that the service fails is tried again by itself', async () => {
   const { account, page } = await openDevices()
   add('A', 'first')
