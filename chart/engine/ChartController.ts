@@ -1,7 +1,7 @@
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import type { ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
 import type { ChartType, GridIntervalMode, ScaleType } from '#packages/core/chart/ChartSettings.ts'
-import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { ChartContext } from './assembly/ChartContext.ts'
 import {
   changeSettings,
@@ -196,6 +196,11 @@ export class ChartController extends Owner {
     forgetTextWidths()
     this.#context.drawingLayer.invalidate()
     this.#context.redraw()
+  }
+
+  /** Calls the listener in each frame that draws the bars. A still chart draws none. */
+  onFramePainted(listener: () => void): Release {
+    return this.#context.renderPipeline.framePainted.add(listener)
   }
 
   /** A paused chart takes in its bars and draws nothing. */

@@ -17,9 +17,9 @@ async function startQuestion(page: Page): Promise<void> {
 }
 
 async function buyHalf(page: Page): Promise<void> {
-  await page.locator('.training-direction__ticks').getByText('50').last().click()
+  await page.locator('.training-slider__ticks').getByText('50').last().click()
   await button(page, 'Buy 50%').click()
-  await page.getByText(/^Long 50% at/).waitFor()
+  await page.getByText(/^Long 50% · /).waitFor()
 }
 
 async function endQuestion(page: Page): Promise<void> {
@@ -62,7 +62,7 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
   await startQuestion(page)
   await page.getByText('Day 1 of 20').waitFor()
   await button(page, 'Close position').click()
-  await page.getByText(/^Last trade/).waitFor()
+  await page.getByRole('group', { name: 'Last trade' }).waitFor()
   await page.keyboard.press('ArrowRight')
   await page.getByText('Day 2 of 20').waitFor()
   const served = (await Promise.all(heard)).join()

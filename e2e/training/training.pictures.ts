@@ -33,7 +33,7 @@ test.each([
   await shoot('dealing')
 
   await page.locator('.training-dock').waitFor()
-  await page.locator('.training-direction__ticks > :nth-child(4)').click()
+  await page.locator('.training-slider__ticks > :nth-child(4)').click()
   await shoot('chosen')
   await page.locator('.training-quick__buttons .ks-btn--primary').click()
   const step = page.locator('.training-dock > footer .ks-icon-btn').nth(1)
@@ -42,7 +42,7 @@ test.each([
     await step.click()
     await page.waitForFunction((time) => workspaceState().replayCursorTime !== time, before)
   }
-  await page.locator('.training-direction__ticks > :nth-child(2)').click()
+  await page.locator('.training-slider__ticks > :nth-child(2)').click()
   await shoot('reverse')
   await page.locator('.training-dock .ks-panel-header__actions .ks-icon-btn').first().click()
   await page.locator('.training-capsule').waitFor()

@@ -104,7 +104,7 @@ async function walkTraining(page: Page, examine: Examine): Promise<void> {
   const dock = page.locator('.training-dock')
   await dock.waitFor()
   await stopAt(page, examine, 'question')
-  await dock.locator('.training-direction__ticks > :nth-child(4)').click()
+  await dock.locator('.training-slider__ticks > :nth-child(4)').click()
   await dock.locator('.training-quick__buttons .ks-btn--primary').click()
   await dock.locator('.training-quick__buttons .ks-btn:not(.ks-btn--primary, .is-idle)').waitFor()
   await stopAt(page, examine, 'trade')

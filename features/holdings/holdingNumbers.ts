@@ -2,15 +2,9 @@
 import { Decimal } from '#packages/core/math/Decimal.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 
-/** Commas only where they group thousands: in "1,5" somebody may have meant one and a half. */
-const PLAIN_NUMBER = /^-?(\d+|\d{1,3}(,\d{3})+)?(\.\d*)?$/
-const MONEY_DECIMALS = 2
+export { parseTypedNumber as parseHoldingNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
-/** Reads what people type or paste, such as "12,000.50". Null for anything that is no plain number. */
-export function parseHoldingNumber(text: string): number | null {
-  const typed = text.normalize('NFKC').replace(/\s/g, '')
-  return /\d/.test(typed) && PLAIN_NUMBER.test(typed) ? Number(typed.replaceAll(',', '')) : null
-}
+const MONEY_DECIMALS = 2
 
 /** The text of a stored number for a field, never with an exponent. */
 export function toFieldText(value: number): string {

@@ -23,6 +23,15 @@ export const TRAINING_LAYERS: readonly ChartLayer[] = [
     ),
   },
   {
+    id: 'training-plan',
+    when: ({ replay, workspace }) => workspace.replayTrainingMode && (replay === 'active' || replay === 'rebasing'),
+    Layer: lazyLayer(
+      () => import('./plan/TrainingChartActions.tsx'),
+      'TrainingChartActions',
+      'miscUi.training.dock.title',
+    ),
+  },
+  {
     id: 'training-dock',
     when: ({ replay, workspace }) => workspace.replayTrainingMode && (replay === 'active' || replay === 'rebasing'),
     Layer: lazyLayer(() => import('./dock/FloatingTraining.tsx'), 'FloatingTraining', 'miscUi.training.dock.title'),

@@ -17,7 +17,5 @@ export default {
   priceHint: "Fills at this bar's close",
   idleHolding: 'Choose another size',
   idleFlat: 'Choose a size',
-  holdingNoPnl: '{side} {size} at {price}',
-  lastTrade: 'Last trade {rate}',
   flat: 'No position',
 }

@@ -17,7 +17,5 @@ export default {
   priceHint: 'この足の終値で約定',
   idleHolding: '別のサイズを選択',
   idleFlat: 'サイズを選択',
-  holdingNoPnl: '{side} {size} · 取得値 {price}',
-  lastTrade: '前回の取引 {rate}',
   flat: 'ポジションなし',
 }

@@ -17,7 +17,5 @@ export default {
   priceHint: '이 봉의 종가에 체결',
   idleHolding: '다른 크기 선택',
   idleFlat: '크기 선택',
-  holdingNoPnl: '{side} {size} · 평단 {price}',
-  lastTrade: '이전 거래 {rate}',
   flat: '포지션 없음',
 }

@@ -17,7 +17,5 @@ export default {
   priceHint: '按当前收盘价成交',
   idleHolding: '请选择其他仓位',
   idleFlat: '请选择仓位',
-  holdingNoPnl: '{side} {size} · 成本 {price}',
-  lastTrade: '上一笔 {rate}',
   flat: '空仓',
 }

@@ -17,7 +17,5 @@ export default {
   priceHint: '按目前收盤價成交',
   idleHolding: '請選擇其他部位',
   idleFlat: '請選擇部位',
-  holdingNoPnl: '{side} {size} · 成本 {price}',
-  lastTrade: '上一筆 {rate}',
   flat: '空手',
 }

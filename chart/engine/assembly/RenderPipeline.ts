@@ -5,7 +5,9 @@ import { clearSurface, drawOn, type Surface } from '#chart/engine/frames/Surface
 import { pixelRatioOf } from '#chart/engine/frames/watchContainer.ts'
 import { rereadCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
 import { prepareDerivedDisplay } from '#chart/engine/series/derived/derivedAxis.ts'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ChartContext } from './ChartContext.ts'
 import { drawLayers, MAIN_LAYERS, OVERLAY_LAYERS, PAGE_LAYERS, type Layer } from './layers.ts'
 import { MainCanvasPainter } from './MainCanvasPainter.ts'
@@ -17,6 +19,8 @@ import { WorkerStandIn } from './WorkerStandIn.ts'
  * then the drawings and the overlay.
  */
 export class RenderPipeline extends Owner {
+  /** Emitted in each frame that draws the bars, so that page elements over them move in the same frame. */
+  readonly framePainted = new Listeners<[]>('frame', createLogger('RenderPipeline'))
   private readonly scheduler: FrameScheduler
   private readonly mainPainter: MainCanvasPainter
   readonly workerStandIn: WorkerStandIn
@@ -148,6 +152,7 @@ export class RenderPipeline extends Owner {
     this.hasPresentedFrame = true
     this.continueMotion()
     rereadCrosshair(context)
+    this.framePainted.emit()
   }
 
   /** Requests another frame for as long as the live bar is moving. */

@@ -66,7 +66,8 @@ export class WorkerStandIn extends Owner {
 
   /** Whether the page shows anything that must stay on its bars. */
   private hasCompanions(): boolean {
-    const { drawingManager, renderers } = this.context
+    const { drawingManager, renderers, renderPipeline } = this.context
+    if (!renderPipeline.framePainted.isEmpty) return true
     return !!drawingManager?.hasAnythingToPaint() || !!renderers.marksRenderer?.needsFullRedraw()
   }
 

@@ -1,4 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
+import type { ConfirmSummaryRow } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -10,6 +12,17 @@ declare module '#services/events/pageEvents.ts' {
     /** The user has agreed to leave a question, which settles what is open. */
     'training:settle-request': { reason: TrainingExitReason }
   }
+}
+
+/** Says what leaving does to the trade. The chart host may not import the feature that knows it. */
+type SettleSummaryProvider = () => ConfirmSummaryRow[]
+
+let settleSummary: SettleSummaryProvider | null = null
+
+onStartFresh(() => (settleSummary = null))
+
+export function setSettleSummaryProvider(provider: SettleSummaryProvider | null): void {
+  settleSummary = provider
 }
 
 /** Whether leaving now would lose something. */
@@ -27,6 +40,7 @@ export async function confirmTrainingExit(reason: TrainingExitReason): Promise<b
     message: t(`chartUi.replay.shell.${hasPosition ? 'guardPositionSettleNote' : 'guardQuestionNote'}`),
     confirmText: t('chartUi.chartShell.exitTraining'),
     cancelText: t('chartUi.replay.shell.guardCancel'),
+    summary: settleSummary?.() ?? [],
     variant: 'warning',
   })
   if (isConfirmed) eventBus.emit('training:settle-request', { reason })

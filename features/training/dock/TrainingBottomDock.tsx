@@ -1,27 +1,35 @@
-import { Minimize2, Pause, Play, StepForward, X } from 'lucide-react'
+import { Contrast, Minimize2, Pause, Play, StepForward, X } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { Translate } from '#app/i18n/i18n.ts'
+import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { SpeedButton } from '#chart/host/replay/SpeedButton.tsx'
-import { formatTrainingPercent, formatWholePercent, returnTone } from '#features/training/archive/trainingFormat.ts'
+import { formatTrainingPercent, returnTone } from '#features/training/archive/trainingFormat.ts'
+import { TrainingPlanCard } from '#features/training/plan/TrainingPlanCard.tsx'
+import { TrainingPlanSetup } from '#features/training/plan/TrainingPlanSetup.tsx'
+import { TrainingShadeDialog } from '#features/training/plan/TrainingShadeDialog.tsx'
+import { TrainingStyleSwitch } from '#features/training/plan/TrainingStyleSwitch.tsx'
+import { useShownPlan } from '#features/training/plan/useShownPlan.ts'
 import { TrainingQuickPanel } from '#features/training/quick/TrainingQuickPanel.tsx'
+import { TrainingSessionStats } from '#features/training/results/TrainingSessionStats.tsx'
+import { TrainingSettleCard } from '#features/training/results/TrainingSettleCard.tsx'
+import { TrainingTradeSummary } from '#features/training/results/TrainingTradeSummary.tsx'
 import { requestTrainingQuestion, useDealing } from '#features/training/start/dealing.ts'
 import { TrainingDealingProgress } from '#features/training/start/TrainingDealingProgress.tsx'
 import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
-import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
-import { averageEntryCents, centsText } from '#packages/core/training/position.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { continueQuestion, hideFuture, redoQuestion, revealDrillFuture } from './questionEnd.ts'
 import type { TrainingDock } from './TrainingDock.ts'
 import { useTrainingDock } from './trainingDocks.ts'
-import { useDock, useProgress, type DockFigures } from './useDock.ts'
+import { TrainingScalePanel } from './TrainingScalePanel.tsx'
+import { useDock, useProgress } from './useDock.ts'
 import './TrainingBottomDock.css'
 
 /** The question in the right panel. */
@@ -32,7 +40,7 @@ export function TrainingPane() {
 
 export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFold: () => void }) {
   const { t } = useI18n()
-  const { run, figures, message, isActing, quickLastReturn, isOver, canPlay } = useDock(dock)
+  const { run, figures, message, isActing, isOver, canPlay } = useDock(dock)
   if (!run || !figures) return null
   return (
     <div className="training-dock">
@@ -41,6 +49,7 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
         count={<Progress run={run} />}
         actions={
           <>
+            <ShadeButton />
             <Action icon={Minimize2} label={t('miscUi.training.dock.foldPanel')} onClick={onFold} />
             <Action
               icon={X}
@@ -57,20 +66,13 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
         <Row label={t('drillSessionUi.rounds')}>{figures.roundCount}</Row>
       </section>
       <section>
-        <Trade run={run} figures={figures} lastReturn={quickLastReturn} />
-        {!isOver && (
-          <TrainingQuickPanel
-            run={run}
-            isActing={isActing}
-            onTarget={(direction) => void dock.stableQuickTarget(direction)}
-            onClose={() => void dock.quickClose()}
-          />
-        )}
+        <Trade dock={dock} run={run} />
         {isOver && <QuestionEndActions dock={dock} />}
         <p className="training-dock__message" role="status">
           {message}
         </p>
       </section>
+      <TrainingSessionStats report={figures.report} />
       <footer>
         <PlaybackControls dock={dock} />
         <SpeedButton />
@@ -85,6 +87,20 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
         )}
       </footer>
     </div>
+  )
+}
+
+function ShadeButton() {
+  const { t } = useI18n()
+  const { button, dropdown } = useDropdown()
+  const label = t('miscUi.training.shade.title')
+  return (
+    <>
+      <Tooltip content={label} disabled={dropdown.isOpen}>
+        <IconButton {...button} icon={<Icon icon={Contrast} />} aria-label={label} aria-haspopup="dialog" />
+      </Tooltip>
+      <TrainingShadeDialog {...dropdown} />
+    </>
   )
 }
 
@@ -140,42 +156,52 @@ function Progress({ run }: { run: TrainingRun }) {
   return t(unit === 'days' ? 'drillSessionUi.progressDays' : 'drillSessionUi.progressBars', { done, total })
 }
 
-interface TradeProps {
-  run: TrainingRun
-  figures: DockFigures
-  lastReturn: number | null
-}
-
-function Trade({ run, figures: { openReturn, accountReturn }, lastReturn }: TradeProps) {
+/** The open trade or the last one, and what can be done now, in the user's style. */
+function Trade({ dock, run }: { dock: TrainingDock; run: TrainingRun }) {
   const { t } = useI18n()
-  return (
-    <div className="training-trade">
-      <div className="training-row">
-        <span>{t('miscUi.training.dock.openReturn')}</span>
-      </div>
-      <div className="training-row">
-        <strong className="training-trade__return" data-tone={openReturn === null ? 'none' : returnTone(openReturn)}>
-          {openReturn === null ? MISSING_NUMBER : formatTrainingPercent(openReturn)}
-        </strong>
-        {accountReturn !== null && (
-          <span>{t('miscUi.training.dock.accountReturn', { rate: formatTrainingPercent(accountReturn) })}</span>
-        )}
-      </div>
-      <p role="status">{describeTrade(run, lastReturn, t)}</p>
-    </div>
+  const { isActing, isOver, lastSettledRun } = useDock(dock)
+  const style = useStore(dock.plan.view, (state) => state.style)
+  const shown = useShownPlan(dock, run)
+  const { position } = run
+  const styleSwitch = !isOver && (
+    <TrainingStyleSwitch
+      style={style}
+      locked={dock.plan.isStyleLocked}
+      onChange={(chosen) => dock.plan.chooseTradeStyle(chosen)}
+    />
   )
-}
-
-function describeTrade({ position, source }: TrainingRun, lastReturn: number | null, t: Translate): string {
-  if (position) {
-    return t('trainingQuickUi.holdingNoPnl', {
-      side: t(`miscUi.training.side.${position.side}`),
-      size: formatWholePercent(position.size),
-      price: centsText(averageEntryCents(position), source.priceScale),
-    })
-  }
-  if (lastReturn === null) return t('trainingQuickUi.flat')
-  return t('trainingQuickUi.lastTrade', { rate: formatTrainingPercent(lastReturn) })
+  const isWaiting = run.plan !== null && run.cursor > run.startIndex
+  return (
+    <>
+      {!position && lastSettledRun ? (
+        <TrainingSettleCard run={lastSettledRun} action={styleSwitch} />
+      ) : (
+        <TrainingTradeSummary run={run} action={styleSwitch} />
+      )}
+      {isOver ? null : style === 'quick' ? (
+        <TrainingQuickPanel
+          run={run}
+          isActing={isActing}
+          onTarget={(direction) => void dock.stableQuickTarget(direction)}
+          onClose={() => void dock.quickClose()}
+        />
+      ) : position ? (
+        <>
+          <TrainingPlanCard dock={dock} run={run} shown={shown} />
+          <TrainingScalePanel dock={dock} run={run} position={position} isActing={isActing} />
+        </>
+      ) : isWaiting ? (
+        <>
+          <TrainingPlanCard dock={dock} run={run} shown={shown} />
+          <Button disabled={isActing} onClick={() => dock.plan.clearPlan()}>
+            {t('miscUi.training.dock.abandonTrade')}
+          </Button>
+        </>
+      ) : (
+        <TrainingPlanSetup dock={dock} run={run} shown={shown} />
+      )}
+    </>
+  )
 }
 
 function QuestionEndActions({ dock }: { dock: TrainingDock }) {

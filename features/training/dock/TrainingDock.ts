@@ -3,11 +3,14 @@ import { t } from '#app/i18n/i18n.ts'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
+import { setSettleSummaryProvider } from '#chart/host/replay/confirmTrainingExit.ts'
 import { restoreTrainedChartSymbol } from '#chart/host/replay/trainedCharts.ts'
 import { useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
 import { detachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import { feedDrillBarsToChart } from '#features/training/feed/drillViews.ts'
+import { PlanOperations } from '#features/training/plan/PlanOperations.ts'
 import { classifyQuickMove, sideOf, type Direction } from '#features/training/quick/quickMoves.ts'
+import { trainingSettleSummary } from '#features/training/results/trainingSettleSummary.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import {
   applyDrillStepResult,
@@ -38,10 +41,10 @@ import { applyTrainingCommand } from '#packages/core/training/applyTrainingComma
 import { continueTrainingRun } from '#packages/core/training/createTrainingRun.ts'
 import { describeTrainingOutcome } from '#packages/core/training/describeTrainingOutcome.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
-import { lastReachableIndex, rebaseFloorTime, referenceCents } from '#packages/core/training/position.ts'
+import { isQuickRun, lastReachableIndex, rebaseFloorTime, referenceCents } from '#packages/core/training/position.ts'
 import { rebaseTrainingRun, sampleEndTime } from '#packages/core/training/rebaseTrainingRun.ts'
 import { TrainingRefusal, type TrainingMessage } from '#packages/core/training/TrainingMessage.ts'
-import { summarizeTrainingRound, trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
+import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRoundSummary, TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
 import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -50,6 +53,7 @@ import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindS
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { createLocalRun } from './localRun.ts'
 import { archiveRound, reportRoundEnd, reportRoundStart } from './roundRecords.ts'
+import { ScaleOperations } from './ScaleOperations.ts'
 import { TrainingPlayback } from './TrainingPlayback.ts'
 
 const MAX_ROUNDS = 100
@@ -59,11 +63,13 @@ interface DockState {
   activeRun: TrainingRun | null
   /** The earlier rounds of the question, the newest last. */
   roundHistory: readonly TrainingRoundSummary[]
+  /** Those that this page has seen end, with all their trades. */
+  pastRuns: readonly TrainingRun[]
+  /** The last trade that has ended, until the next one begins. */
+  lastSettledRun: TrainingRun | null
   message: string
   /** An order or the next round is under way, and no other may begin. */
   isActing: boolean
-  /** The account return of the last closed quick trade. */
-  quickLastReturn: number | null
   /** The user has ended a question that the page plays. */
   hasEnded: boolean
   /** The question's other bars are being read, to be shown or traded on. */
@@ -96,6 +102,8 @@ const workspace = useAppStore.getState
 export class TrainingDock extends Owner {
   readonly chartId = chartIdOf(MAIN_CHART)
   readonly playback: TrainingPlayback
+  readonly plan: PlanOperations
+  readonly scale: ScaleOperations
   /** When a question that the page plays ends, even while its chart has longer bars, which may end earlier. */
   private localEndTime = Infinity
   /** Resolves when the running order ends, to whether it has succeeded. */
@@ -103,9 +111,10 @@ export class TrainingDock extends Owner {
   readonly view = createStore<DockState>(() => ({
     activeRun: null,
     roundHistory: [],
+    pastRuns: [],
+    lastSettledRun: null,
     message: '',
     isActing: false,
-    quickLastReturn: null,
     hasEnded: false,
     isReading: false,
   }))
@@ -114,6 +123,8 @@ export class TrainingDock extends Owner {
   constructor(readonly mode: 'manual' | 'random') {
     super()
     this.playback = this.own(new TrainingPlayback(this))
+    this.plan = this.own(new PlanOperations(this))
+    this.scale = this.own(new ScaleOperations(this))
     this.own(eventBus.on('training:settle-request', () => this.settleNow('leave')))
     this.own(subscribeAuthIdentityChange(() => this.leaveWithAccount()))
     this.own(
@@ -131,6 +142,7 @@ export class TrainingDock extends Owner {
     this.own(
       listen(window, 'beforeunload', (event: BeforeUnloadEvent) => this.hasProgressNow() && event.preventDefault()),
     )
+    setSettleSummaryProvider(() => (this.run ? trainingSettleSummary(this.run, t) : []))
     setDrillSyncErrorHandler((code) => void this.recover(code))
     setDrillBusyHandler((code) => this.say(syncMessageOf(code)))
     this.own(() => this.leave())
@@ -187,8 +199,22 @@ export class TrainingDock extends Owner {
     const command = this.commandOf(action)
     const { run } = applyTrainingCommand(before, command)
     if (this.isServerRun && run !== before) queueDrillCommand(command)
+    if (action.type === 'set_plan') this.view.setState({ lastSettledRun: null })
     this.commitRun(run)
     return run
+  }
+
+  /** Says why when the run refuses the order. Returns whether it has taken it. */
+  tryTrainingCommand(action: Action): boolean {
+    try {
+      this.runTrainingCommand(action)
+      this.say(null)
+      return true
+    } catch (failure) {
+      if (!(failure instanceof TrainingRefusal)) throw failure
+      this.say(failure.reason)
+      return false
+    }
   }
 
   /** Takes over what the service has answered. */
@@ -208,6 +234,7 @@ export class TrainingDock extends Owner {
   }
 
   finalizeRound(run: TrainingRun, exitReason: string): void {
+    this.view.setState({ lastSettledRun: run.plan ? run : null })
     if (!isServerDrillRun(run)) archiveRound(run, this.view.getState().roundHistory, this.mode === 'random')
     reportRoundEnd(run, exitReason, this.playback.takeSteps())
   }
@@ -235,12 +262,19 @@ export class TrainingDock extends Owner {
     return this.stableQuickTarget(0)
   }
 
+  /** Once its levels have ended a trade, the user sees how it went, and can plan the next one. */
+  async goOnAfterRound(): Promise<void> {
+    this.playback.setPlaying(false)
+    await this.act(() => this.restartRound())
+  }
+
   /** Begins the next round at the bar at which the last one ended. Returns false when there is none. */
   async restartRound(): Promise<boolean> {
     const { run } = this
     if (run?.status !== 'finished') return false
     const next = isServerDrillRun(run) ? await this.requestNextRound(run) : this.continueLocally(run)
     if (!next) return false
+    this.view.setState(({ pastRuns }) => ({ pastRuns: [...pastRuns, run].slice(-MAX_ROUNDS) }))
     this.commitRun(next)
     this.say(null)
     reportRoundStart(next)
@@ -290,7 +324,7 @@ export class TrainingDock extends Owner {
     const run = createLocalRun({ mode })
     if (!run) return
     this.localEndTime = sampleEndTime(run.source)
-    this.view.setState({ roundHistory: [], quickLastReturn: null, hasEnded: false })
+    this.view.setState({ roundHistory: [], pastRuns: [], lastSettledRun: null, hasEnded: false })
     this.commitRun(run)
     reportRoundStart(run)
   }
@@ -305,8 +339,10 @@ export class TrainingDock extends Owner {
   }
 
   commandOf(action: Action): DrillCommand {
-    const { id, sequence } = this.run!
-    const name = QUICK_ORDERS[action.type] ?? action.type
+    const run = this.run!
+    const { id, sequence } = run
+    const isQuick = isQuickRun(action.type === 'set_plan' ? action : run)
+    const name = (isQuick && QUICK_ORDERS[action.type]) || action.type
     return { ...action, id: `${name}-${id}-${sequence}`, expectedSequence: sequence } as DrillCommand
   }
 
@@ -320,44 +356,43 @@ export class TrainingDock extends Owner {
     if (run.status === 'finished') void this.act(() => this.restartRound())
   }
 
-  /** One order at a time. The bars stand still meanwhile, and go on only after one that succeeded. */
-  private async act(order: (run: TrainingRun) => Promise<unknown>): Promise<void> {
-    if (!this.run || this.view.getState().isActing) return
+  /**
+   * One order at a time. The bars stand still meanwhile, and go on only after one that succeeded. Returns whether it did.
+   */
+  async act(order: (run: TrainingRun) => unknown): Promise<boolean> {
+    if (!this.run || this.view.getState().isActing) return false
     let reportEnd!: (hasSucceeded: boolean) => void
     let hasSucceeded = false
     this.orderDone = new Promise((resolve) => (reportEnd = resolve))
     this.view.setState({ isActing: true })
-    const wasPlaying = this.playback.isPlaying
-    this.playback.setPlaying(false)
+    this.playback.hold('order')
     try {
       if (this.isServerRun) await waitDrillQueueIdle()
-      if (this.isDisposed) return
+      if (this.isDisposed) return false
       this.say(null)
       await order(this.run)
       hasSucceeded = true
-      if (wasPlaying && !this.isDisposed) this.playback.setPlaying(true)
     } catch (failure) {
       if (!(failure instanceof TrainingRefusal)) throw failure
       this.say(failure.reason)
     } finally {
       this.view.setState({ isActing: false })
+      this.playback.release('order', { resume: hasSucceeded && !this.isDisposed })
       reportEnd(hasSucceeded)
     }
+    return hasSucceeded
   }
 
   private openQuick(side: TrainingSide, size: number): void {
     const entryCents = referenceCents(this.run!)
     const plan = { side, entryCents, stopCents: 0, targetCents: 0, entryMode: 'market', size } as const
     this.runTrainingCommand({ type: 'set_plan', plan })
-    this.view.setState({ quickLastReturn: null })
   }
 
   /** Returns whether another round has begun. */
   private async closeAndContinue(): Promise<boolean> {
     const settled = await this.settle()
-    if (settled?.status !== 'finished') return false
-    this.view.setState({ quickLastReturn: trainingRunMetrics(settled).accountReturnRate })
-    return this.restartRound()
+    return settled?.status === 'finished' && this.restartRound()
   }
 
   private async settle(): Promise<TrainingRun | null> {
@@ -457,6 +492,7 @@ export class TrainingDock extends Owner {
   }
 
   private leave(): void {
+    setSettleSummaryProvider(null)
     setDrillSyncErrorHandler(null)
     setDrillBusyHandler(null)
     const { view, kind } = drillViewStore.getState()

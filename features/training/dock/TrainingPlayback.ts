@@ -25,14 +25,19 @@ const HOLD_MS = 300
 /** The service is asked this often at most. At higher speeds it moves several bars at once. */
 const MIN_DRILL_TICK_MS = 200
 
+/** What keeps the bars still while the user is at it. */
+export type PlaybackHold = 'order' | 'line' | 'slider' | 'scale'
+
 /** Moves a question on, by hand or by the clock. The keys and the agent reach it as the replay's playback. */
 export class TrainingPlayback extends Owner implements ReplayPlaybackController {
-  readonly view = createStore(() => ({ isPlaying: false }))
+  readonly view = createStore(() => ({ isPlaying: false, isSpaceDown: false, isRightDown: false }))
   private readonly clock = new Timer()
-  private readonly hold = new Timer()
+  private readonly keyHold = new Timer()
   private isHeld = false
   /** A press that waits for the answer to the one before, or for an order. */
   private isStepDue = false
+  private readonly holds = new Set<PlaybackHold>()
+  private resumes = false
   private steps: RoundSteps = { manualSteps: 0, autoSteps: 0 }
 
   constructor(private readonly dock: TrainingDock) {
@@ -42,11 +47,22 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
     this.own(registerShortcut('CHART_PAN_RIGHT', ({ repeat }) => this.press(repeat)))
     this.own(registerShortcut('REPLAY_STEP_FORWARD', pan('right')))
     this.own(registerShortcut('REPLAY_STEP_BACKWARD', pan('left')))
-    this.own(listen(window, 'keyup', ({ key }: KeyboardEvent) => key === 'ArrowRight' && this.letGo()))
-    this.own(listen(window, 'blur', () => this.letGo()))
+    this.own(listen(window, 'keydown', ({ key }: KeyboardEvent) => key === ' ' && this.lightSpace(true)))
+    this.own(
+      listen(window, 'keyup', ({ key }: KeyboardEvent) => {
+        if (key === 'ArrowRight') this.letGo()
+        if (key === ' ') this.lightSpace(false)
+      }),
+    )
+    this.own(
+      listen(window, 'blur', () => {
+        this.letGo()
+        this.lightSpace(false)
+      }),
+    )
     this.own(pageVisibility.onChange(() => pageVisibility.isPageHidden() && this.setPlaying(false)))
     this.own(() => {
-      this.hold.clear()
+      this.keyHold.clear()
       this.setPlaying(false)
     })
   }
@@ -55,7 +71,30 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
     return this.view.getState().isPlaying
   }
 
+  /** The user's own choice, after which a hold resumes nothing. */
   setPlaying(on: boolean): boolean {
+    this.resumes = false
+    return this.play(on)
+  }
+
+  /** Pauses the playing until every hold has been released. */
+  hold(reason: PlaybackHold): void {
+    this.holds.add(reason)
+    if (!this.isPlaying) return
+    this.resumes = true
+    this.play(false)
+  }
+
+  /** After something that was refused, the user wants to look at it before the bars go on. */
+  release(reason: PlaybackHold, { resume = true } = {}): void {
+    this.holds.delete(reason)
+    if (!resume) this.resumes = false
+    if (!this.resumes || this.holds.size > 0) return
+    this.resumes = false
+    this.play(true)
+  }
+
+  private play(on: boolean): boolean {
     if (on && (!this.dock.hasNextBar || this.dock.view.getState().isActing || pageVisibility.isPageHidden()))
       return false
     if (on === this.isPlaying) return true
@@ -123,6 +162,7 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
     }
     if (dock.run.status === 'finished' && !dock.isServerRun) dock.finalizeRound(dock.run, 'finished')
     if (!dock.hasNextBar) this.setPlaying(false)
+    else if (dock.run.status === 'finished') await dock.goOnAfterRound()
   }
 
   /** On a longer timeframe, a step ends with a bar of that timeframe. */
@@ -139,13 +179,19 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
   private press(isRepeat: boolean): boolean {
     if (!isPointerTool(useDrawingsStore.getState().currentTool)) return false
     if (isRepeat) return true
+    this.view.setState({ isRightDown: true })
     this.stepForward()
-    this.hold.start(HOLD_MS, () => (this.isHeld = this.setPlaying(true)))
+    this.keyHold.start(HOLD_MS, () => (this.isHeld = this.setPlaying(true)))
     return true
   }
 
+  private lightSpace(isSpaceDown: boolean): void {
+    if (isSpaceDown !== this.view.getState().isSpaceDown) this.view.setState({ isSpaceDown })
+  }
+
   private letGo(): void {
-    this.hold.clear()
+    if (this.view.getState().isRightDown) this.view.setState({ isRightDown: false })
+    this.keyHold.clear()
     if (this.isHeld) this.setPlaying(false)
     this.isHeld = false
   }

@@ -7,8 +7,12 @@ import {
   type DrillProgress,
 } from '#features/training/session/drillViewStore.ts'
 import { accountReturnAt, lastReachableIndex, referenceCents } from '#packages/core/training/position.ts'
-import { summarizeTrainingRounds } from '#packages/core/training/summarizeTrainingRounds.ts'
-import { trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
+import {
+  compoundReturns,
+  summarizeTrainingRounds,
+  type TrainingRoundStatistics,
+} from '#packages/core/training/summarizeTrainingRounds.ts'
+import { summarizeTrainingRound, trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import type { TrainingDock } from './TrainingDock.ts'
@@ -27,26 +31,26 @@ export function useDock(dock: TrainingDock) {
 export interface DockFigures {
   /** Of the open trade, on its own size. Null without one. */
   openReturn: number | null
-  /** What the open trade has changed of the account. */
-  accountReturn: number | null
   questionReturn: number
   roundCount: number
+  report: TrainingRoundStatistics
 }
 
 function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): DockFigures {
   const { position } = run
   const { accountReturnRate } = trainingRunMetrics(run)
-  const accountReturn = position && accountReturnAt(position, referenceCents(run))
   // The last round of an ended question is already among the others.
   const endTime = run.source.candles[run.cursor]?.time
   const isCounted = run.status === 'finished' && rounds.some((round) => round.endTime === endTime)
   // Practice counts here too: what has just been gained must not vanish with the end of its round.
   const counted = rounds.map((round) => ({ ...round, scored: true }))
-  const earlier = summarizeTrainingRounds(counted).compoundedReturnRate ?? 0
+  const present = isCounted ? [] : [accountReturnRate ?? 0]
   return {
-    openReturn: position && accountReturn! / position.baseSize,
-    accountReturn,
-    questionReturn: (1 + earlier) * (1 + (isCounted ? 0 : (accountReturnRate ?? 0))) - 1,
+    openReturn: position && accountReturnAt(position, referenceCents(run)) / position.baseSize,
+    questionReturn: compoundReturns([...counted.map((round) => round.accountReturnRate ?? 0), ...present]),
+    report: summarizeTrainingRounds(
+      run.status === 'finished' && !isCounted ? [...counted, summarizeTrainingRound(run)] : counted,
+    ),
     roundCount: rounds.length + (isCounted || accountReturnRate === null ? 0 : 1),
   }
 }

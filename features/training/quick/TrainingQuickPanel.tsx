@@ -8,7 +8,7 @@ import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { directionOf, quickActionState, sideOf, type Direction, type QuickMove } from './quickMoves.ts'
-import { TrainingDirectionSlider } from './TrainingDirectionSlider.tsx'
+import { TrainingDirectionSlider } from '#features/training/slider/TrainingDirectionSlider.tsx'
 
 /** A double click is one order. */
 const CLICK_GUARD_MS = 350

@@ -1,4 +1,5 @@
 import { isRecord } from '#packages/core/records/isRecord.ts'
+import { isSize } from '#packages/core/training/validateTrainingPlan.ts'
 import { DEFAULT_QUESTION_DAYS, MAX_QUESTION_DAYS, MIN_QUESTION_DAYS } from '#packages/core/wire/drills.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 
@@ -11,6 +12,7 @@ export const QUESTION_BARS_PRESETS = [10, 20, 60, 120]
 export const MIN_QUESTION_BARS = 5
 export const MAX_QUESTION_BARS = 500
 const SETTINGS_KEY = 'training-question'
+const TRADE_KEY = 'training-trade'
 
 export type TrainingBoard = (typeof TRAINING_BOARDS)[number]
 
@@ -18,6 +20,25 @@ export interface TrainingQuestionPrefs {
   board: TrainingBoard
   days: number
   bars: number
+}
+
+/** "quick" orders fill at once; a "plan" names its entry, stop and target first. */
+export type TradeStyle = 'quick' | 'plan'
+
+export interface TrainingTradePrefs {
+  style: TradeStyle
+  /** The share of the account that a plan opens with. */
+  openSize: number
+}
+
+export function loadTrainingTradePrefs(): TrainingTradePrefs {
+  const stored = readStoredJson(TRADE_KEY)
+  const { style, openSize } = isRecord(stored) ? stored : {}
+  return { style: style === 'plan' ? 'plan' : 'quick', openSize: isSize(openSize) ? openSize : 1 }
+}
+
+export function saveTrainingTradePrefs(changes: Partial<TrainingTradePrefs>): void {
+  writeStoredJson(TRADE_KEY, { ...loadTrainingTradePrefs(), ...changes })
 }
 
 export function loadTrainingQuestionPrefs(): TrainingQuestionPrefs {

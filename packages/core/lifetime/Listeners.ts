@@ -21,6 +21,10 @@ export class Listeners<Values extends unknown[]> {
     }
   }
 
+  get isEmpty(): boolean {
+    return this.entries.length === 0
+  }
+
   emit(...values: Values): void {
     for (const { listener, isRemoved } of this.entries) {
       try {

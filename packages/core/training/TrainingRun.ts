@@ -80,16 +80,22 @@ export type FillBasis =
 export interface TrainingEvent {
   /** Counts from 1 within the round. */
   sequence: number
-  kind: 'plan' | 'fill' | 'trigger' | 'finish' | 'constraint' | 'unfilled'
+  kind: 'plan' | 'clear' | 'amend' | 'order' | 'fill' | 'trigger' | 'finish' | 'constraint' | 'unfilled'
   /** The start of the bar on which it happened. */
   time: number
   message: TrainingMessage | null
+  /** A plan that follows another without a "clear" between them changes it. */
   plan?: TrainingPlan
+  /** The exits that an "amend" has given to the open position. */
+  stopCents?: number
+  targetCents?: number
   side?: 'buy' | 'sell'
+  /** An "order" without a price takes the resting one of its `scale` back. */
   priceCents?: number
   /** Only events that close a trade have it. */
   returnRate?: number
   accountReturnRate?: number
+  /** A share of the account, and in an "order" what its command calls `fraction`. */
   size?: number
   scale?: ScaleKind
   feeRate?: number

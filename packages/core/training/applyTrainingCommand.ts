@@ -114,6 +114,7 @@ function setPlan(draft: RunDraft, plan: TrainingPlan): void {
 
 function clearPlan(draft: RunDraft): void {
   if (draft.position) refuse('miscUi.training.err.planFixed')
+  if (draft.plan) record(draft, { kind: 'clear', message: null })
   draft.plan = null
   draft.entryOrder = null
 }
@@ -126,6 +127,7 @@ function amendExit(draft: RunDraft, { stopCents, targetCents }: Command<'amend_e
   const isAllowed = isBetweenExits({ side, stopCents, targetCents }, barCentsAt(draft, draft.cursor).close)
   if (!isPrice(stopCents) || !isPrice(targetCents) || !isAllowed) refuse('miscUi.training.err.exitBeyondPrice')
   draft.position = { ...position, stopCents, targetCents }
+  record(draft, { kind: 'amend', message: null, stopCents, targetCents })
 }
 
 function amendOrder(draft: RunDraft, command: Command<'amend_order'>): void {
@@ -134,6 +136,7 @@ function amendOrder(draft: RunDraft, command: Command<'amend_order'>): void {
   const plan = validateTrainingPlan({ ...draft.plan, entryCents, stopCents, targetCents })
   draft.plan = plan
   draft.entryOrder = limitOrder(draft, plan)
+  record(draft, { kind: 'plan', message: eventMessage('planned'), plan })
 }
 
 function placeScaleOrder(draft: RunDraft, { scale, priceCents, fraction }: Command<'place_scale_order'>): void {
@@ -145,11 +148,13 @@ function placeScaleOrder(draft: RunDraft, { scale, priceCents, fraction }: Comma
   requireFraction(position, scale, fraction)
   const side = scale === 'add' ? entrySide(position.side) : exitSide(position.side)
   setScaleOrder(draft, scale, { ...waitingPrice(draft, priceCents, side), fraction })
+  record(draft, { kind: 'order', message: null, scale, priceCents, size: fraction })
 }
 
 function cancelScaleOrder(draft: RunDraft, { scale }: Command<'cancel_scale_order'>): void {
   if (!requirePosition(draft).scaleOrders?.[scale]) refuse('miscUi.training.err.noOrder')
   setScaleOrder(draft, scale, undefined)
+  record(draft, { kind: 'order', message: null, scale })
 }
 
 function scaleNow(draft: RunDraft, { type, fraction }: Command<'add' | 'reduce'>): void {

@@ -59,6 +59,11 @@ export function summarizeTrainingRounds(rounds: readonly TrainingRoundSummary[])
   }
 }
 
+/** What an account has gained after these returns, one after the other. */
+export function compoundReturns(rates: readonly number[]): number {
+  return rates.reduce((equity, rate) => equity * Math.max(1 + rate, MIN_GROWTH), 1) - 1
+}
+
 function returnOf({ accountReturnRate, returnRate }: TrainingRoundSummary): number {
   return accountReturnRate ?? returnRate
 }
@@ -68,7 +73,12 @@ function growthOf(returns: readonly number[]) {
   if (returns.length === 0) return { winRate, averageReturnRate, compoundedReturnRate: null, maxDrawdown: null }
   let equity = 1
   const equities = returns.map((rate) => (equity *= Math.max(1 + rate, MIN_GROWTH)))
-  return { winRate, averageReturnRate, compoundedReturnRate: equity - 1, maxDrawdown: maxDrawdownOf(equities) }
+  return {
+    winRate,
+    averageReturnRate,
+    compoundedReturnRate: compoundReturns(returns),
+    maxDrawdown: maxDrawdownOf(equities),
+  }
 }
 
 function averagesOf(returns: readonly number[]) {

@@ -39,7 +39,7 @@ export function isPrice(cents: unknown): boolean {
   return Number.isSafeInteger(cents) && (cents as number) > 0
 }
 
-export function isSize(size: unknown): boolean {
+export function isSize(size: unknown): size is number {
   return typeof size === 'number' && size >= MIN_SIZE && size <= 1
 }
 

@@ -1,0 +1,63 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { photograph } from '#e2e/harness/openPage.ts'
+import { openChart } from '#e2e/liveChart/openChart.ts'
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+/** Where a price lies on the page, given as a multiple of the last close. */
+function pointAt(page: Page, ofClose: number) {
+  return page.evaluate((factor) => {
+    const { controller, container } = hostedChart
+    const viewport = controller.getViewport()
+    const { close, length } = viewport.getAllCandles()
+    const { left, top } = container.getBoundingClientRect()
+    const { width, padding } = viewport.getConfig()
+    return { x: left + (width - padding.right) / 2, y: top + viewport.priceToY(close[length - 1]! * factor) }
+  }, ofClose)
+}
+
+async function clickPrice(page: Page, ofClose: number): Promise<void> {
+  const { x, y } = await pointAt(page, ofClose)
+  await page.mouse.click(x, y)
+}
+
+const line = (page: Page, kind: string) => page.locator(`.training-line[data-line="${kind}"]`)
+const priceOf = async (page: Page, kind: string) => Number(await line(page, kind).locator('span').nth(1).textContent())
+
+test('a plan is drawn on the chart, moved, typed and played', async () => {
+  const page = await openChart('/', { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 })
+  await button(page, 'Training').click()
+  await button(page, 'Start').click()
+  await page.getByText(/of 20$/).waitFor()
+  await page.getByRole('radio', { name: 'Plan' }).click()
+  await clickPrice(page, 0.995)
+  await line(page, 'entry').waitFor()
+  await clickPrice(page, 0.97)
+  await clickPrice(page, 1.04)
+  await page.getByText('The plan is set. Play to begin.').waitFor()
+  await photograph(page, 'plan/set')
+
+  const stop = await priceOf(page, 'stop')
+  const from = await pointAt(page, 0.97)
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  await page.mouse.move(from.x, from.y + 10)
+  await page.mouse.move(from.x, from.y + 25)
+  await page.mouse.up()
+  expect(await priceOf(page, 'stop')).toBeLessThan(stop)
+
+  const target = await pointAt(page, 1.04)
+  await page.mouse.dblclick(target.x, target.y)
+  const typed = ((await priceOf(page, 'entry')) * 1.05).toFixed(2)
+  await page.getByRole('textbox', { name: 'Price: Target' }).fill(typed)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => priceOf(page, 'target')).toBe(Number(typed))
+  await photograph(page, 'plan/typed')
+
+  await page.getByRole('radio', { name: 'Next open' }).click()
+  await button(page, 'Step forward').click()
+  await page.getByText(/^Long 100% · Held/).waitFor()
+  await page.locator('.training-trade-overlay__mark--B').waitFor()
+  await photograph(page, 'plan/filled')
+})

@@ -1,0 +1,73 @@
+import type { ReactNode } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { formatTrainingPercent, formatWholePercent, returnTone } from '#features/training/archive/trainingFormat.ts'
+import { countTradingDays } from '#features/training/session/barBuckets.ts'
+import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
+import { accountReturnAt, referenceCents } from '#packages/core/training/position.ts'
+import { trainingRunMetrics, type TrainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
+import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
+import { FACT_SEPARATOR, formatHoldingDuration, formatRMultiple, formatRoundReturn } from './tradeTexts.ts'
+
+interface TrainingTradeSummaryProps {
+  run: TrainingRun
+  /** Stands beside the label. */
+  action?: ReactNode
+}
+
+/** The open trade, or the last one: what it has brought, and what it took. Its lines keep their places without a trade. */
+export function TrainingTradeSummary({ run, action }: TrainingTradeSummaryProps) {
+  const { t } = useI18n()
+  const { position } = run
+  const metrics = trainingRunMetrics(run)
+  const isSettled = metrics.closedTrades > 0
+  const hasTrade = position !== null || isSettled
+  const rate = position ? accountReturnAt(position, referenceCents(run)) / position.baseSize : metrics.returnRate
+  const tone = returnTone(rate)
+  const floating = { up: 'floatWin', down: 'floatLoss', flat: 'flat' }[tone]
+  const label = isSettled ? 'panel.heroLabel' : `summary.${hasTrade ? floating : 'flat'}`
+  const accountRate = position ? accountReturnAt(position, referenceCents(run)) : metrics.accountReturnRate
+  return (
+    <section className="training-trade" aria-label={t('miscUi.training.facts.tradeTitle')}>
+      <div className="training-row">
+        <span>{t(`miscUi.training.${label}`)}</span>
+        {action}
+      </div>
+      <div className="training-row">
+        <strong className="training-trade__return" data-tone={hasTrade ? tone : 'none'}>
+          {hasTrade ? formatRoundReturn(rate) : MISSING_NUMBER}
+          {isSettled && metrics.realizedR !== null && (
+            <Tooltip content={t('miscUi.training.dock.rHint')}>
+              <span>{FACT_SEPARATOR + formatRMultiple(metrics.realizedR)}</span>
+            </Tooltip>
+          )}
+        </strong>
+        {hasTrade && accountRate !== null && (
+          <Tooltip content={t('miscUi.training.facts.accountReturnHint')}>
+            <span>{t('miscUi.training.panel.account', { rate: formatTrainingPercent(accountRate) })}</span>
+          </Tooltip>
+        )}
+      </div>
+      <p>{hasTrade ? describeTrade(run, metrics, t) : t('trainingQuickUi.flat')}</p>
+    </section>
+  )
+}
+
+function describeTrade(run: TrainingRun, { holdingBars, maxDrawdown }: TrainingRunMetrics, t: Translate): string {
+  const { position, plan } = run
+  const side = position?.side ?? plan?.side
+  return [
+    ...(side ? [t(`miscUi.training.side.${side}`) + (position ? ` ${formatWholePercent(position.size)}` : '')] : []),
+    `${t('miscUi.training.summary.holding')} ${heldFor(run, holdingBars, t)}`,
+    `${t('miscUi.training.summary.drawdown')} ${formatTrainingPercent(maxDrawdown, 2, false)}`,
+  ].join(FACT_SEPARATOR)
+}
+
+/** In days for a trade that has lasted over a night, whatever its bars are. */
+function heldFor({ source, events }: TrainingRun, bars: number, t: Translate): string {
+  const entryTime = events.find(({ kind }) => kind === 'fill')?.time
+  const first = source.candles.findIndex(({ time }) => time === entryTime)
+  const nights = first < 0 ? 0 : countTradingDays(source.candles, first - 1, first + bars - 1) - 1
+  return nights > 0 ? formatHoldingDuration(nights + 1, '1d', t) : formatHoldingDuration(bars, source.timeframe, t)
+}

@@ -1,0 +1,8 @@
+/** Commas only where they group thousands: in "1,5" somebody may have meant one and a half. */
+const PLAIN_NUMBER = /^-?(\d+|\d{1,3}(,\d{3})+)?(\.\d*)?$/
+
+/** Reads what people type or paste, such as "12,000.50" or "１２". Null for anything that is no plain number. */
+export function parseTypedNumber(text: string): number | null {
+  const typed = text.normalize('NFKC').replace(/\s/g, '')
+  return /\d/.test(typed) && PLAIN_NUMBER.test(typed) ? Number(typed.replaceAll(',', '')) : null
+}
