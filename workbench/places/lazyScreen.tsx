@@ -8,12 +8,17 @@ export interface Screen<Props = object> {
   preload: () => void
 }
 
+export interface LazyScreen<Props = object> extends Screen<Props> {
+  /** Starts the load and tells when it has ended, as `LazyComponent` does. */
+  useIsReady: (isWanted: boolean) => boolean
+}
+
 /** `loader` is a bare `() => import(…)`. The text of `labelKey` names the screen when its code cannot be loaded. */
 export function lazyScreen<Name extends string, Props extends object = object>(
   loader: () => Promise<Record<NoInfer<Name>, ComponentType<Props>>>,
   exportName: Name,
   labelKey: string,
-): Screen<Props> {
+): LazyScreen<Props> {
   const Lazy = lazyWithRetry<Record<string, ComponentType<Props>>, string>(loader, exportName, { displayKey: labelKey })
-  return { Component: Lazy, preload: Lazy.preload }
+  return { Component: Lazy, preload: Lazy.preload, useIsReady: Lazy.useIsReady }
 }

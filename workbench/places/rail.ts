@@ -11,6 +11,7 @@ import {
 import { closeReviewLater, openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
 import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { lazyScreen } from './lazyScreen.tsx'
+import { REVIEW_SCREEN } from './modals.ts'
 import type { RailRow } from './rows.ts'
 
 interface RailGroup {
@@ -117,6 +118,7 @@ export const RAIL: readonly RailRow[] = [
     guideTarget: 'review-workspace-btn',
     firstRunAction: 'open-review-workspace',
     run: openReviewLater,
+    opens: REVIEW_SCREEN,
     floats: {
       elementId: REVIEW_WINDOW_ID,
       useIsOpen: useIsReviewOpen,

@@ -8,7 +8,7 @@ import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import type { RightPanelTab, WorkspaceMode } from '#state/workspace/ui/uiSlice.ts'
 import type { FirstRunAction } from '#state/workspace/workspaceEvents.ts'
-import type { Screen } from './lazyScreen.tsx'
+import type { LazyScreen, Screen } from './lazyScreen.tsx'
 
 export interface Situation {
   workspace: AppState
@@ -144,8 +144,7 @@ export interface PaneRow extends RailButtonRow {
 }
 
 /** A button of the rail that opens something other than a pane. */
-interface RailCommandRow extends RailButtonRow {
-  run: () => void
+interface RailCommandRow extends RailButtonRow, Pick<CommandRow, 'run' | 'opens'> {
   /** The window that it opens over the workbench. */
   floats?: { elementId: string; useIsOpen: () => boolean; isOpen: () => boolean; close: () => void }
 }
@@ -188,7 +187,7 @@ export interface ModalProps {
 
 export interface ModalRow extends Row {
   /** It is mounted while it is open, and brings its own dialog. */
-  screen: Screen<ModalProps>
+  screen: LazyScreen<ModalProps>
   useIsOpen: () => boolean
   close: () => void
   /** Names the placeholder that shows while the code loads. */

@@ -51,7 +51,7 @@ function RightPanelNavItem({
   const label = t(item.labelKey)
   const title = t(item.titleKey ?? item.labelKey)
   const idleName = title === label ? label : t('chrome.tabIdle', { label, title })
-  const preload = isPaneRow(item) ? item.pane.preload : undefined
+  const preload = (isPaneRow(item) ? item.pane : item.opens)?.preload
   const floats = isPaneRow(item) ? undefined : item.floats
   const isOpen = floats?.useIsOpen() ?? false
   return (

@@ -19,6 +19,7 @@ export function GlobalModals({ rows }: { rows: readonly ModalRow[] }) {
 function Modal({ row: { id, screen, useIsOpen, close, loadingKey, loadsWhenIdle } }: { row: ModalRow }) {
   const { t } = useI18n()
   const isOpen = useIsOpen()
+  const isReady = screen.useIsReady(isOpen)
   const slotRef = useRef<HTMLDivElement>(null)
   const mayPreload = useIsPastFirstBars() && loadsWhenIdle && !isOpen
   useEffect(() => (mayPreload ? whenIdle(screen.preload) : undefined), [mayPreload, screen])
@@ -30,12 +31,17 @@ function Modal({ row: { id, screen, useIsOpen, close, loadingKey, loadsWhenIdle 
     return listen(document, 'keydown', closeFailure, { capture: true })
   }, [isOpen, close])
   if (!isOpen) return null
+  const loading = loadingKey && <LoadingFallback variant="modal" label={t(loadingKey)} />
   return (
     <div ref={slotRef} id={`global-${id}`} className="modal-slot">
       <PaneErrorBoundary pane={id}>
-        <Suspense fallback={loadingKey && <LoadingFallback variant="modal" label={t(loadingKey)} />}>
-          <screen.Component open onClose={close} />
-        </Suspense>
+        {isReady ? (
+          <Suspense fallback={loading}>
+            <screen.Component open onClose={close} />
+          </Suspense>
+        ) : (
+          loading
+        )}
       </PaneErrorBoundary>
       <IconButton className="modal-slot__close" aria-label={t('common.close')} icon={<CloseIcon />} onClick={close} />
     </div>

@@ -1,4 +1,4 @@
-import { use, type ComponentProps, type ElementType, type ReactNode } from 'react'
+import { use, useEffect, type ComponentProps, type ElementType, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
 import { failedStylesheets, reloadFailedStylesheets } from './failedStylesheets.ts'
@@ -9,6 +9,11 @@ export interface LazyComponent<Props> {
   (props: Props): ReactNode
   /** Starts the load ahead of the first use. A failure is left for that use to show and to retry. */
   preload: () => void
+  /**
+   * Starts the load and tells when it has ended, well or not. React holds back what has suspended for up to 300 ms, so
+   * whoever shows the component only from then on shows it sooner.
+   */
+  useIsReady: (isWanted: boolean) => boolean
 }
 
 /**
@@ -23,6 +28,7 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
 ): LazyComponent<ComponentProps<Module[Name]>> {
   // Shared by all instances: one load serves them, and one retry brings them all back.
   const useAttempt = create(() => 0)
+  const useHasEnded = create(() => false)
   let load: Promise<LoadOutcome<ElementType>> | undefined
   let preloaded: LoadOutcome<ElementType> | undefined
   let isPreloading = false
@@ -55,20 +61,29 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
   function preload(): void {
     if (isPreloading) return
     isPreloading = true
-    tryOnce().then(
-      (value) => (preloaded = { ok: true, value }),
-      () => (isPreloading = false),
-    )
+    tryOnce()
+      .then(
+        (value) => (preloaded = { ok: true, value }),
+        () => (isPreloading = false),
+      )
+      .finally(() => useHasEnded.setState(true))
+  }
+
+  function useIsReady(isWanted: boolean): boolean {
+    const hasEnded = useHasEnded()
+    useEffect(() => {
+      if (isWanted && !hasEnded) preload()
+    }, [isWanted, hasEnded])
+    return hasEnded
   }
 
   function LazyComponent(props: ComponentProps<Module[Name]>) {
     const attempt = useAttempt()
-    // React holds back what has suspended for up to 300 ms, so a component whose code is there must not suspend at all.
     const outcome = preloaded && !load ? preloaded : use(currentLoad())
     if (!outcome.ok) return <LazyLoadErrorScreen label={label} onRetry={(cause) => retry(attempt, cause)} />
     return <outcome.value {...props} />
   }
-  return Object.assign(LazyComponent, { preload })
+  return Object.assign(LazyComponent, { preload, useIsReady })
 }
 
 async function loadComponent<Name extends string>(

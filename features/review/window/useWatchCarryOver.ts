@@ -1,25 +1,30 @@
 import { useEffect, useState } from 'react'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
 import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
-import { activeWatchItems, type ReviewFields } from '#state/review/ReviewState.ts'
+import { activeWatchItems, type ReviewFields, type ReviewWorkspaceState } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
 type CarryStep = { kind: 'refresh' | 'carry'; date: string }
 
 /** Begins a new day with the stocks that the last review still watched, unless the user has chosen otherwise. */
 export function useWatchCarryOver(visible: boolean): void {
-  const state = useReviewWorkspaceStore()
   const [session] = useState(() => ({ openedAt: Date.now(), asked: new Set<string>() }))
   useEffect(() => {
-    const step = visible && nextCarryStep(state, session)
-    if (!step) return
-    if (step.kind === 'carry') {
-      state.carryWatchItemsFromDate(step.date)
-      return
+    if (!visible) return undefined
+    const follow = (state: ReviewWorkspaceState) => {
+      const step = nextCarryStep(state, session)
+      if (!step) return
+      if (step.kind === 'carry') {
+        state.carryWatchItemsFromDate(step.date)
+        return
+      }
+      session.asked.add(requestKey(state, step.date))
+      void state.hydrateWorkflowDate(step.date)
     }
-    session.asked.add(requestKey(state, step.date))
-    void state.hydrateWorkflowDate(step.date)
-  }, [visible, state, session])
+    follow(useReviewWorkspaceStore.getState())
+    // Whatever changes, the window itself need not render for it.
+    return useReviewWorkspaceStore.subscribe(follow)
+  }, [visible, session])
 }
 
 /**
