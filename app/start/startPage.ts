@@ -2,6 +2,7 @@
 import { localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
 import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
 import { injectWebApiBridge } from '#app/platform/bridge/WebApiBridge.ts'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { installDomMutationGuard } from '#app/platform/installDomMutationGuard.ts'
 import { watchInstallPrompt } from '#app/platform/pwaInstall.ts'
@@ -46,6 +47,9 @@ import { fetchDataReadiness } from '#services/data/requestMarketData.ts'
 import { watchReachability } from '#services/http/reachability.ts'
 import { startWorkspaceUpkeep } from './duties/workspaceUpkeep.ts'
 
+/** What talks to the operations service on the user's behalf is no business of a detached chart window. */
+const inMainWindow = (start: () => unknown) => () => isDetachedChartWindow() || start()
+
 /** In order. None of them is ever released: they end with the page. */
 const STARTS: (() => unknown)[] = [
   getStartupMarks,
@@ -69,15 +73,15 @@ const STARTS: (() => unknown)[] = [
   () => startSession({ ...sessionWorkspace, stopRealtimePolling: () => realtimeDataManager.stopRealtimePolling() }),
 
   // These read the address, from which the session has by now removed a hand-off token.
-  captureLandingAttribution,
-  watchInstallPrompt,
-  readScriptShareLink,
+  inMainWindow(captureLandingAttribution),
+  inMainWindow(watchInstallPrompt),
+  inMainWindow(readScriptShareLink),
 
   beginWaitForFirstBars,
   startChartLayers,
-  startScriptLibraryLater,
+  inMainWindow(startScriptLibraryLater),
   startWorkspaceUpkeep,
-  startReviewSync,
+  inMainWindow(startReviewSync),
   startWyckoffBundleSync,
   startIndicatorScreens,
   startAnalysisScreens,
@@ -87,10 +91,10 @@ const STARTS: (() => unknown)[] = [
   startInstrumentNames,
   startFinancialReaders,
   () => new CrossWindowChartSync(chartSyncManager),
-  subscribeWechatDesktopHandoff,
+  inMainWindow(subscribeWechatDesktopHandoff),
   () => watchReachability(fetchDataReadiness),
-  startFeatureUsageFlusher,
-  startUpdatesLater,
+  inMainWindow(startFeatureUsageFlusher),
+  inMainWindow(startUpdatesLater),
 ]
 
 export function startPage(): void {

@@ -1,5 +1,7 @@
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { installCrossTabAuthSync } from './session/crossTabSync.ts'
+import { followRecordedSession } from './session/recordedSession.ts'
 import { restoreSession } from './session/restoreSession.ts'
 import { installSessionLifecycleHandlers } from './session/sessionLifecycle.ts'
 import { provideSessionHost, type SessionHost } from './SessionHost.ts'
@@ -13,6 +15,7 @@ import { provideSessionHost, type SessionHost } from './SessionHost.ts'
  */
 export function startSession(host?: SessionHost): Release {
   provideSessionHost(host)
+  if (isDetachedChartWindow()) return followRecordedSession()
   const release = releaseAll(installSessionLifecycleHandlers(), installCrossTabAuthSync())
   void restoreSession()
   return release

@@ -157,3 +157,41 @@ test('a failed first page is reported once, with the wait for its token', async 
     { event: 'kline_first_page', metadata: { failureClass: 'a_b', waitAuthMs: expect.any(Number) } },
   ])
 })
+
+describe('on the desktop', () => {
+  const useHost = (...replies: unknown[]) => {
+    vi.stubGlobal('navigator', { userAgent: 'KestruneDesktop/1' })
+    const asked: string[] = []
+    globalThis.desktopBridge = { dataKlineGetJson: async (path) => (asked.push(path), replies.shift() as never) }
+    onTestFinished(() => void (globalThis.desktopBridge = undefined))
+    return asked
+  }
+
+  test('the host reads for the page, which waits while the host has no token yet', async () => {
+    serve()
+    const pending = { ok: false, status: 401, code: 'DATA_KLINE_AUTH_REQUIRED', message: '', retryAfterMs: 250 }
+    const data = { rows: [] }
+    const meta = { stale: true, fetchedAtMs: null }
+    const asked = useHost(pending, { ok: true, data, meta })
+    const reading = getDataKlineJson(OVERVIEW)
+    await vi.advanceTimersByTimeAsync(250)
+    expect(await reading).toBe(data)
+    expect(dataKlineMetaOf(data)).toBe(meta)
+    expect(asked).toEqual([OVERVIEW, OVERVIEW])
+  })
+
+  test('a refusal that names no delay stands, and a broken bridge is told from it', async () => {
+    serve()
+    useHost({ ok: false, status: 401, code: 'X', message: 'No.' }, { error: 'gone' })
+    await expect(getDataKlineJson(BARS)).rejects.toMatchObject({ status: 401, code: 'X', message: 'No.' })
+    await expect(getDataKlineJson(BARS)).rejects.toMatchObject({ status: 503, code: 'DATA_KLINE_IPC_ERROR' })
+  })
+
+  test('a signed-out viewer asks the service directly', async () => {
+    const requests = serve(json({}))
+    const asked = useHost()
+    clearInMemoryCredentials()
+    await getDataKlineJson(BARS)
+    expect({ requests: requests.length, asked }).toEqual({ requests: 1, asked: [] })
+  })
+})

@@ -1,18 +1,22 @@
 // The page's reads of bars, quotes and market-wide data. The client allows only known paths, adds the session's token,
 // remembers replies of the market paths by their entity tags, and turns every failure into an `HttpError`.
 import { t } from '#app/i18n/i18n.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import { isIpcErrorReply, type DataKlineReply, type IpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { HttpError, MAX_RETRY_AFTER_MS, parseRetryAfterMsValue } from '#packages/core/http/HttpError.ts'
-import { createAbortError, throwIfAborted, unlessAborted } from '#packages/core/lifetime/abort.ts'
+import { createAbortError, delay, throwIfAborted, unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
-import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { DATA_ROUTES, type DataKlineMeta } from '#packages/core/wire/dataRoutes.ts'
 import { currentAccessToken, currentSessionEpoch, currentUserId, isSignedIn } from '#services/auth/credentials.ts'
+import { usesLentToken, whenLentTokenIsFresh } from '#services/auth/lentToken.ts'
 import { refreshAuthToken } from '#services/auth/refreshAuthToken.ts'
 import { env } from '#services/config/env.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { buildAcceptLanguageHeaders } from '#services/http/operationsHeaders.ts'
 import { findFirstPageTiming, timePhase } from './firstPageTiming.ts'
 import { serviceFetch } from '#services/http/reachability.ts'
@@ -38,12 +42,9 @@ const TAGGED_REPLY_LIFETIME_MS = 86_400_000
 const RATE_LIMIT_CODES = ['rate_limited', 'too_many_requests']
 /** How long bar reads pause after a rate limit that names no delay. */
 const DEFAULT_COOLDOWN_MS = 1000
-
-/** How old the service says that a reply of a market path is. */
-export interface DataKlineMeta {
-  stale: boolean
-  fetchedAtMs: number | null
-}
+/** The desktop host asks for another try while it waits for the token of a session that has just begun. */
+const MAX_HOST_RETRIES = 4
+const MAX_HOST_RETRY_DELAY_MS = 1000
 
 interface DataRequest {
   method: Method
@@ -99,8 +100,10 @@ async function fetchDataKlineJson(method: Method, path: string, body: unknown, s
   if (address.pathname === DATA_ROUTES.bars && retryAfterMs > 0) {
     throw new HttpError(t('dataUi.market.rateLimited'), { status: 429, code: 'RATE_LIMITED', retryAfterMs })
   }
-  const request = { method, url: dataKlineOrigin() + address.pathname + address.search, address, body, signal }
   throwIfAborted(signal)
+  // The host's requests carry a token, so somebody who is signed out has to ask the service directly.
+  if (method === 'GET' && isDesktopHost() && isSignedIn()) return readThroughHost(path, signal)
+  const request = { method, url: dataKlineOrigin() + address.pathname + address.search, address, body, signal }
   try {
     if (MARKET_PATHS.includes(address.pathname)) return await readMarketPath(request)
     const response = await sendAuthorized(request)
@@ -109,6 +112,40 @@ async function fetchDataKlineJson(method: Method, path: string, body: unknown, s
     throwIfAborted(signal)
     throw error instanceof TypeError ? networkError() : error
   }
+}
+
+async function readThroughHost(path: string, signal?: AbortSignal): Promise<unknown> {
+  const reply = await askHost(path, signal)
+  if (isIpcErrorReply(reply)) {
+    throw new HttpError(t('dataUi.kline.ipcChannelFailed'), { status: 503, code: 'DATA_KLINE_IPC_ERROR' })
+  }
+  if (reply.ok) {
+    if (reply.meta && isRecord(reply.data)) metaByPayload.set(reply.data, reply.meta)
+    return reply.data
+  }
+  const { status, code, message, retryAfterMs } = reply
+  if (status === 429) pauseBarReads(code, retryAfterMs)
+  throw new HttpError(message, { status, code, retryAfterMs, isNetworkError: status === 0 })
+}
+
+async function askHost(path: string, signal?: AbortSignal) {
+  const { dataKlineGetJson } = getDesktopBridge()
+  if (!dataKlineGetJson) {
+    throw new HttpError(t('dataUi.kline.ipcChannelUnavailable'), { status: 503, code: 'DATA_KLINE_IPC_UNAVAILABLE' })
+  }
+  for (let retries = 0; ; retries++) {
+    const reply = await unlessAborted(dataKlineGetJson(path), signal)
+    const delayMs = retries < MAX_HOST_RETRIES ? retryDelayOf(reply) : undefined
+    if (delayMs === undefined) return reply
+    await delay(delayMs, signal)
+  }
+}
+
+/** Returns undefined for an answer that stands. */
+function retryDelayOf(reply: DataKlineReply | IpcErrorReply): number | undefined {
+  if (isIpcErrorReply(reply) || reply.ok || reply.status !== 401) return undefined
+  const { retryAfterMs = 0 } = reply
+  return retryAfterMs > 0 && retryAfterMs <= MAX_HOST_RETRY_DELAY_MS ? retryAfterMs : undefined
 }
 
 /** What these paths return depends on the account, so a reply that crosses a change of account is dropped. */
@@ -134,6 +171,10 @@ async function sendAuthorized(request: DataRequest, etag?: string): Promise<Resp
   const { token, isRefreshed } = await resolveDataKlineToken(request)
   const response = await sendDataKlineRequest(request, token, etag)
   if (response.status !== 401 || isRefreshed) return response
+  if (usesLentToken()) {
+    await whenLentTokenIsFresh(request.signal)
+    return sendDataKlineRequest(request, token, etag)
+  }
   // When the session has changed or was renewed meanwhile, the token at hand is the fresh one.
   const atHand = currentAccessToken()
   const freshToken = atHand && atHand !== token ? atHand : await refreshToken(request)
@@ -142,7 +183,7 @@ async function sendAuthorized(request: DataRequest, etag?: string): Promise<Resp
 
 async function resolveDataKlineToken(request: DataRequest): Promise<{ token: string; isRefreshed: boolean }> {
   const atHand = trimmedText(currentAccessToken())
-  if (atHand) return { token: atHand, isRefreshed: false }
+  if (atHand || usesLentToken()) return { token: atHand, isRefreshed: false }
   // The service returns daily and weekly bars to anybody who sends no token at all.
   if (!isSignedIn() && request.address.pathname === DATA_ROUTES.bars) return { token: '', isRefreshed: true }
   const token = isSignedIn() && (await refreshToken(request))
@@ -195,10 +236,13 @@ function refusalOf({ status, headers }: Response, body: unknown): HttpError {
     isFiniteNumber(inBody) && inBody > 0
       ? Math.min(inBody, MAX_RETRY_AFTER_MS)
       : parseRetryAfterMsValue(headers.get('Retry-After'))
-  if (RATE_LIMIT_CODES.includes(code.toLowerCase())) {
-    barCooldownEndsAt = Math.max(barCooldownEndsAt, Date.now() + (retryAfterMs || DEFAULT_COOLDOWN_MS))
-  }
+  pauseBarReads(code, retryAfterMs)
   return new HttpError(message, { status, code, retryAfterMs, body })
+}
+
+function pauseBarReads(code: string, retryAfterMs: number | undefined): void {
+  if (!RATE_LIMIT_CODES.includes(code.toLowerCase())) return
+  barCooldownEndsAt = Math.max(barCooldownEndsAt, Date.now() + (retryAfterMs || DEFAULT_COOLDOWN_MS))
 }
 
 /** On these routes, a plain error text is also the code when the reply has no other. */

@@ -7,6 +7,7 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { currentAccessToken, isSignedIn } from '#services/auth/credentials.ts'
+import { usesLentToken, whenLentTokenIsFresh } from '#services/auth/lentToken.ts'
 import { forceFreshAccessToken, obtainAccessToken } from '#services/auth/refreshAuthToken.ts'
 import { env } from '#services/config/env.ts'
 import { serviceFetch } from '#services/http/reachability.ts'
@@ -110,12 +111,16 @@ export function fetchDataReadiness(signal?: AbortSignal): Promise<Response> {
   return serviceFetch(dataMarketOrigin() + DATA_ROUTES.readiness, request)
 }
 
-/** A signed-out viewer sends no token. A signed-in user who cannot get one fails. */
+/** A signed-out viewer sends no token, and neither does a window to whose requests the host adds it. A signed-in user who cannot get one fails. */
 export async function buildMarketAuthHeaders(
   path: string,
   forceRefresh: boolean,
   signal?: AbortSignal | null,
 ): Promise<MarketAuthHeaders> {
+  if (usesLentToken()) {
+    if (forceRefresh) await whenLentTokenIsFresh(signal)
+    return { headers: { ...SHARED_HEADERS }, refreshed: forceRefresh }
+  }
   const atHand = forceRefresh ? '' : trimmedText(currentAccessToken())
   const obtain = forceRefresh ? forceFreshAccessToken : obtainAccessToken
   const token = atHand || (isSignedIn() && (await unlessAborted(obtain(), signal)))

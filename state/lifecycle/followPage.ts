@@ -1,4 +1,5 @@
 /** What the workspace does when its page is hidden or shown, the service returns, or another tab stores something. */
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -93,7 +94,9 @@ function catchUp(): void {
 function takeInMissedKeys(): void {
   const keys = [...missedKeys]
   missedKeys.clear()
-  const fields = SETTINGS_KEYS.filter((key) => keys.includes(key))
+  // The indicators of a detached chart window are its own.
+  const isOwn = (key: string) => key === 'indicators' && isDetachedChartWindow()
+  const fields = SETTINGS_KEYS.filter((key) => keys.includes(key) && !isOwn(key))
   if (fields.length > 0) reload(fields.join(), reloadAppStoreKeys(fields))
   if (keys.length > fields.length) reload(keys.join(), refreshUserStores(keys))
 }

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { useI18n, useLocaleStore } from '#app/i18n/useI18n.ts'
-import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import { getDesktopBridge, isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { useViewportBreakpoints } from '#app/platform/device/useViewportBreakpoints.ts'
 import { removeSkeleton } from '#app/start/boot/BootScreen.tsx'
@@ -51,6 +51,7 @@ function useSessionSteps(): void {
     if (!isSettled) return
     // The configuration may differ by user.
     void ApiConfig.getInstance().load()
+    if (isDetachedChartWindow()) return
     if (userId) recordInstallAttribution({ id: userId })
     else if (isLandingLoginDue) requestLogin('account')
     isLandingLoginDue = false

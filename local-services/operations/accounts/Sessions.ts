@@ -33,6 +33,19 @@ interface Row extends Session {
   endedBy: SessionEndCode | null
 }
 
+interface TokenPayload {
+  /** The user's id. */
+  sub: string
+  /** The session's id. */
+  sid: string
+  /** The session's generation. */
+  gen: number
+  /** In seconds, as the standard wants it. */
+  exp: number
+}
+
+const TOKEN_HEADER = toTokenPart({ alg: 'HS256', typ: 'JWT' })
+
 type EndListener = (sessionId: string, cause: SessionEndCode) => void
 
 /**
@@ -57,8 +70,11 @@ export class Sessions {
     return { session: { id, userId, mode, generation: 0 }, secret }
   }
 
-  issueAccessToken({ id, generation }: Session): string {
-    const claims = `${id}.${generation}.${this.now() + ACCESS_TOKEN_LIFETIME_MS}`
+  /** A JSON Web Token. Programs that pass it on tell users apart by its "sub". */
+  issueAccessToken({ id, userId, generation }: Session): string {
+    const expiresAt = this.now() + ACCESS_TOKEN_LIFETIME_MS
+    const payload = { sub: userId, sid: id, gen: generation, exp: expiresAt / 1000 } satisfies TokenPayload
+    const claims = `${TOKEN_HEADER}.${toTokenPart(payload)}`
     return `${claims}.${this.key.sign('accessToken', claims)}`
   }
 
@@ -171,8 +187,11 @@ export class Sessions {
     const signatureStart = token.lastIndexOf('.') + 1
     const claims = token.slice(0, signatureStart - 1)
     if (!this.key.verify('accessToken', claims, token.slice(signatureStart))) return undefined
-    const [id, generation, expiresAt] = claims.split('.')
-    return { id: id!, generation: Number(generation), expiresAt: Number(expiresAt) }
+    const [header, payload = ''] = claims.split('.')
+    // A token of an earlier version has the right signature and another form. Its client gets a new one.
+    if (header !== TOKEN_HEADER) return undefined
+    const { sid, gen, exp } = JSON.parse(Buffer.from(payload, 'base64url').toString()) as TokenPayload
+    return { id: sid, generation: gen, expiresAt: Math.round(exp * 1000) }
   }
 
   private requireLiveRow(id: string): Row {
@@ -193,4 +212,8 @@ export class Sessions {
   private hash(secret: string): string {
     return this.key.sign('sessionSecret', secret)
   }
+}
+
+function toTokenPart(value: object): string {
+  return Buffer.from(JSON.stringify(value)).toString('base64url')
 }

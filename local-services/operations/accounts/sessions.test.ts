@@ -86,7 +86,10 @@ test('no credential stands in for another, and none can be altered', async () =>
   const services = await startTestServices()
   const { token, refreshToken } = await services.register()
   const { ticket } = await services.call<{ ticket: string }>(ROUTES.dataTicket, { method: 'POST', token })
-  const prolonged = token.replace(/\.\d{13}\./, '.9999999999999.')
+  const [header, payload, signature] = token.split('.')
+  const claims = JSON.parse(Buffer.from(payload!, 'base64url').toString()) as object
+  const later = Buffer.from(JSON.stringify({ ...claims, exp: 9_999_999_999 })).toString('base64url')
+  const prolonged = [header, later, signature].join('.')
   for (const forged of [prolonged, refreshToken!, ticket, `${token}é`, '.', '']) {
     expect(await me(services, forged)).toBe('401 UNAUTHORIZED')
   }

@@ -9,13 +9,17 @@ type Purpose = 'accessToken' | 'sessionSecret' | 'refreshToken' | 'secret' | 'im
 /** The installation's own key, made at the first start. It signs tokens and addresses, and hashes stored secrets. */
 export class SigningKey {
   private readonly key: KeyObject
+  private readonly accessTokenKey: Buffer
 
   constructor(file: string) {
     this.key = readKeyFile(file, 'everybody then signs in again')
+    this.accessTokenKey = createHmac('sha256', this.key).update('accessToken').digest()
   }
 
   /** The signature holds only letters, digits, "-" and "_". */
   sign(purpose: Purpose, text: string): string {
+    // The standard of access tokens leaves no room for the purpose in the text, so their key is one of their own.
+    if (purpose === 'accessToken') return createHmac('sha256', this.accessTokenKey).update(text).digest('base64url')
     return createHmac('sha256', this.key).update(`${purpose}\n${text}`).digest('base64url')
   }
 

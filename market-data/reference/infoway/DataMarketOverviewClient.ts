@@ -3,9 +3,9 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
-import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { DATA_ROUTES, type DataKlineMeta } from '#packages/core/wire/dataRoutes.ts'
 import { OVERVIEW_LANGUAGES, type OverviewLanguage } from '#packages/core/wire/marketBoards.ts'
-import { dataKlineMetaOf, getDataKlineJson, type DataKlineMeta } from '#services/data/dataKlineClient.ts'
+import { dataKlineMetaOf, getDataKlineJson } from '#services/data/dataKlineClient.ts'
 
 type Fields = Record<string, unknown>
 

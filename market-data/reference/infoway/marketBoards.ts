@@ -12,7 +12,7 @@ import {
   type Fields,
 } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
-import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { DATA_ROUTES, type DataKlineMeta } from '#packages/core/wire/dataRoutes.ts'
 import {
   MAX_MEMBER_PAGES,
   MAX_RANK_PAGES,
@@ -21,7 +21,7 @@ import {
   RANK_PAGE_ROWS,
   type OverviewLanguage,
 } from '#packages/core/wire/marketBoards.ts'
-import { dataKlineMetaOf, getDataKlineJson, type DataKlineMeta } from '#services/data/dataKlineClient.ts'
+import { dataKlineMetaOf, getDataKlineJson } from '#services/data/dataKlineClient.ts'
 
 const MAX_CODE_LENGTH = 100
 const MAX_CATEGORIES = 20

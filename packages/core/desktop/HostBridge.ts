@@ -2,6 +2,7 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
+import type { DataKlineMeta } from '#packages/core/wire/dataRoutes.ts'
 import type {
   ChartWatchlistEdit,
   ChartWatchlistSnapshot,
@@ -48,6 +49,17 @@ export interface GpuAccelerationState {
   /** An ISO time, or the empty text when the state was never written. */
   updatedAt: string
 }
+
+export type DataKlineReply =
+  | { ok: true; data: unknown; meta?: DataKlineMeta }
+  | {
+      ok: false
+      /** That of the service's answer, or 0 when there was none. */
+      status: number
+      code: string
+      message: string
+      retryAfterMs?: number
+    }
 
 /** The end of a process, as it lies in a crash file. */
 export interface CrashRecord {
@@ -97,7 +109,8 @@ export interface HostBridge {
   authSessionCommit: (session: OperationsAuthSession | null) => Reply<boolean>
   /** The host keeps this token in memory only, for requests of its own. */
   authAccessTokenSet: (accessToken: string | null) => Reply<boolean>
-  dataKlineGetJson: (path: string) => Promise<unknown>
+  /** Reads bars, quotes and market-wide data of the data service with the token that the host holds. */
+  dataKlineGetJson: (path: string) => Reply<DataKlineReply>
   getAppVersion: () => Reply<string>
   /** Tells which download link the installed program came from, where the host knows. */
   getInstallSource: () => Promise<unknown>

@@ -33,6 +33,12 @@ export const DATA_ROUTES = {
   subscribe: '/v5/realtime/sse/subscribe',
 } as const
 
+/** How old the service says that a reply is. Only the market-wide routes tell, in headers. */
+export interface DataKlineMeta {
+  stale: boolean
+  fetchedAtMs: number | null
+}
+
 export interface Success<Data> {
   success: true
   data: Data

@@ -1,6 +1,5 @@
 // Follows the sign-ins of other tabs through the stored session record. A sign-out is not followed: this tab keeps its
 // session until the service refuses it.
-import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { isValidAuthStorageRecord } from '#packages/core/accounts/isValidAuthStorageRecord.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
@@ -22,7 +21,7 @@ const log = createLogger('AuthStore')
 
 export function installCrossTabAuthSync(): Release {
   return listen(window, 'storage', ({ key, newValue }: StorageEvent) => {
-    if (key === AUTH_STORAGE_KEY && newValue && !isDetachedChartWindow()) followRecord(newValue)
+    if (key === AUTH_STORAGE_KEY && newValue) followRecord(newValue)
   })
 }
 

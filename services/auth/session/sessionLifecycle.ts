@@ -3,7 +3,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import type { SessionEndCode } from '#packages/core/accounts/errorCodes.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -19,6 +19,7 @@ import {
 } from '#services/auth/credentials.ts'
 import {
   isDefiniteRefusal,
+  refreshAuthToken,
   registerRefreshFailureHandler,
   registerTokenRefresher,
 } from '#services/auth/refreshAuthToken.ts'
@@ -61,6 +62,9 @@ class SessionLifecycle extends Owner {
     super()
     registerTokenRefresher(renewSessionToken)
     registerRefreshFailureHandler((cause) => this.endSession(cause))
+    // The desktop host has requests of its own, and a service has refused their token.
+    const stopListening = getDesktopBridge().onRealtimeAuthFailure?.(() => void refreshAuthToken())
+    if (stopListening) this.own(stopListening)
     this.own(eventBus.on('auth:force-logout', (notice) => void this.forceLogout(notice)))
     this.own(eventBus.on('auth:session-expired', ({ cause }) => this.endSession(cause)))
     this.own(eventBus.on('auth:token-persist-failed', ({ operation, reason }) => this.warnOfStorage(operation, reason)))
@@ -97,7 +101,7 @@ class SessionLifecycle extends Owner {
   }
 
   private async checkRevocation(cause: SessionEndCode): Promise<void> {
-    if (isDetachedChartWindow() || !isSignedIn()) return
+    if (!isSignedIn()) return
     const operation = joinAuthOperation('refresh')
     if (!(await isRefreshRefused()) || !isAuthOperationCurrent(operation) || this.forcedChecks > 0) return
     this.signOutWithToast(cause)

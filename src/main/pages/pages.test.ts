@@ -67,7 +67,13 @@ test('other addresses keep their headers, and only an answer for the desktop is 
   const request = { url: 'http://127.0.0.1:9999/', method: 'GET', headers: own, pageId: 1 }
   expect(headers.prepareTrustedApiRequestHeaders(request)).toBe(own)
   const allow = (url: string, origin: string) =>
-    headers.prepareTrustedApiResponseHeaders({ url, pageId: 1, headers: { 'access-control-allow-origin': [origin] } })
+    headers.prepareTrustedApiResponseHeaders({
+      url,
+      method: 'GET',
+      status: 200,
+      pageId: 1,
+      headers: { 'access-control-allow-origin': [origin] },
+    })
   expect([
     allow(SERVICE, 'kestrune://desktop'),
     allow(SERVICE, '*'),
@@ -77,6 +83,22 @@ test('other addresses keep their headers, and only an answer for the desktop is 
     { 'access-control-allow-origin': ['*'] },
     { 'access-control-allow-origin': ['kestrune://desktop'] },
   ])
+})
+
+test('a chart window borrows the token for a few readings of the data service, and nobody else does', async () => {
+  const { shell, openMainWindow, openChartWindow } = openTestHost()
+  const [main, chart] = [await openMainWindow(), await openChartWindow()]
+  const tokenOf = ({ pageId }: { pageId: number }, method: string, path: string, headers = {}, port = 8020) =>
+    shell.hooks!.request({ url: `http://127.0.0.1:${port}${path}`, method, headers, pageId })['Authorization']
+  expect({
+    quotes: tokenOf(chart, 'POST', '/v5/k/quotes'),
+    reference: tokenOf(chart, 'GET', '/v5/k/reference/trade_cal?exchange=SSE'),
+    own: tokenOf(chart, 'POST', '/v5/k/quotes', { Authorization: 'Bearer mine' }),
+    preflight: tokenOf(chart, 'OPTIONS', '/v5/k/quotes'),
+    bars: tokenOf(chart, 'GET', '/v5/k/bars'),
+    operations: tokenOf(chart, 'POST', '/v5/k/quotes', {}, 8030),
+    ofMainWindow: tokenOf(main, 'POST', '/v5/k/quotes'),
+  }).toEqual({ quotes: 'Bearer lent', reference: 'Bearer lent', own: 'Bearer mine' })
 })
 
 test('only the program’s own pages are trusted', () => {

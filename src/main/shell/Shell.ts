@@ -222,6 +222,8 @@ export interface PageRequest {
 
 export interface PageResponse {
   url: string
+  method: string
+  status: number
   headers: Record<string, string[]>
   pageId: number
 }

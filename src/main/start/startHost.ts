@@ -20,9 +20,12 @@ import {
   PERSISTED_LOCALE_KEY,
   resolveRuntimeLang,
 } from '#src/main/language/runtimeLang.ts'
+import { registerDataKlineHandlers } from '#src/main/live/DataKlineProxy.ts'
+import { TokenRenewal } from '#src/main/live/TokenRenewal.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import { MainCrashReporter } from '#src/main/MainCrashReporter.ts'
 import { createOperationsAuth } from '#src/main/operationsAuth.ts'
+import { LentTokens } from '#src/main/pages/LentTokens.ts'
 import { NavigationSecurity } from '#src/main/pages/NavigationSecurity.ts'
 import { SecureStorage } from '#src/main/settings/SecureStorage.ts'
 import { purgeSensitiveRawKey, SecureStoreWrapper } from '#src/main/settings/SecureStoreWrapper.ts'
@@ -112,12 +115,16 @@ export async function startHost(options: HostOptions): Promise<void> {
   const operationsAuth = createOperationsAuth(() => secureStore)
   logStartupStep('storage.ready')
 
+  const getToken = () => operationsAuth.getOperationsAuthToken()
+  const tokenRenewal = new TokenRenewal(getToken, { getMainWindow: () => mainWindow.getMainWindow() })
+  const lentTokens = new LentTokens({ gate, dataOrigin: origins.data, getToken, onTokenRefused: tokenRenewal.ask })
   const mainWindow: MainWindow = new MainWindow({
     shell,
     storage,
     gate,
     locale,
     isDevelopment,
+    lentTokens,
     hasTray: () => tray.hasIcon,
   })
   const tray = new TrayManager({ shell, storage, locale, edition: DESKTOP_EDITION, mainWindow })
@@ -159,6 +166,14 @@ export async function startHost(options: HostOptions): Promise<void> {
       getChartWindows: () => chartWindows.getChartWindows(),
     })
     registerChartWindowHandlers(gate, chartWindows)
+    registerDataKlineHandlers({
+      gate,
+      locale,
+      resolveDataKlineUrl: () => resolveDataMarketUrl(run),
+      getOperationsAuthToken: getToken,
+      fetchImpl: shell.fetch,
+      onTokenRefused: tokenRenewal.ask,
+    })
     registerGpuHandlers(gate, gpu)
     registerNotificationHandlers({ shell, gate, tray, mainWindow })
     for (const key of RETIRED_KEYS) purgeSensitiveRawKey(storage, key)

@@ -9,6 +9,7 @@ import type { IpcGate } from '#src/main/ipc/IpcGate.ts'
 import type { MainLocale } from '#src/main/language/MainLocale.ts'
 import { chooseMainLogLevel, createMainLogger } from '#src/main/logger.ts'
 import { getDefaultCSP, getProductionCSP } from '#src/main/pages/csp.ts'
+import type { LentTokens } from '#src/main/pages/LentTokens.ts'
 import { resolveTrustedApiOrigins, TrustedApiHeaders } from '#src/main/pages/trustedApiHeaders.ts'
 import type { SettingsStore } from '#src/main/settings/SettingsStore.ts'
 import type { Shell, ShellWindow, WindowState as ShellWindowState } from '#src/main/shell/Shell.ts'
@@ -25,6 +26,8 @@ interface Surroundings {
   gate: IpcGate
   locale: MainLocale
   isDevelopment: boolean
+  /** Adds the host's token to what chart windows ask of the data service. */
+  lentTokens: LentTokens
   /** Without an icon in the system's tray, a hidden window could not be found again. */
   hasTray: () => boolean
 }
@@ -104,14 +107,17 @@ export class MainWindow {
 
   private hookRequests(trustedApiBaseUrls: readonly string[]): void {
     if (this.hasRequestHooks) return
-    const { shell, isDevelopment } = this.surroundings
+    const { shell, isDevelopment, lentTokens } = this.surroundings
     const origins = resolveTrustedApiOrigins(trustedApiBaseUrls)
     const headers = new TrustedApiHeaders(origins, { clientVersion: shell.version, clientPlatform: process.platform })
     shell.hookRequests({
       csp: isDevelopment ? getDefaultCSP() : getProductionCSP([...origins]),
       origins,
-      request: (request) => headers.prepareTrustedApiRequestHeaders(request),
-      response: (response) => headers.prepareTrustedApiResponseHeaders(response),
+      request: (request) => lentTokens.authorize(request, headers.prepareTrustedApiRequestHeaders(request)),
+      response: (response) => {
+        lentTokens.noteAnswer(response)
+        return headers.prepareTrustedApiResponseHeaders(response)
+      },
     })
     this.hasRequestHooks = true
   }

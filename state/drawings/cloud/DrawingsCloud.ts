@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { readDrawingRecords, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
@@ -67,7 +68,7 @@ export class DrawingsCloud {
   }
 
   private get canCall(): boolean {
-    return this.isCurrent && isSignedIn() && currentUserId() === this.context.namespace
+    return this.isCurrent && isSignedIn() && !isDetachedChartWindow() && currentUserId() === this.context.namespace
   }
 
   dispose(): void {

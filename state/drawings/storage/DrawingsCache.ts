@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { applyDrawingChanges, diffDrawings, mergeDrawingsThreeWay } from '#packages/core/drawings/drawingLists.ts'
 import { readDrawingRecords, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -21,7 +22,8 @@ const log = createLogger('DrawingsStore')
  * One user's drawings on this device, as one tab sees them. For a guest they are the only copy.
  *
  * All tabs share the stored map. So a write reads the map as it is at that moment, and replaces only the instruments
- * that were changed here; an instrument that another tab has changed too is merged. Writes run one after another.
+ * that were changed here; an instrument that another tab has changed too is merged. Writes run one after another. A
+ * detached chart window only reads.
  */
 export class DrawingsCache {
   /** For each instrument, the list against which this tab's changes are computed. */
@@ -56,6 +58,7 @@ export class DrawingsCache {
   save(key: string, list: DrawingRecord[], mayOverwrite?: () => boolean): void {
     if (mayOverwrite) this.overwriteChecks.set(list, mayOverwrite)
     this.unwritten.set(key, list)
+    if (isDetachedChartWindow()) return
     if (globalThis.document?.hidden) this.rescue()
     this.writing ??= this.writeAll()
   }
@@ -68,7 +71,7 @@ export class DrawingsCache {
 
   /** For a page that is closing or whose user is leaving, and so cannot wait: the next load completes the write. */
   rescue(): void {
-    if (this.unwritten.size === 0 || this.context.namespace === null) return
+    if (this.unwritten.size === 0 || this.context.namespace === null || isDetachedChartWindow()) return
     const changes = [...this.unwritten].map(([key, list]) => [key, diffDrawings(this.baseOf(key), list)])
     writeStoredJson(RESCUE_KEY, Object.fromEntries(changes), this.context.namespace)
     this.isRescued = true

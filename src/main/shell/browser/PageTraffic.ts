@@ -99,7 +99,13 @@ export class PageTraffic {
       const headers = hooks.request({ url, method, pageId, headers: this.#withoutOrigin(request.headers) })
       return this.browser.send('Fetch.continueRequest', { requestId, headers: toList(headers) })
     }
-    const headers = hooks.response({ url, pageId, headers: collect(responseHeaders) })
+    const headers = hooks.response({
+      url,
+      method,
+      pageId,
+      status: responseStatusCode,
+      headers: collect(responseHeaders),
+    })
     return this.browser.send('Fetch.continueResponse', {
       requestId,
       responseCode: responseStatusCode,
