@@ -13,7 +13,7 @@ interface SurfaceInput {
 
 const LABEL = { displayKey: 'miscUi.appShell.workspace' }
 
-const OneChart = lazyWithRetry(() => import('#features/chart-only/ChartOnlySurface.tsx'), 'ChartOnlySurface', LABEL)
+const OneChart = lazyWithRetry(() => import('#workbench/chart-only/ChartOnlyLayout.tsx'), 'ChartOnlyLayout', LABEL)
 
 /** A surface is mounted once the workspace has loaded and has an instrument, and anew for every user. */
 export const SURFACES: Record<Exclude<AppSurface, 'boot-fallback'>, LazyComponent<object>> = {

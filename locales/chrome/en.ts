@@ -37,4 +37,5 @@ export default {
       label: 'Rankings',
     },
   },
+  watchlistList: 'Instruments',
 }

@@ -37,4 +37,5 @@ export default {
       label: 'ランキング',
     },
   },
+  watchlistList: 'ウォッチ銘柄',
 }

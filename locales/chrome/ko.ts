@@ -37,4 +37,5 @@ export default {
       label: '순위',
     },
   },
+  watchlistList: '관심종목 목록',
 }

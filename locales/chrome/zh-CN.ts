@@ -37,4 +37,5 @@ export default {
       label: '榜单',
     },
   },
+  watchlistList: '自选列表',
 }

@@ -37,4 +37,5 @@ export default {
       label: '榜單',
     },
   },
+  watchlistList: '自選清單',
 }

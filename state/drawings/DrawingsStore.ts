@@ -119,6 +119,7 @@ export function commitDrawingsForKey(key: string, list: DrawingRecord[], source?
   const saved = list.every(isSavedDrawing) ? list : list.filter(isSavedDrawing)
   if (isDetachedChartWindow()) {
     reportCommit({ key, previous: findDrawings(getState().drawingsMap, key), next: saved })
+    cache.save(key, saved)
     fileList(key, saved)
     return commits.emit(key, source)
   }
@@ -196,6 +197,8 @@ function createDrawingCloudSlice(): DrawingCloudSlice {
       recordOverlay(key, changes)
       replaceDrawings(key, merged)
       opened.commit(key)
+      // The caller then forgets the changes, so by now they must have been written.
+      if (!(await cache?.flush())) throw new Error('The merged drawings could not be stored.')
       const { upserts, deletedIds } = changes
       log.info(
         `合并副窗绘图（${key}）：新增/修改 ${upserts.length} 个，删除 ${new Set(deletedIds).size} 个，合并后 ${merged.length} 个`,
@@ -248,7 +251,7 @@ function saveLocally(into: DrawingsCache, key: string, list: DrawingRecord[]): v
 function showMerged(key: string, list: DrawingRecord[]): void {
   fileList(key, list)
   replacements.emit(key, list)
-  if (cloud?.ledger.isPending(key)) cloud.commit(key)
+  if (!isDetachedChartWindow() && cloud?.ledger.isPending(key)) cloud.commit(key)
 }
 
 function fileList(key: string, list: DrawingRecord[]): void {

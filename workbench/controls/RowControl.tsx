@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { startTransition, useEffect, useRef, useState, type ComponentProps } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -167,7 +168,12 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
           variant="ghost"
           className="bar-button"
           aria-label={nameWithShownText(name, row.showsLabel ? label : '')}
-          iconRight={showsChevron && <Chevron />}
+          iconRight={
+            <>
+              {face.count ? <Badge>{face.count}</Badge> : null}
+              {showsChevron && <Chevron />}
+            </>
+          }
         >
           {row.showsLabel && label}
         </Button>

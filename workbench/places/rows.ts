@@ -52,6 +52,8 @@ export interface Face {
   isOn?: boolean
   isDisabled?: boolean
   hasBadge?: boolean
+  /** Stands behind the label in a bar. */
+  count?: number
   /** A count or the current choice. It shows in the sheet "More" only. */
   value?: string
 }

@@ -14,7 +14,7 @@ import { preloadStockPicker, requestStockPicker } from '#workbench/grid/requestS
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 
 /** Names the active chart's instrument, or the one that is being opened, and leads to the choice of another. */
-export function InstrumentButton() {
+export function InstrumentButton({ showsCode = false }) {
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
   const chartTitleOf = useChartInstrumentTitle(useAppStore((state) => state.activeChartIndex))
@@ -54,7 +54,7 @@ export function InstrumentButton() {
         icon={spinner ?? <Icon icon={Search} />}
         {...button}
       >
-        <strong>{title}</strong>
+        <strong>{title}</strong> {showsCode && subtitle}
       </Button>
     </Tooltip>
   )

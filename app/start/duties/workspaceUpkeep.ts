@@ -1,7 +1,9 @@
 // What every workspace needs once it has loaded: an instrument, a timeframe that the instrument has, and no indicators
 // left over from early versions. The stores are watched directly, because a render may miss a quick change of user.
 import { create } from 'zustand'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { chartOnlyQuery, type ChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { restoreChartWindowView } from '#features/chart-windows/chartWindowView.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
 import { resolveInstrumentStatus } from '#market-data/instruments/resolveInstrument.ts'
@@ -64,9 +66,10 @@ function isWorkspaceReady({ isChartOnly, isMarketingEmbed }: ChartOnlyQuery): bo
 }
 
 async function prepareWorkspace(query: ChartOnlyQuery, signal: AbortSignal): Promise<void> {
-  const text = symbolTextOf(query)
+  // A detached chart window knows its instrument better than its address does.
+  const isRestored = isDetachedChartWindow() && (await restoreChartWindowView())
   // Even without a text this waits a moment, so that the change which made the workspace ready is finished first.
-  const asked = await findSymbol(text)
+  const asked = await findSymbol(isRestored ? '' : symbolTextOf(query))
   if (signal.aborted) return
   const { currentSymbol, watchlist, setTimeframe } = useAppStore.getState()
   if (asked) {

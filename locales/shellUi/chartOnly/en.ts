@@ -1,3 +1,8 @@
 export default {
   chartArea: 'Chart',
+  brand: 'Kestrune',
+  symbolWatermark: '{name} {code}',
+  preview: 'Live chart',
+  switchSymbolTooltip: 'Change instrument',
+  chooseSymbol: 'Choose instrument',
 }

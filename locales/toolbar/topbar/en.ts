@@ -21,4 +21,6 @@ export default {
     square: 'Script gallery',
     squareDesc: "Templates, your own scripts and the community's",
   },
+  indicatorLabel: 'Indicators',
+  callAuctionNoIndicator: 'The call auction has no indicators',
 }

@@ -21,4 +21,6 @@ export default {
     square: 'スクリプトギャラリー',
     squareDesc: 'テンプレート、マイスクリプト、コミュニティ',
   },
+  indicatorLabel: 'インジケーター',
+  callAuctionNoIndicator: '板寄せではインジケーターを使えません',
 }

@@ -21,4 +21,6 @@ export default {
     square: '스크립트 갤러리',
     squareDesc: '템플릿, 내 스크립트, 커뮤니티 스크립트',
   },
+  indicatorLabel: '지표',
+  callAuctionNoIndicator: '동시호가에는 지표가 없습니다',
 }

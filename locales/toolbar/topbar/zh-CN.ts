@@ -21,4 +21,6 @@ export default {
     square: '脚本库',
     squareDesc: '内置模板、我的脚本和社区脚本',
   },
+  indicatorLabel: '指标',
+  callAuctionNoIndicator: '集合竞价不支持指标',
 }

@@ -21,4 +21,6 @@ export default {
     square: '腳本庫',
     squareDesc: '內建範本、我的腳本和社群腳本',
   },
+  indicatorLabel: '指標',
+  callAuctionNoIndicator: '集合競價不支援指標',
 }

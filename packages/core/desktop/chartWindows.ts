@@ -42,7 +42,7 @@ export interface ChartWatchlistSnapshot {
   watchlist: { code: string }[]
   groups: { id: string }[]
   /** The groups of each stock. */
-  assign: Record<string, string[]>
+  assign: Record<string, readonly string[]>
 }
 
 /** What a chart window gets when it starts. */

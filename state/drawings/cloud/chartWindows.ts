@@ -10,24 +10,17 @@ import { isSameJson } from '#packages/core/records/isSameJson.ts'
 const OVERLAY_LIFETIME_MS = 2000
 
 type CommitReporter = (commit: { key: string; previous: DrawingRecord[]; next: DrawingRecord[] }) => void
-type OverlayListener = (key: string, list: DrawingRecord[]) => void
 
 const overlays = new Map<string, DrawingChanges & { expiresAt: number }>()
 let reporter: CommitReporter | undefined
-let overlayListener: OverlayListener | undefined
 
 onStartFresh(() => {
-  reporter = overlayListener = undefined
+  reporter = undefined
 })
 
 /** In a detached chart window, the reporter gets every commit in place of the local cache and the cloud. */
 export function setDrawingCommitReporter(provided: CommitReporter | undefined): void {
   reporter = provided
-}
-
-/** In the main window, the listener gets a committed list that a window's changes have altered. */
-export function setDrawingOverlayListener(provided: OverlayListener | undefined): void {
-  overlayListener = provided
 }
 
 export function reportCommit(...commit: Parameters<CommitReporter>): void {
@@ -50,6 +43,5 @@ export function applyOverlay(key: string, list: DrawingRecord[]): DrawingRecord[
     overlays.delete(key)
     return list
   }
-  overlayListener?.(key, changed)
   return changed
 }

@@ -82,7 +82,9 @@ export class DrawingsCache {
    * it has written over that one unseen. It takes in the other's new drawings, which would else count as deleted.
    */
   joinCrossedWrite({ key: entryName, oldValue, newValue }: StorageEvent): void {
-    if (!this.lastWritten || entryName !== KEY_PREFIX + persistenceManager.getNamespacedKey(DRAWINGS_CACHE_KEY)) return
+    if (entryName !== KEY_PREFIX + persistenceManager.getNamespacedKey(DRAWINGS_CACHE_KEY)) return
+    if (isDetachedChartWindow()) return this.followMainWindow(newValue)
+    if (!this.lastWritten) return
     if (!isSameJson(persistenceManager.loadShadow(DRAWINGS_CACHE_KEY), this.lastWritten)) return
     const before = fieldsOf(parseJson(oldValue ?? ''))
     const written = fieldsOf(this.lastWritten)
@@ -93,6 +95,18 @@ export class DrawingsCache {
       const joined = applyDrawingChanges(this.unwritten.get(key) ?? this.baseOf(key), { upserts, deletedIds: [] })
       this.save(key, joined)
       this.onMerged(key, joined)
+    }
+  }
+
+  /** What was drawn in this window stays on top of the main window's list, which will have it too in the end. */
+  private followMainWindow(newValue: string | null): void {
+    for (const [key, theirs] of Object.entries(readDrawingsMap(fieldsOf(parseJson(newValue ?? ''))))) {
+      const base = this.baseOf(key)
+      if (isSameJson(base, theirs)) continue
+      const merged = mergeDrawingsThreeWay(base, this.unwritten.get(key) ?? base, theirs)
+      this.bases.set(key, theirs)
+      if (this.unwritten.has(key)) this.unwritten.set(key, merged)
+      this.onMerged(key, merged)
     }
   }
 

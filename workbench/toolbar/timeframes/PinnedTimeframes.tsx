@@ -26,7 +26,7 @@ import './timeframes.css'
 const MINUTES_OR_HOURS = /^(?:custom_)?(\d+)([mhH])$/
 const NAMED_PERIODS = ['1d', '1w', '1mo', '1q', '1y']
 
-const MENU_ROW: MenuButtonRow = {
+export const TIMEFRAME_MENU_ROW: MenuButtonRow = {
   id: 'timeframe-menu',
   group: 'timeframes',
   labelKey: 'toolbar.tf.title',
@@ -37,7 +37,7 @@ const MENU_ROW: MenuButtonRow = {
 }
 
 const SHEET_ROW: MenuButtonRow = {
-  ...MENU_ROW,
+  ...TIMEFRAME_MENU_ROW,
   menu: lazyScreen(() => import('#workbench/phone/TimeframeMoreSheet.tsx'), 'TimeframeMoreSheet', 'toolbar.tf.title'),
 }
 
@@ -59,7 +59,7 @@ export function PinnedTimeframes() {
           <TimeframeButton key={id} id={id} isCurrent={id === current} />
         ))}
       </div>
-      <RowControl row={isNarrow ? SHEET_ROW : MENU_ROW} />
+      <RowControl row={isNarrow ? SHEET_ROW : TIMEFRAME_MENU_ROW} />
     </div>
   )
 }

@@ -1,0 +1,96 @@
+// What a chart window shows, which the desktop host keeps for the next start.
+import { create } from 'zustand'
+import { useEffect } from 'react'
+import { getDesktopBridge, isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
+import type { ChartWindowInit } from '#packages/core/desktop/chartWindows.ts'
+import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
+import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { setChartOnlySymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { resolveWatchlistEntry, toChartWindowSymbol } from './chartWindowSymbols.ts'
+import { startChartWindowDrawingsReporter } from './drawingsReporter.ts'
+import {
+  applyChartWatchlistSnapshot,
+  installChartWindowWatchlistProxy,
+  subscribeChartWatchlistSnapshot,
+} from './watchlistProxy.ts'
+
+interface ChartWindowUi {
+  pinned: boolean
+  watchlistOpen: boolean
+  /** The window's place among the open ones, from 1. */
+  slot: { index: number; limit: number } | null
+  /** The window shows what the host has kept for it, so from now on the host may hear what it shows. */
+  isRestored: boolean
+}
+
+export const chartWindowUiStore = create<ChartWindowUi>(() => ({
+  pinned: false,
+  watchlistOpen: true,
+  slot: null,
+  isRestored: false,
+}))
+
+export function isChartWindow(): boolean {
+  return isDetachedChartWindow()
+}
+
+/**
+ * Brings the window's view into the workspace. Call it when the workspace has loaded, and before a chart shows: the
+ * host would otherwise hear of the main window's instrument. Resolves with false when the host doesn't know the window.
+ */
+export async function restoreChartWindowView(): Promise<boolean> {
+  const init = await getDesktopBridge().chartWindowInit?.()
+  if (!init || isIpcErrorReply(init)) return false
+  const { pinned, watchlistOpen, index, limit, watchlist } = init
+  if (watchlist) applyChartWatchlistSnapshot(watchlist)
+  applyChartWindowView(init)
+  chartWindowUiStore.setState({ pinned, watchlistOpen, slot: { index, limit }, isRestored: true })
+  return init.symbol !== null
+}
+
+/** Runs what a chart window owes to the host and the main window, as long as its chart is shown. */
+export function useChartWindowView(): void {
+  useEffect(() => {
+    installChartWindowWatchlistProxy()
+    return releaseAll(subscribeChartWatchlistSnapshot(), startChartWindowDrawingsReporter(), reportChanges())
+  }, [])
+}
+
+function applyChartWindowView({ symbol, timeframe, indicators }: ChartWindowInit): void {
+  if (symbol) setChartOnlySymbol(resolveWatchlistEntry(symbol))
+  // The window has one chart, whatever the workspace shows in the main window.
+  useAppStore.setState({ chartLayout: { rows: 1, cols: 1 }, activeChartIndex: 0 })
+  const workspace = useAppStore.getState()
+  if (timeframe) workspace.setTimeframe(timeframe)
+  // The window has reported them from its own workspace.
+  if (indicators) useAppStore.setState({ indicators: indicators as IndicatorConfig[] })
+}
+
+function reportChanges(): Release {
+  const report = () => {
+    const { currentSymbol, timeframe, indicators } = useAppStore.getState()
+    const { pinned, watchlistOpen, isRestored } = chartWindowUiStore.getState()
+    if (!isRestored) return
+    const symbol = currentSymbol && toChartWindowSymbol(currentSymbol)
+    getDesktopBridge().chartWindowReportView?.({
+      symbol,
+      timeframe: timeframe || null,
+      indicators,
+      pinned,
+      watchlistOpen,
+    })
+  }
+  report()
+  return releaseAll(
+    useAppStore.subscribe((state, before) => {
+      const hasChanged =
+        state.currentSymbol !== before.currentSymbol ||
+        state.timeframe !== before.timeframe ||
+        state.indicators !== before.indicators
+      if (hasChanged) report()
+    }),
+    chartWindowUiStore.subscribe(report),
+  )
+}

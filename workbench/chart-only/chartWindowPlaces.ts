@@ -1,0 +1,101 @@
+// What of the workbench a page with a single chart has, and what only a chart window has. The rows are the workbench's own.
+import { List, PictureInPicture2, Pin } from 'lucide-react'
+import { t } from '#app/i18n/i18n.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import { chartWindowUiStore } from '#features/chart-windows/chartWindowView.ts'
+import { flushChartWindowDrawings } from '#features/chart-windows/drawingsReporter.ts'
+import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { ACTIONS } from '#workbench/places/actions.ts'
+import { MODALS } from '#workbench/places/modals.ts'
+import type { CommandRow, ControlRow, Face } from '#workbench/places/rows.ts'
+import { TOOLBAR } from '#workbench/places/toolbar.ts'
+
+const MODAL_IDS = ['indicators', 'stock-picker', 'shortcut-help']
+const SHORTCUTS: readonly (ShortcutId | undefined)[] = [
+  'WATCHLIST_ADD_CURRENT',
+  'WATCHLIST_PREV',
+  'WATCHLIST_NEXT',
+  'SHOW_SHORTCUTS',
+  'QUICK_SH_INDEX',
+  'QUICK_SZ_INDEX',
+  'OPEN_STOCK_PICKER_F7',
+  'OPEN_INDICATOR_PICKER',
+  'OPEN_INDICATOR_PICKER_ALT',
+  'CYCLE_TIMEFRAME_F8',
+  'TOGGLE_INTRADAY_CANDLE',
+  'CHART_TYPE_CANDLE',
+]
+
+export const CHART_ONLY_MODALS = MODALS.filter(({ id }) => MODAL_IDS.includes(id))
+export const CHART_ONLY_ACTIONS = ACTIONS.filter(({ shortcutId }) => shortcutId && SHORTCUTS.includes(shortcutId))
+
+/** They stand behind the timeframes. */
+export const CHART_TOOLS: readonly ControlRow[] = [
+  { ...toolbarRow('indicators'), labelKey: 'toolbar.topbar.indicatorLabel', useFace: useIndicatorFace },
+  { ...toolbarRow('research'), useFace: useResearchFace },
+]
+
+/** They stand at the right, before the system's own buttons. */
+export const WINDOW_TOOLS: readonly CommandRow[] = [
+  {
+    id: 'chart-window-watchlist',
+    group: 'window',
+    labelKey: 'shellUi.chartWindow.showWatchlist',
+    icon: List,
+    useFace() {
+      const isOn = chartWindowUiStore((state) => state.watchlistOpen)
+      return { isOn, tooltip: t(`shellUi.chartWindow.${isOn ? 'hide' : 'show'}Watchlist`) }
+    },
+    run: () => chartWindowUiStore.setState(({ watchlistOpen }) => ({ watchlistOpen: !watchlistOpen })),
+  },
+  {
+    id: 'chart-window-pin',
+    group: 'window',
+    labelKey: 'shellUi.chartWindow.pin',
+    icon: Pin,
+    useFace() {
+      const isOn = chartWindowUiStore((state) => state.pinned)
+      return { isOn, tooltip: t(isOn ? 'shellUi.chartWindow.unpin' : 'shellUi.chartWindow.pin') }
+    },
+    run: () => void togglePinned(),
+  },
+  {
+    id: 'chart-window-dock',
+    group: 'window',
+    labelKey: 'shellUi.chartWindow.dock',
+    tooltipKey: 'shellUi.chartWindow.dockTooltip',
+    icon: PictureInPicture2,
+    showsLabel: true,
+    run: dock,
+  },
+]
+
+async function togglePinned(): Promise<void> {
+  const pinned = await getDesktopBridge().chartWindowSetPinned?.(!chartWindowUiStore.getState().pinned)
+  if (typeof pinned === 'boolean') chartWindowUiStore.setState({ pinned })
+}
+
+/** The host closes the window, which must have told its last changes by then. */
+function dock(): void {
+  flushChartWindowDrawings()
+  void getDesktopBridge().chartWindowDock?.()
+}
+
+function useIndicatorFace(): Face {
+  const count = useAppStore(({ indicators }) => indicators.filter(({ visible }) => visible !== false).length)
+  const isDisabled = useIsCallAuction()
+  return { count, isDisabled, ...(isDisabled && { tooltip: t('toolbar.topbar.callAuctionNoIndicator') }) }
+}
+
+function useResearchFace(): Face {
+  return { isDisabled: useIsCallAuction() }
+}
+
+function useIsCallAuction(): boolean {
+  return useAppStore(({ timeframe }) => timeframe === 'call_auction')
+}
+
+function toolbarRow(id: string): CommandRow {
+  return TOOLBAR.find((row) => row.id === id) as CommandRow
+}
