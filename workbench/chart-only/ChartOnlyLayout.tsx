@@ -16,6 +16,7 @@ import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
 import { CHART_ONLY_ACTIONS, CHART_ONLY_MODALS } from './chartWindowPlaces.ts'
 import { ChartWindowBar } from './ChartWindowBar.tsx'
 import { DetachedWatchlist } from './DetachedWatchlist.tsx'
+import '#workbench/grid/ChartGrid.css'
 import '#workbench/shell/MainLayout.css'
 import './ChartOnlyLayout.css'
 
@@ -33,7 +34,9 @@ export function ChartOnlyLayout() {
         <div className="workbench__body">
           {isWindow && <Docks rows={PLACES.docks} side="left" />}
           <main id="main-chart" className="workbench__charts" aria-label={t('shellUi.chartOnly.chartArea')}>
-            <ChartCell chartIndex={0} chartCount={1} isActive />
+            <div className="chart-grid">
+              <ChartCell chartIndex={0} chartCount={1} isActive />
+            </div>
           </main>
           {hasWatchlist && <DetachedWatchlist />}
         </div>

@@ -1,6 +1,4 @@
-import { ChevronDown } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { chartWindowUiStore, useChartWindowView } from '#features/chart-windows/chartWindowView.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
@@ -9,7 +7,7 @@ import { useMediaQuery } from '#workbench/controls/useMediaQuery.ts'
 import type { ControlRow, MenuButtonRow } from '#workbench/places/rows.ts'
 import { WindowControls } from '#workbench/title-bar/WindowControls.tsx'
 import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
-import { PinnedTimeframes, TIMEFRAME_MENU_ROW } from '#workbench/toolbar/timeframes/PinnedTimeframes.tsx'
+import { PinnedTimeframes, shortLabelOf, TIMEFRAME_MENU_ROW } from '#workbench/toolbar/timeframes/PinnedTimeframes.tsx'
 import { CHART_TOOLS, WINDOW_TOOLS } from './chartWindowPlaces.ts'
 import './ChartWindowBar.css'
 
@@ -18,7 +16,6 @@ const COMPACT = '(width < 800px)'
 
 const COMPACT_TIMEFRAMES: MenuButtonRow = {
   ...TIMEFRAME_MENU_ROW,
-  icon: ChevronDown,
   showsLabel: true,
   showsChevron: true,
   useFace: useTimeframeFace,
@@ -63,6 +60,6 @@ function Controls({ rows }: { rows: readonly ControlRow[] }) {
 }
 
 function useTimeframeFace() {
-  const labelOf = useTimeframeLabel()
-  return { label: labelOf(useAppStore(selectActiveTimeframe)) }
+  const { t } = useI18n()
+  return { label: shortLabelOf(useAppStore(selectActiveTimeframe), t), icon: false }
 }

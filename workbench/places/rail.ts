@@ -7,9 +7,7 @@ import {
   ListOrdered,
   MessageSquareText,
   Newspaper,
-  PictureInPicture2,
 } from 'lucide-react'
-import { isChartWindowSupported, popOutChart } from '#features/chart-windows/openChartWindow.ts'
 import { closeReviewLater, openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
 import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { lazyScreen } from './lazyScreen.tsx'
@@ -127,14 +125,5 @@ export const RAIL: readonly RailRow[] = [
       isOpen: isReviewOpen,
       close: closeReviewLater,
     },
-  },
-  {
-    id: 'pop-out',
-    group: 'support',
-    when: isChartWindowSupported,
-    labelKey: 'configUi.layout.popoutTooltip',
-    titleKey: 'configUi.layout.popoutTooltipDetail',
-    icon: PictureInPicture2,
-    run: () => void popOutChart(),
   },
 ]

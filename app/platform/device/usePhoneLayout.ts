@@ -1,3 +1,4 @@
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { useViewportBreakpoints } from './useViewportBreakpoints.ts'
 
 /** Whether the page's root asks for the controls of a phone. */
@@ -5,8 +6,11 @@ export function isPhoneLayout(): boolean {
   return globalThis.document?.documentElement.hasAttribute('data-mobile-ui') ?? false
 }
 
-/** Whether a screen takes its phone layout: on a phone, and in a window that is as narrow as one. */
+/**
+ * Whether a screen takes its phone layout: on a phone, and in a window that is as narrow as one. A detached chart window
+ * may be that narrow beside other windows, and is used with a mouse all the same.
+ */
 export function usePhoneLayout(): boolean {
   const { isCompact, isMobile } = useViewportBreakpoints()
-  return isCompact || isMobile || isPhoneLayout()
+  return (isCompact && !isDetachedChartWindow()) || isMobile || isPhoneLayout()
 }

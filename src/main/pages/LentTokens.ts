@@ -41,6 +41,6 @@ export class LentTokens {
     if (origin !== new URL(dataOrigin).origin) return false
     return method === 'POST'
       ? POST_ROUTES.includes(pathname)
-      : method === 'GET' && pathname.startsWith(`${DATA_ROUTES.reference}/`)
+      : method === 'GET' && (pathname === DATA_ROUTES.dragonHistory || pathname.startsWith(`${DATA_ROUTES.reference}/`))
   }
 }

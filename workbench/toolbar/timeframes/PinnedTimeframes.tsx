@@ -93,7 +93,7 @@ function useMenuFace() {
   return useIsNarrow() ? {} : { icon: <Chevron /> }
 }
 
-function shortLabelOf(id: string, t: Translate): string {
+export function shortLabelOf(id: string, t: Translate): string {
   const [, count, unit] = MINUTES_OR_HOURS.exec(id) ?? []
   if (count) return t(unit === 'm' ? 'toolbar.tf.short.minutes' : 'toolbar.tf.short.hours', { count })
   return NAMED_PERIODS.includes(id) ? t(`toolbar.tf.short.${id}`) : translateTimeframeLabel(id, t)
