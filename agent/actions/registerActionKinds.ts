@@ -4,6 +4,7 @@ import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { isActionChartLoading } from './chart-ops/actionChart.ts'
 import { ChartActionCard } from './chart-ops/cards/ChartOpsCard.tsx'
+import { chartOpsSummary } from './chart-ops/cards/describeChartOp.ts'
 import { chartOpReason } from './chart-ops/cards/chartOpTexts.ts'
 import {
   cancelChartOps,
@@ -14,6 +15,7 @@ import {
   resumeChartOps,
   undoChartOps,
 } from './chart-ops/chartOps.ts'
+import { drawingEditSummary } from './drawing-edits/describeDrawingEdit.ts'
 import {
   cancelUserDrawingEdit,
   executeUserDrawingEdit,
@@ -28,6 +30,7 @@ import {
   inspectSymbolSwitch,
   markSymbolSwitchFresh,
   resumeSymbolSwitch,
+  symbolSwitchSummary,
   undoSymbolSwitch,
 } from './symbol-switch/symbolSwitch.ts'
 import { SymbolSwitchCard } from './symbol-switch/SymbolSwitchCard.tsx'
@@ -36,6 +39,7 @@ registerActionKind('chart_ops', {
   status: 'chart_ops',
   statusLabelKey: 'chartAgent.actionStatus.kind.chartOps',
   icon: ChartNoAxesCombined,
+  summary: chartOpsSummary,
   tools: [
     'draw_on_chart',
     'erase_chart_drawings',
@@ -70,6 +74,7 @@ registerActionKind('switch_symbol', {
   status: 'switch_symbol',
   statusLabelKey: 'chartAgent.actionStatus.kind.symbolSwitch',
   icon: ChartCandlestick,
+  summary: symbolSwitchSummary,
   tools: ['switch_chart_symbol'],
   reasonText: (reason) => toolStepStateLabel('switch_chart_symbol', 'failed', reason),
   needsContext: true,
@@ -93,6 +98,7 @@ registerActionKind('user_drawing_edit', {
   status: 'user_drawing_edit',
   statusLabelKey: 'chartAgent.memberActions.kind.drawingEdit',
   icon: PencilLine,
+  summary: drawingEditSummary,
   tools: ['edit_member_drawings'],
   reasonText: (reason) => toolStepStateLabel('edit_member_drawings', 'failed', reason),
   needsContext: true,

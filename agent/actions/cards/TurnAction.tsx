@@ -1,52 +1,70 @@
 import { memo, use } from 'react'
 import { useStore } from 'zustand'
 import { journalRecords, type JournalRecord } from '#agent/actions/journal/JournalRecords.ts'
-import type { ActionCommand } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { PlanCard } from '#agent/actions/plans/PlanCard.tsx'
+import type { ActionCardProps, ActionCommand } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionKindFor, actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import { actionStatusOf } from '#agent/actions/kinds/actionStatusOf.ts'
 import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ACTION_PROGRESS } from '#packages/core/agent/actions/AgentAction.ts'
+import { focusPlanStep, isPlanTurn, mergePlanStepTurn, turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { ActionStatusStrip } from './ActionStatusStrip.tsx'
 
 /** What an answer proposes to do, or has done. */
 export const TurnAction = memo(function TurnAction({ turn }: { turn: Turn }) {
   const running = use(ActionRunnerContext)
-  if (turn.action && running) return <RunningAction turn={turn} running={running} />
+  if (turn.action && running) {
+    return isPlanTurn(turn) ? (
+      <RunningPlan turn={turn} running={running} />
+    ) : (
+      <RunningAction turn={turn} running={running} />
+    )
+  }
   const status = actionStatusOf(turn)
   return status ? <ActionStatusStrip status={status} /> : null
 })
 
-function RunningAction({ turn, running }: { turn: Turn; running: ActionRunning }) {
+interface RunningProps {
+  turn: Turn
+  running: ActionRunning
+}
+
+function RunningAction({ turn, running }: RunningProps) {
+  const record = useStore(journalRecords, ({ records }) => records.get(turn.action!.id))
+  const shown = withOutcome(turn, record)
+  const props = useCardProps(shown, running)
+  const kind = actionKindFor(shown.action?.type)
+  const status = actionStatusOf(shown, { ...actionViewOf(shown), busy: props.busy })
+  if (!kind?.Card || !kind.cardPresent(shown)) return status ? <ActionStatusStrip status={status} /> : null
+  return <kind.Card {...props} turn={shown} status={status} />
+}
+
+function RunningPlan({ turn, running }: RunningProps) {
+  const records = useStore(journalRecords, (journal) => journal.records)
+  const shown = turnActions(turn).reduce((plan, { id }) => {
+    return mergePlanStepTurn(plan, withOutcome(focusPlanStep(plan, id), records.get(id)), id)
+  }, turn)
+  const props = useCardProps(shown, running)
+  const steps = turnActions(shown).map(({ id }) => actionViewOf(focusPlanStep(shown, id)))
+  return <PlanCard {...props} turn={shown} status={actionStatusOf(shown, { steps, busy: props.busy })} />
+}
+
+/** What a card gets of the runner, whatever it shows. */
+function useCardProps(turn: Turn, running: ActionRunning): Omit<ActionCardProps, 'turn' | 'status'> {
   const { t } = useI18n()
   const { runner, disabled, syncing } = running
-  const record = useStore(journalRecords, ({ records }) => records.get(turn.action!.id))
   const busy = useStore(runner.store, ({ actionBusy }) => actionBusy === turn.id)
   const isOtherBusy = useStore(runner.store, ({ actionBusy }) => actionBusy !== null)
   const failure = useStore(runner.store, ({ cardErrors }) => cardErrors.get(turn.id))
-
-  const shown = withOutcome(turn, record)
-  const kind = actionKindFor(shown.action?.type)
-  const status = actionStatusOf(shown, { ...actionViewOf(shown), busy })
-  if (!kind?.Card || !kind.cardPresent(shown)) return status ? <ActionStatusStrip status={status} /> : null
-  const onCommand = (command: ActionCommand) => void runner.runRegisteredAction(shown, command)
+  const onCommand = (command: ActionCommand) => void runner.runRegisteredAction(turn, command)
   const retry = failure?.retry
   const error = failure && {
     text: failure.text,
     ...(retry && { action: { label: t('agentCards.error.action.retry'), onClick: () => onCommand(retry) } }),
   }
-  return (
-    <kind.Card
-      turn={shown}
-      status={status}
-      busy={busy}
-      disabled={disabled || isOtherBusy}
-      sync={syncing.get(turn.id)}
-      error={error}
-      onCommand={onCommand}
-    />
-  )
+  return { busy, disabled: disabled || isOtherBusy, sync: syncing.get(turn.id), error, onCommand }
 }
 
 /** The turn as the service last told it, here or in another tab. */

@@ -4,9 +4,8 @@ import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
-import type { DrawingPatch, UserDrawingBulk } from '#packages/core/agent/actions/AgentAction.ts'
+import { describeDrawingEdit, drawingEditSummary } from './describeDrawingEdit.ts'
 import { inspectUserDrawingEdit } from './userDrawingEdit.ts'
 
 /** Names the user's drawings that the agent would change, and waits for the click. */
@@ -28,20 +27,6 @@ export function UserDrawingEditCard({ turn, busy, disabled, onCommand, status, s
     sync,
   )
   const note = t(bulk ? 'chartAgent.memberManage.drawing.bulk.note' : 'chartAgent.memberActions.drawing.note')
-  const lines = bulk
-    ? [{ key: 'bulk', text: bulkText(t, bulk), result: itemResults[0] }]
-    : ops.map(({ drawingId, op, type, patch }, index) => ({
-        key: drawingId,
-        text: [t(`chartAgent.memberActions.drawing.${op}`, { type: t(drawingToolLabelKey(type)) }), patchText(t, patch)]
-          .filter(Boolean)
-          .join(' · '),
-        result: itemResults.find((item) => item.index === index),
-      }))
-  const changes = [...new Set(lines.map(({ text }) => text))]
-  const summary = [
-    lines.length > 1 && t('chartAgent.memberActions.drawing.summary', { count: lines.length }),
-    ...changes,
-  ]
   return (
     <ActionCard
       kind="user_drawing_edit"
@@ -51,7 +36,7 @@ export function UserDrawingEditCard({ turn, busy, disabled, onCommand, status, s
       action={turn.action!}
       awaiting={buttons.confirming && !busy}
       busy={busy}
-      summary={summary.filter(Boolean).join(' · ')}
+      summary={drawingEditSummary(turn)}
       error={cardError(error, view)}
       notes={[
         recoveryRequired && t('agentCards.sync.recovery'),
@@ -62,12 +47,15 @@ export function UserDrawingEditCard({ turn, busy, disabled, onCommand, status, s
       secondary={buttons.secondary}
     >
       <ul className="action-card__items">
-        {lines.map(({ key, text, result }) => (
-          <li key={key}>
-            {text}
-            {result && <span className="action-card__note">{resultText(t, result)}</span>}
-          </li>
-        ))}
+        {describeDrawingEdit(edit).map((text, index) => {
+          const result = itemResults.find((item) => item.index === index)
+          return (
+            <li key={ops[index]?.drawingId ?? 'bulk'}>
+              {text}
+              {result && <span className="action-card__note">{resultText(t, result)}</span>}
+            </li>
+          )
+        })}
       </ul>
     </ActionCard>
   )
@@ -80,19 +68,4 @@ function isSkipped({ status }: ActionItemResult): boolean {
 function resultText(t: Translate, { status, errorCode, count }: ActionItemResult): string {
   if (status === 'applied' && count !== undefined) return t('chartAgent.memberManage.drawing.bulk.outcome', { count })
   return toolStepStateLabel('edit_member_drawings', status === 'applied' ? 'succeeded' : 'failed', errorCode)
-}
-
-function bulkText(t: Translate, { op, scope, count, drawingType = '', patch }: UserDrawingBulk): string {
-  const key = `${op}${scope === 'type' ? 'Type' : 'All'}`
-  const type = drawingType && t(drawingToolLabelKey(drawingType))
-  return t(`chartAgent.memberManage.drawing.bulk.${key}`, { count, type, changes: patchText(t, patch) })
-}
-
-function patchText(t: Translate, patch: DrawingPatch | undefined): string {
-  const changes = Object.entries(patch ?? {}).map(([name, value]) => {
-    const isFlag = typeof value === 'boolean'
-    const key = `chartAgent.memberActions.drawing.patch.${name}`
-    return t(isFlag ? `${key}.${value ? 'on' : 'off'}` : key, { value: String(value) })
-  })
-  return changes.join(t('chartAgent.common.listSeparator'))
 }

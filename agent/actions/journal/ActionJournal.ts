@@ -4,7 +4,7 @@ import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
 import { ACTION_PROGRESS } from '#packages/core/agent/actions/AgentAction.ts'
-import { toActionTurn, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import { focusPlanStep, toActionTurn, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -260,7 +260,7 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
     try {
       const told = await chartAgentApi.actionReceipt(turn.id, receipt, signal)
       this.assertIdentity(owner)
-      const confirmed = { ...entry, turn: toActionTurn(told), confirmed: true, error: undefined }
+      const confirmed = { ...entry, turn: turnOf(told, receipt), confirmed: true, error: undefined }
       return this.options.keepLocal(confirmed) ? confirmed : { ...confirmed, local: undefined }
     } catch (failure) {
       this.assertIdentity(owner)
@@ -269,7 +269,7 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
       const told = await chartAgentApi.getTurn(turn.id, signal).catch(() => undefined)
       this.assertIdentity(owner)
       const error = t('chartAgent.journal.settledElsewhere')
-      return { ...entry, turn: told ? toActionTurn(told) : turn, settledElsewhere: true, error }
+      return { ...entry, turn: told ? turnOf(told, receipt) : turn, settledElsewhere: true, error }
     }
   }
 
@@ -324,6 +324,11 @@ export function createActionJournal<Local = unknown, Intent = unknown>(
 /** Forgets what this device knows of the action. The service's state of it stays. */
 export async function discardJournalRecord({ action }: ActionTurn): Promise<void> {
   if (action) await writeRecord(action.id, undefined, captureOwner().context)
+}
+
+/** The service tells the whole plan, of which the entry is about one step. */
+function turnOf(told: ActionTurn, { actionId }: ActionReceipt): ActionTurn {
+  return toActionTurn(focusPlanStep(told, actionId))
 }
 
 function captureOwner(): JournalOwner {

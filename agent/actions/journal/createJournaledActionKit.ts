@@ -77,7 +77,8 @@ export interface JournaledActionKit<Payload> {
   reversible: (action: AgentAction) => boolean
 }
 
-const HASH = /^[a-f0-9]{64}$/
+/** That of a question without a chart is empty. */
+const HASH = /^(?:[a-f0-9]{64})?$/
 
 /** Builds everything that runs a kind of action from what is particular to it. */
 export function createJournaledActionKit<Payload, Local = undefined, Intent = undefined>(

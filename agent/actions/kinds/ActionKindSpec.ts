@@ -90,6 +90,8 @@ export interface ActionKindSpec {
   /** What the history calls a turn of this kind. */
   turnKindKey?: string
   icon: LucideIcon
+  /** What the turn's action does, in one line and with the names that the user knows. */
+  summary(turn: ActionTurn): string
   /** The tools that propose it. What becomes of their steps is told by the action's line. */
   tools: readonly string[]
   /** Says what a reason means to the user. */

@@ -1,6 +1,8 @@
 import { discardJournalRecord } from '#agent/actions/journal/ActionJournal.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { focusPlanStep, isPlanTurn, turnActions, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import { delay } from '#packages/core/lifetime/abort.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type {
   ActionCommand,
   ActionCommandContext,
@@ -24,6 +26,16 @@ export function actionKindFor(type: string | undefined): ActionKindSpec | undefi
 
 export function actionKindOfTool(toolName: string): ActionKindSpec | undefined {
   return [...kinds.values()].find(({ tools }) => tools.includes(toolName))
+}
+
+/** Longer than a phone takes for the chart behind the agent's page. */
+const LONGEST_WAIT_MS = 15 * SECOND_MS
+const WAIT_CHECK_MS = 50
+
+/** Resolves when what the turn's action works on has loaded. After a while it resolves all the same: the action tells what is missing. */
+export async function whenReady(kind: ActionKindSpec, turn: ActionTurn, signal: AbortSignal): Promise<void> {
+  const lastMs = Date.now() + LONGEST_WAIT_MS
+  while (kind.waits?.(turn) && Date.now() < lastMs) await delay(WAIT_CHECK_MS, signal)
 }
 
 const NO_ACTION: ActionView = {

@@ -13,6 +13,7 @@ beforeAll(() => {
     status: 'test',
     statusLabelKey: '',
     icon: Box,
+    summary: () => '',
     tools: ['do_test'],
     reasonText: (reason) => reason,
     needsContext: false,

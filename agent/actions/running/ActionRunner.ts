@@ -1,16 +1,17 @@
 import { createStore } from 'zustand/vanilla'
 import { followJournal } from '#agent/actions/journal/JournalRecords.ts'
 import type { ActionCommand, ActionCommandResult } from '#agent/actions/kinds/ActionKindSpec.ts'
-import { actionCommandHandler, actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
+import { actionCommandHandler, actionKindFor, whenReady } from '#agent/actions/kinds/actionKinds.ts'
 import { isActionExpired } from '#agent/actions/kinds/actionStatusOf.ts'
+import { planCommandHandler } from '#agent/actions/plans/planCommands.ts'
 import { describeAgentError } from '#agent/service/agentErrors.ts'
 import { refreshPolicy } from '#agent/service/agentPolicy.ts'
 import { t } from '#app/i18n/i18n.ts'
-import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import { isPlanTurn, turnActions, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
-import { delay, isAbortError } from '#packages/core/lifetime/abort.ts'
-import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 
 /** The conversation that is on screen. */
@@ -31,10 +32,6 @@ const IDLE: RunnerState = { actionBusy: null, cardErrors: new Map() }
 
 /** These begin a change, for which the time may have run out. What was changed is reported however late it is. */
 const NEEDS_TIME: readonly ActionCommand[] = ['execute', 'confirm']
-
-/** Longer than a phone takes for the chart behind the agent's page. */
-const LONGEST_WAIT_MS = 15 * SECOND_MS
-const WAIT_CHECK_MS = 50
 
 /** Carries out the commands of the cards, and the actions that run by themselves. The page has one. */
 export class ActionRunner {
@@ -61,16 +58,16 @@ export class ActionRunner {
 
   /** Runs the action of an answer that has just arrived and needs no click. */
   async runFreshAction(turn: Turn, direct?: TurnMode): Promise<void> {
-    const kind = actionKindFor(turn.action?.type)
     const account = captureAccountScope()
-    if (!kind || !account) return
+    if (!account) return
     // The user may have pressed the button of another card while the answer was written.
     for (let running = this.whenIdle(); running; running = this.whenIdle()) await running
     if (!isAccountScopeCurrent(account)) return
     // A button of an answer has been pressed for this, which confirms the action.
     if (direct) return this.runRegisteredAction(turn, 'confirm')
     try {
-      kind.executor.registerFresh?.(turn)
+      // The steps of a plan are confirmed together.
+      if (!isPlanTurn(turn)) actionKindFor(turn.action?.type)?.executor.registerFresh?.(turn)
     } catch (failure) {
       const text = describeAgentError(failure, t('chartAgent.journal.actionIncomplete')).text
       return this.showError(turn.id, { text })
@@ -80,29 +77,25 @@ export class ActionRunner {
 
   /** Does nothing while another action runs, so a second press on a button changes nothing. */
   async runRegisteredAction(turn: ActionTurn, command: ActionCommand): Promise<void> {
-    const { action, id } = turn
-    const kind = actionKindFor(action?.type)
+    const { id } = turn
     const account = captureAccountScope()
-    if (!action || !kind || !account || this.store.getState().actionBusy !== null) return
+    if (!account || this.store.getState().actionBusy !== null) return
     const retry = command === 'execute' ? undefined : command
     // A tab that slept still shows a live button.
-    if (NEEDS_TIME.includes(command) && isActionExpired(action)) {
+    if (NEEDS_TIME.includes(command) && turnActions(turn).some(isOverdue)) {
       return this.showError(id, { text: t('chartAgent.journal.expired') })
     }
-    const run = actionCommandHandler(kind, turn, command, this.contextFor(account))
+    const run = this.handlerFor(turn, command, account)
     if (!run) return
     this.store.setState({ actionBusy: id })
     this.showError(id, undefined)
     try {
-      const lastMs = Date.now() + LONGEST_WAIT_MS
-      // After that the command says itself what is missing.
-      while (kind.waits?.(turn) && Date.now() < lastMs) await delay(WAIT_CHECK_MS, account.signal)
       const result = await run()
       if (isAccountScopeCurrent(account)) this.take(result)
     } catch (failure) {
       if (!isAccountScopeCurrent(account) || isAbortError(failure)) return
       this.showError(id, {
-        text: describeAgentError(failure, t(kind.executor.failureKey)).text,
+        text: describeAgentError(failure, t(failureKeyOf(turn))).text,
         ...(retry && { retry }),
       })
     } finally {
@@ -115,9 +108,8 @@ export class ActionRunner {
 
   /** Sends the outcome of an earlier command again, beside whatever else runs. The card tells how that goes. */
   async syncReceipt(turn: ActionTurn): Promise<void> {
-    const kind = actionKindFor(turn.action?.type)
     const account = captureAccountScope()
-    const run = kind && account && actionCommandHandler(kind, turn, 'resume', this.contextFor(account))
+    const run = account && this.handlerFor(turn, 'resume', account)
     const result = await run?.()
     if (result && account && isAccountScopeCurrent(account)) this.conversation.settle(result.turn)
   }
@@ -127,8 +119,13 @@ export class ActionRunner {
     this.store.setState(IDLE)
   }
 
-  private contextFor({ signal }: AccountScope) {
-    return { signal, loadedTurn: (id: string) => this.conversation.turns().find((turn) => turn.id === id) }
+  /** Undefined for a command that the turn's kind of action doesn't have. */
+  private handlerFor(turn: ActionTurn, command: ActionCommand, { signal }: AccountScope) {
+    const context = { signal, loadedTurn: (id: string) => this.conversation.turns().find((other) => other.id === id) }
+    if (isPlanTurn(turn)) return planCommandHandler(turn, command, context)
+    const kind = actionKindFor(turn.action?.type)
+    const run = kind && actionCommandHandler(kind, turn, command, context)
+    return run && (() => whenReady(kind, turn, signal).then(run))
   }
 
   private take({ turn, receiptPending, error }: ActionCommandResult): void {
@@ -145,4 +142,13 @@ export class ActionRunner {
     if (error) next.set(turnId, error)
     this.store.setState({ cardErrors: next })
   }
+}
+
+function isOverdue(action: AgentAction): boolean {
+  return action.state === 'pending' && isActionExpired(action)
+}
+
+function failureKeyOf(turn: ActionTurn): string {
+  const kind = isPlanTurn(turn) ? undefined : actionKindFor(turn.action?.type)
+  return kind?.executor.failureKey ?? 'chartAgent.plan.failed'
 }

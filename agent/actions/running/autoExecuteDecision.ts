@@ -1,5 +1,6 @@
 import { actionKindFor } from '#agent/actions/kinds/actionKinds.ts'
-import { isPlanTurn } from '#packages/core/agent/actions/planTurn.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import { isPlanTurn, turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
 
@@ -16,10 +17,14 @@ const ASKED_BY_BUTTON: Partial<Record<TurnMode, string>> = { mark_key_levels: 'c
 /** Whether the action of an answer that has just been completed runs without a click. */
 export function autoExecuteDecision(turn: Turn, { recovery, direct }: Arrival): boolean {
   const { action, status, context } = turn
-  // Plans are run by whoever knows how to take a half-done one back.
-  if (recovery || isPlanTurn(turn) || status !== 'pending_action' || action?.state !== 'pending') return false
-  const kind = actionKindFor(action.type)
-  if (!kind || (kind.needsContext && !context)) return false
-  if (direct) return ASKED_BY_BUTTON[direct] === action.type
-  return !action.requiresConfirmation && kind.autoExecutable(action)
+  if (recovery || status !== 'pending_action' || action?.state !== 'pending') return false
+  const canRun = ({ type }: AgentAction) => {
+    const kind = actionKindFor(type)
+    return kind !== undefined && (!kind.needsContext || context !== null)
+  }
+  if (direct) return !isPlanTurn(turn) && canRun(action) && ASKED_BY_BUTTON[direct] === action.type
+  return turnActions(turn).every((step) => {
+    const isFree = step.state === 'pending' && !step.requiresConfirmation
+    return isFree && canRun(step) && actionKindFor(step.type)!.autoExecutable(step)
+  })
 }

@@ -27,6 +27,7 @@ beforeAll(() =>
     status: 'chart_ops',
     statusLabelKey: '',
     icon: Box,
+    summary: () => '',
     tools: [],
     reasonText: (reason) => reason,
     needsContext: true,

@@ -4,7 +4,7 @@ import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
-import { inspectSymbolSwitch } from './symbolSwitch.ts'
+import { inspectSymbolSwitch, symbolSwitchSummary } from './symbolSwitch.ts'
 
 /** Shows another instrument on a chart, and the former one again. */
 export function SymbolSwitchCard({ turn, busy, disabled, onCommand, status, sync, error }: ActionCardProps) {
@@ -13,7 +13,7 @@ export function SymbolSwitchCard({ turn, busy, disabled, onCommand, status, sync
   const view = inspectSymbolSwitch(turn)
   const { symbolSwitch, needsConfirmation, recoveryRequired, receiptPending } = view
   if (view.state === 'unavailable' || !symbolSwitch) return null
-  const { name, displaySymbol: symbol, chartId } = symbolSwitch
+  const { name, chartId } = symbolSwitch
   const isRecovering = recoveryRequired || receiptPending
   const blocked = disabled || busy
   const awaiting = needsConfirmation && !isRecovering && !busy
@@ -23,7 +23,7 @@ export function SymbolSwitchCard({ turn, busy, disabled, onCommand, status, sync
     onClick: () => onCommand('confirm'),
     disabled: blocked,
   }
-  const proposal = t('chartAgent.symbolSwitch.proposal', { name, symbol })
+  const proposal = symbolSwitchSummary(turn)
   const chart = t('chartAgent.symbolSwitch.onChart', { number: Number(chartId.slice('chart-'.length)) + 1 })
   const summary = hasOneChart ? proposal : `${proposal} · ${chart}`
   return (

@@ -187,6 +187,11 @@ export function markSymbolSwitchFresh(turn: ActionTurn): void {
   journal.markFresh(turn)
 }
 
+export function symbolSwitchSummary({ action }: ActionTurn): string {
+  const { name = '', displaySymbol: symbol = '' } = action?.symbolSwitch ?? {}
+  return t('chartAgent.symbolSwitch.proposal', { name, symbol })
+}
+
 const NOTHING = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }
 
 export function inspectSymbolSwitch(turn: ActionTurn): SymbolSwitchView {

@@ -196,11 +196,11 @@ export class Agent extends Owner {
     throw new Failure('CHART_AGENT_ACTION_CONFLICT')
   }
 
-  /** Ends a running turn, or the actions of a finished one that still wait. */
-  cancel(owner: string, id: string, errorCode?: string): Turn {
+  /** Ends a running turn, or the actions of a finished one that still wait: all, or what a failed step has left of a plan. */
+  cancel(owner: string, id: string, failedActionId?: string): Turn {
     if (this.running.has(id)) return this.stop(owner, id)
     const turn = this.read(owner, id)
-    const cancelled = cancelActions(turn, errorCode)
+    const cancelled = cancelActions(turn, failedActionId)
     if (cancelled) this.store.putOutcome(owner, cancelled)
     // Whoever cancels once more gets the same answer.
     else if (!turnActions(turn).some(({ state }) => state === 'cancelled')) return this.stop(owner, id)

@@ -7,6 +7,7 @@ import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
 import { findLanguage } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
+import { scalarText } from '#packages/core/records/readFields.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { describeCapabilities } from './describeCapabilities.ts'
 import { readIdempotencyKey, readTurnRequest } from './readTurnRequest.ts'
@@ -70,7 +71,11 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
   )
 
   api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/cancel`, ({ session, params, body }) =>
-    agent.cancel(session.userId, params['id']!, body['reason'] === 'step_failed' ? 'step_failed' : undefined),
+    agent.cancel(
+      session.userId,
+      params['id']!,
+      body['reason'] === 'step_failed' ? scalarText(body['actionId']) : undefined,
+    ),
   )
   api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/actions/receipt`, ({ session, params, body }) =>
     agent.settle(session.userId, params['id']!, body),

@@ -77,7 +77,7 @@ export default {
     watchlist_empty: 'The list is empty',
     dataset_unavailable: 'Not available yet',
     view_no_change: 'Already so',
-    one_action: 'One change at a time',
+    too_many_steps: '8 steps at most in one go',
     too_many_operations: '8 at most in one go',
     unknown_template: 'No such template',
     panel_unavailable: 'No such panel',

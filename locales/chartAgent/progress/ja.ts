@@ -76,7 +76,7 @@ export default {
     watchlist_empty: 'ウォッチリストが空',
     dataset_unavailable: '未対応',
     view_no_change: '変更なし',
-    one_action: '一度に1種類の変更だけです',
+    too_many_steps: '一度に8ステップまでです',
     too_many_operations: '一度に8件までです',
     unknown_template: '該当テンプレートなし',
     panel_unavailable: '該当パネルなし',

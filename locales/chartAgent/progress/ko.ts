@@ -76,7 +76,7 @@ export default {
     watchlist_empty: '관심 종목 없음',
     dataset_unavailable: '아직 제공되지 않음',
     view_no_change: '이미 적용됨',
-    one_action: '한 번에 한 가지 변경만 가능',
+    too_many_steps: '한 번에 최대 8단계',
     too_many_operations: '한 번에 최대 8개',
     unknown_template: '해당 템플릿 없음',
     panel_unavailable: '해당 패널 없음',

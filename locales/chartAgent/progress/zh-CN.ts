@@ -76,7 +76,7 @@ export default {
     watchlist_empty: '自选为空',
     dataset_unavailable: '暂未提供',
     view_no_change: '已是如此',
-    one_action: '一次只能做一种更改',
+    too_many_steps: '一次最多 8 个步骤',
     too_many_operations: '一次最多 8 项',
     unknown_template: '没有这个模板',
     panel_unavailable: '没有这个面板',

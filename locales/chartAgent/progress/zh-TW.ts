@@ -76,7 +76,7 @@ export default {
     watchlist_empty: '自選為空',
     dataset_unavailable: '暫未提供',
     view_no_change: '已是如此',
-    one_action: '一次只能做一種變更',
+    too_many_steps: '一次最多 8 個步驟',
     too_many_operations: '一次最多 8 項',
     unknown_template: '沒有這個範本',
     panel_unavailable: '沒有這個面板',

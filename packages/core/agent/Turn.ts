@@ -24,6 +24,8 @@ export interface ToolStep {
   name: string
   state: ToolState
   errorCode?: string
+  /** In a plan: the action that the tool has proposed. */
+  actionId?: string
 }
 
 export interface AnswerFact {
@@ -214,7 +216,6 @@ export interface Turn {
   action?: AgentAction
   /** More than one is a plan, and `action` is then its first step. */
   actions?: AgentAction[]
-  alertProposal?: Record<string, unknown>
   pineDraft?: Record<string, unknown>
   sourceTurnId?: string
   /** Whether the user has ended the turn before it was finished. */

@@ -9,7 +9,7 @@ import type { ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { AnnotationCard } from './AnnotationCard.tsx'
 import { annotationView } from './annotationView.ts'
 import { chartOpStateText } from './chartOpTexts.ts'
-import { describeChartOp } from './describeChartOp.ts'
+import { chartOpsSummary, describeChartOps } from './describeChartOp.ts'
 import { useResearchReading } from './useResearchReading.ts'
 import './ChartOpsCard.css'
 
@@ -26,15 +26,14 @@ export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, er
   const isRecovering = view.recoveryRequired || view.receiptPending
   const isApplied = view.state === 'applied'
   const reading = useResearchReading(turn, isApplied && !isRecovering ? view.openedTools : [], blocked)
-  const { action, context } = turn
+  const { action } = turn
   const ops = action?.chartOps ?? []
   if (!action || ops.length === 0) return null
 
   const state = view.state === 'unavailable' ? 'pending' : view.state
   const isConfirmable = state === 'pending' && turn.status === 'pending_action' && !isRecovering
   const awaiting = isConfirmable && action.requiresConfirmation && !busy
-  const { interval = '', instrumentId = '' } = action.chartTarget ?? context ?? {}
-  const texts = ops.map((op) => describeChartOp(op, interval, instrumentId))
+  const texts = describeChartOps(turn)
   const apply = { label: t('agentCards.chartOps.apply'), onClick: () => onCommand('confirm'), disabled: blocked }
   const undo = isRecovering
     ? undefined
@@ -52,7 +51,7 @@ export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, er
       action={action}
       awaiting={awaiting}
       busy={busy}
-      summary={texts.join(t('chartAgent.common.listSeparator'))}
+      summary={chartOpsSummary(turn)}
       error={shownError}
       notes={[
         view.recoveryRequired && t('agentCards.sync.recovery'),

@@ -17,6 +17,7 @@ import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalo
 import { advancedIndicatorOf } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import type { AgentShape, ChartOp, ChartOpOf, IndicatorOp, ViewOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
@@ -30,6 +31,16 @@ const MAX_LABEL_LENGTH = 20
 const MAX_NAME_LENGTH = 30
 /** Traders know these indicators by their type. A longer type is only an identifier. */
 const ABBREVIATION = /^[A-Z]{2,5}$/
+
+/** One line for each operation of the turn's action. */
+export function describeChartOps({ action, context }: ActionTurn): string[] {
+  const { interval = '', instrumentId = '' } = action?.chartTarget ?? context ?? {}
+  return (action?.chartOps ?? []).map((op) => describeChartOp(op, interval, instrumentId))
+}
+
+export function chartOpsSummary(turn: ActionTurn): string {
+  return describeChartOps(turn).join(t('chartAgent.common.listSeparator'))
+}
 
 /** `interval` and `instrumentId` are those of the chart that the answer is about. They decide how times are written. */
 export function describeChartOp(op: ChartOp, interval: string, instrumentId: string): string {

@@ -1,12 +1,8 @@
 import { ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
-import type {
-  ActionAuthority,
-  AgentAction,
-  SymbolSwitch,
-  UserDrawingEdit,
-} from '#packages/core/agent/actions/AgentAction.ts'
+import type { ActionAuthority, ActionPayload, AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { actionIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import { isValidChartOp, MAX_CHART_OPS, type ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
+import { MAX_PLAN_STEPS } from '#packages/core/agent/actions/planTurn.ts'
 import { annotationExceedsScope, requiresConfirmation } from '#packages/core/agent/actions/requiresConfirmation.ts'
 import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -16,41 +12,29 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 /** How long an action waits for the user's click. */
 const CONFIRMATION_MS = 15 * MINUTE_MS
 
-interface Asked {
+/** What a tool would have done. The tool itself changes nothing. */
+export interface Proposal {
+  type: string
+  /** What the action of this type holds. Each proposal for a chart has one operation. */
+  payload: ActionPayload
   /** The words of the question that ask for it. Absent for marks that merely belong to the answer. */
   quote?: string | undefined
+  chartTarget?: AgentAction['chartTarget']
 }
 
-/** What a tool would have the page do. The tool itself changes nothing. */
-export type Proposal = Asked &
-  (
-    | { type: 'chart_ops'; op: ChartOp; chartTarget?: AgentAction['chartTarget'] }
-    | { type: 'switch_symbol'; symbolSwitch: SymbolSwitch }
-    | { type: 'user_drawing_edit'; userDrawingEdit: UserDrawingEdit }
-  )
+export function isAboutChart({ payload }: Proposal): boolean {
+  return Boolean(payload.chartOps ?? payload.symbolSwitch ?? payload.userDrawingEdit)
+}
 
-type ChartProposal = Extract<Proposal, { type: 'chart_ops' }>
-
-/** Adds what another tool proposes. An answer has one action, and only changes of one chart can share it. */
+/** Adds what another tool proposes. */
 export function addProposal(proposals: Proposal[], next: Proposal): void {
-  if (next.type === 'chart_ops' && !isValidChartOp(next.op)) {
-    throw new ToolRefusal('invalid_arguments', 'The operation is not complete.')
+  if (!opsOf(next).every(isValidChartOp)) throw new ToolRefusal('invalid_arguments', 'The operation is not complete.')
+  const steps = toSteps([...proposals, next])
+  if (steps.length > MAX_PLAN_STEPS) {
+    throw new ToolRefusal('too_many_steps', `An answer does at most ${MAX_PLAN_STEPS} different things.`)
   }
-  const [first] = proposals
-  if (first) {
-    const isSameTarget =
-      first.type === 'chart_ops' &&
-      next.type === 'chart_ops' &&
-      first.chartTarget?.chartId === next.chartTarget?.chartId
-    if (!isSameTarget) {
-      throw new ToolRefusal(
-        'one_action',
-        'An answer makes one kind of change, on one chart. Do the rest when asked again.',
-      )
-    }
-    if (proposals.length === MAX_CHART_OPS) {
-      throw new ToolRefusal('too_many_operations', `An answer makes at most ${MAX_CHART_OPS} changes.`)
-    }
+  if (steps.some((step) => step.flatMap(opsOf).length > MAX_CHART_OPS)) {
+    throw new ToolRefusal('too_many_operations', `An answer makes at most ${MAX_CHART_OPS} changes to one chart.`)
   }
   proposals.push(next)
 }
@@ -63,50 +47,99 @@ interface Surroundings {
   endedMs: number
 }
 
-/** Makes the answer's action of all that its tools have proposed, and decides whether it needs a click. */
-export function composeAction(
-  proposals: readonly Proposal[],
-  { turnId, request, hasOthersWords, endedMs }: Surroundings,
-): AgentAction | undefined {
-  const [first] = proposals
-  if (!first) return undefined
-  const { type } = first
+/**
+ * Makes the answer's actions of all that its tools have proposed, and decides which need a click. Changes of one chart are
+ * one action. Several actions are a plan.
+ */
+export function composeActions(proposals: readonly Proposal[], surroundings: Surroundings): AgentAction[] {
+  const { turnId, request, hasOthersWords, endedMs } = surroundings
   const { context, question, mentions, origin, replay } = request
-  const payload =
-    type === 'chart_ops'
-      ? { chartOps: proposals.map((proposal) => (proposal as ChartProposal).op), chartTarget: first.chartTarget }
-      : type === 'switch_symbol'
-        ? { symbolSwitch: first.symbolSwitch }
-        : { userDrawingEdit: first.userDrawingEdit }
-  const action = withoutUndefined<AgentAction>({
-    type,
-    id: actionIdOf(turnId),
-    state: 'pending',
-    contextHash: context ? hashAgentContext(context) : '',
-    requiresConfirmation: true,
-    authority: authorityOf(proposals, request),
-    ...payload,
+  const contextHash = context ? hashAgentContext(context) : ''
+  const charts = new ShownCharts(request)
+  return toSteps(proposals).map((step, index) => {
+    const [{ type, payload, chartTarget }] = step
+    const chartOps = step.flatMap(opsOf)
+    const action = withoutUndefined<AgentAction>({
+      type,
+      id: actionIdOf(turnId, index + 1),
+      state: 'pending',
+      contextHash,
+      requiresConfirmation: true,
+      authority: authorityOf(step, request),
+      ...(chartOps.length > 0 ? { chartOps, chartTarget: charts.targetOf(chartTarget) } : payload),
+    })
+    charts.follow(action)
+    const isFree = !requiresConfirmation(action, { question, mentions, origin, hasOthersWords, replay })
+    if (isFree) return { ...action, requiresConfirmation: false }
+    return { ...action, expiresAt: new Date(endedMs + CONFIRMATION_MS).toISOString() }
   })
-  if (!requiresConfirmation(action, { question, mentions, origin, hasOthersWords, replay })) {
-    return { ...action, requiresConfirmation: false }
-  }
-  return { ...action, expiresAt: new Date(endedMs + CONFIRMATION_MS).toISOString() }
 }
 
-function authorityOf(proposals: readonly Proposal[], { question, origin }: TurnRequest): ActionAuthority {
-  const quotes = proposals.flatMap(({ quote }) => quote?.trim() || [])
+/** The id of the action that each of the proposals is part of. */
+export function actionIdsOf(proposals: readonly Proposal[], turnId: string): string[] {
+  const steps = toSteps(proposals)
+  return proposals.map((proposal) => actionIdOf(turnId, steps.findIndex((step) => step.includes(proposal)) + 1))
+}
+
+type Step = [Proposal, ...Proposal[]]
+
+function toSteps(proposals: readonly Proposal[]): Step[] {
+  const steps: Step[] = []
+  for (const proposal of proposals) {
+    const chartId = proposal.chartTarget?.chartId
+    const last = steps.findLast(([{ type, chartTarget }]) => type === 'chart_ops' && chartTarget?.chartId === chartId)
+    // After another instrument has come onto a chart, its changes are for that one.
+    const isSwitched = last && steps.slice(steps.indexOf(last)).some(([{ type }]) => type === 'switch_symbol')
+    if (proposal.type === 'chart_ops' && last && !isSwitched) last.push(proposal)
+    else steps.push([proposal])
+  }
+  return steps
+}
+
+function opsOf({ payload }: Proposal): ChartOp[] {
+  return payload.chartOps ?? []
+}
+
+/** What the charts will show when the earlier steps of a plan are done. */
+class ShownCharts {
+  private readonly switched = new Map<string, Partial<NonNullable<AgentAction['chartTarget']>>>()
+
+  constructor(private readonly request: TurnRequest) {}
+
+  follow({ chartTarget, chartOps = [], symbolSwitch }: AgentAction): void {
+    const chartId = symbolSwitch?.chartId ?? chartTarget?.chartId ?? this.request.context?.chartId ?? ''
+    const change = { ...this.switched.get(chartId) }
+    if (symbolSwitch) change.instrumentId = symbolSwitch.toInstrumentId
+    for (const op of chartOps) {
+      if (op.kind !== 'view' || op.op !== 'set_timeframe') continue
+      change.interval = op.interval === 'custom' ? op.customTimeframe!.id : op.interval
+    }
+    if (Object.keys(change).length > 0) this.switched.set(chartId, change)
+  }
+
+  /** Undefined for the question's own chart, as long as that is as it was. */
+  targetOf(target: AgentAction['chartTarget']): AgentAction['chartTarget'] {
+    const { context } = this.request
+    const shown = target ?? context
+    const change = shown && this.switched.get(shown.chartId)
+    if (!shown || !change) return target
+    const { chartId, instrumentId, interval } = { ...shown, ...change }
+    return { chartId, instrumentId, interval }
+  }
+}
+
+function authorityOf(step: Step, { question, origin }: TurnRequest): ActionAuthority {
+  const quotes = step.flatMap(({ quote }) => quote?.trim() || [])
   if (quotes.length === 0) return { basis: 'answer_annotation', quote: '', reasons: [] }
   const basis = origin === 'follow_up' ? 'follow_up' : 'question'
-  const isCovered = proposals.every((proposal) => proposal.quote?.trim() || isMark(proposal))
+  const isCovered = step.every((proposal) => proposal.quote?.trim() || isMark(proposal))
   return { basis, quote: isCovered ? spanOf(question, quotes) : '', reasons: [] }
 }
 
 /** Beside what was asked for, an answer may mark what it speaks of. */
-function isMark(proposal: Proposal): boolean {
-  if (proposal.type !== 'chart_ops') return false
-  const { type, op } = proposal
-  const authority = { basis: 'answer_annotation', quote: '', reasons: [] } as const
-  return !annotationExceedsScope({ type, chartOps: [op], authority: { ...authority, reasons: [] } })
+function isMark({ type, payload }: Proposal): boolean {
+  const authority = { basis: 'answer_annotation', quote: '', reasons: [] } satisfies ActionAuthority
+  return type === 'chart_ops' && !annotationExceedsScope({ type, ...payload, authority })
 }
 
 /** The part of the question that holds all quotes. Empty when one of them isn't in it. */

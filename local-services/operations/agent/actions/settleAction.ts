@@ -7,7 +7,7 @@ import {
   turnActions,
   turnStatusForActionState,
 } from '#packages/core/agent/actions/planTurn.ts'
-import type { ToolState, Turn } from '#packages/core/agent/Turn.ts'
+import type { ToolState, ToolStep, Turn } from '#packages/core/agent/Turn.ts'
 
 /** What may become of an action in each state. */
 const NEXT: Record<ActionState, readonly ActionState[]> = {
@@ -40,12 +40,16 @@ export function settleAction(
   return { turn: withAction(turn, applyReceipt(action, receipt)), accepted: { ...accepted, [action.id]: key } }
 }
 
-/** Undefined when no action of the turn waits any more. */
-export function cancelActions(turn: Turn, errorCode?: string): Turn | undefined {
+/**
+ * Undefined when no action of the turn waits any more. A plan that has stopped because one of its steps failed tells of
+ * each other step that it was given up.
+ */
+export function cancelActions(turn: Turn, failedActionId?: string): Turn | undefined {
   const waiting = turnActions(turn).filter(({ state }) => state === 'pending')
   if (waiting.length === 0) return undefined
   return waiting.reduce<Turn>((next, action) => {
-    return withAction(next, { ...action, state: 'cancelled', ...(errorCode && { errorCode }) })
+    const errorCode = action.id === failedActionId ? 'step_failed' : 'plan_aborted'
+    return withAction(next, { ...action, state: 'cancelled', ...(failedActionId && { errorCode }) })
   }, turn)
 }
 
@@ -68,7 +72,10 @@ function hasResultsOf(opCount: number, { chartOpResults = [] }: ActionReceipt): 
 function withAction(turn: Turn, action: AgentAction): Turn {
   const status = action.state as ToolState
   const isOpen = (state: ToolState) => state === 'pending_action' || state === 'applied'
-  const toolSteps = turn.toolSteps?.map((step) => (isOpen(step.state) ? { ...step, state: status } : step))
+  const isOfAction = ({ actionId }: ToolStep) => actionId === undefined || actionId === action.id
+  const toolSteps = turn.toolSteps?.map((step) => {
+    return isOpen(step.state) && isOfAction(step) ? { ...step, state: status } : step
+  })
   const next = toolSteps ? { ...turn, toolSteps } : turn
   if (!isPlanTurn(turn)) return { ...next, action, status: turnStatusForActionState(action.state) }
   const actions = turn.actions!.map((other) => (other.id === action.id ? action : other))

@@ -1,5 +1,5 @@
 import { Turns } from '#local-services/http/turns.ts'
-import { addProposal, type Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
+import { addProposal, isAboutChart, type Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
 import type { TurnEvent } from '#local-services/operations/agent/turns/LiveTurn.ts'
 import {
   ToolRefusal,
@@ -203,7 +203,9 @@ export class Answering {
     const { evidence = [], blocks = [], clarifications = [], proposal } = finding
     if (proposal) {
       // A page that can change its charts tells how they are drawn.
-      if (!this.reading.request.chartDisplay) throw new ToolRefusal('chart_unavailable', 'This page changes no charts.')
+      if (isAboutChart(proposal) && !this.reading.request.chartDisplay) {
+        throw new ToolRefusal('chart_unavailable', 'This page changes no charts.')
+      }
       addProposal(this.proposals, proposal)
     }
     const sound = gives === 'analysisEvidence' ? evidence.filter(isSoundEvidence) : evidence

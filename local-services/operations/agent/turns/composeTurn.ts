@@ -1,11 +1,12 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { composeAction } from '#local-services/operations/agent/actions/Proposal.ts'
+import { actionIdsOf, composeActions } from '#local-services/operations/agent/actions/Proposal.ts'
 import type { EvidenceList } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
 import { MAX_FRAME_LENGTH } from '#packages/core/agent/AgentStreamEvent.ts'
+import { isPlanTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { findInvalidCards } from '#packages/core/agent/evidenceChecks.ts'
-import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { ToolStep, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { validateAgentTurn } from '#packages/core/agent/validateAgentTurn.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -46,7 +47,8 @@ export function composeTurn(
   const { proposals, hasOthersWords } = answering
   const words = answering.conclude?.() ?? answering
   // Who stops an answer doesn't want it to go on with the charts.
-  const action = isStopped ? undefined : composeAction(proposals, { turnId: id, request, hasOthersWords, endedMs })
+  const actions = isStopped ? [] : composeActions(proposals, { turnId: id, request, hasOthersWords, endedMs })
+  const [action] = actions
   const unknowns = isStopped ? [...words.unknowns, STOPPED[reading.language]] : [...words.unknowns]
   const onChart = evidence.researchResults?.find(({ target }) => target.source === 'current_chart')
   const turn = fitFrame(
@@ -66,11 +68,12 @@ export function composeTurn(
       answerSections: sections,
       answerBlocks: listOrNone(blocks),
       ...evidence,
-      toolSteps: steps,
+      toolSteps: isPlanTurn({ actions }) ? withActionIds(steps, actionIdsOf(proposals, id)) : steps,
       followUps: listOrNone(followUps),
       targetClarifications: listOrNone(clarifications),
       entry: entry?.data && { kind: entry.data.kind },
       action,
+      actions: isPlanTurn({ actions }) ? actions : undefined,
       sourceTurnId: request.sourceTurnId,
       stopped: isStopped || undefined,
     }),
@@ -80,6 +83,12 @@ export function composeTurn(
   if (invalid.length === 0) return turn
   log.error(`An answer goes without its ${invalid.join(', ')}, which broke their format`)
   return Object.fromEntries(Object.entries(turn).filter(([field]) => !invalid.includes(field))) as unknown as Turn
+}
+
+/** Tells of each step that has proposed something which action that has become. */
+function withActionIds(steps: readonly ToolStep[], actionIds: readonly string[]): ToolStep[] {
+  let proposed = 0
+  return steps.map((step) => (step.state === 'pending_action' ? { ...step, actionId: actionIds[proposed++] } : step))
 }
 
 function listOrNone<Item>(items: Item[]): Item[] | undefined {

@@ -1,6 +1,7 @@
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { ChartOp, ChartOpReceipt } from './ChartOp.ts'
 import type { ActionItemResult } from './ActionReceipt.ts'
+import type { MemberPayloads } from './memberActions.ts'
 
 export const ACTION_STATES = ['pending', 'applied', 'failed', 'cancelled', 'undone'] as const
 export type ActionState = (typeof ACTION_STATES)[number]
@@ -25,8 +26,8 @@ export interface ActionAuthority {
   reasons: string[]
 }
 
-/** What an answer proposes to do. The field that holds its payload depends on the type. */
-export interface AgentAction {
+/** What an answer proposes to do. */
+export interface AgentAction extends ActionPayload {
   type: string
   /** Unique within its turn. */
   id: string
@@ -44,10 +45,13 @@ export interface AgentAction {
   itemResults?: ActionItemResult[]
   objectIds?: string[]
   errorCode?: string
-
-  chartOps?: ChartOp[]
   /** What has become of each operation, as the page has reported it. */
   chartOpResults?: ChartOpReceipt[]
+}
+
+/** What the action is about. Each type has a field of its own. */
+export interface ActionPayload extends MemberPayloads {
+  chartOps?: ChartOp[]
   symbolSwitch?: SymbolSwitch
   userDrawingEdit?: UserDrawingEdit
 }

@@ -8,6 +8,9 @@ export type ActionTurn = Pick<
   'id' | 'conversationId' | 'status' | 'context' | 'contextHash' | 'createdAt' | 'toolSteps' | 'action' | 'actions'
 >
 
+/** So many steps are still read at a glance. */
+export const MAX_PLAN_STEPS = 8
+
 /** These codes mark a step that was cancelled because the plan had stopped. */
 export const STOPPED_PLAN_CODES = ['plan_aborted', 'step_failed']
 

@@ -1,7 +1,8 @@
 import type { Mention, TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentReplay } from '#packages/core/agent/workspaceState.ts'
-import type { AgentAction } from './AgentAction.ts'
+import type { ActionPayload, AgentAction } from './AgentAction.ts'
 import type { ChartOp, ChartOpKind, ChartOpOf } from './ChartOp.ts'
+import type { WatchlistGroupChange } from './memberActions.ts'
 
 /** What is known of the question when one of its answer's tools proposes an action. */
 export interface AskedWith {
@@ -44,9 +45,20 @@ const ACTION_RULES: Record<string, (action: Proposed, asked: AskedWith) => boole
   // Another instrument on the replayed chart ends the replay as well.
   switch_symbol: ({ symbolSwitch }, { replay }) => replay !== undefined && replay.chartId === symbolSwitch?.chartId,
   user_drawing_edit: afterClick,
+  // Setting an alert can't be told from being told something, so the user reads first what it waits for.
+  create_price_alert: afterClick,
+  alert_change: ({ alertChange }) => alertChange?.op.startsWith('delete') !== false,
+  watchlist_change: ({ watchlistChange }) => watchlistChange?.op !== 'add',
+  watchlist_group_change: ({ watchlistGroupChange: change }) => !(change && fillsGroup(change)),
+  watchlist_reorder: atOnce,
+  settings_change: atOnce,
 }
 
-type Proposed = Pick<AgentAction, 'type' | 'authority' | 'chartOps' | 'symbolSwitch'>
+type Proposed = Pick<AgentAction, 'type' | 'authority'> & ActionPayload
+
+function fillsGroup({ op, direction }: WatchlistGroupChange): boolean {
+  return op === 'create' || op === 'rename' || (op === 'move' && direction === 'in')
+}
 
 /**
  * Whether an action runs only after the user's click. The service alone decides it, because a model reads texts of

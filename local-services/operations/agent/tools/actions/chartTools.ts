@@ -57,7 +57,7 @@ export function proposeOp(op: ChartOp, { quote, chartId }: OnChart, reading: Rea
   const chartTarget = targetOf(chartId, reading)
   return {
     data: { proposed: op, happens: 'when the answer is finished' },
-    proposal: { type: 'chart_ops', op, quote, ...(chartTarget && { chartTarget }) },
+    proposal: { type: 'chart_ops', payload: { chartOps: [op] }, quote, ...(chartTarget && { chartTarget }) },
   }
 }
 

@@ -136,7 +136,7 @@ export const switchChartSymbol = defineTool({
       displaySymbol,
       name: reading.language.startsWith('zh') ? names.zh : names.en,
     }
-    return { data: { proposed: symbolSwitch }, proposal: { type: 'switch_symbol', symbolSwitch, quote } }
+    return { data: { proposed: symbolSwitch }, proposal: { type: 'switch_symbol', payload: { symbolSwitch }, quote } }
   },
 })
 
@@ -201,6 +201,9 @@ export const editMemberDrawings = defineTool({
         count: all ? total : meant.length,
       }
     }
-    return { data: { proposed: edit }, proposal: { type: 'user_drawing_edit', userDrawingEdit: edit, quote } }
+    return {
+      data: { proposed: edit },
+      proposal: { type: 'user_drawing_edit', payload: { userDrawingEdit: edit }, quote },
+    }
   },
 })

@@ -1,0 +1,117 @@
+// What the agent can do for the signed-in user beside the charts: the payloads of these actions.
+import type { ALERT_FREQUENCIES, AlertFrequency, ValueOperator } from '#packages/core/alerts/Alert.ts'
+import type { Fields } from '#packages/core/records/readFields.ts'
+
+/** The field of each action that says what it does. An action has the one of its type. */
+export interface MemberPayloads {
+  alertProposal?: AlertProposal
+  alertChange?: AlertChange
+  watchlistChange?: WatchlistChange
+  watchlistGroupChange?: WatchlistGroupChange
+  watchlistReorder?: WatchlistReorder
+  settingsChange?: SettingsChange
+}
+
+/** A new alert. */
+export interface AlertProposal {
+  instrumentId: string
+  /** As the alert's own record names the instrument. */
+  symbol: string
+  displaySymbol: string
+  name: string
+  /** The type of the rule, such as "price_above". */
+  condition: string
+  operator: ValueOperator
+  price: number
+  frequency: AlertFrequency
+  /** Where its hits are told, beside the page itself. */
+  channels: AlertChannel[]
+}
+
+export type AlertChannel = 'email' | 'wechat' | 'webhook'
+
+export const ALERT_CHANGES = [
+  'pause',
+  'resume',
+  'rename',
+  'set_threshold',
+  'set_frequency',
+  'restore_snapshot',
+  'delete',
+  'delete_by_symbol',
+] as const
+
+/** What becomes of alerts that the user has. */
+export interface AlertChange {
+  op: (typeof ALERT_CHANGES)[number]
+  items: AlertChangeItem[]
+}
+
+export interface AlertChangeItem {
+  alertId: string
+  /** The rule's version when the answer was written. One that has changed since is left alone. */
+  version: number
+  name: string
+  symbol: string
+  /** What the rule waits for, as far as the page needs it for a sentence. */
+  condition: { type: string; params: Fields }
+  fromValue?: number
+  toValue?: number
+  toName?: string
+  fromFrequency?: string
+  toFrequency?: (typeof ALERT_FREQUENCIES)[number]
+  snapshotVersion?: number
+  snapshotCreatedAt?: string
+}
+
+export interface WatchlistChangeItem {
+  instrumentId: string
+  displaySymbol: string
+  name: string
+  /** The code under which the watchlist keeps it. */
+  watchlistSymbol?: string
+}
+
+export interface WatchlistChange {
+  op: 'add' | 'remove'
+  items: WatchlistChangeItem[]
+  /** The group that added instruments join. */
+  groupId?: string
+}
+
+export const GROUP_CHANGES = ['create', 'rename', 'delete', 'move', 'clear'] as const
+
+export interface WatchlistGroupChange {
+  op: (typeof GROUP_CHANGES)[number]
+  /** Those that join a new group, or move. */
+  items?: WatchlistChangeItem[]
+  /** "default" stands for the instruments in no group. */
+  groupId?: string
+  groupName?: string
+  /** The name of a new group, or the new name. */
+  name?: string
+  /** Of a move. */
+  direction?: 'in' | 'out'
+  /** How many instruments the group held when the answer was written. */
+  count?: number
+}
+
+export interface WatchlistReorder {
+  items: WatchlistChangeItem[]
+  position: 'first' | 'last'
+}
+
+export interface SettingsChange {
+  ops: SettingOp[]
+}
+
+export type SettingOp =
+  | { setting: 'theme'; theme: string }
+  | { setting: 'price_colors'; priceColors: PriceColors }
+  | { setting: 'default_chart_type'; chartType: string }
+
+export interface PriceColors {
+  up: string
+  down: string
+  preset?: 'red_up' | 'green_up'
+}
