@@ -1,14 +1,13 @@
 import { clamp } from '#packages/core/math/clamp.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 
 const MAX_GROUPS = 20
 const MAX_ID_LENGTH = 64
 const MAX_NAME_LENGTH = 20
 const MAX_COUNT = 1000
-/** Holds what the user has put into no group. */
-const DEFAULT_GROUP_ID = 'default'
 
 export interface WatchlistGroupSummary {
   id: string

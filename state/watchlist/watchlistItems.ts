@@ -5,12 +5,10 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { normalizeAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { MARKET_CODES } from '#packages/core/markets/marketCode.ts'
+import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord, isRecord } from '#packages/core/records/isRecord.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
-
-/** Stands for the items that belong to no group. It is never defined, and never stored in an assignment. */
-export const DEFAULT_GROUP_ID = 'default'
 
 const MARKETS: ReadonlySet<unknown> = new Set(MARKET_CODES)
 const LIST_FIELDS = ['aliases', 'supportedIntervals', 'providerBindings']

@@ -5,7 +5,8 @@ import { ownGroupsOf } from '#features/watchlist/groups/groupNames.ts'
 import { WatchlistGroupMenu } from '#features/watchlist/groups/WatchlistGroupMenu.tsx'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { DEFAULT_GROUP_ID, watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
+import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
+import { watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 interface OpenMenu {

@@ -1,3 +1,4 @@
+import { MAX_GROUP_NAME_LENGTH } from '#packages/core/wire/watchlist.ts'
 import { useState, type SyntheticEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -7,8 +8,6 @@ import { DialogBody, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/di
 import { Input } from '#app/kit/form/field/Input.tsx'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { handleCreateGroup, handleRenameGroup } from './groupCommands.ts'
-
-const MAX_NAME_LENGTH = 32
 
 interface GroupNameDialogProps {
   /** The group to rename. Without one, a group is created. */
@@ -44,7 +43,7 @@ export function GroupNameDialog({ group, groups, onClose }: GroupNameDialogProps
                 autoFocus
                 label={t('rightPanel.groups.name')}
                 error={isTaken ? t('rightPanel.groups.nameTaken') : undefined}
-                maxLength={MAX_NAME_LENGTH}
+                maxLength={MAX_GROUP_NAME_LENGTH}
                 value={text}
                 onChange={(event) => setText(event.target.value)}
               />

@@ -1,5 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
-import { DEFAULT_GROUP_ID, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
+import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
+import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 
 /** The store never defines the default group, so every list of groups puts it first itself. */
 export function withDefaultGroup(groups: readonly WatchlistGroup[]): WatchlistGroup[] {

@@ -14,6 +14,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
+import { executeServiceAction, undoServiceAction } from './actions/carryOut.ts'
 import { cancelActions, settleAction } from './actions/settleAction.ts'
 import { Answering, type Answerer } from './answerer/Answering.ts'
 import { AgentModels } from './model/AgentModels.ts'
@@ -213,6 +214,16 @@ export class Agent extends Owner {
     const settled = settleAction(turn, receipt, this.find(owner, id).receipts ?? {})
     if (settled.turn !== turn) this.store.putOutcome(owner, settled.turn, settled.accepted)
     return settled.turn
+  }
+
+  /** Carries out an action on what the service keeps, or takes it back. The answer tells at the same moment. */
+  act(owner: string, id: string, command: 'execute' | 'undo', body: unknown): Turn {
+    const { operations } = this
+    const turn = this.read(owner, id)
+    const run = command === 'execute' ? executeServiceAction : undoServiceAction
+    const next = run(turn, body, { operations, owner })
+    if (next !== turn) this.store.putOutcome(owner, next)
+    return next
   }
 
   /** Like `stop`, for a client that has not heard of its turn yet. A request that is still on its way is refused. */

@@ -81,6 +81,14 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
     agent.settle(session.userId, params['id']!, body),
   )
 
+  for (const command of ['execute', 'undo'] as const) {
+    api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/actions/${command}`, ({ session, params, body }) => {
+      // A new alert is checked at once, as one from the alerts panel is.
+      database.afterCommit(() => void operations.alerts.evaluator.check())
+      return agent.act(session.userId, params['id']!, command, body)
+    })
+  }
+
   api.signedIn('GET', `${CHART_AGENT_ROOT}/conversations/:id`, (call) => {
     const { session, params } = call
     const conversation = agent.store.conversations.find(session.userId, params['id']!)

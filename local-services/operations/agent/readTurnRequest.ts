@@ -25,6 +25,7 @@ import {
   isAgentLayout,
   isAgentReplay,
   isAgentTimeframes,
+  isClientSettings,
   isUserDrawingsSnapshot,
 } from '#packages/core/agent/workspaceState.ts'
 import type { Guard } from '#packages/core/records/guards.ts'
@@ -47,6 +48,7 @@ const WORKSPACE_CHECKS = {
   customTimeframes: isAgentTimeframes,
   replay: isAgentReplay,
   userDrawings: isUserDrawingsSnapshot,
+  clientSettings: isClientSettings,
 } satisfies { [Field in keyof TurnRequest]?: Guard<NonNullable<TurnRequest[Field]>> }
 
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i

@@ -8,6 +8,7 @@ import type {
   AgentLayout,
   AgentReplay,
   AgentTimeframes,
+  ClientSettingsSnapshot,
   UserDrawingsSnapshot,
 } from './workspaceState.ts'
 
@@ -112,7 +113,7 @@ export interface TurnRequestExtras {
   customTimeframes?: AgentTimeframes
   replay?: AgentReplay
   drawingCompositions?: unknown
-  clientSettings?: unknown
+  clientSettings?: ClientSettingsSnapshot
 }
 
 /** The question as it is sent, saved for a reload, and sent again. */

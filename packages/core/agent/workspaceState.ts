@@ -1,4 +1,5 @@
 // What a question tells of the workspace, so that the service can propose changes to what is there.
+import { THEME_IDS } from '#packages/core/theme/ThemeConfig.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import {
@@ -50,6 +51,16 @@ export const DISPLAY_SWITCHES = [
   'volumeMaEnabled',
   'invertScale',
 ] as const satisfies (keyof ChartSettings)[]
+
+/** How the page looks. A value that the user has given by hand and that has another form is left out. */
+export const isClientSettings = recordOf({
+  theme: optionalOf(choiceOf({ enum: THEME_IDS })),
+  priceColors: optionalOf(
+    recordOf({ up: isText, down: isText, preset: optionalOf(choiceOf({ enum: ['red_up', 'green_up'] as const })) }),
+  ),
+  defaultChartType: optionalOf(isText),
+})
+export type ClientSettingsSnapshot = Guarded<typeof isClientSettings>
 
 /** How the charts are drawn, and which panels the agent can open. */
 export const isAgentChartDisplay = recordOf({

@@ -3,6 +3,11 @@ import type { ThemeConfig, ThemeId } from './ThemeConfig.ts'
 
 export const DEFAULT_BULLISH_COLOR = '#f23645'
 export const DEFAULT_BEARISH_COLOR = '#089981'
+/** What the colours of prices are usually switched between. */
+export const PRICE_COLOR_PRESETS = {
+  red_up: { up: DEFAULT_BULLISH_COLOR, down: DEFAULT_BEARISH_COLOR },
+  green_up: { up: DEFAULT_BEARISH_COLOR, down: DEFAULT_BULLISH_COLOR },
+} as const
 export const BRAND_INDIGO_DARK = '#777af7'
 export const BRAND_INDIGO_LIGHT = '#4546dc'
 

@@ -1,6 +1,10 @@
 /** The records of the operations service's watchlist routes. */
 export const MAX_WATCHLIST_ENTRIES = 1000
 
+/** Stands for the entries that belong to no group. It is never defined, and never stored with an entry. */
+export const DEFAULT_GROUP_ID = 'default'
+export const MAX_GROUP_NAME_LENGTH = 32
+
 /** The value of the seed header with which a page uploads the built-in list. */
 export const DEFAULT_WATCHLIST_SEED = 'default'
 

@@ -23,7 +23,8 @@ import {
   showCrossScanScreen,
   useCrossScan,
 } from '#scripts/scans/useCrossScan.ts'
-import { DEFAULT_GROUP_ID, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
+import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import {

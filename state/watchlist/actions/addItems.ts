@@ -8,12 +8,8 @@ import { creationTimeOf, watchlistApi, type WatchlistAddOptions } from '#state/w
 import { cancelWatchlistDeletion } from '#state/watchlist/server/watchlistOutbox.ts'
 import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
-import {
-  DEFAULT_GROUP_ID,
-  isSameGroupSet,
-  mergeWatchlistItemMetadata,
-  watchlistEntryKey,
-} from '#state/watchlist/watchlistItems.ts'
+import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
+import { isSameGroupSet, mergeWatchlistItemMetadata, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { forgetExplicitClear } from '#state/watchlist/watchlistRecovery.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'

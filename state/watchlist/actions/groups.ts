@@ -5,7 +5,8 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
 import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
-import { DEFAULT_GROUP_ID, isSameGroupSet, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
+import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
+import { isSameGroupSet, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 
 /** New groups take these in turn. They are stored with the group, so they cannot come from the theme. */
 const WATCHLIST_GROUP_COLORS = [

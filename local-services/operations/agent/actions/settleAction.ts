@@ -69,7 +69,7 @@ function hasResultsOf(opCount: number, { chartOpResults = [] }: ActionReceipt): 
 }
 
 /** The steps of the answer tell what has become of what they proposed. */
-function withAction(turn: Turn, action: AgentAction): Turn {
+export function withAction(turn: Turn, action: AgentAction): Turn {
   const status = action.state as ToolState
   const isOpen = (state: ToolState) => state === 'pending_action' || state === 'applied'
   const isOfAction = ({ actionId }: ToolStep) => actionId === undefined || actionId === action.id

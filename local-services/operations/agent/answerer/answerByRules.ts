@@ -2,7 +2,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
-import { carryOutCommands } from './chartCommands.ts'
+import { carryOutCommands } from './commands.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { tellScreened } from './screenTopic.ts'
@@ -63,8 +63,9 @@ export const answerByRules: Answerer = async (answering) => {
   if (data && request.entry?.intent === DISTANCE_INTENT && (await tellDrawing(answering, data))) return
   // A question that another screen has written names indicators and drawings, and asks for no change of them.
   const isPrepared = request.entry !== undefined && request.entry.intent !== 'custom'
-  if (!entry && !isPrepared && (await carryOutCommands(answering))) return
-  const parts = partsOf(request.question)
+  const question = entry || isPrepared ? request.question : await carryOutCommands(answering)
+  if (question === '') return
+  const parts = partsOf(question)
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   for (const [index, part] of parts.entries()) {
     if (index > 0) answering.write('\n\n')
@@ -93,7 +94,7 @@ export const answerByRules: Answerer = async (answering) => {
   }
 
   const [{ topic }] = parts
-  if ((!topic && !subject.isUnderstood) || holdsAny(request.question, BEYOND_FIGURES)) {
+  if ((!topic && !subject.isUnderstood) || holdsAny(question, BEYOND_FIGURES)) {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
   // These ask about the chart, so after an answer about something else they would mislead.

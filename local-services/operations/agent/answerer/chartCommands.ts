@@ -9,7 +9,7 @@ import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorC
 import type { Answering } from './Answering.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 import { findTopic } from './topics.ts'
-import { anyWordOf, holdsAny } from './words.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
 
 const ADD = anyWordOf({
   'zh-CN': '打开|加上|添加|加入|加个|加一个|加|开启|显示|叠加',
@@ -46,14 +46,6 @@ const MARK = anyWordOf({
   en: 'mark|draw|plot|annotate',
   ja: '描いて|引いて|マークして|示して|印を',
   ko: '표시해|그려|그어',
-})
-/** "Don't open MACD" and "Should I add MACD?" ask for no change. */
-const ASKS_NOTHING = anyWordOf({
-  'zh-CN': '不要|别|不用|为什么|是否|该不该|怎么|如何|吗',
-  'zh-TW': '不要|別|不用|為什麼|是否|該不該|怎麼|如何|嗎',
-  en: "don't|do not|not|never|without|why|should|how|what|when|does|is|are",
-  ja: 'しないで|ないで|なぜ|べき|どう|ですか',
-  ko: '하지 마|말고|왜|어떻게|나요|까요',
 })
 const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
 const AGENTS = anyWordOf({
@@ -229,15 +221,15 @@ const ANALYSES: Record<AdvancedIndicatorType, string> = {
 }
 
 /**
- * Carries out what the question asks for, if it asks for a change. Several changes of one chart go into one action, as in
- * "Add MACD and go to hourly bars". Returns false when the question is to be answered instead.
+ * Carries out what the text asks for, if it asks for a change of a chart. Several changes of one chart go into one action,
+ * as in "Add MACD and go to hourly bars". Returns false when the text is to be answered instead.
  */
-export async function carryOutCommands(answering: Answering): Promise<boolean> {
+export async function changeCharts(answering: Answering, question: string): Promise<boolean> {
   const { request } = answering.reading
-  const { question, context, chartDisplay } = request
+  const { context, chartDisplay } = request
   if (!context || !chartDisplay || holdsAny(question, ASKS_NOTHING)) return false
   const quote = question.trim()
-  const named = instrumentsIn(answering)
+  const named = instrumentsIn(answering, question)
   if (holdsAny(question, REMOVE) && (await removeDrawings(answering, quote))) return true
 
   // What is asked of another instrument is not for this chart.
@@ -269,9 +261,13 @@ export async function carryOutCommands(answering: Answering): Promise<boolean> {
   return isDone || (holdsAny(question, GO) && !findTopic(question) && openInstrument(answering, quote))
 }
 
-async function openInstrument(answering: Answering, quote: string): Promise<boolean> {
+export function hasChartVerb(text: string): boolean {
+  return [ADD, REMOVE, GO, MARK].some((verbs) => holdsAny(text, verbs))
+}
+
+async function openInstrument(answering: Answering, question: string): Promise<boolean> {
   const { request, markets, language } = answering.reading
-  const { question, mentions = [] } = request
+  const { mentions = [] } = request
   const mention = mentions.find(({ kind }) => kind === 'instrument')
   const text = question.replace(mention ? `@${mention.name}` : '', ' ').replaceAll(GO, ' ')
   const { names, rest } = namesInQuestion(text, markets.catalogue)
@@ -281,39 +277,39 @@ async function openInstrument(answering: Answering, quote: string): Promise<bool
   const unclearBefore = answering.clarifications.length
   const found = mention ? undefined : await answering.use('find_instruments', { names: isName ? names : [rest] })
   const instrumentId = mention?.id ?? found?.[0]?.instrumentId
-  if (instrumentId) await answering.use('switch_chart_symbol', { quote, instrumentId })
+  if (instrumentId) await answering.use('switch_chart_symbol', { quote: question, instrumentId })
   else if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
   return true
 }
 
 /** The ids of the instruments that the question names, by their symbols or in full. A verb is no name. */
-function instrumentsIn({ reading }: Answering): string[] {
+function instrumentsIn({ reading }: Answering, question: string): string[] {
   const { request, markets } = reading
   const mentioned = (request.mentions ?? []).filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
   if (mentioned.length > 0) return mentioned
-  const text = [ADD, REMOVE, GO, MARK].reduce((rest, verbs) => rest.replaceAll(verbs, ' '), request.question)
+  const text = [ADD, REMOVE, GO, MARK].reduce((rest, verbs) => rest.replaceAll(verbs, ' '), question)
   const { names } = namesInQuestion(text, markets.catalogue)
   return names.flatMap((name) => lookUp(markets.catalogue, name)[0]?.instrumentId ?? [])
 }
 
-async function removeDrawings(answering: Answering, quote: string): Promise<boolean> {
-  const { question, indicators } = answering.reading.request
+async function removeDrawings(answering: Answering, question: string): Promise<boolean> {
+  const { indicators } = answering.reading.request
   const type = findKey(question, DRAWING_WORDS)
   if (type === undefined) return false
   // The lines of an indicator are no drawings, and "均线" (moving average) holds the word for a line.
   if (type === '' && findIndicators(question, indicators).length > 0) return false
   // "Delete the lines" may mean either. Those of the user are only touched when they are named as theirs.
   if (holdsAny(question, AGENTS) || (type === '' && !holdsAny(question, OWN))) {
-    await answering.use('erase_chart_drawings', { quote })
+    await answering.use('erase_chart_drawings', { quote: question })
   } else {
-    await answering.use('edit_member_drawings', { quote, op: 'remove', ...(type ? { type } : { all: true }) })
+    await answering.use('edit_member_drawings', { quote: question, op: 'remove', ...(type ? { type } : { all: true }) })
   }
   return true
 }
 
 /** The levels are told as well, since a line without its reason says little. */
 async function markLevels(answering: Answering, quote: string): Promise<void> {
-  const topic = findTopic(answering.reading.request.question)
+  const topic = findTopic(quote)
   if (topic && 'answer' in topic) await topic.answer(answering, undefined)
   const levels = answering.sections?.keyLevels ?? []
   if (levels.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(levels) })

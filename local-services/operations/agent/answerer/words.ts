@@ -32,3 +32,12 @@ export const BEYOND_FIGURES = anyWordOf({
   ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り',
   ko: '왜|이유|예측|전망|내일|다음 주|사야|팔아야|매수|매도',
 })
+
+/** "Don't open MACD" and "Should I add MACD?" ask for no change. */
+export const ASKS_NOTHING = anyWordOf({
+  'zh-CN': '不要|别|不用|为什么|是否|该不该|怎么|如何|吗',
+  'zh-TW': '不要|別|不用|為什麼|是否|該不該|怎麼|如何|嗎',
+  en: "don't|do not|not|never|without|why|should|how|what|when|does|is|are",
+  ja: 'しないで|ないで|なぜ|べき|どう|ですか',
+  ko: '하지 마|말고|왜|어떻게|나요|까요',
+})

@@ -1,5 +1,8 @@
 import type { z } from 'zod'
 import { readReviewWorkspace } from '#local-services/operations/review/readReviewWorkspace.ts'
+import { createPriceAlert, manageAlert } from './actions/alertTools.ts'
+import { changeSettings } from './actions/changeSettings.ts'
+import { changeWatchlist, manageWatchlistGroup, reorderWatchlist } from './actions/watchlistTools.ts'
 import {
   drawOnChart,
   eraseChartDrawings,
@@ -100,6 +103,12 @@ export const AGENT_TOOLS = {
   control_replay: controlReplay,
   switch_chart_symbol: switchChartSymbol,
   edit_member_drawings: editMemberDrawings,
+  create_price_alert: createPriceAlert,
+  manage_alert: manageAlert,
+  change_watchlist: changeWatchlist,
+  manage_watchlist_group: manageWatchlistGroup,
+  reorder_watchlist: reorderWatchlist,
+  change_settings: changeSettings,
 }
 
 export type AgentTools = typeof AGENT_TOOLS

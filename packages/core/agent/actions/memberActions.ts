@@ -55,6 +55,8 @@ export interface AlertChangeItem {
   symbol: string
   /** What the rule waits for, as far as the page needs it for a sentence. */
   condition: { type: string; params: Fields }
+  /** Whether it was running before a change that has been made. */
+  wasActive?: boolean
   fromValue?: number
   toValue?: number
   toName?: string

@@ -1,0 +1,169 @@
+import { randomUUID } from 'node:crypto'
+import { RuleBook } from '#local-services/operations/alerts/RuleBook.ts'
+import { findVersion, RULE, rulesOf, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
+import { readContent } from '#local-services/operations/alerts/storeUpload.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
+import type { AlertChangeItem, AlertChannel, AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
+import {
+  DEFAULT_ALERT_VOLUME,
+  DEFAULT_COOLDOWN_MS,
+  DEFAULT_NOTIFICATION_SETTINGS,
+  directionOf,
+  type Alert,
+  type AlertNotificationSettings,
+} from '#packages/core/alerts/Alert.ts'
+import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { MAX_ALERTS_OF_ACCOUNT, type AlertRuleContent } from '#packages/core/wire/alerts.ts'
+import { conflict, type ServiceAction } from './ServiceAction.ts'
+
+const FIRST_VERSION = 1
+
+export const createPriceAlert: ServiceAction = {
+  execute({ id, alertProposal }, { operations, owner }) {
+    const book = new RuleBook(operations, owner)
+    const living = rulesOf(book.docs).filter(({ status }) => status !== 'deleted')
+    if (living.length >= MAX_ALERTS_OF_ACCOUNT) throw conflict('alert_limit')
+    // The id of the action makes it the same rule, however often it is asked for.
+    const alert = toAlert(id, alertProposal!, deliveryOf(book.docs), operations.now())
+    const content = readContent({ ...buildCloudAlertPayload(alert) })
+    return { objectIds: [book.create(alert.id, content, true).id] }
+  },
+  undo({ objectIds: [ruleId] = [] }, { operations, owner }) {
+    const book = new RuleBook(operations, owner)
+    const rule = findRule(book.docs, ruleId!)
+    if (!rule) return
+    if (rule.version !== FIRST_VERSION) throw conflict('target_changed')
+    book.remove(rule)
+  },
+}
+
+/** The same record that the editor of the alerts panel makes, so that the panel can edit it later. */
+function toAlert(
+  id: string,
+  { symbol, name, condition: type, operator, price: value, frequency }: AlertProposal,
+  notificationSettings: AlertNotificationSettings,
+  createdAt: number,
+): Alert {
+  return {
+    id,
+    code: symbol,
+    name,
+    type,
+    value,
+    operator,
+    condition: directionOf(operator),
+    conditions: [],
+    serverConditions: [{ id: 'primary-price', type, value, operator, enabled: true }],
+    logicOperator: 'AND',
+    alertSource: 'price',
+    frequency,
+    repeat: frequency !== 'once',
+    oneShot: frequency === 'once',
+    cooldownMs: DEFAULT_COOLDOWN_MS,
+    enabled: true,
+    triggered: false,
+    triggerCount: 0,
+    createdAt,
+    soundSettings: { volume: DEFAULT_ALERT_VOLUME },
+    notificationSettings,
+  }
+}
+
+/** Where the user has alerts sent, as the settings of the alerts panel hold it. */
+function deliveryOf(docs: Documents): AlertNotificationSettings {
+  const { state } = fieldsOf(readSyncedValue(docs, 'alert-channel-config-storage'))
+  const stored = fieldsOf(state)
+  const [emailAddress, webhookUrl] = [trimmedText(stored['emailAddress']), trimmedText(stored['webhookUrl'])]
+  return {
+    ...DEFAULT_NOTIFICATION_SETTINGS,
+    desktopNotification: true,
+    emailEnabled: stored['emailEnabled'] === true && stored['emailVerified'] === true && emailAddress !== '',
+    emailAddress,
+    webhookEnabled: stored['webhookEnabled'] === true && webhookUrl !== '',
+    webhookUrl,
+    webhookSecret: trimmedText(stored['webhookSecret']),
+  }
+}
+
+/** Only the names of the channels. Their addresses are nobody else's business, and a language model may read this. */
+export function alertChannelsOf(docs: Documents): AlertChannel[] {
+  const { emailEnabled, webhookEnabled } = deliveryOf(docs)
+  return [...(emailEnabled ? (['email'] as const) : []), ...(webhookEnabled ? (['webhook'] as const) : [])]
+}
+
+export const alertChange: ServiceAction = {
+  execute({ alertChange: change }, { operations, owner }) {
+    const book = new RuleBook(operations, owner)
+    const { op, items } = change!
+    const rules = items.map(({ alertId, version }) => {
+      const rule = findRule(book.docs, alertId)
+      if (!rule || rule.version !== version) throw conflict('target_changed')
+      return rule
+    })
+    for (const [index, rule] of rules.entries()) {
+      if (op === 'pause' || op === 'resume') book.setEnabled(rule, op === 'resume')
+      else if (op === 'delete' || op === 'delete_by_symbol') book.remove(rule)
+      else book.revise(rule, revisedContent(book.docs, rule, items[index]!))
+    }
+    // Tells an undo which of them were running.
+    return { alertChange: { op, items: items.map((item, i) => ({ ...item, wasActive: isActive(rules[i]!) })) } }
+  },
+  undo({ alertChange: change }, { operations, owner }) {
+    const book = new RuleBook(operations, owner)
+    const { op, items } = change!
+    for (const item of items) {
+      const { alertId, version, wasActive = false } = item
+      const rule = book.docs.get<StoredRule>(RULE, alertId)?.body
+      if (!rule) throw conflict('target_changed')
+      const demand = (isAsLeft: boolean) => {
+        if (!isAsLeft) throw conflict('target_changed')
+      }
+      if (op === 'delete' || op === 'delete_by_symbol') {
+        // A page has forgotten the client id of a deleted rule for good, so it comes back under a new one.
+        demand(rule.status === 'deleted')
+        book.create(randomUUID(), rule.content, wasActive)
+      } else if (op === 'pause' || op === 'resume') {
+        demand(rule.version === version && rule.status !== 'deleted' && isActive(rule) === (op === 'resume'))
+        book.setEnabled(rule, wasActive)
+      } else {
+        demand(rule.version === version + 1 && rule.status !== 'deleted')
+        book.revise(rule, contentOfVersion(book.docs, alertId, version))
+      }
+    }
+  },
+}
+
+function revisedContent(docs: Documents, rule: StoredRule, item: AlertChangeItem): AlertRuleContent {
+  const { toName, toValue, toFrequency, snapshotVersion } = item
+  const { content } = rule
+  if (snapshotVersion !== undefined) return contentOfVersion(docs, rule.id, snapshotVersion)
+  if (toName !== undefined) return { ...content, name: toName }
+  const { params } = content
+  if (toFrequency !== undefined) {
+    const [repeat, oneShot] = [toFrequency !== 'once', toFrequency === 'once']
+    return {
+      ...content,
+      params: { ...params, frequency: toFrequency, repeat, ...('oneShot' in params && { oneShot }) },
+    }
+  }
+  const conditions = listOf(params['conditions']).map((condition) => ({ ...fieldsOf(condition), value: toValue }))
+  return { ...content, params: { ...params, threshold: toValue, price: toValue, conditions } }
+}
+
+function contentOfVersion(docs: Documents, alertId: string, version: number): AlertRuleContent {
+  const old = findVersion(docs, alertId, version)
+  if (!old) throw conflict('target_changed')
+  return old.content
+}
+
+function findRule(docs: Documents, id: string): StoredRule | undefined {
+  const rule = docs.get<StoredRule>(RULE, id)?.body
+  return rule?.status === 'deleted' ? undefined : rule
+}
+
+function isActive({ status }: StoredRule): boolean {
+  return status === 'active'
+}
