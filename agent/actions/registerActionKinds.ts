@@ -1,5 +1,15 @@
 // Every kind of action that this page can carry out. A kind joins by a call here and its own folder.
-import { ChartCandlestick, ChartNoAxesCombined, PencilLine } from 'lucide-react'
+import {
+  ArrowUpDown,
+  BellPlus,
+  BellRing,
+  ChartCandlestick,
+  ChartNoAxesCombined,
+  Folder,
+  PencilLine,
+  Settings2,
+  Star,
+} from 'lucide-react'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { isActionChartLoading } from './chart-ops/actionChart.ts'
@@ -23,6 +33,19 @@ import {
   resumeUserDrawingEdit,
 } from './drawing-edits/userDrawingEdit.ts'
 import { UserDrawingEditCard } from './drawing-edits/UserDrawingEditCard.tsx'
+import { AlertChangeCard } from './alerts/AlertChangeCard.tsx'
+import { alertChangeSummary, alertProposalSummary } from './alerts/alertTexts.ts'
+import { PriceAlertProposalCard } from './alerts/PriceAlertProposalCard.tsx'
+import { serverKind } from './alerts/serverActions.ts'
+import { kindOfKit } from './journal/createJournaledActionKit.ts'
+import { SettingsChangeCard } from './settings/SettingsChangeCard.tsx'
+import { settingsChangeKit } from './settings/settingsChange.ts'
+import { settingsChangeSummary } from './settings/settingTexts.ts'
+import { watchlistGroupKit } from './watchlist/groupChange.ts'
+import { watchlistReorderKit } from './watchlist/reorder.ts'
+import { WatchlistChangeCard, WatchlistGroupChangeCard, WatchlistReorderCard } from './watchlist/WatchlistCards.tsx'
+import { watchlistChangeKit } from './watchlist/watchlistChange.ts'
+import { watchlistChangeSummary, watchlistGroupSummary, watchlistReorderSummary } from './watchlist/watchlistTexts.ts'
 import { registerActionKind } from './kinds/actionKinds.ts'
 import {
   cancelSymbolSwitch,
@@ -115,4 +138,70 @@ registerActionKind('user_drawing_edit', {
     failureKey: 'chartAgent.journal.failed',
   },
   Card: UserDrawingEditCard,
+})
+
+registerActionKind('create_price_alert', {
+  ...serverKind('create_price_alert', () => true),
+  status: 'create_price_alert',
+  statusLabelKey: 'chartAgent.actionStatus.kind.priceAlert',
+  icon: BellPlus,
+  summary: alertProposalSummary,
+  tools: ['create_price_alert'],
+  reasonText: (reason) => toolStepStateLabel('create_price_alert', 'failed', reason),
+  Card: PriceAlertProposalCard,
+})
+
+registerActionKind('alert_change', {
+  ...serverKind('alert_change', () => true),
+  status: 'alert_change',
+  statusLabelKey: 'chartAgent.memberActions.kind.alert',
+  icon: BellRing,
+  summary: alertChangeSummary,
+  tools: ['manage_alert'],
+  reasonText: (reason) => toolStepStateLabel('manage_alert', 'failed', reason),
+  Card: AlertChangeCard,
+})
+
+registerActionKind('watchlist_change', {
+  ...kindOfKit(watchlistChangeKit),
+  status: 'watchlist_change',
+  statusLabelKey: 'chartAgent.memberActions.kind.watchlist',
+  icon: Star,
+  summary: watchlistChangeSummary,
+  tools: ['change_watchlist'],
+  reasonText: (reason) => toolStepStateLabel('change_watchlist', 'failed', reason),
+  Card: WatchlistChangeCard,
+})
+
+registerActionKind('watchlist_group_change', {
+  ...kindOfKit(watchlistGroupKit),
+  status: 'watchlist_group_change',
+  statusLabelKey: 'chartAgent.memberActions.kind.watchlistGroup',
+  icon: Folder,
+  summary: watchlistGroupSummary,
+  tools: ['manage_watchlist_group'],
+  reasonText: (reason) => toolStepStateLabel('manage_watchlist_group', 'failed', reason),
+  Card: WatchlistGroupChangeCard,
+})
+
+registerActionKind('watchlist_reorder', {
+  ...kindOfKit(watchlistReorderKit),
+  status: 'watchlist_reorder',
+  statusLabelKey: 'chartAgent.memberActions.kind.watchlistReorder',
+  icon: ArrowUpDown,
+  summary: watchlistReorderSummary,
+  tools: ['reorder_watchlist'],
+  reasonText: (reason) => toolStepStateLabel('reorder_watchlist', 'failed', reason),
+  Card: WatchlistReorderCard,
+})
+
+registerActionKind('settings_change', {
+  ...kindOfKit(settingsChangeKit),
+  status: 'settings_change',
+  statusLabelKey: 'chartAgent.memberManage.kind.settings',
+  icon: Settings2,
+  summary: settingsChangeSummary,
+  tools: ['change_settings'],
+  reasonText: (reason) => toolStepStateLabel('change_settings', 'failed', reason),
+  Card: SettingsChangeCard,
 })

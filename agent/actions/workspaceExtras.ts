@@ -11,6 +11,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { clientSettingsSnapshot } from './settings/clientSettings.ts'
 import { userDrawingsSnapshot } from './drawing-edits/userDrawings.ts'
 
 registerRequestExtra('member_data.userDrawings', ({ policy, request, off }) => {
@@ -21,6 +22,11 @@ registerRequestExtra('member_data.userDrawings', ({ policy, request, off }) => {
   if (!userDrawings || userDrawings.total === 0) return {}
   const maxBytes = policy?.inputLimits?.maxRequestBytes ?? Infinity
   return jsonBytes({ ...request, userDrawings }) <= maxBytes ? { userDrawings } : {}
+})
+
+registerRequestExtra('member_actions.clientSettings', ({ policy, request }) => {
+  if (!hasFeature(policy, 'memberData') || request.mode !== 'auto') return {}
+  return { clientSettings: clientSettingsSnapshot() }
 })
 
 registerRequestExtra('t78.chartDisplay', (input) =>

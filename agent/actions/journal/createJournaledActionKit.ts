@@ -27,7 +27,7 @@ interface KitRun<Payload> {
   payload: Payload
   signal: AbortSignal | undefined
   /** Throws when another account has signed in. Every wait is followed by it. */
-  assertIdentity(): void
+  assertIdentity: () => void
 }
 
 /** What differs between kinds that are carried out in one step. */

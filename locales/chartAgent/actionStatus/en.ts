@@ -9,6 +9,7 @@ export default {
     chartOps: 'Chart',
     symbolSwitch: 'Instrument',
     other: 'Action',
+    priceAlert: 'New alert',
   },
   state: {
     awaiting_confirmation: 'Waiting',

@@ -9,6 +9,7 @@ export default {
     chartOps: 'チャート',
     symbolSwitch: '銘柄',
     other: '操作',
+    priceAlert: '新しいアラート',
   },
   state: {
     awaiting_confirmation: '確認待ち',

@@ -9,6 +9,7 @@ export default {
     chartOps: '차트',
     symbolSwitch: '종목',
     other: '작업',
+    priceAlert: '새 시세 알림',
   },
   state: {
     awaiting_confirmation: '확인 대기',

@@ -9,6 +9,7 @@ export default {
     chartOps: '图表',
     symbolSwitch: '标的',
     other: '操作',
+    priceAlert: '新预警',
   },
   state: {
     awaiting_confirmation: '待确认',

@@ -9,6 +9,7 @@ export default {
     chartOps: '圖表',
     symbolSwitch: '標的',
     other: '操作',
+    priceAlert: '新警示',
   },
   state: {
     awaiting_confirmation: '待確認',

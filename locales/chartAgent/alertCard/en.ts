@@ -1,3 +1,7 @@
 export default {
   divergenceJoiner: ' or ',
+  moreItems: 'and {count} more',
+  renameTo: 'becomes "{name}"',
+  frequencyChange: '{from} → {to}',
+  restoreTo: 'version {version}, {time}',
 }

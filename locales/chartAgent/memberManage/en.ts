@@ -10,4 +10,18 @@ export default {
       outcome: '{count} changed',
     },
   },
+  kind: {
+    settings: 'Settings',
+  },
+  settings: {
+    aria: 'Change settings',
+    apply: 'Change',
+    undoTitle: 'Bring the former settings back',
+    theme: 'Theme: {theme}',
+    priceColors: 'Price colors: {colors}',
+    priceRedUp: 'red for rising',
+    priceGreenUp: 'green for rising',
+    priceCustom: '{up} rising, {down} falling',
+    chartType: 'Chart type: {type}',
+  },
 }

@@ -10,4 +10,18 @@ export default {
       outcome: '{count}件を変更',
     },
   },
+  kind: {
+    settings: '設定',
+  },
+  settings: {
+    aria: '設定の変更',
+    apply: '変更',
+    undoTitle: '以前の設定に戻します',
+    theme: 'テーマ：{theme}',
+    priceColors: '値動きの色：{colors}',
+    priceRedUp: '上昇は赤',
+    priceGreenUp: '上昇は緑',
+    priceCustom: '上昇{up}、下落{down}',
+    chartType: 'チャートの種類：{type}',
+  },
 }

@@ -10,4 +10,18 @@ export default {
       outcome: '{count}개 변경됨',
     },
   },
+  kind: {
+    settings: '설정',
+  },
+  settings: {
+    aria: '설정 변경',
+    apply: '변경',
+    undoTitle: '이전 설정으로 되돌립니다',
+    theme: '테마: {theme}',
+    priceColors: '등락 색상: {colors}',
+    priceRedUp: '상승 빨강',
+    priceGreenUp: '상승 초록',
+    priceCustom: '상승 {up}, 하락 {down}',
+    chartType: '차트 종류: {type}',
+  },
 }

@@ -10,4 +10,18 @@ export default {
       outcome: '已修改 {count} 个',
     },
   },
+  kind: {
+    settings: '设置',
+  },
+  settings: {
+    aria: '更改设置',
+    apply: '更改',
+    undoTitle: '恢复之前的设置',
+    theme: '主题：{theme}',
+    priceColors: '涨跌颜色：{colors}',
+    priceRedUp: '红涨绿跌',
+    priceGreenUp: '绿涨红跌',
+    priceCustom: '涨 {up}，跌 {down}',
+    chartType: '图表类型：{type}',
+  },
 }

@@ -10,4 +10,18 @@ export default {
       outcome: '已修改 {count} 個',
     },
   },
+  kind: {
+    settings: '設定',
+  },
+  settings: {
+    aria: '變更設定',
+    apply: '變更',
+    undoTitle: '恢復之前的設定',
+    theme: '主題：{theme}',
+    priceColors: '漲跌顏色：{colors}',
+    priceRedUp: '紅漲綠跌',
+    priceGreenUp: '綠漲紅跌',
+    priceCustom: '漲 {up}，跌 {down}',
+    chartType: '圖表類型：{type}',
+  },
 }

@@ -1,0 +1,41 @@
+import { CardItems, ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
+import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { alertChangeItemStatus, alertChangeSummary } from './alertTexts.ts'
+
+const MAX_SHOWN = 8
+
+/** What becomes of alerts that the user has. */
+export function AlertChangeCard(props: ActionCardProps) {
+  const { t } = useI18n()
+  const change = props.turn.action?.alertChange
+  if (!change) return null
+  const { op, items } = change
+  const deletes = op.startsWith('delete')
+  const hidden = items.length - MAX_SHOWN
+  return (
+    <ManagedCard
+      {...props}
+      kind="alert_change"
+      ariaLabel={t('chartAgent.memberActions.alert.aria')}
+      view={actionViewOf(props.turn)}
+      summary={alertChangeSummary(props.turn)}
+      apply={t(`chartAgent.memberActions.alert.op.${op}`)}
+      undoTitle={t('chartAgent.memberActions.alert.undoTitle')}
+      note={deletes && t('chartAgent.memberActions.alert.deleteNote')}
+    >
+      <p>{alertChangeSummary(props.turn)}</p>
+      <CardItems
+        items={items.slice(0, MAX_SHOWN).map((item) => ({
+          key: item.alertId,
+          text: item.name,
+          note: alertChangeItemStatus(change, item, t),
+        }))}
+        results={undefined}
+        tool="manage_alert"
+      />
+      {hidden > 0 && <p className="action-card__note">{t('chartAgent.alertCard.moreItems', { count: hidden })}</p>}
+    </ManagedCard>
+  )
+}

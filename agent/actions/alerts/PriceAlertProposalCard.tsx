@@ -1,0 +1,29 @@
+import { ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
+import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { alertProposalSummary, channelsText } from './alertTexts.ts'
+
+/** A new alert, which always waits for the click. */
+export function PriceAlertProposalCard(props: ActionCardProps) {
+  const { t } = useI18n()
+  const proposal = props.turn.action?.alertProposal
+  if (!proposal) return null
+  const { frequency, channels } = proposal
+  return (
+    <ManagedCard
+      {...props}
+      kind="price_alert"
+      ariaLabel={t('chartAgent.priceAlert.aria')}
+      view={actionViewOf(props.turn)}
+      summary={alertProposalSummary(props.turn)}
+      apply={t('chartAgent.priceAlert.confirm')}
+      undoTitle={t('chartAgent.priceAlert.undo')}
+    >
+      <p>{alertProposalSummary(props.turn)}</p>
+      <p className="action-card__note">
+        {t(`chartAgent.priceAlert.frequency.${frequency}`)} · {channelsText(channels)}
+      </p>
+    </ManagedCard>
+  )
+}

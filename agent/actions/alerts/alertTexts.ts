@@ -1,0 +1,58 @@
+// How the cards speak of alerts: with the sentences of the alerts panel.
+import { t, type Translate } from '#app/i18n/i18n.ts'
+import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { alertSentence, levelText } from '#features/alerts/list/ruleTexts.ts'
+import type { AlertChange, AlertChangeItem, AlertChannel } from '#packages/core/agent/actions/memberActions.ts'
+import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import { cloudRuleToAlertFields, snapshotOf } from '#packages/core/alerts/cloudRuleToAlert.ts'
+
+/** "Bitcoin BTC/USDT: price crossing up 70000". */
+export function alertProposalSummary({ action }: ActionTurn): string {
+  if (!action?.alertProposal) return ''
+  const { name, displaySymbol, condition: type, operator, price: value } = action.alertProposal
+  const condition = alertSentence({ alertSource: 'price', type, operator, value }, t)
+  const title = name === displaySymbol ? name : `${name} ${displaySymbol}`
+  return t('chartAgent.priceAlert.summary', { title, condition })
+}
+
+/** The page itself always tells a hit. */
+export function channelsText(channels: readonly AlertChannel[]): string {
+  const names = ['page', ...channels].map((channel) => t(`chartAgent.priceAlert.channel.${channel}`))
+  return t('chartAgent.priceAlert.channels', { channels: names.join(t('chartAgent.common.listSeparator')) })
+}
+
+export function alertChangeSummary({ action }: ActionTurn): string {
+  const { op, items = [] } = action?.alertChange ?? {}
+  const [first] = items
+  if (!op || !first) return ''
+  if (op === 'delete_by_symbol') {
+    return t('chartAgent.memberActions.alert.summary.delete_by_symbol', { symbol: first.symbol, count: items.length })
+  }
+  const what = items.length === 1 ? first.name : t('chartAgent.memberActions.alert.several', { count: items.length })
+  return t(`chartAgent.memberActions.alert.summary.${op}`, { what })
+}
+
+/** What an alert waits for, or how that changes. */
+export function alertChangeItemStatus({ op }: AlertChange, item: AlertChangeItem, translate: Translate): string {
+  const { fromValue, toValue, toName: name, fromFrequency, toFrequency, snapshotVersion, snapshotCreatedAt } = item
+  const frequencyText = (frequency: string) => translate(`chartAgent.priceAlert.frequency.${frequency}`)
+  if (op === 'set_threshold' && fromValue !== undefined && toValue !== undefined) {
+    const [from, to] = [levelText(fromValue), levelText(toValue)]
+    return translate('chartAgent.memberActions.alert.threshold', { from, to })
+  }
+  if (op === 'rename' && name) return translate('chartAgent.alertCard.renameTo', { name })
+  if (op === 'set_frequency' && fromFrequency && toFrequency) {
+    const [from, to] = [fromFrequency, toFrequency].map(frequencyText)
+    return translate('chartAgent.alertCard.frequencyChange', { from, to })
+  }
+  if (op === 'restore_snapshot' && snapshotVersion !== undefined) {
+    const time = snapshotCreatedAt ? formatShortDateTime(snapshotCreatedAt) : '--'
+    return translate('chartAgent.alertCard.restoreTo', { time, version: snapshotVersion })
+  }
+  return conditionText(item, translate)
+}
+
+function conditionText({ symbol, condition }: AlertChangeItem, translate: Translate): string {
+  const fields = cloudRuleToAlertFields(snapshotOf({ ...condition, symbol, targetScope: 'symbol' }))
+  return fields ? alertSentence(fields, translate) : ''
+}

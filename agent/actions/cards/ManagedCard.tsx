@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react'
+import type { ActionCardProps, ActionView } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
+import { ActionCard } from './ActionCard.tsx'
+import { cardError, manageCardButtons } from './cardButtons.ts'
+
+interface ManagedCardProps extends ActionCardProps {
+  kind: string
+  ariaLabel: string
+  view: ActionView
+  summary: string
+  /** The word of the button that confirms the action. */
+  apply: string
+  undoTitle?: string
+  /** What the user should know before the click. */
+  note?: string | false | undefined
+  /** What the summary leaves out. */
+  children?: ReactNode
+}
+
+/** The card of every kind that needs no buttons of its own. */
+export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, error, ...kind }: ManagedCardProps) {
+  const { t } = useI18n()
+  const { view, apply, undoTitle = '', note, children } = kind
+  const buttons = manageCardButtons(view, disabled || busy, apply, undoTitle, onCommand, sync)
+  if (view.state === 'unavailable' || !turn.action) return null
+  return (
+    <ActionCard
+      kind={kind.kind}
+      ariaLabel={kind.ariaLabel}
+      status={status}
+      sync={view.receiptPending ? sync : undefined}
+      action={turn.action}
+      awaiting={buttons.confirming && !busy}
+      busy={busy}
+      summary={kind.summary}
+      error={cardError(error, view)}
+      notes={[view.recoveryRequired && t('agentCards.sync.recovery'), view.state === 'pending' && note]}
+      primary={buttons.primary}
+      secondary={buttons.secondary}
+      receiptAction={buttons.receiptAction}
+    >
+      {children}
+    </ActionCard>
+  )
+}
+
+interface CardItem {
+  key: string
+  text: string
+  /** In place of the result's own text. */
+  note?: string | undefined
+}
+
+interface ItemListProps {
+  items: readonly CardItem[]
+  results: readonly ActionItemResult[] | undefined
+  /** The tool that has proposed the action. Its texts say what a reason means. */
+  tool: string
+}
+
+/** The objects of an action, each with what has become of it. That all went well is told by the card itself. */
+export function CardItems({ items, results = [], tool }: ItemListProps) {
+  return (
+    <ul className="action-card__items">
+      {items.map(({ key, text, note }, index) => {
+        const result = results.find((other) => other.index === index)
+        const hasReason = result && result.status !== 'applied' && result.status !== 'undone'
+        const told = note ?? (hasReason ? toolStepStateLabel(tool, 'failed', result.errorCode) : '')
+        return (
+          <li key={key}>
+            {text}
+            {told && <span className="action-card__note">{told}</span>}
+          </li>
+        )
+      })}
+    </ul>
+  )
+}

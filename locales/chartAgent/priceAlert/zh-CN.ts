@@ -1,0 +1,17 @@
+export default {
+  aria: '新预警',
+  summary: '{title}：{condition}',
+  confirm: '设置预警',
+  undo: '删除这条预警',
+  channels: '通知方式：{channels}',
+  channel: {
+    page: '应用内',
+    email: '邮件',
+    wechat: '微信',
+    webhook: 'Webhook',
+  },
+  frequency: {
+    once: '仅一次',
+    every_time: '每次',
+  },
+}
