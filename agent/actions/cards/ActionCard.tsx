@@ -1,4 +1,4 @@
-import { CircleAlert, Ellipsis } from 'lucide-react'
+import { CircleAlert, Ellipsis, type LucideIcon } from 'lucide-react'
 import { useEffect, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import type { ReceiptSync } from '#agent/actions/kinds/ActionKindSpec.ts'
@@ -26,6 +26,8 @@ export interface ActionCardProps {
   kind: string
   /** The title, when it isn't the name of the action's type. */
   label?: string
+  /** The icon, when it isn't that of the action's type. */
+  icon?: LucideIcon
   ariaLabel: string
   status: ActionStatus | undefined
   sync?: ReceiptSync | undefined
@@ -167,13 +169,14 @@ interface HeadProps extends ActionCardProps {
   remainingMs: number | undefined
 }
 
-function ActionCardHead({ action, label, badge, remainingMs }: HeadProps) {
+function ActionCardHead({ action, label, icon, badge, remainingMs }: HeadProps) {
   const { t } = useI18n()
   const kind = actionKindFor(action.type)
+  const shownIcon = icon ?? kind?.icon
   const isUrgent = remainingMs !== undefined && remainingMs <= FINAL_WINDOW_MS
   return (
     <header className="action-card__head">
-      {kind && <Icon icon={kind.icon} />}
+      {shownIcon && <Icon icon={shownIcon} />}
       <h4 className="action-card__title">{label ?? t(kind?.statusLabelKey ?? 'chartAgent.actionStatus.kind.other')}</h4>
       {badge && (
         <Badge size="sm" tone={badge.tone}>

@@ -1,3 +1,4 @@
+import { ListChecks } from 'lucide-react'
 import { ActionCard } from '#agent/actions/cards/ActionCard.tsx'
 import { cancelButton, cardError, plainUndoButton, recoveryButton } from '#agent/actions/cards/cardButtons.ts'
 import { reasonText, stateText } from '#agent/actions/cards/statusTexts.ts'
@@ -28,7 +29,8 @@ export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error 
   return (
     <ActionCard
       kind="plan"
-      label={t('chartAgent.plan.title')}
+      label={t('chartAgent.plan.summary', { count })}
+      icon={ListChecks}
       ariaLabel={t('chartAgent.plan.aria', { count })}
       status={status}
       sync={view.receiptPending ? sync : undefined}

@@ -1,5 +1,4 @@
 export default {
-  title: 'Several steps',
   aria: 'A plan of {count} steps',
   summary: '{count} steps',
   runAll: 'Do all {count}',

@@ -1,5 +1,4 @@
 export default {
-  title: '複数のステップ',
   aria: '{count}ステップの計画',
   summary: '{count}ステップ',
   runAll: 'すべて実行（{count}件）',

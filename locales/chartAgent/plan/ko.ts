@@ -1,5 +1,4 @@
 export default {
-  title: '여러 단계',
   aria: '{count}단계 계획',
   summary: '{count}단계',
   runAll: '{count}개 모두 실행',

@@ -1,5 +1,4 @@
 export default {
-  title: '多个步骤',
   aria: '共 {count} 步的计划',
   summary: '{count} 个步骤',
   runAll: '全部执行（{count}）',

@@ -1,5 +1,4 @@
 export default {
-  title: '多個步驟',
   aria: '共 {count} 步的計畫',
   summary: '{count} 個步驟',
   runAll: '全部執行（{count}）',

@@ -1,6 +1,6 @@
 export default {
   aria: 'New alert',
-  summary: '{title}: {condition}',
+  summary: 'Alert on {title}: {condition}',
   confirm: 'Set alert',
   undo: 'Delete this alert again',
   channels: 'told by {channels}',

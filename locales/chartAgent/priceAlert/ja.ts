@@ -1,6 +1,6 @@
 export default {
   aria: '新しいアラート',
-  summary: '{title}：{condition}',
+  summary: '{title}のアラート：{condition}',
   confirm: 'アラートを設定',
   undo: 'このアラートを削除',
   channels: '通知先：{channels}',

@@ -1,6 +1,6 @@
 export default {
   aria: '새 시세 알림',
-  summary: '{title}: {condition}',
+  summary: '{title} 시세 알림: {condition}',
   confirm: '알림 설정',
   undo: '이 시세 알림을 삭제합니다',
   channels: '알림 방식: {channels}',

@@ -1,6 +1,6 @@
 export default {
   aria: '新预警',
-  summary: '{title}：{condition}',
+  summary: '{title} 预警：{condition}',
   confirm: '设置预警',
   undo: '删除这条预警',
   channels: '通知方式：{channels}',

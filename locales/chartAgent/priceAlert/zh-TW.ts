@@ -1,6 +1,6 @@
 export default {
   aria: '新警示',
-  summary: '{title}：{condition}',
+  summary: '{title} 警示：{condition}',
   confirm: '設定警示',
   undo: '刪除這則警示',
   channels: '通知方式：{channels}',

@@ -1,8 +1,13 @@
 import { expect, test } from 'vitest'
 import { chartOf, openAgent, question, type AgentClient } from '#local-services/operations/agent/agent.testing.ts'
+import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 function asking(agent: AgentClient, text: string, fields: Partial<TurnRequest> = {}): TurnRequest {
   return question({ question: text, origin: 'typed', context: chartOf(agent.services, 'BTC/USDT'), ...fields })
@@ -51,4 +56,77 @@ test.each([
 ])('"%s" changes nothing', async (text) => {
   const agent = await openAgent()
   expect(look(await agent.answer(asking(agent, text)))).toEqual([])
+})
+
+async function openWithAlert(text = 'Tell me when BTC/USDT rises above 900,000') {
+  const agent = await openAgent()
+  const { id, action, contextHash } = await agent.answer(asking(agent, text))
+  const body = { actionId: action!.id, contextHash }
+  const rules = async () => {
+    const all = await agent.services.call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token: agent.token })
+    return all.map((rule) => `${rule.symbol} ${rule.type} ${cloudRuleToAlert(rule)!.value} ${rule.status}`)
+  }
+  return { agent, id, body, rules, path: `/turns/${id}/actions` }
+}
+
+test('an alert is set once, however often its button is pressed, and taken back once', async () => {
+  const { agent, path, body, rules } = await openWithAlert()
+  const before = await rules()
+  const [first, second] = await Promise.all([1, 2].map(() => agent.call<Turn>(`${path}/execute`, body)))
+  expect({ before, state: first!.action!.state, again: second, rules: await rules() }).toEqual({
+    before: [],
+    state: 'applied',
+    again: first,
+    rules: ['BTC/USDT price_above 900000 active'],
+  })
+  const other = await agent.other()
+  expect(await other.outcome(`${path}/undo`, body)).toBe('404 CHART_AGENT_TURN_NOT_FOUND')
+  const undone = await agent.call<Turn>(`${path}/undo`, body)
+  expect({ state: undone.action!.state, rules: await rules(), again: await agent.call(`${path}/undo`, body) }).toEqual({
+    state: 'undone',
+    rules: [],
+    again: undone,
+  })
+})
+
+test('nothing is set after the time has run out, or when the user has declined', async () => {
+  const { agent, id, path, body, rules } = await openWithAlert()
+  agent.services.skipTime(16 * MINUTE_MS)
+  expect(await agent.outcome(`${path}/execute`, body)).toBe('409 CHART_AGENT_ACTION_CONFLICT')
+  await agent.call(`/turns/${id}/cancel`, {})
+  expect(await agent.outcome(`${path}/execute`, body)).toBe('409 CHART_AGENT_ACTION_CONFLICT')
+  expect(await rules()).toEqual([])
+})
+
+test('alerts that have changed since the answer are left alone, and deleted ones come back', async () => {
+  const { agent, path, body, rules } = await openWithAlert()
+  await agent.call(`${path}/execute`, body)
+  const [rule] = await agent.services.call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token: agent.token })
+  const manage = async (args: object) => {
+    const answerer: Answerer = async (answering) => {
+      await answering.call('manage_alert', { quote: 'alerts', alertIds: [rule!.id], ...args })
+    }
+    agent.services.surroundings.answerer = answerer
+    await agent.services.restart()
+    const turn = await agent.answer(asking(agent, 'Please change my alerts'))
+    const change = { actionId: turn.action!.id, contextHash: turn.contextHash }
+    const call = (command: string) => agent.outcome(`/turns/${turn.id}/actions/${command}`, change)
+    return { waits: turn.action!.requiresConfirmation, call }
+  }
+  const moved = await manage({ op: 'set_threshold', price: 800_000 })
+  const deleted = await manage({ op: 'delete' })
+  expect({ waits: [moved.waits, deleted.waits], moved: await moved.call('execute') }).toEqual({
+    waits: [false, true],
+    moved: 'ok',
+  })
+  expect(await rules()).toEqual(['BTC/USDT price_above 800000 active'])
+  expect(await deleted.call('execute')).toBe('409 CHART_AGENT_ACTION_CONFLICT')
+  await moved.call('undo')
+  expect(await rules()).toEqual(['BTC/USDT price_above 900000 active'])
+
+  const again = await manage({ op: 'delete' })
+  await again.call('execute')
+  expect(await rules()).toEqual([])
+  await again.call('undo')
+  expect(await rules()).toEqual(['BTC/USDT price_above 900000 active'])
 })

@@ -84,6 +84,8 @@ const LIGHT = anyWordOf({
   ko: '라이트|밝은',
 })
 
+const SYMBOL = /\b[A-Z]{2,5}\b/g
+
 /** Undefined for a text that asks for none of these. */
 export function memberCommandOf(text: string): Command | undefined {
   if (holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS) && priceIn(text) !== undefined) return setAlert
@@ -118,10 +120,13 @@ async function instrumentsIn(answering: Answering, text: string): Promise<string
   if (mentioned.length > 0) return mentioned.map(({ id }) => id)
   const words = [ALERT, ABOVE, BELOW, WATCHLIST, ADD_TO, WATCH_FIRST]
   const named = words.reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), withoutPrice(text))
-  const { names } = namesInQuestion(named, markets.catalogue)
+  const { names: known, rest } = namesInQuestion(named, markets.catalogue)
+  // A symbol that isn't listed is asked back about, or it would be left out in silence.
+  const names = [...known, ...(rest.match(SYMBOL) ?? [])]
   const unclearBefore = answering.clarifications.length
   const found = names.length > 0 ? await answering.use('find_instruments', { names }) : undefined
-  if (found && answering.clarifications.length === unclearBefore) return found.map(({ instrumentId }) => instrumentId)
+  if (answering.clarifications.length > unclearBefore) answering.write(UNCLEAR[language])
+  if (found) return found.map(({ instrumentId }) => instrumentId)
   const isAboutChart = names.length === 0 && named.replaceAll(AROUND, '').replaceAll(/[^\p{L}\d]/gu, '') === ''
   if (isAboutChart && context) return [context.instrumentId]
   answering.write(UNCLEAR[language])
