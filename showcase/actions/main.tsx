@@ -43,6 +43,7 @@ registerActionKind('sample', {
   tools: [],
   reasonText: (reason) => t(`chartAgent.progress.error.${reason}`),
   needsContext: true,
+  summary: () => '',
   autoExecutable: () => true,
   waitsForClick: () => false,
   cardPresent: () => true,
