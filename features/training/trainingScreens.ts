@@ -14,6 +14,11 @@ export async function startChartDrill(): Promise<boolean> {
 
 export const TRAINING_LAYERS: readonly ChartLayer[] = [
   {
+    id: 'drills',
+    when: ({ chartIndex }) => chartIndex === 0,
+    Layer: lazyLayer(() => import('#features/training-hub/DrillHost.tsx'), 'DrillHost', 'miscUi.training.dock.title'),
+  },
+  {
     id: 'training-lobby',
     when: ({ replay }) => replay === 'drillStart',
     Layer: lazyLayer(

@@ -16,4 +16,7 @@ export default {
   progressBars: 'Bar {done} of {total}',
   returnSoFar: 'Return so far',
   rounds: 'Rounds',
+  review: 'Review',
+  endTitle: 'Question ended',
+  endNoTrade: 'No trade',
 }

@@ -16,4 +16,7 @@ export default {
   progressBars: '{done}/{total}本目',
   returnSoFar: '現在までの収益率',
   rounds: 'ラウンド',
+  review: '振り返り',
+  endTitle: '問題が終了しました',
+  endNoTrade: '取引なし',
 }

@@ -16,4 +16,7 @@ export default {
   progressBars: '{done}/{total}번째 봉',
   returnSoFar: '현재 수익률',
   rounds: '라운드',
+  review: '복기',
+  endTitle: '문제 종료',
+  endNoTrade: '거래 없음',
 }

@@ -16,4 +16,7 @@ export default {
   progressBars: '第 {done}/{total} 根',
   returnSoFar: '目前收益率',
   rounds: '回合',
+  review: '复盘',
+  endTitle: '题目已结束',
+  endNoTrade: '没有交易',
 }

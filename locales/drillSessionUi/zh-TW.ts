@@ -16,4 +16,7 @@ export default {
   progressBars: '第 {done}/{total} 根',
   returnSoFar: '目前報酬率',
   rounds: '回合',
+  review: '複盤',
+  endTitle: '題目已結束',
+  endNoTrade: '沒有交易',
 }

@@ -6,6 +6,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { getActiveDrillReview } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { chartCountOf, selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import type { Face } from '#workbench/places/rows.ts'
@@ -45,14 +46,21 @@ function start(training: boolean): void {
 }
 
 export function toggleReplay(): void {
-  if (isReplaying(useAppStore.getState())) eventBus.emit('replay:exit-request')
+  if (getActiveDrillReview()) void leaveReview('exitDrillReview')
+  else if (isReplaying(useAppStore.getState())) eventBus.emit('replay:exit-request')
   else handleReplayRequest()
 }
 
 /** Opens the lobby, where a question is chosen. */
 export function toggleTraining(): void {
-  if (useAppStore.getState().replayTrainingMode) eventBus.emit('replay:exit-request')
+  if (getActiveDrillReview()) void leaveReview('exitDrillReviewToTraining')
+  else if (useAppStore.getState().replayTrainingMode) eventBus.emit('replay:exit-request')
   else handleReplayRequest(true)
+}
+
+async function leaveReview(exit: 'exitDrillReview' | 'exitDrillReviewToTraining'): Promise<void> {
+  const session = await import('#features/training/review/drillReviewSession.ts')
+  session[exit]()
 }
 
 export function useReplayFace(): Face {

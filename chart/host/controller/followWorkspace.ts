@@ -16,7 +16,8 @@ import { THEMES } from '#packages/core/theme/themes.ts'
 import { onFontsChanged } from '#services/config/fonts.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { externalFeedRegistry, isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { useDrillReviewStore } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { blindQuestionOf, useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 
 const workspace = useAppStore.getState
@@ -40,6 +41,7 @@ export function followWorkspace(chart: HostedChart): Release {
       },
     ),
     hideBlindQuestion(chart),
+    followReview(chart),
     watchWorkspace(() => [workspace().themeOverrides], applyTheme),
     useThemeStore.subscribe(applyTheme),
     onFontsChanged(() => controller.forceRedraw()),
@@ -101,6 +103,16 @@ function hideBlindQuestion({ controller, chartIndex }: HostedChart): Release {
   const apply = () => controller.setTrainingBlindState(blindQuestionOf(chartIndex))
   apply()
   return useTrainingBlindStore.subscribe(apply)
+}
+
+/** A review that shows the whole question has no present price: the line shows that of the last visible bar. */
+function followReview({ controller, chartId, chartIndex }: HostedChart): Release {
+  const apply = () => {
+    const isStatic = useDrillReviewStore.getState().active?.mode === 'static'
+    controller.setPriceLineFollowsView(chartIndex === 0 && isExternalFeedChart(chartId) && isStatic)
+  }
+  apply()
+  return releaseAll(useDrillReviewStore.subscribe(apply), externalFeedRegistry.subscribe(apply))
 }
 
 /** Asks for a frame when the countdown's text changes. It looks on the clock's second, so that none is skipped. */

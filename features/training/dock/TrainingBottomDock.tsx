@@ -1,5 +1,4 @@
 import { Contrast, Minimize2, Pause, Play, StepForward, X } from 'lucide-react'
-import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -16,6 +15,7 @@ import { TrainingShadeDialog } from '#features/training/plan/TrainingShadeDialog
 import { TrainingStyleSwitch } from '#features/training/plan/TrainingStyleSwitch.tsx'
 import { useShownPlan } from '#features/training/plan/useShownPlan.ts'
 import { TrainingQuickPanel } from '#features/training/quick/TrainingQuickPanel.tsx'
+import { DrillStatusStrip } from '#features/training/results/DrillStatusStrip.tsx'
 import { TrainingSessionStats } from '#features/training/results/TrainingSessionStats.tsx'
 import { TrainingSettleCard } from '#features/training/results/TrainingSettleCard.tsx'
 import { TrainingTradeSummary } from '#features/training/results/TrainingTradeSummary.tsx'
@@ -59,12 +59,12 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
           </>
         }
       />
-      <section>
-        <Row label={t('drillSessionUi.returnSoFar')}>
-          <Rate rate={figures.questionReturn} />
-        </Row>
-        <Row label={t('drillSessionUi.rounds')}>{figures.roundCount}</Row>
-      </section>
+      <DrillStatusStrip
+        sessionId={dock.isServerRun ? run.id : null}
+        finished={isOver}
+        questionReturn={figures.questionReturn}
+        roundCount={figures.roundCount}
+      />
       <section>
         <Trade dock={dock} run={run} />
         {isOver && <QuestionEndActions dock={dock} />}
@@ -240,15 +240,6 @@ function QuestionEndActions({ dock }: { dock: TrainingDock }) {
         {text('newQuestion')}
       </Button>
       <TrainingDealingProgress active={busy} floor={floor} />
-    </div>
-  )
-}
-
-function Row({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <div className="training-row">
-      <span>{label}</span>
-      <strong>{children}</strong>
     </div>
   )
 }

@@ -49,6 +49,7 @@ import type { TrainingRoundSummary, TrainingRun, TrainingSide } from '#packages/
 import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { getActiveDrillReview } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { createLocalRun } from './localRun.ts'
@@ -234,7 +235,7 @@ export class TrainingDock extends Owner {
   }
 
   finalizeRound(run: TrainingRun, exitReason: string): void {
-    this.view.setState({ lastSettledRun: run.plan ? run : null })
+    if (run.plan) this.view.setState({ lastSettledRun: run })
     if (!isServerDrillRun(run)) archiveRound(run, this.view.getState().roundHistory, this.mode === 'random')
     reportRoundEnd(run, exitReason, this.playback.takeSteps())
   }
@@ -499,9 +500,11 @@ export class TrainingDock extends Owner {
     if (view?.status === 'active' && kind === 'normal') finishLeftQuestion(view.id)
     clearDrillView()
     clearTrainingFuture()
-    useTrainingBlindStore.getState().clearTrainingBlind()
     workspace().setReplayTrainingGuard({ active: false })
     workspace().setReplayRebaseFloorTime(null)
+    // The chart belongs to the review by now, with its bars and its name.
+    if (getActiveDrillReview()) return
+    useTrainingBlindStore.getState().clearTrainingBlind()
     detachDrillFeed(this.chartId)
     if (!workspace().replayMode) restoreTrainedChartSymbol(MAIN_CHART)
   }

@@ -31,7 +31,8 @@ export function useDock(dock: TrainingDock) {
 export interface DockFigures {
   /** Of the open trade, on its own size. Null without one. */
   openReturn: number | null
-  questionReturn: number
+  /** Null while nothing has been traded. */
+  questionReturn: number | null
   roundCount: number
   report: TrainingRoundStatistics
 }
@@ -44,10 +45,11 @@ function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): D
   const isCounted = run.status === 'finished' && rounds.some((round) => round.endTime === endTime)
   // Practice counts here too: what has just been gained must not vanish with the end of its round.
   const counted = rounds.map((round) => ({ ...round, scored: true }))
-  const present = isCounted ? [] : [accountReturnRate ?? 0]
+  const rates = counted.map((round) => round.accountReturnRate).concat(isCounted ? [] : accountReturnRate)
+  const traded = rates.filter((rate) => rate !== null)
   return {
     openReturn: position && accountReturnAt(position, referenceCents(run)) / position.baseSize,
-    questionReturn: compoundReturns([...counted.map((round) => round.accountReturnRate ?? 0), ...present]),
+    questionReturn: traded.length > 0 ? compoundReturns(traded) : null,
     report: summarizeTrainingRounds(
       run.status === 'finished' && !isCounted ? [...counted, summarizeTrainingRound(run)] : counted,
     ),

@@ -41,8 +41,11 @@ export function preferredDrillViewTimeframe(): DrillTimeframe {
   return preferredTimeframe
 }
 
+/** What tells the bars of a question apart. A running one has other dates than after its end. */
+type ViewedQuestion = Pick<DrillSessionView, 'id' | 'status' | 'timeframe'>
+
 /** Reads the bars that lie before the session's own. Failures are left for later. */
-export async function prefetchDrillViewBars(view: DrillSessionView, timeframe: DrillTimeframe): Promise<void> {
+export async function prefetchDrillViewBars(view: ViewedQuestion, timeframe: DrillTimeframe): Promise<void> {
   if (timeframe !== view.timeframe) {
     await viewBars.ensure(viewKeyOf(view, timeframe), () => readViewBars(view.id, timeframe))
   }
@@ -58,7 +61,7 @@ export function drillBarsForTimeframe(timeframe: string): readonly Candle[] | nu
 }
 
 /** Puts what has been read of the time before the session in front of its bars. */
-export function withEarlierBars(view: DrillSessionView, timeframe: string, bars: readonly Candle[]): readonly Candle[] {
+export function withEarlierBars(view: ViewedQuestion, timeframe: string, bars: readonly Candle[]): readonly Candle[] {
   return prependDrillHistory(viewBars.get(viewKeyOf(view, timeframe)) ?? [], bars)
 }
 
@@ -90,8 +93,6 @@ export async function feedDrillBarsToChart(chartId: string, heldBars: number): P
   if (!view || bars.length === 0) return
   // The last answer of a question brings its true dates.
   const isResent = view.status === 'finished' && view.bars.from < heldBars
-  if (view.status === 'finished') moveAnchor(bars[Math.min(view.startIndex, bars.length - 1)]!.time)
-
   const timeframe = asDrillTimeframe(useAppStore.getState().getChartSession(chartId).timeframe) ?? view.timeframe
   if (timeframe === view.timeframe && !isResent && heldBars > 0 && bars.length > heldBars) {
     appendDrillFeed(chartId, bars.slice(heldBars), bars.length - 1)
@@ -103,6 +104,7 @@ export async function feedDrillBarsToChart(chartId: string, heldBars: number): P
     if (!isSameView || useAppStore.getState().getChartSession(chartId).timeframe !== timeframe) return
   }
   const shown = drillBarsForTimeframe(timeframe)
+  if (view.status === 'finished') moveAnchor(bars[Math.min(view.startIndex, bars.length - 1)]!.time)
   if (shown) resyncDrillFeed(chartId, { candles: shown, cursorIndex: shown.length - 1 })
 }
 
@@ -111,7 +113,7 @@ function moveAnchor(anchorTime: number): void {
   if (trainingBlind?.active && trainingBlind.anchorTime !== anchorTime) setTrainingBlind({ anchorTime })
 }
 
-function viewKeyOf({ id, status }: DrillSessionView, timeframe: string): string {
+function viewKeyOf({ id, status }: ViewedQuestion, timeframe: string): string {
   return `${id}:${status}:${timeframe}`
 }
 

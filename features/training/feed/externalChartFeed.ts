@@ -41,8 +41,11 @@ let lastSwitch = 0
 
 onStartFresh(() => (provider = null))
 
-/** Begins a replay of these bars in training. Returns false when the chart cannot show them. */
-export function attachDrillFeed(chartId: string, { cursorIndex, ...fed }: FedBars): boolean {
+/**
+ * Puts the bars on the chart, as a replay in training unless `replays` is off. Returns false when the chart cannot show
+ * them.
+ */
+export function attachDrillFeed(chartId: string, { cursorIndex, ...fed }: FedBars, { replays = true } = {}): boolean {
   const candles = normalizeFedBars(fed.candles)
   const cursor = fed.candles[cursorIndex]
   const isAlone = chartId === MAIN_CHART_ID && chartCountOf(workspace().chartLayout) === 1
@@ -60,9 +63,11 @@ export function attachDrillFeed(chartId: string, { cursorIndex, ...fed }: FedBar
     timeframe: session.timeframe,
     ...withSession(session),
   })
-  workspace().setReplayMode(true)
-  workspace().setReplayTrainingMode(true)
-  useAppStore.setState(replayAt(session, cursor.time))
+  if (replays) {
+    workspace().setReplayMode(true)
+    workspace().setReplayTrainingMode(true)
+    useAppStore.setState(replayAt(session, cursor.time))
+  }
   workspace().reconcileChartSessions()
   return true
 }
@@ -83,7 +88,7 @@ export function appendDrillFeed(chartId: string, bars: readonly Candle[], cursor
   if (hasNews) {
     const session = fedSession(chartId, { symbol, timeframe, candles }, kept === held ? 'append' : 'replace')
     useAppStore.setState({ ...withSession(session), ...replayAt(session, cursor.time) })
-  } else if (workspace().replayCursorTime !== cursor.time) {
+  } else if (workspace().replayMode && workspace().replayCursorTime !== cursor.time) {
     useAppStore.setState(replayAt(workspace().getChartSession(chartId), cursor.time))
   }
   return true
@@ -180,6 +185,7 @@ function withSession(session: ChartSession) {
 
 /** The replay's fields go into the store together with the bars, since each change is worked through by every chart. */
 function replayAt(session: ChartSession, cursorTime: number): Partial<AppState> {
+  if (!workspace().replayMode) return {}
   return {
     replaySnapshot: { ...session, lastMutation: null },
     replayIndex: session.candles.findIndex(({ time }) => time === cursorTime),

@@ -4,11 +4,15 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { formatTrainingPercent, formatWholePercent, returnTone } from '#features/training/archive/trainingFormat.ts'
 import { countTradingDays } from '#features/training/session/barBuckets.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { accountReturnAt, referenceCents } from '#packages/core/training/position.ts'
 import { trainingRunMetrics, type TrainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { FACT_SEPARATOR, formatHoldingDuration, formatRMultiple, formatRoundReturn } from './tradeTexts.ts'
+
+const MINUTES_PER_HOUR = 60
+const HOURS_PER_DAY = 24
 
 interface TrainingTradeSummaryProps {
   run: TrainingRun
@@ -69,5 +73,9 @@ function heldFor({ source, events }: TrainingRun, bars: number, t: Translate): s
   const entryTime = events.find(({ kind }) => kind === 'fill')?.time
   const first = source.candles.findIndex(({ time }) => time === entryTime)
   const nights = first < 0 ? 0 : countTradingDays(source.candles, first - 1, first + bars - 1) - 1
-  return nights > 0 ? formatHoldingDuration(nights + 1, '1d', t) : formatHoldingDuration(bars, source.timeframe, t)
+  if (nights > 0) return formatHoldingDuration(nights + 1, '1d', t)
+  const hours = (bars * getMinutes(source.timeframe)) / MINUTES_PER_HOUR
+  return hours >= 1 && hours < HOURS_PER_DAY
+    ? formatHoldingDuration(hours, '1h', t)
+    : formatHoldingDuration(bars, source.timeframe, t)
 }

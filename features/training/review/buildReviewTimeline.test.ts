@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
+import { continueTrainingRun } from '#packages/core/training/createTrainingRun.ts'
+import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
+import { averageEntryCents, lastReachableIndex } from '#packages/core/training/position.ts'
+import { compoundReturns } from '#packages/core/training/summarizeTrainingRounds.ts'
+import { openTestRun, type TestBar } from '#packages/core/training/training.testing.ts'
+import { TrainingRefusal } from '#packages/core/training/TrainingMessage.ts'
+import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
+import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
+import type { DrillRecord, DrillReview } from '#packages/core/wire/drills.ts'
+import { buildReviewTimeline } from './buildReviewTimeline.ts'
+
+/** A small generator with a seed, so that a failure can be repeated. */
+function randomOf(seed: number) {
+  let state = seed
+  return () => {
+    state = (state * 1_103_515_245 + 12_345) % 2 ** 31
+    return state / 2 ** 31
+  }
+}
+
+function randomBars(random: () => number): TestBar[] {
+  let price = 10
+  return Array.from({ length: 60 }, () => {
+    if (random() < 0.06) return (random() < 0.5 ? 1 : -1) * price
+    const open = price * (1 + (random() - 0.5) * 0.04)
+    const close = open * (1 + (random() - 0.5) * 0.06)
+    price = Number(close.toFixed(2))
+    return [open, Math.max(open, close) * 1.01, Math.min(open, close) * 0.99, price]
+  })
+}
+
+function randomAction(run: TrainingRun, random: () => number): Partial<DrillCommand> {
+  const close = Math.round(run.source.candles[run.cursor]!.close * 100)
+  const near = (share: number) => Math.round(close * (1 + share * (random() - 0.5)))
+  const exits = { stopCents: Math.round(close * 0.95), targetCents: Math.round(close * 1.07) }
+  const plans = [
+    { side: 'long', entryCents: close, stopCents: 0, targetCents: 0, entryMode: 'market', size: 0.5 },
+    { side: 'long', entryCents: near(0.04), ...exits, size: 0.4 },
+    {
+      side: 'short',
+      entryCents: close,
+      stopCents: exits.targetCents,
+      targetCents: exits.stopCents,
+      entryMode: 'next_open',
+    },
+  ] as const
+  const actions: Partial<DrillCommand>[] = [
+    { type: 'set_plan', plan: plans[Math.floor(random() * plans.length)]! },
+    { type: 'clear_plan' },
+    { type: 'amend_exit', ...exits },
+    { type: 'amend_order', entryCents: near(0.02), ...exits },
+    { type: 'add', fraction: 0.2 },
+    { type: 'reduce', fraction: 0.3 },
+    { type: 'place_scale_order', scale: random() < 0.5 ? 'add' : 'reduce', priceCents: near(0.05), fraction: 0.25 },
+    { type: 'cancel_scale_order', scale: 'add' },
+    { type: 'finish' },
+  ]
+  return random() < 0.6 ? { type: 'advance' } : actions[Math.floor(random() * actions.length)]!
+}
+
+/** What a review has to show of a bar. */
+function shownOf({ position, marks }: TrainingRun, earlier: readonly number[]) {
+  const roundPnl = marks.at(-1)!.returnRate
+  return {
+    position: position && {
+      side: position.side,
+      size: expect.closeTo(position.size, 9),
+      avgCost: expect.closeTo(averageEntryCents(position) / 100, 9),
+      stop: position.stopCents / 100,
+      target: position.targetCents / 100,
+    },
+    orders: Object.entries(position?.scaleOrders ?? {}).flatMap(([scale, order]) => (order ? scale : [])),
+    questionReturn: expect.closeTo(compoundReturns([...earlier, roundPnl]), 9),
+  }
+}
+
+test('at every bar, a review shows what the run was while it was played', () => {
+  for (let seed = 1; seed <= 60; seed++) {
+    const random = randomOf(seed)
+    const lived = new Map<number, ReturnType<typeof shownOf>>()
+    const records: DrillRecord[] = []
+    let run: TrainingRun | null = openTestRun(randomBars(random), { mode: 'random', rules: { feeRate: 0.001 } })
+    let last = run
+    while (run) {
+      const earlier = records.map(({ accountReturnRate }) => accountReturnRate ?? 0)
+      while (run.status === 'active') {
+        const previous: TrainingRun = run
+        const { sequence } = previous
+        const command = { ...randomAction(previous, random), id: `c${sequence}`, expectedSequence: sequence }
+        try {
+          run = applyTrainingCommand(run, command as DrillCommand).run
+        } catch (refusal) {
+          if (!(refusal instanceof TrainingRefusal)) throw refusal
+          if (run.cursor >= lastReachableIndex(run)) run = advanceTo(run)
+        }
+        if (run !== previous) lived.set(run.cursor, shownOf(run, earlier))
+      }
+      records.push({
+        ...summarizeTrainingRound(run, []),
+        roundNo: records.length + 1,
+        plan: run.plan,
+        events: run.events,
+      })
+      last = run
+      run = continueTrainingRun(run, run.source)
+    }
+    const { source, ...state } = last
+    const review = {
+      records,
+      run: state,
+      bars: { from: 0, items: source.candles },
+      priceScale: 100,
+      startIndex: 0,
+      timeframe: '1d',
+    } as unknown as DrillReview
+    const { states, finalReturn } = buildReviewTimeline(review)
+    const shown = [...lived.keys()].map((index) => {
+      const { position, scaleOrders, questionReturn } = states[index]!
+      return { seed, index, position, orders: Object.keys(scaleOrders), questionReturn }
+    })
+    expect(shown).toEqual([...lived].map(([index, facts]) => ({ seed, index, ...facts })))
+    expect(finalReturn).toBeCloseTo(compoundReturns(records.map((record) => record.accountReturnRate ?? 0)), 9)
+  }
+})
+
+function advanceTo(run: TrainingRun): TrainingRun {
+  const command = { type: 'advance', id: `end${run.sequence}`, expectedSequence: run.sequence } as const
+  return applyTrainingCommand(run, command).run
+}

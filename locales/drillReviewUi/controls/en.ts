@@ -1,0 +1,16 @@
+export default {
+  aria: 'Review',
+  modeAria: 'View',
+  modeStatic: 'All at once',
+  modePlay: 'Bar by bar',
+  stepBack: 'Back',
+  stepForward: 'Forward',
+  play: 'Play',
+  pause: 'Pause',
+  prevRound: 'Previous round',
+  nextRound: 'Next round',
+  progress: 'Progress',
+  barCount: '{n} of {total}',
+  roundCount: 'Round {n} of {total}',
+  exit: 'Close review',
+}

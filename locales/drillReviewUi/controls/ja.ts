@@ -1,0 +1,16 @@
+export default {
+  aria: '振り返り',
+  modeAria: '表示',
+  modeStatic: '全体',
+  modePlay: '1本ずつ',
+  stepBack: '戻る',
+  stepForward: '進む',
+  play: '再生',
+  pause: '一時停止',
+  prevRound: '前のラウンド',
+  nextRound: '次のラウンド',
+  progress: '進み具合',
+  barCount: '{n}/{total}',
+  roundCount: 'ラウンド {n}/{total}',
+  exit: '振り返りを閉じる',
+}

@@ -1,0 +1,16 @@
+export default {
+  aria: '복기',
+  modeAria: '보기',
+  modeStatic: '전체',
+  modePlay: '봉별',
+  stepBack: '뒤로',
+  stepForward: '앞으로',
+  play: '재생',
+  pause: '일시정지',
+  prevRound: '이전 라운드',
+  nextRound: '다음 라운드',
+  progress: '진행',
+  barCount: '{n}/{total}',
+  roundCount: '라운드 {n}/{total}',
+  exit: '복기 닫기',
+}

@@ -1,0 +1,16 @@
+export default {
+  aria: '复盘',
+  modeAria: '显示方式',
+  modeStatic: '全部',
+  modePlay: '逐根',
+  stepBack: '后退',
+  stepForward: '前进',
+  play: '播放',
+  pause: '暂停',
+  prevRound: '上一回合',
+  nextRound: '下一回合',
+  progress: '进度',
+  barCount: '{n}/{total}',
+  roundCount: '回合 {n}/{total}',
+  exit: '退出复盘',
+}

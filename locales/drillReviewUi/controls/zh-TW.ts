@@ -1,0 +1,16 @@
+export default {
+  aria: '複盤',
+  modeAria: '顯示方式',
+  modeStatic: '全部',
+  modePlay: '逐根',
+  stepBack: '後退',
+  stepForward: '前進',
+  play: '播放',
+  pause: '暫停',
+  prevRound: '上一回合',
+  nextRound: '下一回合',
+  progress: '進度',
+  barCount: '{n}/{total}',
+  roundCount: '回合 {n}/{total}',
+  exit: '退出複盤',
+}

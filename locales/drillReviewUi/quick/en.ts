@@ -1,0 +1,4 @@
+export default {
+  notFound: 'This question no longer exists',
+  stillActive: 'End the question first',
+}

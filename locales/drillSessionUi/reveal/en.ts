@@ -1,0 +1,3 @@
+export default {
+  aria: 'Result of the question',
+}

@@ -1,0 +1,3 @@
+export default {
+  aria: '問題の結果',
+}

@@ -1,0 +1,3 @@
+export default {
+  aria: '문제 결과',
+}

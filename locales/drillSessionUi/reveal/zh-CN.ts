@@ -1,0 +1,3 @@
+export default {
+  aria: '题目结果',
+}

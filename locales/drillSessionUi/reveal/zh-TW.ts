@@ -1,0 +1,3 @@
+export default {
+  aria: '題目結果',
+}
