@@ -8,10 +8,12 @@ import { restoreTrainedChartSymbol } from '#chart/host/replay/trainedCharts.ts'
 import { useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
 import { detachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import { feedDrillBarsToChart } from '#features/training/feed/drillViews.ts'
+import type { TradedRun } from '#features/training/plan/groupTradeMarks.ts'
 import { PlanOperations } from '#features/training/plan/PlanOperations.ts'
 import { classifyQuickMove, sideOf, type Direction } from '#features/training/quick/quickMoves.ts'
 import { trainingSettleSummary } from '#features/training/results/trainingSettleSummary.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
+import { loadDrillReviewWithRetry } from '#features/training/session/drillFetch.ts'
 import {
   applyDrillStepResult,
   drillErrorCode,
@@ -64,8 +66,8 @@ interface DockState {
   activeRun: TrainingRun | null
   /** The earlier rounds of the question, the newest last. */
   roundHistory: readonly TrainingRoundSummary[]
-  /** Those that this page has seen end, with all their trades. */
-  pastRuns: readonly TrainingRun[]
+  /** Those that this page has seen end, with all their trades. After the question, they come from its review. */
+  pastRuns: readonly TradedRun[]
   /** The last trade that has ended, until the next one begins. */
   lastSettledRun: TrainingRun | null
   message: string
@@ -137,6 +139,11 @@ export class TrainingDock extends Owner {
       useAppStore.subscribe(
         ({ replaySnapshot }, before) => replaySnapshot !== before.replaySnapshot && this.followTimeframe(),
       ),
+    )
+    this.own(
+      drillViewStore.subscribe(({ view }, before) => {
+        if (view?.status === 'finished' && before.view?.status === 'active') void this.redatePastRuns(view.id)
+      }),
     )
     this.own(dialogStack.subscribe(({ stack }) => stack.length > 0 && this.playback.setPlaying(false)))
     this.own(useDrillHubStore.subscribe(({ hubOpen }) => hubOpen && this.playback.setPlaying(false)))
@@ -295,6 +302,16 @@ export class TrainingDock extends Owner {
     this.alignReplay()
     this.view.setState({ hasEnded: true })
     return true
+  }
+
+  /** With its end, a question gets its true dates, and what this page has noted lies on other bars. */
+  private async redatePastRuns(sessionId: string): Promise<void> {
+    const review = await loadDrillReviewWithRetry(sessionId).catch(() => null)
+    if (!review || this.isDisposed || drillViewStore.getState().view?.id !== sessionId) return
+    const { items: candles } = review.bars
+    const source = { ...this.run!.source, candles }
+    const pastRuns = review.records.map(({ id, events }) => ({ id, events, source, cursor: candles.length - 1 }))
+    this.view.setState({ pastRuns })
   }
 
   private async endAtService(): Promise<boolean> {
