@@ -7,8 +7,8 @@ import { DialogCloseButton, DialogDescription, DialogTitle } from '#app/kit/dial
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { MobileStockPickerSheet } from './phone/MobileStockPickerSheet.tsx'
-import { BrowseArea, CategoryTabs, PickerInteraction, usePickerModel } from './pickerParts.tsx'
-import { PickerSearchInput, PickerSearchResults, PickerSearchScopeTags } from './search/PickerSearch.tsx'
+import { CategoryTabs, PickerBody, PickerInteraction, usePickerModel } from './pickerParts.tsx'
+import { PickerSearchInput, PickerSearchScopeTags } from './search/PickerSearch.tsx'
 import './StockPickerPopup.css'
 
 /** Any screen opens it with the workspace's `openStockPicker`. */
@@ -25,7 +25,7 @@ export function StockPickerPopup() {
         <Dialog open onOpenChange={useAppStore.getState().closeStockPicker}>
           <DialogPortal>
             <DialogContent size="lg" className="picker">
-              <PickerBody />
+              <PickerPanel />
             </DialogContent>
           </DialogPortal>
         </Dialog>
@@ -34,10 +34,10 @@ export function StockPickerPopup() {
   )
 }
 
-function PickerBody() {
+function PickerPanel() {
   const { t } = useI18n()
-  const { active, categories, locked, search, ...picker } = usePickerModel()
-  const { fieldRef } = picker
+  const picker = usePickerModel()
+  const { active, categories, locked, search, fieldRef } = picker
   useEffect(() => fieldRef.current?.focus({ preventScroll: true }), [fieldRef, active?.key])
 
   return (
@@ -62,25 +62,7 @@ function PickerBody() {
           autoFocus
         />
       </div>
-      <div className="picker__body">
-        {/* The list keeps its place while a search covers it. */}
-        <div className="picker__layer" inert={search.searching}>
-          {active && (
-            <BrowseArea
-              key={active.key}
-              category={active}
-              layout="desktop"
-              onSelect={picker.handleSelect}
-              onUseKeyword={picker.offerKeyword}
-            />
-          )}
-        </div>
-        {search.searching && (
-          <div className="picker__layer">
-            <PickerSearchResults model={search} onUseKeyword={picker.offerKeyword} />
-          </div>
-        )}
-      </div>
+      <PickerBody model={picker} layout="desktop" />
     </>
   )
 }

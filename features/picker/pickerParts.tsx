@@ -24,6 +24,7 @@ import {
 import { usePickerCategories } from './categories/usePickerCategories.ts'
 import { PickerInstrumentList, type PickerInstrumentListProps } from './list/PickerInstrumentList.tsx'
 import { PickerLoading } from './list/PickerListPlaceholder.tsx'
+import { PickerSearchResults } from './search/PickerSearch.tsx'
 import { usePickerSearch } from './search/usePickerSearch.ts'
 import { usePickerSelect } from './select/usePickerSelect.ts'
 import { StockPickerProductsTab } from './StockPickerProductsTab.tsx'
@@ -103,12 +104,42 @@ export function CategoryTabs({ categories, activeKey, locked }: CategoryTabsProp
   )
 }
 
+interface PickerBodyProps {
+  model: ReturnType<typeof usePickerModel>
+  layout: BrowseAreaProps['layout']
+}
+
+/** What is browsed stays in place under a search, so that a list is found again as it was left. */
+export function PickerBody({ model, layout }: PickerBodyProps) {
+  const { active, search, handleSelect, offerKeyword } = model
+  return (
+    <div className="picker__body">
+      <div className="picker__layer" inert={search.searching}>
+        {active && (
+          <BrowseArea
+            key={active.key}
+            category={active}
+            layout={layout}
+            onSelect={handleSelect}
+            onUseKeyword={offerKeyword}
+          />
+        )}
+      </div>
+      {search.searching && (
+        <div className="picker__layer">
+          <PickerSearchResults model={search} onUseKeyword={offerKeyword} />
+        </div>
+      )}
+    </div>
+  )
+}
+
 interface BrowseAreaProps extends Pick<PickerInstrumentListProps, 'onSelect' | 'onUseKeyword'> {
   category: PickerCategory
   layout: 'desktop' | 'mobile'
 }
 
-export function BrowseArea({ category, layout, ...actions }: BrowseAreaProps) {
+function BrowseArea({ category, layout, ...actions }: BrowseAreaProps) {
   if (category.key === BOARDS_CATEGORY) {
     return (
       <Suspense fallback={<PickerLoading textKey="chartUi.picker.loadingBoardFlowText" />}>

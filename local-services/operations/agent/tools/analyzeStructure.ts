@@ -16,7 +16,7 @@ import {
 import type { TrendDirection } from '#packages/core/agent/evidence/instrumentEvidence.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
-import { chooseSeries, lastTradedUntil, type ChosenSeries } from './chosenSeries.ts'
+import { chooseSeries, type ChosenSeries, instrumentIdArg, lastTradedUntil } from './chosenSeries.ts'
 import { reportOn, type SeriesReport } from './reportOn.ts'
 
 const MAX_TIMEFRAMES = 5
@@ -85,7 +85,7 @@ const LIMITS = {
 } satisfies Record<string, Texts>
 
 const args = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
   timeframes: z.array(z.enum(STRUCTURE_INTERVALS)).min(1).max(MAX_TIMEFRAMES).optional(),
   primary: z.enum(STRUCTURE_INTERVALS).optional().describe('The timeframe whose strength and levels are told.'),
 })

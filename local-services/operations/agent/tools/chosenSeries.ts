@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
@@ -16,6 +17,14 @@ export interface ChosenSeries {
   interval: BarInterval
   adjustment: AgentChartContext['adjustment']
 }
+
+/** How a model says which instrument and timeframe a tool shall read. `chooseSeries` takes them. */
+export const instrumentIdArg = z.string().max(191).optional().describe("An instrument's id. Without it: the chart's.")
+export const intervalArg = z
+  .string()
+  .max(16)
+  .optional()
+  .describe("A timeframe, such as 15m, 1h, 1d or 1w. Without it: the chart's.")
 
 /** What a tool was asked for, else what the chart shows. A timeframe that has no bars of its own becomes the daily one. */
 export function chooseSeries(

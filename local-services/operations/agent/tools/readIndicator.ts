@@ -19,7 +19,7 @@ import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal } from './AgentTool.ts'
-import { chooseSeries, dateOfBar, isDailyOrLonger, type ChosenSeries } from './chosenSeries.ts'
+import { chooseSeries, type ChosenSeries, dateOfBar, instrumentIdArg, isDailyOrLonger } from './chosenSeries.ts'
 
 const { AnswerChartData: CHART } = AGENT_SCHEMA_LIMITS
 /** Enough for the slowest of the usual parameters to settle. */
@@ -39,7 +39,7 @@ export interface IndicatorReading {
 
 const args = z.object({
   indicatorId: z.string().max(32).describe('A type of the catalogue: MACD, RSI, KDJ, BOLL, CCI and others.'),
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
   interval: z.string().max(16).optional().describe('1m to 12h, 1d, 1w, 1mo, 1q or 1y.'),
   params: z.record(z.string().max(32), z.number()).optional().describe('Other than the usual ones.'),
 })

@@ -17,7 +17,7 @@ import {
 } from '#packages/core/agent/evidence/microstructureEvidence.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal } from './AgentTool.ts'
-import { chooseSeries } from './chosenSeries.ts'
+import { chooseSeries, instrumentIdArg } from './chosenSeries.ts'
 import { sessionStateOf } from './readQuotes.ts'
 
 const READ_TICKS = 200
@@ -39,7 +39,7 @@ export interface OrderBookReading {
 }
 
 const args = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
 })
 
 export const readOrderBook = defineTool({

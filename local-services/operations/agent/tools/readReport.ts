@@ -3,7 +3,7 @@ import type { PriceLevel } from '#analysis/report/levels/findSupportResistance.t
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { defineTool, ToolRefusal } from './AgentTool.ts'
-import { chooseSeries, dateOfBar, type ChosenSeries } from './chosenSeries.ts'
+import { chooseSeries, type ChosenSeries, dateOfBar, instrumentIdArg, intervalArg } from './chosenSeries.ts'
 import { describeReport, FEWEST_BARS } from './readTimeframes.ts'
 import { reportOn, type SeriesReport } from './reportOn.ts'
 
@@ -13,8 +13,8 @@ export interface ReportReading extends SeriesReport {
 }
 
 const args = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
-  interval: z.string().max(16).optional().describe("A timeframe, such as 15m, 1h, 1d or 1w. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
+  interval: intervalArg,
 })
 
 export const readReport = defineTool({

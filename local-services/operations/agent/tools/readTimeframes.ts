@@ -17,7 +17,7 @@ import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { BAR_INTERVALS, type BarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
-import { chooseSeries, lastTradedUntil, type ChosenSeries } from './chosenSeries.ts'
+import { chooseSeries, type ChosenSeries, instrumentIdArg, lastTradedUntil } from './chosenSeries.ts'
 import { reportOn, type SeriesReport } from './reportOn.ts'
 
 const USUAL_TIMEFRAMES: BarInterval[] = ['15m', '1h', '1d', '1w', '1mo']
@@ -43,7 +43,7 @@ export interface TimeframeReading {
 }
 
 const args = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
   timeframes: z.array(z.enum(BAR_INTERVALS)).min(1).max(GRID.maxItems).optional(),
 })
 

@@ -16,7 +16,7 @@ import { TRADE_DIRECTIONS } from '#pine/backtest/BacktestConfig.ts'
 import { PINE_ENGINE_SOURCE_HASH } from '#pine/engine/engineSourceHash.ts'
 import { MAX_PINE_SCRIPT_LENGTH } from '#pine/limits.ts'
 import { defineTool, type Finding, type Reading } from './AgentTool.ts'
-import { chooseSeries, type ChosenSeries } from './chosenSeries.ts'
+import { chooseSeries, type ChosenSeries, instrumentIdArg } from './chosenSeries.ts'
 
 declare const KESTRUNE_VERSION: string
 
@@ -42,7 +42,7 @@ const args = z.object({
     .max(MAX_PINE_SCRIPT_LENGTH)
     .optional()
     .describe('A strategy in the Pine language, in place of a saved one.'),
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
   interval: z.enum(BAR_INTERVALS).optional(),
   range: z.enum(['1mo', '3m', '6m', '1y', '3y', 'all']).optional().describe('Up to now. Without it: the usual one.'),
   tradeDirection: z.enum(TRADE_DIRECTIONS).optional(),

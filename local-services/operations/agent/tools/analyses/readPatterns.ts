@@ -6,7 +6,13 @@ import { drawKline } from '#local-services/operations/agent/blocks/drawKline.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableSection } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { chooseSeries, dateOfBar, type ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import {
+  chooseSeries,
+  type ChosenSeries,
+  dateOfBar,
+  instrumentIdArg,
+  intervalArg,
+} from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
@@ -42,8 +48,8 @@ export interface PatternReading {
 }
 
 const args = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
-  interval: z.string().max(16).optional().describe("A timeframe, such as 15m, 1h, 1d or 1w. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
+  interval: intervalArg,
 })
 
 export const readPatterns = defineTool({

@@ -5,7 +5,12 @@ import { drawKline } from '#local-services/operations/agent/blocks/drawKline.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableSection } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { chooseSeries, dateOfBar, type ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import {
+  chooseSeries,
+  type ChosenSeries,
+  dateOfBar,
+  instrumentIdArg,
+} from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
@@ -35,7 +40,7 @@ export interface ResonanceReading {
 }
 
 const args = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
   timeframes: z.array(z.enum(BAR_INTERVALS)).min(1).max(MAX_RESONANCE_TIMEFRAMES).optional(),
 })
 

@@ -6,7 +6,13 @@ import { drawKline } from '#local-services/operations/agent/blocks/drawKline.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableSection } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { defineTool } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { chooseSeries, dateOfBar, type ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import {
+  chooseSeries,
+  type ChosenSeries,
+  dateOfBar,
+  instrumentIdArg,
+  intervalArg,
+} from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { describeReference } from '#local-services/operations/agent/tools/market/describeReference.ts'
 import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
 import { pickWyckoffStructure } from '#packages/core/analysis/selectAnnotations.ts'
@@ -38,8 +44,8 @@ export interface WyckoffReading {
 }
 
 const args = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
-  interval: z.string().max(16).optional().describe("A timeframe, such as 15m, 1h, 1d or 1w. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
+  interval: intervalArg,
 })
 
 export const readWyckoff = defineTool({

@@ -9,7 +9,7 @@ import {
 } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableSection } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { chooseSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import { chooseSeries, instrumentIdArg } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { readDataset } from '#local-services/operations/agent/tools/readDataset.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
@@ -86,7 +86,7 @@ export const readMarketNews = defineTool({
 })
 
 const stockArgs = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
 })
 
 export const readStockNews = defineTool({

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { instrumentIdArg } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { DRAWINGS } from '#local-services/operations/workspace/drawingRoutes.ts'
 import { isAiDrawing, readDrawingRecords, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { scalarText } from '#packages/core/records/readFields.ts'
@@ -9,7 +10,7 @@ import { isoOrNull, knownUntilMs, percentBetween } from './memberData.ts'
 const MAX_DRAWINGS = 100
 
 const args = z.object({
-  instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the chart's."),
+  instrumentId: instrumentIdArg,
 })
 
 export const readMemberDrawings = defineTool({
