@@ -17,7 +17,8 @@ import {
   type AuthOperation,
 } from './credentials.ts'
 
-const COOL_DOWN_MS = { refused: 10_000, conflict: 2000 }
+/** How long nobody asks again. A service that did not answer may be back at any moment. */
+const COOL_DOWN_MS = { refused: 10_000, conflict: 2000, unanswered: 0 }
 
 /** Resolves to the new access token. A cookie session has one too, for the data service, which gets no cookies. */
 type TokenRefresher = () => Promise<string>
@@ -26,9 +27,9 @@ type RefreshFailureHandler = (cause: SessionEndCode) => void
 let refresher: TokenRefresher | undefined
 let onRefused: RefreshFailureHandler | undefined
 let flight: { operation: AuthOperation; token: Promise<string | null> } | undefined
-let coolDown: { reason: keyof typeof COOL_DOWN_MS; sessionEpoch: number; until: number } | undefined
+let lastFailure: { reason: keyof typeof COOL_DOWN_MS; sessionEpoch: number; at: number } | undefined
 
-onStartFresh(() => (refresher = onRefused = flight = coolDown = undefined))
+onStartFresh(() => (refresher = onRefused = flight = lastFailure = undefined))
 
 export function registerTokenRefresher(registered: TokenRefresher): void {
   refresher = registered
@@ -47,7 +48,7 @@ export async function refreshAuthToken(): Promise<string | null> {
     return null
   }
   if (flight && isAuthOperationCurrent(flight.operation)) return flight.token
-  if (coolDownReason()) return null
+  if (lastFailure && isCoolingDown(lastFailure.reason)) return null
 
   const operation = joinAuthOperation('refresh')
   const token = refresh(refresher, operation).finally(() => {
@@ -69,7 +70,12 @@ export async function forceFreshAccessToken(signal?: AbortSignal): Promise<strin
 
 /** Whether a refresh has just found another user's session in the cookie. That tab's record will move this one. */
 export function isRefreshInConflict(): boolean {
-  return coolDownReason() === 'conflict'
+  return isCoolingDown('conflict')
+}
+
+/** Whether there is no token because the service did not answer, which says nothing about the session. */
+export function isRefreshUnanswered(): boolean {
+  return failedWith('unanswered')
 }
 
 /** Tells a refusal by the service from a failure that says nothing about the session. */
@@ -82,6 +88,7 @@ async function refresh(run: TokenRefresher, operation: AuthOperation): Promise<s
   try {
     const token = await run()
     if (!isAuthOperationCurrent(operation)) return null
+    lastFailure = undefined
     setAccessToken(token)
     eventBus.emit('auth:token-refreshed')
     eventBus.emit('auth:ws-auth-invalidated', {
@@ -95,18 +102,16 @@ async function refresh(run: TokenRefresher, operation: AuthOperation): Promise<s
 }
 
 function noteFailure(failure: unknown): void {
-  if (isDefiniteRefusal(failure)) {
-    startCoolDown('refused')
-    onRefused?.(toSessionEndCode(failure.code))
-  } else if (failure instanceof HttpError && failure.status === 409) {
-    startCoolDown('conflict')
-  }
+  const isConflict = failure instanceof HttpError && failure.status === 409
+  const reason = isDefiniteRefusal(failure) ? 'refused' : isConflict ? 'conflict' : 'unanswered'
+  lastFailure = { reason, sessionEpoch: currentSessionEpoch(), at: Date.now() }
+  if (isDefiniteRefusal(failure)) onRefused?.(toSessionEndCode(failure.code))
 }
 
-function startCoolDown(reason: keyof typeof COOL_DOWN_MS): void {
-  coolDown = { reason, sessionEpoch: currentSessionEpoch(), until: Date.now() + COOL_DOWN_MS[reason] }
+function failedWith(reason: keyof typeof COOL_DOWN_MS): boolean {
+  return lastFailure?.reason === reason && lastFailure.sessionEpoch === currentSessionEpoch()
 }
 
-function coolDownReason(): keyof typeof COOL_DOWN_MS | undefined {
-  return coolDown?.sessionEpoch === currentSessionEpoch() && Date.now() < coolDown.until ? coolDown.reason : undefined
+function isCoolingDown(reason: keyof typeof COOL_DOWN_MS): boolean {
+  return failedWith(reason) && Date.now() < lastFailure!.at + COOL_DOWN_MS[reason]
 }

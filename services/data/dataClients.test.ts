@@ -1,4 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import { unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
@@ -65,6 +66,13 @@ describe.each([
   ])('reports failure %# as an HttpError', async (reply, fields) => {
     serve(reply)
     await expect(read()).rejects.toMatchObject({ name: 'HttpError', ...fields })
+  })
+
+  test('asks for no sign-in when the accounts cannot be reached', async () => {
+    serve()
+    adoptCredentials('ann', null)
+    registerTokenRefresher(() => Promise.reject(new HttpError('Down', { status: 0, isNetworkError: true })))
+    await expect(read()).rejects.toMatchObject({ status: 0, code: 'NETWORK_ERROR' })
   })
 
   test('hands the caller its own abort back', async () => {

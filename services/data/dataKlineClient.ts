@@ -14,7 +14,7 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { DATA_ROUTES, type DataKlineMeta } from '#packages/core/wire/dataRoutes.ts'
 import { currentAccessToken, currentSessionEpoch, currentUserId, isSignedIn } from '#services/auth/credentials.ts'
 import { usesLentToken, whenLentTokenIsFresh } from '#services/auth/lentToken.ts'
-import { refreshAuthToken } from '#services/auth/refreshAuthToken.ts'
+import { isRefreshUnanswered, refreshAuthToken } from '#services/auth/refreshAuthToken.ts'
 import { env } from '#services/config/env.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { buildAcceptLanguageHeaders } from '#services/http/operationsHeaders.ts'
@@ -188,6 +188,7 @@ async function resolveDataKlineToken(request: DataRequest): Promise<{ token: str
   if (!isSignedIn() && request.address.pathname === DATA_ROUTES.bars) return { token: '', isRefreshed: true }
   const token = isSignedIn() && (await refreshToken(request))
   if (token) return { token, isRefreshed: true }
+  if (isRefreshUnanswered()) throw networkError()
   throw new HttpError(t('dataUi.kline.sessionExpired'), { status: 401, code: 'DATA_KLINE_AUTH_REQUIRED' })
 }
 

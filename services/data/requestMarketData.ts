@@ -8,7 +8,7 @@ import { parseJson } from '#packages/core/records/parseJson.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { currentAccessToken, isSignedIn } from '#services/auth/credentials.ts'
 import { usesLentToken, whenLentTokenIsFresh } from '#services/auth/lentToken.ts'
-import { forceFreshAccessToken, obtainAccessToken } from '#services/auth/refreshAuthToken.ts'
+import { forceFreshAccessToken, isRefreshUnanswered, obtainAccessToken } from '#services/auth/refreshAuthToken.ts'
 import { env } from '#services/config/env.ts'
 import { serviceFetch } from '#services/http/reachability.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -126,6 +126,7 @@ export async function buildMarketAuthHeaders(
   const token = atHand || (isSignedIn() && (await unlessAborted(obtain(), signal)))
   if (token) return { headers: { ...SHARED_HEADERS, Authorization: `Bearer ${token}` }, refreshed: !atHand }
   if (!isSignedIn()) return { headers: { ...SHARED_HEADERS }, refreshed: false }
+  if (isRefreshUnanswered()) throw networkError('No access token, because the service did not answer', 0, 'NETWORK_ERROR')
   throw isDataOwnedPath(path)
     ? new HttpError('Authentication is required for Data market access', { status: 401, code: 'AUTH_REQUIRED' })
     : new HttpError('Operations access token unavailable for authenticated session', {
