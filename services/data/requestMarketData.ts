@@ -126,7 +126,8 @@ export async function buildMarketAuthHeaders(
   const token = atHand || (isSignedIn() && (await unlessAborted(obtain(), signal)))
   if (token) return { headers: { ...SHARED_HEADERS, Authorization: `Bearer ${token}` }, refreshed: !atHand }
   if (!isSignedIn()) return { headers: { ...SHARED_HEADERS }, refreshed: false }
-  if (isRefreshUnanswered()) throw networkError('No access token, because the service did not answer', 0, 'NETWORK_ERROR')
+  if (isRefreshUnanswered())
+    throw networkError('No access token, because the service did not answer', 0, 'NETWORK_ERROR')
   throw isDataOwnedPath(path)
     ? new HttpError('Authentication is required for Data market access', { status: 401, code: 'AUTH_REQUIRED' })
     : new HttpError('Operations access token unavailable for authenticated session', {

@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useMemo, useState, type ReactNode } from 'react'
+import { memo, Suspense, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { usePathname } from 'wouter/use-browser-location'
 import { getAgentRequest, subscribeAgentRequest } from '#agent/asking/entry/agentRequests.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -100,39 +100,62 @@ function Shell() {
 /** The page that shows, and those that live on behind it. */
 function Pages({ pages, page }: { pages: readonly PhoneScreenRow[]; page: PhoneScreenRow | undefined }) {
   const [kept, setKept] = useState<readonly string[]>([])
-  const keep = (path: string) => setKept((paths) => (paths.includes(path) ? paths : [...paths, path]))
+  const keep = useCallback((path: string) => setKept((paths) => (paths.includes(path) ? paths : [...paths, path])), [])
   if (page?.staysMounted && !kept.includes(page.path)) keep(page.path)
+  // Agent and lessons act on the chart from their own pages, so it is created behind the first one.
+  const keepChart = useCallback(() => keep(CHART_PATH), [keep])
+  // The page that was left goes after the new one has been painted.
+  const leaving = useDeferredValue(page)
   return (
     <div className="phone-pages">
       {pages
-        .filter((row) => row === page || kept.includes(row.path))
+        .filter((row) => row === page || row === leaving || kept.includes(row.path))
         .map((row) => (
-          <Page key={row.path} row={row} isShown={row === page}>
-            {/* Agent and lessons act on the chart from their own pages, so it is created behind the first one. */}
-            <Standing onStand={() => keep(CHART_PATH)} />
-          </Page>
+          <Page key={row.path} row={row} isShown={row === page} onStand={keepChart} />
         ))}
     </div>
   )
 }
 
-function Page({ row, isShown, children }: { row: PhoneScreenRow; isShown: boolean; children: ReactNode }) {
+interface PageProps {
+  row: PhoneScreenRow
+  isShown: boolean
+  /** Called once the page has loaded. */
+  onStand: () => void
+}
+
+const Page = memo(function Page({ row, isShown, onStand }: PageProps) {
   const isTab = MOBILE_TABS.some(({ path }) => path === row.path)
+  // The same element in each render, so that a page which comes back renders only what asks whether it is shown.
+  const content = useMemo(
+    () => (
+      <Suspense fallback={<SkeletonRows />}>
+        <row.screen.Component onBack={goBack} openChart={openChart} />
+        <Standing onStand={onStand} />
+      </Suspense>
+    ),
+    [row, onStand],
+  )
   return (
     <PageShownContext value={isShown}>
       <PageBackContext value={isTab ? null : goBack}>
-        <section className="phone-page" data-page={row.path} data-active={isShown} inert={!isShown}>
+        <section
+          className="phone-page"
+          data-page={row.path}
+          data-active={isShown}
+          data-leaving={(!isShown && !row.staysMounted) || undefined}
+          inert={!isShown}
+        >
           <PaneErrorBoundary pane={row.path} isShown={isShown}>
-            <Suspense fallback={<SkeletonRows />}>
-              <row.screen.Component onBack={goBack} openChart={() => openPage(CHART_PATH)} />
-              {children}
-            </Suspense>
+            {content}
           </PaneErrorBoundary>
         </section>
       </PageBackContext>
     </PageShownContext>
   )
-}
+})
+
+const openChart = () => openPage(CHART_PATH)
 
 /** A tab that was never opened has to work without a network too, so its code is fetched once the chart stands. */
 function useTabPreload(screens: readonly PhoneScreenRow[]): void {

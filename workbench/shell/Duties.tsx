@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react'
+import { memo, useLayoutEffect } from 'react'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { registerShortcut, useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
@@ -9,7 +9,7 @@ import type { ActionRow, DutyRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 
 /** Runs what the workbench does without showing it. Each duty has a component of its own, so it renders nothing else. */
-export function Duties({ actions, duties }: Pick<Places, 'actions' | 'duties'>) {
+export const Duties = memo(function Duties({ actions, duties }: Pick<Places, 'actions' | 'duties'>) {
   useShortcutDispatcher()
   // A duty may emit an action's event as it mounts, and a child's effect runs before its parent's.
   useLayoutEffect(() => subscribeUiActions(actions), [actions])
@@ -22,7 +22,7 @@ export function Duties({ actions, duties }: Pick<Places, 'actions' | 'duties'>) 
       ))}
     </div>
   )
-}
+})
 
 function Duty({ row: { useDuty } }: { row: DutyRow }) {
   useDuty()

@@ -3,6 +3,7 @@ import {
   useEffectEvent,
   useId,
   useRef,
+  useState,
   type CSSProperties,
   type HTMLAttributes,
   type ReactNode,
@@ -72,6 +73,8 @@ export function SwipeRow({
   const drag = useRef<Drag>(undefined)
   const actedAt = useRef(-Infinity)
   const side = useOpenRow((open) => (open.key === key ? open.side : null))
+  // Most rows are only scrolled past. Their actions would be more than half of what a long list has to lay out.
+  const [hasSlid, setHasSlid] = useState(false)
   const widths = { left: leftActions.length * actionWidth, right: rightActions.length * actionWidth }
   const rest = (next: SwipeSide) => {
     if (next !== side) useOpenRow.setState({ key, side: next })
@@ -93,6 +96,7 @@ export function SwipeRow({
     const travel = { x: touch.clientX - current.start.x, y: touch.clientY - current.start.y }
     if (current.axis === 'pending') current.axis = swipeAxisOf(travel)
     if (current.axis !== 'horizontal') return
+    setHasSlid(true)
     current.offset = clampSwipe(current.startOffset + travel.x, widths)
     showOffset(rowRef.current!, current.offset, true)
   }
@@ -118,14 +122,19 @@ export function SwipeRow({
     <div
       ref={rowRef}
       className={classNames('m-swipe', className)}
+      data-open={side ?? undefined}
       style={{ '--swipe-px': `${offsetOf(side, widths)}px` } as CSSProperties}
       onTouchStart={begin}
       onTouchMove={move}
       onTouchEnd={() => end(false)}
       onTouchCancel={() => end(true)}
     >
-      <Actions side="left" isShown={side === 'left'} actions={leftActions} width={actionWidth} onPress={act} />
-      <Actions side="right" isShown={side === 'right'} actions={rightActions} width={actionWidth} onPress={act} />
+      {hasSlid && (
+        <>
+          <Actions side="left" isShown={side === 'left'} actions={leftActions} width={actionWidth} onPress={act} />
+          <Actions side="right" isShown={side === 'right'} actions={rightActions} width={actionWidth} onPress={act} />
+        </>
+      )}
       <div
         {...(onClick ? pressableProps({ onActivate: press }) : { role: 'presentation' })}
         {...pressOrHold}

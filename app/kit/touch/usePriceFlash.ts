@@ -17,9 +17,10 @@ export function usePriceFlash<Shown extends HTMLElement>(value: unknown): RefObj
     const element = ref.current
     if (!element || typeof value !== 'number' || typeof before !== 'number' || value === before) return
     const flash = value > before ? CLASSES.up : CLASSES.down
+    const isFlashing = element.classList.contains(flash)
     element.classList.remove(...Object.values(CLASSES))
     // The animation of the same class begins anew only if the element is laid out without it in between.
-    element.getBoundingClientRect()
+    if (isFlashing) element.getBoundingClientRect()
     element.classList.add(flash)
     timer.current ??= new Timer()
     timer.current.start(FLASH_MS, () => element.classList.remove(flash))

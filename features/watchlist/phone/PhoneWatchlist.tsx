@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { PullToRefresh } from '#app/kit/touch/PullToRefresh.tsx'
@@ -9,7 +9,7 @@ import { refreshQuotesInBatches } from '#market-data/quotes/reads/refreshQuotesI
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { WatchlistGroupSheet } from './WatchlistGroupSheet.tsx'
-import { WatchlistSection } from './WatchlistSection.tsx'
+import { WatchlistSection, type RowCommands } from './WatchlistSection.tsx'
 import './PhoneWatchlist.css'
 
 const HEIGHTS_PX = { header: 36, stock: 48 }
@@ -27,12 +27,21 @@ interface PhoneWatchlistProps {
 }
 
 /** The list for one thumb: pulled down to refresh, with the actions of a row behind a swipe or a long press. */
-export function PhoneWatchlist({ controller, ...chart }: PhoneWatchlistProps) {
+export function PhoneWatchlist({ controller, currentSymbol, setCurrentSymbol }: PhoneWatchlistProps) {
   const { t } = useI18n()
   const { activeGroup, flatItems, isSignedIn, setVisibleRows } = controller
   const [grouped, setGrouped] = useState<StockInfo | null>(null)
   const quoteClockMs = useNowTicker(QUOTE_CLOCK_MS)
   const scrollRef = useRef<HTMLDivElement>(null)
+  const commandsNow: RowCommands = {
+    open: setCurrentSymbol,
+    openGroups: setGrouped,
+    openMenu: controller.setWatchlistCtxMenu,
+    togglePin: controller.togglePinnedStock,
+    remove: controller.handleRemoveStock,
+  }
+  const commands = useRef(commandsNow)
+  useLayoutEffect(() => void (commands.current = commandsNow))
   const initialScrollTop = scrollTops.get(activeGroup) ?? 0
   const list = useVirtualizer({
     count: flatItems.length,
@@ -73,8 +82,8 @@ export function PhoneWatchlist({ controller, ...chart }: PhoneWatchlistProps) {
                 rows={items.filter((entry): entry is Placed<StockItem> => entry.item.type === 'stock')}
                 controller={controller}
                 quoteClockMs={quoteClockMs}
-                onOpenGroups={setGrouped}
-                {...chart}
+                currentSymbol={currentSymbol}
+                commands={commands}
               />
             )
           })}

@@ -9,7 +9,7 @@ import {
   PinOff,
   Trash2,
 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { memo, useRef, useState, type RefObject } from 'react'
 import { ASK_AI_LABEL_KEY } from '#agent/asking/entry/askScenes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
@@ -21,7 +21,7 @@ import { usePressOrHold } from '#app/kit/touch/usePressOrHold.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { askAboutStock, stockQuestion } from '#features/watchlist/askAboutStock.ts'
 import type { HeaderItem, StockItem } from '#features/watchlist/list/marketSections.ts'
-import { RowContent } from '#features/watchlist/list/WatchlistRow.tsx'
+import { RowContent, type RowFacts } from '#features/watchlist/list/WatchlistRow.tsx'
 import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -29,12 +29,20 @@ import { watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchli
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import type { Placed } from './PhoneWatchlist.tsx'
 
+/** What the rows do, from the last render of the list. */
+export interface RowCommands {
+  open: (stock: StockInfo) => void
+  openGroups: (stock: StockInfo) => void
+  openMenu: (menu: { key: string; x: number; y: number }) => void
+  togglePin: (key: string) => void
+  remove: (key: string) => void
+}
+
 interface SectionProps {
   controller: WatchlistController
   quoteClockMs: number
   currentSymbol: StockInfo | null
-  setCurrentSymbol: (stock: StockInfo) => void
-  onOpenGroups: (stock: StockInfo) => void
+  commands: RefObject<RowCommands>
 }
 
 interface WatchlistSectionProps extends SectionProps {
@@ -51,7 +59,7 @@ export function WatchlistSection({ header, rows, ...section }: WatchlistSectionP
       {rows.length > 0 && (
         <div role="list">
           {rows.map((row) => (
-            <SectionRow key={row.item.key} {...row} {...section} />
+            <SectionRow key={row.item.key} {...row} {...factsOf(row.item, section)} commands={section.commands} />
           ))}
         </div>
       )}
@@ -112,20 +120,29 @@ function SectionTitle({ item, topPx, controller }: Placed<HeaderItem> & { contro
   )
 }
 
-function SectionRow({
-  item,
-  topPx,
-  controller,
-  quoteClockMs,
-  currentSymbol,
-  ...section
-}: Placed<StockItem> & SectionProps) {
+function factsOf({ key, stock }: StockItem, { controller, quoteClockMs, currentSymbol }: SectionProps) {
+  const { activeGroup, watchlistGroupAssign, watchlistGroups, watchlistAddedAt } = controller
+  const [groupId] = activeGroup === ALL_GROUPS ? watchlistGroupIdsOf(watchlistGroupAssign, stock) : []
+  return {
+    quoteClockMs,
+    quotesPending: controller.quotesPending,
+    isActive: isSameInstrument(stock, currentSymbol),
+    isPinned: controller.pinnedStockKeys.includes(key),
+    addedAtMs: watchlistAddedAt[watchlistEntryKey(stock)],
+    group: watchlistGroups.find(({ id }) => id === groupId),
+    resonance: controller.resonance.tags.get(key),
+  }
+}
+
+interface SectionRowProps extends Placed<StockItem>, Omit<RowFacts, 'item'> {
+  isActive: boolean
+  commands: RefObject<RowCommands>
+}
+
+/** It renders only when one of its own facts changes: while the list scrolls, and when other rows change sides. */
+const SectionRow = memo(function SectionRow({ item, topPx, isActive, commands, ...facts }: SectionRowProps) {
   const { t } = useI18n()
   const { key, stock } = item
-  const isPinned = controller.pinnedStockKeys.includes(key)
-  const [groupId] =
-    controller.activeGroup === ALL_GROUPS ? watchlistGroupIdsOf(controller.watchlistGroupAssign, stock) : []
-  const question = stockQuestion()
   const action = (name: string, icon: Glyph, label: string, run: () => void): SwipeAction => ({
     key: name,
     icon: <Icon icon={icon} size="lg" />,
@@ -136,19 +153,19 @@ function SectionRow({
     },
   })
   const ask = () => {
-    if (question?.blockedReason) queuedToast.info(question.blockedReason)
+    const blockedReason = stockQuestion()?.blockedReason
+    if (blockedReason) queuedToast.info(blockedReason)
     else askAboutStock(stock)
   }
+  const { isPinned } = facts
   return (
     <div role="listitem" className="phone-watchlist__item" style={{ top: topPx }}>
       <SwipeRow
         rightActions={[
-          ...(question ? [action('ask-ai', MessageSquareText, t(ASK_AI_LABEL_KEY), ask)] : []),
-          action('group', Folder, t('shellUi.mobileWatchlist.actionGroup'), () => section.onOpenGroups(stock)),
+          ...(stockQuestion() ? [action('ask-ai', MessageSquareText, t(ASK_AI_LABEL_KEY), ask)] : []),
+          action('group', Folder, t('shellUi.mobileWatchlist.actionGroup'), () => commands.current.openGroups(stock)),
           {
-            ...action('remove', Trash2, t('shellUi.mobileWatchlist.actionDelete'), () =>
-              controller.handleRemoveStock(key),
-            ),
+            ...action('remove', Trash2, t('shellUi.mobileWatchlist.actionDelete'), () => commands.current.remove(key)),
             variant: 'danger',
           },
         ]}
@@ -158,25 +175,17 @@ function SectionRow({
               'pin',
               isPinned ? PinOff : Pin,
               t(`shellUi.mobileWatchlist.${isPinned ? 'actionUnpin' : 'actionPin'}`),
-              () => controller.togglePinnedStock(key),
+              () => commands.current.togglePin(key),
             ),
             variant: 'primary',
           },
         ]}
-        onClick={() => section.setCurrentSymbol(stock)}
-        onHold={(point) => controller.setWatchlistCtxMenu({ key, ...point })}
-        content={{ className: 'watchlist-row', 'aria-current': isSameInstrument(stock, currentSymbol) }}
+        onClick={() => commands.current.open(stock)}
+        onHold={(point) => commands.current.openMenu({ key, ...point })}
+        content={{ className: 'watchlist-row', 'aria-current': isActive }}
       >
-        <RowContent
-          item={item}
-          quoteClockMs={quoteClockMs}
-          quotesPending={controller.quotesPending}
-          isPinned={isPinned}
-          addedAtMs={controller.watchlistAddedAt[watchlistEntryKey(stock)]}
-          group={controller.watchlistGroups.find(({ id }) => id === groupId)}
-          resonance={controller.resonance.tags.get(key)}
-        />
+        <RowContent item={item} {...facts} />
       </SwipeRow>
     </div>
   )
-}
+})
