@@ -32,7 +32,7 @@ export function AnswerBlockFrame(props: AnswerBlockFrameProps) {
   return (
     <section className="answer-block" data-look={expanded ? 'expanded' : bare ? 'bare' : 'normal'} aria-label={label}>
       {hasHeader && (
-        <header className="answer-block__head" data-untitled={!title || undefined}>
+        <header className="answer-block__head">
           {title && <h4>{title}</h4>}
           <span className="answer-block__tools">
             <Tool name="expand" icon={Maximize2} onClick={onExpand} />
