@@ -6,8 +6,12 @@ import {
   ChartCandlestick,
   ChartNoAxesCombined,
   Folder,
+  LayoutTemplate,
+  LifeBuoy,
+  MailCheck,
   PencilLine,
   Settings2,
+  Shapes,
   Star,
 } from 'lucide-react'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
@@ -38,6 +42,12 @@ import { alertChangeSummary, alertProposalSummary } from './alerts/alertTexts.ts
 import { PriceAlertProposalCard } from './alerts/PriceAlertProposalCard.tsx'
 import { serverKind } from './alerts/serverActions.ts'
 import { kindOfKit } from './journal/createJournaledActionKit.ts'
+import { NotificationChangeCard, SupportTicketCard } from './messages/MessageCards.tsx'
+import { notificationSummary, ticketSummary } from './messages/messageTexts.ts'
+import { drawingCompositionKit } from './saved-sets/drawingComposition.ts'
+import { DrawingCompositionCard, TemplateManageCard } from './saved-sets/SavedSetCards.tsx'
+import { compositionSummary, templateSummary } from './saved-sets/savedSetTexts.ts'
+import { templateManageKit } from './saved-sets/templateManage.ts'
 import { SettingsChangeCard } from './settings/SettingsChangeCard.tsx'
 import { settingsChangeKit } from './settings/settingsChange.ts'
 import { settingsChangeSummary } from './settings/settingTexts.ts'
@@ -204,4 +214,48 @@ registerActionKind('settings_change', {
   tools: ['change_settings'],
   reasonText: (reason) => toolStepStateLabel('change_settings', 'failed', reason),
   Card: SettingsChangeCard,
+})
+
+registerActionKind('notification_change', {
+  ...serverKind('notification_change', ({ undoable }) => undoable !== false),
+  status: 'notification_change',
+  statusLabelKey: 'chartAgent.notificationCard.kind',
+  icon: MailCheck,
+  summary: notificationSummary,
+  tools: ['manage_notification'],
+  reasonText: (reason) => toolStepStateLabel('manage_notification', 'failed', reason),
+  Card: NotificationChangeCard,
+})
+
+registerActionKind('support_ticket', {
+  ...serverKind('support_ticket', () => false),
+  status: 'support_ticket',
+  statusLabelKey: 'chartAgent.memberActions.kind.ticket',
+  icon: LifeBuoy,
+  summary: ticketSummary,
+  tools: ['submit_support_ticket'],
+  reasonText: (reason) => toolStepStateLabel('submit_support_ticket', 'failed', reason),
+  Card: SupportTicketCard,
+})
+
+registerActionKind('template_manage', {
+  ...kindOfKit(templateManageKit),
+  status: 'template_manage',
+  statusLabelKey: 'chartAgent.memberManage.kind.template',
+  icon: LayoutTemplate,
+  summary: templateSummary,
+  tools: ['manage_template'],
+  reasonText: (reason) => toolStepStateLabel('manage_template', 'failed', reason),
+  Card: TemplateManageCard,
+})
+
+registerActionKind('drawing_composition', {
+  ...kindOfKit(drawingCompositionKit),
+  status: 'drawing_composition',
+  statusLabelKey: 'chartAgent.memberManage.kind.composition',
+  icon: Shapes,
+  summary: compositionSummary,
+  tools: ['manage_drawing_composition'],
+  reasonText: (reason) => toolStepStateLabel('manage_drawing_composition', 'failed', reason),
+  Card: DrawingCompositionCard,
 })

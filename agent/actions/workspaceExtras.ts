@@ -9,10 +9,13 @@ import { DISPLAY_SWITCHES, type AgentChartDisplay, type AgentReplay } from '#pac
 import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
+import { useDrawingTemplatesStore } from '#state/drawings/DrawingTemplatesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { clientSettingsSnapshot } from './settings/clientSettings.ts'
 import { userDrawingsSnapshot } from './drawing-edits/userDrawings.ts'
+
+const MAX_COMPOSITIONS = 100
 
 registerRequestExtra('member_data.userDrawings', ({ policy, request, off }) => {
   const { context, mode } = request
@@ -27,6 +30,14 @@ registerRequestExtra('member_data.userDrawings', ({ policy, request, off }) => {
 registerRequestExtra('member_actions.clientSettings', ({ policy, request }) => {
   if (!hasFeature(policy, 'memberData') || request.mode !== 'auto') return {}
   return { clientSettings: clientSettingsSnapshot() }
+})
+
+registerRequestExtra('member_actions.drawingCompositions', ({ policy, request }) => {
+  if (!hasFeature(policy, 'memberData') || request.mode !== 'auto') return {}
+  const { compositions } = useDrawingTemplatesStore.getState()
+  if (compositions.length === 0) return {}
+  const newest = compositions.toSorted((a, b) => b.updatedAt - a.updatedAt).slice(0, MAX_COMPOSITIONS)
+  return { drawingCompositions: newest.map(({ id, name, drawings }) => ({ id, name, count: drawings.length })) }
 })
 
 registerRequestExtra('t78.chartDisplay', (input) =>

@@ -9,6 +9,7 @@ import { agentErrorCodeOf, readAgentErrorIssues } from '#agent/service/agentErro
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
+import { loadNotifications, refreshUnreadCount } from '#features/notifications/notificationActions.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { focusPlanStep, toActionTurn, type ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
@@ -36,6 +37,9 @@ export async function runServerAction(
     return await settled(told, action, account)
   } catch (failure) {
     assertAccount(account)
+    if (readAgentErrorIssues(failure).reason === 'ticket_daily_limit') {
+      throw new Error(t('chartAgent.serviceActions.ticketLimit'), { cause: failure })
+    }
     const error = conflictText(failure)
     if (!error) throw failure
     // A plan decides itself what becomes of its other steps. Otherwise the card must not offer the action any longer.
@@ -66,6 +70,11 @@ export async function revertServerAction(
 /** Lets this page's own copies follow what the service has changed. */
 function refreshStoresAfterAction({ type, state, alertChange }: AgentAction): void {
   if (state !== 'applied' && state !== 'undone') return
+  // A ticket brings a notice with its first reply.
+  if (type === 'notification_change' || type === 'support_ticket') {
+    void loadNotifications()
+    void refreshUnreadCount()
+  }
   if (type !== 'create_price_alert' && type !== 'alert_change') return
   const removeMissing =
     type === 'create_price_alert' ? state === 'undone' : alertChange?.op.startsWith('delete') === true

@@ -1,5 +1,6 @@
 // Where other parts of the agent join a finished answer, each by a row. A place without rows shows nothing.
 import type { ComponentType } from 'react'
+import { TurnAlerts } from '#agent/actions/alerts/AgentAlertListView.tsx'
 import { TurnAction } from '#agent/actions/cards/TurnAction.tsx'
 import { TurnAnalysisEvidence } from '#agent/answers/evidence/analysis/AnalysisEvidenceCards.tsx'
 import { EvidenceSourceList } from '#agent/answers/evidence/EvidenceSourceList.tsx'
@@ -26,6 +27,6 @@ interface TurnPlaces {
 export const TURN_PLACES: TurnPlaces = {
   answer: [TurnStructureCards, HelpPointers],
   sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence, ClientResearchCard],
-  cards: [TurnAction],
+  cards: [TurnAction, TurnAlerts],
   tools: [TurnFeedback],
 }

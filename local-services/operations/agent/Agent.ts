@@ -15,6 +15,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import { executeServiceAction, undoServiceAction } from './actions/carryOut.ts'
+import type { Acting } from './actions/ServiceAction.ts'
 import { cancelActions, settleAction } from './actions/settleAction.ts'
 import { Answering, type Answerer } from './answerer/Answering.ts'
 import { AgentModels } from './model/AgentModels.ts'
@@ -217,11 +218,11 @@ export class Agent extends Owner {
   }
 
   /** Carries out an action on what the service keeps, or takes it back. The answer tells at the same moment. */
-  act(owner: string, id: string, command: 'execute' | 'undo', body: unknown): Turn {
-    const { operations } = this
+  act(acting: Omit<Acting, 'operations'>, id: string, command: 'execute' | 'undo', body: unknown): Turn {
+    const { owner } = acting
     const turn = this.read(owner, id)
     const run = command === 'execute' ? executeServiceAction : undoServiceAction
-    const next = run(turn, body, { operations, owner })
+    const next = run(turn, body, { ...acting, operations: this.operations })
     if (next !== turn) this.store.putOutcome(owner, next)
     return next
   }

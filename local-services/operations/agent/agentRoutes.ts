@@ -82,10 +82,10 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
   )
 
   for (const command of ['execute', 'undo'] as const) {
-    api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/actions/${command}`, ({ session, params, body }) => {
+    api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/actions/${command}`, ({ session, context, params, body }) => {
       // A new alert is checked at once, as one from the alerts panel is.
       database.afterCommit(() => void operations.alerts.evaluator.check())
-      return agent.act(session.userId, params['id']!, command, body)
+      return agent.act({ owner: session.userId, language: languageOf(context) }, params['id']!, command, body)
     })
   }
 

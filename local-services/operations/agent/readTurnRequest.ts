@@ -26,6 +26,7 @@ import {
   isAgentReplay,
   isAgentTimeframes,
   isClientSettings,
+  isDrawingCompositions,
   isUserDrawingsSnapshot,
 } from '#packages/core/agent/workspaceState.ts'
 import type { Guard } from '#packages/core/records/guards.ts'
@@ -49,6 +50,7 @@ const WORKSPACE_CHECKS = {
   replay: isAgentReplay,
   userDrawings: isUserDrawingsSnapshot,
   clientSettings: isClientSettings,
+  drawingCompositions: isDrawingCompositions,
 } satisfies { [Field in keyof TurnRequest]?: Guard<NonNullable<TurnRequest[Field]>> }
 
 const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i

@@ -524,6 +524,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'この回答はすでに終了しています',
     ko: '답변이 이미 끝났습니다',
   },
+  CHART_AGENT_RATE_LIMITED: {
+    'zh-CN': '次数已达上限，请稍后再试',
+    'zh-TW': '次數已達上限，請稍後再試',
+    en: 'That has been done too often. Try again later.',
+    ja: '回数の上限に達しました。しばらくしてからもう一度お試しください。',
+    ko: '횟수 한도에 도달했습니다. 나중에 다시 시도하세요.',
+  },
   CHART_AGENT_INVALID_RECEIPT: {
     'zh-CN': '操作结果与回答不符',
     'zh-TW': '操作結果與回答不符',

@@ -29,12 +29,8 @@ export function publishNotice({ documentsOf, events, now }: Operations, owner: s
 }
 
 /** A call about a notice that is gone succeeds, so that it can be repeated. */
-export function addNoticeRoutes(api: Api, { now }: Operations): void {
+export function addNoticeRoutes(api: Api, operations: Operations): void {
   const root = OPERATIONS_ROUTES.notifications
-  const markRead = (docs: Documents, notice: AppNotification | undefined) => {
-    if (notice && !notice.read)
-      docs.put(NOTICE, notice.id, { ...notice, read: true, readAt: new Date(now()).toISOString() })
-  }
 
   api.signedIn('GET', OPERATIONS_ROUTES.notificationPreference, ({ docs }) => readPreference(docs))
   api.signedIn('PUT', OPERATIONS_ROUTES.notificationPreference, ({ docs, body: { pushEnabled } }) => {
@@ -46,15 +42,14 @@ export function addNoticeRoutes(api: Api, { now }: Operations): void {
   api.signedIn('GET', `${root}/unread-count`, ({ docs }) => ({
     count: noticesOf(docs).filter(({ read }) => !read).length,
   }))
-  api.signedIn('POST', `${root}/read-all`, ({ docs }) => noticesOf(docs).forEach((notice) => markRead(docs, notice)))
-  api.signedIn('POST', `${root}/:id/read`, ({ docs, params }) =>
-    markRead(docs, docs.get<AppNotification>(NOTICE, params['id']!)?.body),
-  )
-  api.signedIn('DELETE', `${root}/read`, ({ docs }) => {
-    const read = noticesOf(docs).filter((notice) => notice.read)
-    for (const { id } of read) docs.remove(NOTICE, id)
-    return { count: read.length }
+  api.signedIn('POST', `${root}/read-all`, ({ docs }) => {
+    for (const notice of noticesOf(docs)) markNotice(operations, docs, notice, true)
   })
+  api.signedIn('POST', `${root}/:id/read`, ({ docs, params }) => {
+    const notice = docs.get<AppNotification>(NOTICE, params['id']!)?.body
+    if (notice) markNotice(operations, docs, notice, true)
+  })
+  api.signedIn('DELETE', `${root}/read`, ({ docs }) => ({ count: removeReadNotices(docs) }))
   api.signedIn('DELETE', `${root}/:id`, ({ docs, params }) => void docs.remove(NOTICE, params['id']!))
 }
 
@@ -73,6 +68,18 @@ function readPage({ docs, query }: SignedInCall): NotificationPage {
 
 function readPreference(docs: Documents): NotificationPreference {
   return docs.get<NotificationPreference>(...PREFERENCE)?.body ?? { pushEnabled: true }
+}
+
+export function markNotice({ now }: Operations, docs: Documents, notice: AppNotification, read: boolean): void {
+  if (notice.read === read) return
+  docs.put(NOTICE, notice.id, { ...notice, read, readAt: read ? new Date(now()).toISOString() : null })
+}
+
+/** Returns how many there were. */
+export function removeReadNotices(docs: Documents): number {
+  const read = noticesOf(docs).filter((notice) => notice.read)
+  for (const { id } of read) docs.remove(NOTICE, id)
+  return read.length
 }
 
 /** In the order in which they came. */

@@ -4,11 +4,12 @@ import { readChoice, readList, readRecord, readText, readWhole } from '#local-se
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { publishNotice } from '#local-services/operations/notices/notices.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { IMAGE_KIND } from '#local-services/operations/uploads/Images.ts'
+import type { Fields } from '#packages/core/records/readFields.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   TICKET_CATEGORIES,
@@ -33,7 +34,11 @@ const FIRST_REPLY: Texts = {
   ko: '이 문의는 이 기기에만 저장되며 아무도 읽거나 답변하지 않습니다.',
 }
 
-type StoredTicket = Omit<Ticket, 'attachments'> & { objectKeys: string[] }
+interface StoredTicket extends Omit<Ticket, 'attachments'> {
+  objectKeys: string[]
+  /** The agent has written it, and the user has sent it. */
+  isFromAgent?: boolean
+}
 
 /** The newest first. */
 export function ticketsOf(docs: Documents): StoredTicket[] {
@@ -45,7 +50,7 @@ export function ticketsOf(docs: Documents): StoredTicket[] {
 
 export function addTicketRoutes(api: Api, operations: Operations): void {
   const { images, now } = operations
-  const show = (docs: Documents, { objectKeys, ...ticket }: StoredTicket): Ticket => ({
+  const show = (docs: Documents, { objectKeys, isFromAgent: _origin, ...ticket }: StoredTicket): Ticket => ({
     ...ticket,
     attachments: objectKeys.flatMap((objectKey) => {
       const url = images.addressOf(docs, objectKey)
@@ -55,7 +60,9 @@ export function addTicketRoutes(api: Api, operations: Operations): void {
   const save = (docs: Documents, ticket: StoredTicket) => show(docs, docs.put(KIND, ticket.id, ticket).body)
   const one = `${ROUTES.tickets}/:id`
 
-  api.signedIn('POST', ROUTES.tickets, (call) => save(call.docs, openTicket(operations, call)))
+  api.signedIn('POST', ROUTES.tickets, ({ docs, session, context, body }) => {
+    return show(docs, openTicket(operations, { owner: session.userId, language: languageOf(context), fields: body }))
+  })
   api.signedIn('GET', ROUTES.tickets, listTickets)
   api.signedIn('GET', one, (call) => show(call.docs, findTicket(call)))
   api.signedIn('PUT', `${one}/close`, (call) => save(call.docs, { ...findTicket(call), status: 'closed' }))
@@ -68,29 +75,41 @@ export function addTicketRoutes(api: Api, operations: Operations): void {
   })
 }
 
-function openTicket(operations: Operations, { body, docs, session, context }: SignedInCall): StoredTicket {
+interface TicketOrder {
+  owner: string
+  /** Of the first reply. */
+  language: Language
+  /** Those of a `NewTicket`, still unchecked. */
+  fields: Fields
+  isFromAgent?: boolean
+}
+
+export function openTicket(operations: Operations, order: TicketOrder): StoredTicket {
+  const { owner, language, fields, isFromAgent } = order
+  const docs = operations.documentsOf(owner)
   const createdAt = operations.now()
-  const firstReply = FIRST_REPLY[languageOf(context)]
+  const firstReply = FIRST_REPLY[language]
   const ticket: StoredTicket = {
     id: randomUUID(),
-    subject: readFilledText('subject', body['subject'], TICKET_SUBJECT_MAX_LENGTH),
-    content: readFilledText('content', body['content'], TICKET_CONTENT_MAX_LENGTH + TICKET_CONTACT_LINE_MAX_LENGTH),
-    category: readChoice('category', body['category'], TICKET_CATEGORIES),
-    objectKeys: readList('attachments', body['attachments'] ?? [], TICKET_MAX_ATTACHMENTS).map((item) =>
+    subject: readFilledText('subject', fields['subject'], TICKET_SUBJECT_MAX_LENGTH),
+    content: readFilledText('content', fields['content'], TICKET_CONTENT_MAX_LENGTH + TICKET_CONTACT_LINE_MAX_LENGTH),
+    category: readChoice('category', fields['category'], TICKET_CATEGORIES),
+    objectKeys: readList('attachments', fields['attachments'] ?? [], TICKET_MAX_ATTACHMENTS).map((item) =>
       readOwnImage(docs, item),
     ),
     status: 'open',
     createdAt,
     replies: [{ author: 'automatic', content: firstReply, createdAt }],
+    ...(isFromAgent && { isFromAgent }),
   }
-  publishNotice(operations, session.userId, {
+  publishNotice(operations, owner, {
     type: 'system',
     title: ticket.subject,
     content: firstReply,
     relatedType: 'ticket',
     relatedId: ticket.id,
   })
-  return ticket
+  return docs.put(KIND, ticket.id, ticket).body
 }
 
 function listTickets({ docs, query }: SignedInCall): TicketPage {

@@ -23,4 +23,6 @@ export default {
   recoverySaveFailed:
     'ブラウザーが再読み込みに備えて質問を保存できなかったため、送信していません。空き容量を増やしてから質問してください。',
   answerUnavailable: '回答が届きませんでした',
+  alertsUnavailable: 'アラートを読み込めませんでした',
+  alertActionFailed: 'アラートを変更できませんでした',
 }

@@ -22,4 +22,6 @@ export default {
   loginToAsk: '登录后即可向 Agent 提问',
   recoverySaveFailed: '问题未发送：浏览器无法保存它以备刷新。请清理存储空间后重新提问。',
   answerUnavailable: '未收到回答',
+  alertsUnavailable: '预警加载失败',
+  alertActionFailed: '预警未能修改',
 }

@@ -22,4 +22,6 @@ export default {
   loginToAsk: '登入後即可向 Agent 提問',
   recoverySaveFailed: '問題未送出：瀏覽器無法儲存它以備重新整理。請清理儲存空間後再提問。',
   answerUnavailable: '未收到回答',
+  alertsUnavailable: '警示載入失敗',
+  alertActionFailed: '警示未能修改',
 }

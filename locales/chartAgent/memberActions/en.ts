@@ -5,6 +5,7 @@ export default {
     watchlist: 'Watchlist',
     watchlistGroup: 'Watchlist group',
     watchlistReorder: 'Watchlist order',
+    ticket: 'Support ticket',
   },
   drawing: {
     aria: 'Change your drawings',
@@ -112,6 +113,20 @@ export default {
       apply: 'Move',
       undoTitle: 'Bring the order back',
       undoChanged: 'You have sorted the watchlist since, so it stays as it is.',
+    },
+  },
+  ticket: {
+    aria: 'Send a support ticket',
+    summary: 'Send the ticket “{subject}”',
+    apply: 'Send',
+    note: 'Once sent, it can not be taken back.',
+    attachments: 'With your pictures: {count}',
+    submitted: 'You find it under Support.',
+    category: {
+      feature: 'Feature',
+      bug: 'Bug',
+      general: 'General',
+      account: 'Account',
     },
   },
 }

@@ -5,6 +5,7 @@ export default {
     watchlist: 'ウォッチリスト',
     watchlistGroup: 'ウォッチリストのグループ',
     watchlistReorder: 'ウォッチリストの順序',
+    ticket: 'お問い合わせ',
   },
   drawing: {
     aria: '描画の変更',
@@ -112,6 +113,20 @@ export default {
       apply: '移動',
       undoTitle: '元の順序に戻します',
       undoChanged: 'ウォッチリストはあとで並べ替えられているため、そのままにします。',
+    },
+  },
+  ticket: {
+    aria: 'お問い合わせの送信',
+    summary: 'お問い合わせ「{subject}」を送信',
+    apply: '送信',
+    note: '送信後は取り消せません。',
+    attachments: '画像 {count} 枚を添付',
+    submitted: '「サポート」で確認できます。',
+    category: {
+      feature: '機能の要望',
+      bug: '不具合',
+      general: '一般',
+      account: 'アカウント',
     },
   },
 }

@@ -5,6 +5,7 @@ export default {
     watchlist: '관심종목',
     watchlistGroup: '관심종목 그룹',
     watchlistReorder: '관심종목 순서',
+    ticket: '문의',
   },
   drawing: {
     aria: '드로잉 변경',
@@ -112,6 +113,20 @@ export default {
       apply: '이동',
       undoTitle: '이전 순서로 되돌립니다',
       undoChanged: '이후에 관심종목 순서를 바꿨으므로 그대로 둡니다.',
+    },
+  },
+  ticket: {
+    aria: '문의 보내기',
+    summary: '문의 “{subject}” 보내기',
+    apply: '보내기',
+    note: '보낸 뒤에는 되돌릴 수 없습니다.',
+    attachments: '이미지 {count}장 첨부',
+    submitted: '“지원”에서 확인할 수 있습니다.',
+    category: {
+      feature: '기능 제안',
+      bug: '오류 신고',
+      general: '일반',
+      account: '계정',
     },
   },
 }

@@ -5,6 +5,7 @@ export default {
     watchlist: '自选股',
     watchlistGroup: '自选分组',
     watchlistReorder: '自选排序',
+    ticket: '支持工单',
   },
   drawing: {
     aria: '修改你的绘图',
@@ -112,6 +113,20 @@ export default {
       apply: '移动',
       undoTitle: '恢复原来的顺序',
       undoChanged: '你之后调整过自选股的顺序，因此保持不变。',
+    },
+  },
+  ticket: {
+    aria: '提交支持工单',
+    summary: '提交工单“{subject}”',
+    apply: '提交',
+    note: '提交后无法撤回。',
+    attachments: '附带图片：{count} 张',
+    submitted: '可在“支持”中查看。',
+    category: {
+      feature: '功能建议',
+      bug: '问题反馈',
+      general: '一般咨询',
+      account: '账户问题',
     },
   },
 }

@@ -5,6 +5,7 @@ export default {
     watchlist: '自選股',
     watchlistGroup: '自選群組',
     watchlistReorder: '自選排序',
+    ticket: '支援工單',
   },
   drawing: {
     aria: '修改你的繪圖',
@@ -112,6 +113,20 @@ export default {
       apply: '移動',
       undoTitle: '恢復原來的順序',
       undoChanged: '你之後調整過自選股的順序，因此保持不變。',
+    },
+  },
+  ticket: {
+    aria: '提交支援工單',
+    summary: '提交工單「{subject}」',
+    apply: '提交',
+    note: '提交後無法撤回。',
+    attachments: '附帶圖片：{count} 張',
+    submitted: '可在「支援」中查看。',
+    category: {
+      feature: '功能建議',
+      bug: '問題回報',
+      general: '一般諮詢',
+      account: '帳戶問題',
     },
   },
 }

@@ -12,6 +12,8 @@ export default {
   },
   kind: {
     settings: 'Settings',
+    template: 'Indicator template',
+    composition: 'Drawing set',
   },
   settings: {
     aria: 'Change settings',
@@ -23,5 +25,40 @@ export default {
     priceGreenUp: 'green for rising',
     priceCustom: '{up} rising, {down} falling',
     chartType: 'Chart type: {type}',
+  },
+  setOps: {
+    save: 'Save',
+    update: 'Replace',
+    apply: 'Add to chart',
+    rename: 'Rename',
+    delete: 'Delete',
+  },
+  template: {
+    aria: 'Change your indicator templates',
+    undoTitle: 'Bring the templates back as they were',
+    undoChanged: 'You have changed this template since, so it stays as it is.',
+    undoMissing: 'This template no longer exists.',
+    updateNote: 'What the template holds now is replaced.',
+    deleteNote: 'The indicators on your charts stay.',
+    summary: {
+      save: 'Save the indicators on the chart as the template {name}',
+      update: 'Replace the template {from} with the indicators on the chart',
+      rename: 'Rename the template {from} to {name}',
+      delete: 'Delete the template {from}',
+    },
+  },
+  composition: {
+    aria: 'Change your drawing sets',
+    undoTitle: 'Bring it back as it was',
+    undoChanged: 'You have changed this set since, so it stays as it is.',
+    undoMissing: 'This set no longer exists.',
+    applyNote: 'Your other drawings stay.',
+    deleteNote: 'The drawings on your charts stay.',
+    summary: {
+      save: 'Save drawings of this chart as the set {name}: {count}',
+      apply: 'Add the drawings of the set {from} to this chart: {count}',
+      rename: 'Rename the set {from} to {name}',
+      delete: 'Delete the set {from} and its drawings: {count}',
+    },
   },
 }

@@ -12,6 +12,8 @@ export default {
   },
   kind: {
     settings: '設定',
+    template: 'インジケーターテンプレート',
+    composition: '描画セット',
   },
   settings: {
     aria: '設定の変更',
@@ -23,5 +25,40 @@ export default {
     priceGreenUp: '上昇は緑',
     priceCustom: '上昇{up}、下落{down}',
     chartType: 'チャートの種類：{type}',
+  },
+  setOps: {
+    save: '保存',
+    update: '置き換え',
+    apply: 'チャートに追加',
+    rename: '名前を変更',
+    delete: '削除',
+  },
+  template: {
+    aria: 'インジケーターテンプレートの変更',
+    undoTitle: 'テンプレートを元に戻す',
+    undoChanged: 'このテンプレートはその後変更されたため、そのままにします。',
+    undoMissing: 'このテンプレートはもうありません。',
+    updateNote: 'テンプレートの現在の内容は置き換えられます。',
+    deleteNote: 'チャート上のインジケーターは残ります。',
+    summary: {
+      save: 'チャートのインジケーターをテンプレート「{name}」として保存',
+      update: 'テンプレート「{from}」をチャートのインジケーターで置き換え',
+      rename: 'テンプレート「{from}」の名前を「{name}」に変更',
+      delete: 'テンプレート「{from}」を削除',
+    },
+  },
+  composition: {
+    aria: '描画セットの変更',
+    undoTitle: '元に戻す',
+    undoChanged: 'このセットはその後変更されたため、そのままにします。',
+    undoMissing: 'このセットはもうありません。',
+    applyNote: 'ほかの描画は残ります。',
+    deleteNote: 'チャート上の描画は残ります。',
+    summary: {
+      save: 'このチャートの描画 {count} 件をセット「{name}」として保存',
+      apply: 'セット「{from}」の描画 {count} 件をこのチャートに追加',
+      rename: 'セット「{from}」の名前を「{name}」に変更',
+      delete: 'セット「{from}」と描画 {count} 件を削除',
+    },
   },
 }

@@ -12,6 +12,8 @@ export default {
   },
   kind: {
     settings: '설정',
+    template: '지표 템플릿',
+    composition: '그리기 세트',
   },
   settings: {
     aria: '설정 변경',
@@ -23,5 +25,40 @@ export default {
     priceGreenUp: '상승 초록',
     priceCustom: '상승 {up}, 하락 {down}',
     chartType: '차트 종류: {type}',
+  },
+  setOps: {
+    save: '저장',
+    update: '바꾸기',
+    apply: '차트에 추가',
+    rename: '이름 변경',
+    delete: '삭제',
+  },
+  template: {
+    aria: '지표 템플릿 변경',
+    undoTitle: '템플릿을 원래대로 되돌리기',
+    undoChanged: '이후 이 템플릿을 변경하여 그대로 둡니다.',
+    undoMissing: '이 템플릿은 더 이상 없습니다.',
+    updateNote: '템플릿의 현재 내용이 바뀝니다.',
+    deleteNote: '차트의 지표는 그대로 남습니다.',
+    summary: {
+      save: '차트의 지표를 템플릿 “{name}”(으)로 저장',
+      update: '템플릿 “{from}”을(를) 차트의 지표로 바꾸기',
+      rename: '템플릿 “{from}”의 이름을 “{name}”(으)로 변경',
+      delete: '템플릿 “{from}” 삭제',
+    },
+  },
+  composition: {
+    aria: '그리기 세트 변경',
+    undoTitle: '원래대로 되돌리기',
+    undoChanged: '이후 이 세트를 변경하여 그대로 둡니다.',
+    undoMissing: '이 세트는 더 이상 없습니다.',
+    applyNote: '다른 그리기는 그대로 남습니다.',
+    deleteNote: '차트의 그리기는 그대로 남습니다.',
+    summary: {
+      save: '이 차트의 그리기 {count}개를 세트 “{name}”(으)로 저장',
+      apply: '세트 “{from}”의 그리기 {count}개를 이 차트에 추가',
+      rename: '세트 “{from}”의 이름을 “{name}”(으)로 변경',
+      delete: '세트 “{from}”과(와) 그리기 {count}개 삭제',
+    },
   },
 }

@@ -12,6 +12,8 @@ export default {
   },
   kind: {
     settings: '设置',
+    template: '指标模板',
+    composition: '画线组合',
   },
   settings: {
     aria: '更改设置',
@@ -23,5 +25,40 @@ export default {
     priceGreenUp: '绿涨红跌',
     priceCustom: '涨 {up}，跌 {down}',
     chartType: '图表类型：{type}',
+  },
+  setOps: {
+    save: '保存',
+    update: '覆盖',
+    apply: '添加到图表',
+    rename: '重命名',
+    delete: '删除',
+  },
+  template: {
+    aria: '修改指标模板',
+    undoTitle: '恢复原来的模板',
+    undoChanged: '你之后修改过这个模板，因此保持不变。',
+    undoMissing: '这个模板已不存在。',
+    updateNote: '模板现有的内容会被替换。',
+    deleteNote: '图表上的指标会保留。',
+    summary: {
+      save: '将图表上的指标保存为模板“{name}”',
+      update: '用图表上的指标覆盖模板“{from}”',
+      rename: '将模板“{from}”重命名为“{name}”',
+      delete: '删除模板“{from}”',
+    },
+  },
+  composition: {
+    aria: '修改画线组合',
+    undoTitle: '恢复原状',
+    undoChanged: '你之后修改过这个组合，因此保持不变。',
+    undoMissing: '这个组合已不存在。',
+    applyNote: '你的其他画线会保留。',
+    deleteNote: '图表上的画线会保留。',
+    summary: {
+      save: '将此图表的 {count} 条画线保存为组合“{name}”',
+      apply: '将组合“{from}”的 {count} 条画线添加到此图表',
+      rename: '将组合“{from}”重命名为“{name}”',
+      delete: '删除组合“{from}”及其 {count} 条画线',
+    },
   },
 }

@@ -12,6 +12,8 @@ export default {
   },
   kind: {
     settings: '設定',
+    template: '指標範本',
+    composition: '畫線組合',
   },
   settings: {
     aria: '變更設定',
@@ -23,5 +25,40 @@ export default {
     priceGreenUp: '綠漲紅跌',
     priceCustom: '漲 {up}，跌 {down}',
     chartType: '圖表類型：{type}',
+  },
+  setOps: {
+    save: '儲存',
+    update: '覆寫',
+    apply: '加入圖表',
+    rename: '重新命名',
+    delete: '刪除',
+  },
+  template: {
+    aria: '修改指標範本',
+    undoTitle: '恢復原來的範本',
+    undoChanged: '你之後修改過這個範本，因此保持不變。',
+    undoMissing: '這個範本已不存在。',
+    updateNote: '範本現有的內容會被取代。',
+    deleteNote: '圖表上的指標會保留。',
+    summary: {
+      save: '將圖表上的指標儲存為範本「{name}」',
+      update: '用圖表上的指標覆寫範本「{from}」',
+      rename: '將範本「{from}」重新命名為「{name}」',
+      delete: '刪除範本「{from}」',
+    },
+  },
+  composition: {
+    aria: '修改畫線組合',
+    undoTitle: '恢復原狀',
+    undoChanged: '你之後修改過這個組合，因此保持不變。',
+    undoMissing: '這個組合已不存在。',
+    applyNote: '你的其他畫線會保留。',
+    deleteNote: '圖表上的畫線會保留。',
+    summary: {
+      save: '將此圖表的 {count} 條畫線儲存為組合「{name}」',
+      apply: '將組合「{from}」的 {count} 條畫線加入此圖表',
+      rename: '將組合「{from}」重新命名為「{name}」',
+      delete: '刪除組合「{from}」及其 {count} 條畫線',
+    },
   },
 }

@@ -4,4 +4,5 @@ export default {
   unavailable: 'This answer could not be shown.',
   followUps: 'Go on with',
   selectionRangeDates: '{from} to {to}',
+  manageAlerts: 'Show alerts',
 }

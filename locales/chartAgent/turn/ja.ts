@@ -4,4 +4,5 @@ export default {
   unavailable: 'この回答を表示できませんでした。',
   followUps: '続けて質問',
   selectionRangeDates: '{from}〜{to}',
+  manageAlerts: 'アラートを表示',
 }

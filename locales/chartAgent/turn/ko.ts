@@ -4,4 +4,5 @@ export default {
   unavailable: '이 답변을 표시할 수 없습니다.',
   followUps: '이어서 질문',
   selectionRangeDates: '{from} ~ {to}',
+  manageAlerts: '알림 보기',
 }

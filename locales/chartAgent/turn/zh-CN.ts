@@ -4,4 +4,5 @@ export default {
   unavailable: '这个回答无法显示。',
   followUps: '继续提问',
   selectionRangeDates: '{from} 至 {to}',
+  manageAlerts: '查看预警',
 }

@@ -4,4 +4,5 @@ export default {
   unavailable: '這個回答無法顯示。',
   followUps: '繼續提問',
   selectionRangeDates: '{from} 至 {to}',
+  manageAlerts: '查看警示',
 }

@@ -120,6 +120,8 @@ export const OPERATIONS_ERROR_STATUS = {
   model_unavailable: 409,
   /** What was to be stopped has already ended, or an action was settled otherwise: "action_settled". */
   CHART_AGENT_ACTION_CONFLICT: 409,
+  /** `reason` says what was done too often. It isn't a 429, which would slow down the whole page. */
+  CHART_AGENT_RATE_LIMITED: 409,
   /** It tells the outcome of an action that the turn doesn't have. */
   CHART_AGENT_INVALID_RECEIPT: 400,
 

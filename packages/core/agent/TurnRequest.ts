@@ -9,6 +9,7 @@ import type {
   AgentReplay,
   AgentTimeframes,
   ClientSettingsSnapshot,
+  DrawingCompositionsSnapshot,
   UserDrawingsSnapshot,
 } from './workspaceState.ts'
 
@@ -112,7 +113,7 @@ export interface TurnRequestExtras {
   screenSpec?: ScreenSpec
   customTimeframes?: AgentTimeframes
   replay?: AgentReplay
-  drawingCompositions?: unknown
+  drawingCompositions?: DrawingCompositionsSnapshot
   clientSettings?: ClientSettingsSnapshot
 }
 

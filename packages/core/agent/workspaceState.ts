@@ -144,3 +144,10 @@ export const isUserDrawingsSnapshot = recordOf({
   ),
 })
 export type UserDrawingsSnapshot = Guarded<typeof isUserDrawingsSnapshot>
+
+/** The sets of drawings that the user has saved. */
+export const isDrawingCompositions = itemsOf(
+  recordOf({ id: textOf({ maxLength: 80 }), name: isText, count: wholeOf({ minimum: 0 }) }),
+  { maxItems: 100 },
+)
+export type DrawingCompositionsSnapshot = Guarded<typeof isDrawingCompositions>

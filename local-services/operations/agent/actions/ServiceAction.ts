@@ -1,4 +1,5 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 
@@ -6,6 +7,8 @@ import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 export interface Acting {
   operations: Operations
   owner: string
+  /** Of the page that asks for it. */
+  language: Language
 }
 
 /** Each runs inside a transaction, so whatever throws has changed nothing. */

@@ -6,12 +6,16 @@ import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { alertChange, createPriceAlert } from './alertActions.ts'
+import { notificationChange } from './noticeActions.ts'
 import { conflict, type Acting, type ServiceAction } from './ServiceAction.ts'
 import { withAction } from './settleAction.ts'
+import { supportTicket } from './ticketActions.ts'
 
 const SERVICE_ACTIONS: Record<string, ServiceAction> = {
   create_price_alert: createPriceAlert,
   alert_change: alertChange,
+  notification_change: notificationChange,
+  support_ticket: supportTicket,
 }
 
 /** Returns the answer with the action's new state. What was done before is not done again, and answers the same. */
@@ -27,7 +31,7 @@ export function executeServiceAction(turn: Turn, body: unknown, acting: Acting):
 export function undoServiceAction(turn: Turn, body: unknown, acting: Acting): Turn {
   const [action, { undo }] = findAction(turn, body)
   if (action.state === 'undone') return turn
-  if (action.state !== 'applied' || !undo) throw conflict('action_settled')
+  if (action.state !== 'applied' || action.undoable === false || !undo) throw conflict('action_settled')
   undo(action, acting)
   return withAction(turn, { ...action, state: 'undone' })
 }

@@ -2,6 +2,8 @@ import type { z } from 'zod'
 import { readReviewWorkspace } from '#local-services/operations/review/readReviewWorkspace.ts'
 import { createPriceAlert, manageAlert } from './actions/alertTools.ts'
 import { changeSettings } from './actions/changeSettings.ts'
+import { manageNotification, submitSupportTicket } from './actions/messageTools.ts'
+import { manageDrawingComposition, manageTemplate } from './actions/savedSetTools.ts'
 import { changeWatchlist, manageWatchlistGroup, reorderWatchlist } from './actions/watchlistTools.ts'
 import {
   drawOnChart,
@@ -109,6 +111,10 @@ export const AGENT_TOOLS = {
   manage_watchlist_group: manageWatchlistGroup,
   reorder_watchlist: reorderWatchlist,
   change_settings: changeSettings,
+  manage_notification: manageNotification,
+  submit_support_ticket: submitSupportTicket,
+  manage_template: manageTemplate,
+  manage_drawing_composition: manageDrawingComposition,
 }
 
 export type AgentTools = typeof AGENT_TOOLS

@@ -1,6 +1,7 @@
 // What the agent can do for the signed-in user beside the charts: the payloads of these actions.
 import type { ALERT_FREQUENCIES, AlertFrequency, ValueOperator } from '#packages/core/alerts/Alert.ts'
 import type { Fields } from '#packages/core/records/readFields.ts'
+import type { TicketCategory } from '#packages/core/wire/support.ts'
 
 /** The field of each action that says what it does. An action has the one of its type. */
 export interface MemberPayloads {
@@ -10,6 +11,10 @@ export interface MemberPayloads {
   watchlistGroupChange?: WatchlistGroupChange
   watchlistReorder?: WatchlistReorder
   settingsChange?: SettingsChange
+  notificationChange?: NotificationChange
+  supportTicket?: SupportTicket
+  templateManage?: TemplateManage
+  drawingComposition?: DrawingCompositionChange
 }
 
 /** A new alert. */
@@ -116,4 +121,46 @@ export interface PriceColors {
   up: string
   down: string
   preset?: 'red_up' | 'green_up'
+}
+
+export interface NotificationChange {
+  /** "delete_read" removes all that have been read. */
+  op: 'mark_read' | 'delete_read'
+  /** Empty when all are meant. */
+  items: { id: string; title: string; createdAt: string }[]
+  /** How many there were when the answer was written. */
+  count: number
+  /** How many were changed. */
+  appliedCount?: number
+}
+
+export interface SupportTicket {
+  subject: string
+  content: string
+  category: TicketCategory
+  /** The pictures that go with it, as the upload service has named them. */
+  objectKeys: string[]
+}
+
+export interface TemplateManage {
+  op: 'save' | 'update' | 'rename' | 'delete'
+  /** As a question names the template. */
+  templateId?: string
+  templateName?: string
+  /** The name of a new template, or the new name. */
+  name?: string
+}
+
+export interface DrawingCompositionChange {
+  op: 'save' | 'apply' | 'rename' | 'delete'
+  /** Of a set that is saved from a chart or laid onto it. */
+  chartId?: string
+  instrumentId?: string
+  compositionId?: string
+  compositionName?: string
+  /** The name of a new set, or the new name. */
+  name?: string
+  /** The drawings that a new set is made of. */
+  drawingIds?: string[]
+  drawingCount: number
 }

@@ -52,6 +52,10 @@ const ACTION_RULES: Record<string, (action: Proposed, asked: AskedWith) => boole
   watchlist_group_change: ({ watchlistGroupChange: change }) => !(change && fillsGroup(change)),
   watchlist_reorder: atOnce,
   settings_change: atOnce,
+  notification_change: ({ notificationChange }) => notificationChange?.op !== 'mark_read',
+  support_ticket: afterClick,
+  template_manage: ({ templateManage: change }) => change?.op !== 'save' && change?.op !== 'rename',
+  drawing_composition: afterClick,
 }
 
 type Proposed = Pick<AgentAction, 'type' | 'authority'> & ActionPayload

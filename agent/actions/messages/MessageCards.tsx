@@ -1,0 +1,72 @@
+import { CardItems, ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
+import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
+import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { notificationSummary, ticketSummary } from './messageTexts.ts'
+
+const MAX_SHOWN = 5
+
+export function NotificationChangeCard(props: ActionCardProps) {
+  const { t } = useI18n()
+  const change = props.turn.action?.notificationChange
+  if (!change) return null
+  const { op, items } = change
+  const hidden = items.length - MAX_SHOWN
+  return (
+    <ManagedCard
+      {...props}
+      kind="notification_change"
+      ariaLabel={t('chartAgent.notificationCard.aria')}
+      view={actionViewOf(props.turn)}
+      summary={notificationSummary(props.turn)}
+      apply={t(`chartAgent.notificationCard.apply.${op}`)}
+      undoTitle={t('chartAgent.notificationCard.undoTitle')}
+      note={op === 'delete_read' && t('chartAgent.notificationCard.deleteNote')}
+    >
+      <p>{notificationSummary(props.turn)}</p>
+      <CardItems
+        items={items.slice(0, MAX_SHOWN).map(({ id, title, createdAt }) => ({
+          key: id,
+          text: title,
+          note: formatShortDateTime(createdAt),
+        }))}
+        results={undefined}
+        tool="manage_notification"
+      />
+      {hidden > 0 && (
+        <p className="action-card__note">{t('chartAgent.notificationCard.moreItems', { count: hidden })}</p>
+      )}
+    </ManagedCard>
+  )
+}
+
+export function SupportTicketCard(props: ActionCardProps) {
+  const { t } = useI18n()
+  const ticket = props.turn.action?.supportTicket
+  if (!ticket) return null
+  const { subject, content, category, objectKeys } = ticket
+  const isSent = props.turn.action!.state === 'applied'
+  return (
+    <ManagedCard
+      {...props}
+      kind="support_ticket"
+      ariaLabel={t('chartAgent.memberActions.ticket.aria')}
+      view={actionViewOf(props.turn)}
+      summary={ticketSummary(props.turn)}
+      apply={t('chartAgent.memberActions.ticket.apply')}
+      note={t('chartAgent.memberActions.ticket.note')}
+    >
+      <p>
+        <b>{t(`chartAgent.memberActions.ticket.category.${category}`)}</b> · {subject}
+      </p>
+      <p className="action-card__written">{content}</p>
+      {objectKeys.length > 0 && (
+        <p className="action-card__note">
+          {t('chartAgent.memberActions.ticket.attachments', { count: objectKeys.length })}
+        </p>
+      )}
+      {isSent && <p className="action-card__note">{t('chartAgent.memberActions.ticket.submitted')}</p>}
+    </ManagedCard>
+  )
+}

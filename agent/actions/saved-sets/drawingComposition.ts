@@ -1,0 +1,113 @@
+import { createJournaledActionKit, type KitOutcome } from '#agent/actions/journal/createJournaledActionKit.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
+import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
+import type { DrawingCompositionChange } from '#packages/core/agent/actions/memberActions.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
+import {
+  useDrawingTemplatesStore,
+  type CompositionResult,
+  type DrawingComposition,
+} from '#state/drawings/DrawingTemplatesStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
+import {
+  describeSets,
+  judgeSetChange,
+  undoOfSet,
+  undoSetChange,
+  type SavedSetUndo,
+  type SetList,
+  type SetsBefore,
+} from './savedSets.ts'
+
+const store = useDrawingTemplatesStore.getState
+
+const COMPOSITIONS: SetList<DrawingComposition> = {
+  kind: 'composition',
+  read: () => store().compositions,
+  write: (compositions) => useDrawingTemplatesStore.setState({ compositions }),
+}
+
+const ERROR_CODES = {
+  invalid_name: 'composition_name_invalid',
+  duplicate_name: 'composition_name_duplicate',
+  empty_drawings: 'composition_empty',
+  not_found: 'composition_missing',
+}
+
+type CompositionUndo = SavedSetUndo<DrawingComposition> | { op: 'apply'; drawingIds: string[] }
+
+interface Before extends SetsBefore {
+  /** All drawings of the chart. */
+  drawingIds: string[]
+}
+
+/** Saves drawings as a set, lays a set onto the chart, and names and deletes sets. It always waits for a click. */
+export const drawingCompositionKit = createJournaledActionKit<DrawingCompositionChange, CompositionUndo, Before>({
+  prefix: 'drawing-composition',
+  type: 'drawing_composition',
+  payload: ({ drawingComposition }) => drawingComposition,
+  complete({ op, chartId, instrumentId }, { context }) {
+    const needsChart = op === 'save' || op === 'apply'
+    return !needsChart || (context?.chartId === chartId && context?.instrumentId === instrumentId)
+  },
+  confirms: () => true,
+  undoable: () => true,
+
+  async run({ payload, begin }) {
+    const { op, name = '', compositionId = '', drawingIds = [], drawingCount } = payload
+    const before = store().compositions
+    const manager = op === 'save' || op === 'apply' ? managerOf(payload) : undefined
+    if ((op === 'save' || op === 'apply') && !manager) return { errorCode: 'chart_changed' }
+    const composition = store().getCompositionById(compositionId)
+    if (op !== 'save' && !composition) return { errorCode: 'composition_missing' }
+    const shown = manager?.exportDrawings() ?? []
+    await begin({ ...describeSets(COMPOSITIONS, compositionId), drawingIds: shown.map(({ id }) => id) })
+
+    if (op === 'apply') {
+      // Copies of their own: the set can be laid onto a chart again.
+      const options = { regenerateIds: true, selectAdded: true, label: t('chartUi.indicatorHooks.appendDrawingSet') }
+      const added = manager!.addExternalDrawings(composition!.drawings, options).map(({ id }) => id)
+      if (added.length === 0) return { errorCode: 'composition_empty' }
+      return { objectIds: [compositionId], local: { op, drawingIds: added } }
+    }
+    let result: CompositionResult = { success: true, id: compositionId }
+    if (op === 'save') {
+      const drawings = shown.filter(({ id }) => drawingIds.includes(id))
+      if (drawings.length !== drawingCount) return { errorCode: 'chart_changed' }
+      result = store().saveComposition(name, drawings)
+    } else if (op === 'rename') result = store().renameComposition(compositionId, name)
+    else store().deleteComposition(compositionId)
+    if (!result.success) return { errorCode: ERROR_CODES[result.error] }
+    return { objectIds: [result.id], local: undoOfSet(COMPOSITIONS, op, result.id, before) }
+  },
+
+  async undo({ payload, local }) {
+    if (local.op !== 'apply') undoSetChange(COMPOSITIONS, local)
+    else {
+      const manager = managerOf(payload)
+      if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
+      manager.deleteByIds(local.drawingIds)
+    }
+    return {}
+  },
+
+  async judge({ payload, intent }): Promise<KitOutcome<CompositionUndo>> {
+    const { op, name = '', compositionId: id } = payload
+    const before = intent ?? { ids: [], drawingIds: [] }
+    if (op !== 'apply') return judgeSetChange(COMPOSITIONS, { op, id, name: name.trim() }, before)
+    const manager = managerOf(payload)
+    if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
+    const shown = manager.exportDrawings().map((drawing) => drawing.id)
+    const drawingIds = shown.filter((drawingId) => !before.drawingIds.includes(drawingId))
+    return drawingIds.length > 0 ? { objectIds: [id!], local: { op, drawingIds } } : { errorCode: 'sync_failed' }
+  },
+})
+
+/** Undefined when the chart shows something else by now. */
+function managerOf({ chartId = '', instrumentId }: DrawingCompositionChange): DrawingManager | undefined {
+  const chartIndex = Number(chartId.slice('chart-'.length))
+  const isShown = lowerText(followedStock(useAppStore.getState(), chartIndex)?.instrumentId) === lowerText(instrumentId)
+  return isShown ? drawingsOfChart(chartIndex) : undefined
+}

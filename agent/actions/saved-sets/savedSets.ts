@@ -1,0 +1,85 @@
+// Indicator templates and drawing compositions are both lists of named sets, and the agent manages them the same way.
+import type { KitOutcome } from '#agent/actions/journal/createJournaledActionKit.ts'
+import { t } from '#app/i18n/i18n.ts'
+
+interface SavedSet {
+  id: string
+  name: string
+  updatedAt: number
+}
+
+/** How the store of one kind of sets is read and written. */
+export interface SetList<Item extends SavedSet> {
+  read: () => readonly Item[]
+  write: (items: Item[]) => void
+  /** The last word of the texts, and the first of the codes. */
+  kind: 'template' | 'composition'
+}
+
+/** What an undo needs. `updatedAt` tells whether the user has changed the set since. */
+export type SavedSetUndo<Item> =
+  | { op: 'save'; id: string; updatedAt: number }
+  | { op: 'change'; before: Item; updatedAt: number }
+  | { op: 'delete'; before: Item; index: number }
+
+export interface SetsBefore {
+  ids: string[]
+  /** When the set that is to be changed was last changed. */
+  updatedAt?: number
+}
+
+export function describeSets<Item extends SavedSet>({ read }: SetList<Item>, id: string | undefined): SetsBefore {
+  const items = read()
+  const updatedAt = items.find((item) => item.id === id)?.updatedAt
+  return { ids: items.map((item) => item.id), ...(updatedAt !== undefined && { updatedAt }) }
+}
+
+/** The undo record of what has just been done to the set. */
+export function undoOfSet<Item extends SavedSet>(
+  { read }: SetList<Item>,
+  op: string,
+  id: string,
+  before: readonly Item[],
+): SavedSetUndo<Item> {
+  const index = before.findIndex((item) => item.id === id)
+  if (op === 'delete') return { op, before: before[index]!, index }
+  const { updatedAt } = read().find((item) => item.id === id)!
+  return op === 'save' ? { op, id, updatedAt } : { op: 'change', before: before[index]!, updatedAt }
+}
+
+export function undoSetChange<Item extends SavedSet>(
+  { read, write, kind }: SetList<Item>,
+  undo: SavedSetUndo<Item>,
+): void {
+  const items = read()
+  const refuse = (key: 'undoChanged' | 'undoMissing') => new Error(t(`chartAgent.memberManage.${kind}.${key}`))
+  if (undo.op === 'delete') {
+    const { before, index } = undo
+    if (items.some(({ id, name }) => id === before.id || name === before.name)) throw refuse('undoChanged')
+    return write(items.toSpliced(index, 0, before))
+  }
+  const id = undo.op === 'save' ? undo.id : undo.before.id
+  const current = items.find((item) => item.id === id)
+  if (!current) throw refuse('undoMissing')
+  if (current.updatedAt !== undo.updatedAt) throw refuse('undoChanged')
+  write(items.flatMap((item) => (item !== current ? item : undo.op === 'save' ? [] : undo.before)))
+}
+
+/** Tells how an interrupted change has ended. What was there before is no longer known, so only a new set can be undone. */
+export function judgeSetChange<Item extends SavedSet>(
+  { read }: SetList<Item>,
+  { op, id, name }: { op: string; id: string | undefined; name: string },
+  { ids, updatedAt }: SetsBefore,
+): KitOutcome<SavedSetUndo<Item>> {
+  const items = read()
+  if (op === 'save') {
+    const saved = items.find((item) => item.name === name && !ids.includes(item.id))
+    return saved
+      ? { objectIds: [saved.id], local: { op: 'save', id: saved.id, updatedAt: saved.updatedAt } }
+      : { errorCode: 'sync_failed' }
+  }
+  const current = items.find((item) => item.id === id)
+  const isDone =
+    op === 'delete' ? !current && ids.includes(id!) : current !== undefined && current.updatedAt !== updatedAt
+  return isDone ? { objectIds: [id!] } : { errorCode: 'sync_failed' }
+}
