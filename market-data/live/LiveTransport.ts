@@ -6,7 +6,7 @@ import type { StreamStatus } from '#packages/core/stream/streamClient.ts'
 import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
 import { forceFreshAccessToken } from '#services/auth/refreshAuthToken.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import type { RealtimePollingHost, RealtimePollingHostOptions } from '#services/live/RealtimePollingHost.ts'
+import type { PollingHost, RealtimePollingHostOptions } from '#services/live/RealtimePollingHost.ts'
 import { isRealtimeHalted } from './liveStatus.ts'
 
 const TOKEN_RENEWAL_INTERVAL_MS = 60_000
@@ -29,7 +29,7 @@ export class LiveTransport {
   private isAwaitingSignIn = false
 
   constructor(
-    private readonly host: RealtimePollingHost,
+    private readonly host: PollingHost,
     private readonly callbacks: RealtimePollingHostOptions,
   ) {}
 

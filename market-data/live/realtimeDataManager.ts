@@ -14,9 +14,15 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ConnectionLimitInfo } from '#packages/core/stream/streamClient.ts'
 import { forceLogoutNoticeText } from '#services/auth/authEvents.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { HostRelay } from '#services/live/HostRelay.ts'
 import { onNetworkBack, pageVisibility } from '#services/live/pageSignals.ts'
-import { RealtimePollingHost, type RealtimePollingHostOptions } from '#services/live/RealtimePollingHost.ts'
+import {
+  RealtimePollingHost,
+  type PollingHost,
+  type RealtimePollingHostOptions,
+} from '#services/live/RealtimePollingHost.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { EventRouter } from './events/EventRouter.ts'
@@ -64,7 +70,7 @@ export class RealtimeDataManager {
   private isSyncQueued = false
 
   constructor(
-    private readonly host = new RealtimePollingHost(),
+    private readonly host: PollingHost = isDesktopHost() ? new HostRelay() : new RealtimePollingHost(),
     resolver: InstrumentResolver = resolveInstrumentId,
   ) {
     this.subscriptions = new Subscriptions({

@@ -15,6 +15,21 @@ export interface RealtimePollingHostOptions {
   events: Omit<OperationsEventsOptions, 'openStream'>
 }
 
+/** What the page's live data needs of whoever holds the two streams: the page itself, or the desktop host. */
+export interface PollingHost {
+  readonly isRunning: boolean
+  readonly isConfigured: boolean
+  configure(options: RealtimePollingHostOptions): void
+  start(): void
+  updateSubscription(subscription: MarketStreamSubscription | null): void
+  subscribeTopics(topics: readonly string[]): void
+  unsubscribeTopics(topics: readonly string[]): void
+  forceResync(reason: string): void
+  reconnect(reason: string): void
+  /** The host can be configured again afterwards. */
+  destroy(): void
+}
+
 interface ClientFactories {
   createMarketClient?: (options: MarketDataSSEOptions) => MarketDataSSE
   createEventsClient?: (options: OperationsEventsOptions) => OperationsEventsSharedClient
@@ -24,7 +39,7 @@ interface ClientFactories {
  * Owns the page's two stream clients. `configure` makes a new pair, after destroying the old one, so the page never
  * holds two streams of a kind. The subscription outlives the pair, and both resume when the network returns.
  */
-export class RealtimePollingHost {
+export class RealtimePollingHost implements PollingHost {
   marketPolling: MarketDataSSE | undefined
   eventsPolling: OperationsEventsSharedClient | undefined
   private subscription: MarketStreamSubscription | null = null
@@ -117,7 +132,6 @@ export class RealtimePollingHost {
     }
   }
 
-  /** The host can be configured again afterwards. */
   destroy(): void {
     this.unbindOnline?.()
     this.unbindOnline = undefined

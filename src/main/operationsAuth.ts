@@ -1,3 +1,4 @@
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { createMainLogger } from './logger.ts'
@@ -13,9 +14,12 @@ export type OperationsAuth = ReturnType<typeof createOperationsAuth>
  */
 export function createOperationsAuth(getSecureStore: () => SecureStoreWrapper | null) {
   let ephemeralToken: string | null = null
+  const changes = new Listeners<[]>('token', log)
 
   function setEphemeralOperationsAuthToken(token: string | null): void {
+    const before = ephemeralToken
     ephemeralToken = trimmedText(token) || null
+    if (ephemeralToken && ephemeralToken !== before) changes.emit()
   }
 
   function getOperationsAuthToken(): string | null {
@@ -44,5 +48,11 @@ export function createOperationsAuth(getSecureStore: () => SecureStoreWrapper | 
     return offered
   }
 
-  return { setEphemeralOperationsAuthToken, getOperationsAuthToken, resolveOperationsAuthToken }
+  return {
+    setEphemeralOperationsAuthToken,
+    getOperationsAuthToken,
+    resolveOperationsAuthToken,
+    /** Tells of every new token that the main window hands over. */
+    onFreshToken: (listener: () => void) => changes.add(listener),
+  }
 }

@@ -7,11 +7,12 @@ import {
   ListOrdered,
   MessageSquareText,
   Newspaper,
+  PictureInPicture2,
 } from 'lucide-react'
+import { isChartWindowSupported, popOutChart } from '#features/chart-windows/openChartWindow.ts'
 import { closeReviewLater, openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
 import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { lazyScreen } from './lazyScreen.tsx'
-import { REVIEW_SCREEN } from './modals.ts'
 import type { RailRow } from './rows.ts'
 
 interface RailGroup {
@@ -118,12 +119,20 @@ export const RAIL: readonly RailRow[] = [
     guideTarget: 'review-workspace-btn',
     firstRunAction: 'open-review-workspace',
     run: openReviewLater,
-    opens: REVIEW_SCREEN,
     floats: {
       elementId: REVIEW_WINDOW_ID,
       useIsOpen: useIsReviewOpen,
       isOpen: isReviewOpen,
       close: closeReviewLater,
     },
+  },
+  {
+    id: 'pop-out',
+    group: 'support',
+    when: isChartWindowSupported,
+    labelKey: 'configUi.layout.popoutTooltip',
+    titleKey: 'configUi.layout.popoutTooltipDetail',
+    icon: PictureInPicture2,
+    run: () => void popOutChart(),
   },
 ]

@@ -12,6 +12,7 @@ import type {
   ChartWindowView,
   PendingDrawingBatch,
 } from './chartWindows.ts'
+import type { RealtimeCustomMessage, RealtimeWindowSubscription } from './realtime.ts'
 import type { WindowIpcRole } from './windowArgs.ts'
 
 /** What a request to the desktop host resolves with when it fails. The host's requests never reject. */
@@ -164,13 +165,13 @@ export interface HostBridge {
   onChartWatchlistSnapshot: Listen<ChartWatchlistSnapshot>
   realtimeDisconnect: () => Promise<unknown>
   /** Takes all that the window wants of the live streams, in place of what it wanted before. */
-  realtimePollingUpdate: (subscription: object) => Promise<unknown>
+  realtimePollingUpdate: (subscription: RealtimeWindowSubscription) => Promise<unknown>
   realtimeReset: () => Promise<unknown>
   onRealtimeNotification: Listen<unknown>
   onRealtimeStatus: Listen<string>
   onRealtimeAuthFailure: Listen<string>
   onRealtimeForceLogout: Listen<unknown>
-  onRealtimeCustomMsg: Listen<{ type: string; payload: unknown }>
+  onRealtimeCustomMsg: Listen<RealtimeCustomMessage>
   onMaximizeChange: Listen<boolean>
 }
 

@@ -10,6 +10,7 @@ import { registerChartWindowHandlers } from '#src/main/ipc/chartWindowHandlers.t
 import { registerGpuHandlers } from '#src/main/ipc/gpuHandlers.ts'
 import { IpcGate } from '#src/main/ipc/IpcGate.ts'
 import { registerNotificationHandlers } from '#src/main/ipc/notificationHandlers.ts'
+import { registerRealtimeHandlers } from '#src/main/ipc/realtimeHandlers.ts'
 import { registerStoreHandlers } from '#src/main/ipc/storeHandlers.ts'
 import { registerWechatHandler } from '#src/main/ipc/wechatHandler.ts'
 import { registerWindowControlHandlers } from '#src/main/ipc/windowControlHandlers.ts'
@@ -21,6 +22,7 @@ import {
   resolveRuntimeLang,
 } from '#src/main/language/runtimeLang.ts'
 import { registerDataKlineHandlers } from '#src/main/live/DataKlineProxy.ts'
+import { createLiveRelay } from '#src/main/live/createLiveRelay.ts'
 import { TokenRenewal } from '#src/main/live/TokenRenewal.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import { MainCrashReporter } from '#src/main/MainCrashReporter.ts'
@@ -128,10 +130,29 @@ export async function startHost(options: HostOptions): Promise<void> {
     hasTray: () => tray.hasIcon,
   })
   const tray = new TrayManager({ shell, storage, locale, edition: DESKTOP_EDITION, mainWindow })
-  const chartWindows = new ChartWindows({ shell, storage, gate, mainWindow, isDevelopment })
+  const relay = createLiveRelay({
+    shell,
+    origins,
+    getToken,
+    onTokenRefused: tokenRenewal.ask,
+    getWindows: () => [mainWindow.getMainWindow() ?? [], chartWindows.getChartWindows()].flat(),
+  })
+  operationsAuth.onFreshToken(() => relay.resumeWithFreshToken())
+  const forgetDemand = (pageId: number) => relay.removeWindow(pageId)
+  const chartWindows: ChartWindows = new ChartWindows({
+    shell,
+    storage,
+    gate,
+    mainWindow,
+    isDevelopment,
+    onDocumentEnd: forgetDemand,
+  })
   const openMainWindow = async () => {
     const window = await mainWindow.createWindow({ trustedApiBaseUrls: [origins.operations, origins.data] })
     window.on('closed', () => chartWindows.closeAllChartWindowsKeepingState())
+    for (const event of ['new-document', 'page-gone', 'closed'] as const) {
+      window.on(event, () => forgetDemand(window.pageId))
+    }
     crashes.watchWindow(window)
     deepLinks.followWindow(window)
   }
@@ -166,6 +187,7 @@ export async function startHost(options: HostOptions): Promise<void> {
       getChartWindows: () => chartWindows.getChartWindows(),
     })
     registerChartWindowHandlers(gate, chartWindows)
+    registerRealtimeHandlers(gate, relay)
     registerDataKlineHandlers({
       gate,
       locale,

@@ -1,0 +1,82 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, inject, onTestFinished, test } from 'vitest'
+import { drawingsOf, pickTool, untilDrawable } from '#e2e/drawings/drawingJourney.ts'
+import { registerAccount } from '#e2e/harness/accounts.ts'
+import { exposeChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { signIn, untilOpen } from '#e2e/start/visitor.ts'
+import { settingsFilePath } from '#src/main/settings/SettingsStore.ts'
+import { DesktopProcess } from './DesktopProcess.ts'
+
+async function openDesktop() {
+  const { productOrigin, dataOrigin } = inject('stage')
+  const desktop = new DesktopProcess({ OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin })
+  onTestFinished(() => desktop.close())
+  const main = await desktop.start()
+  await main.context().addInitScript(exposeChart)
+  await untilOpen(main)
+  await main.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
+  await main.reload()
+  await signIn(main, await registerAccount())
+  await waitForSeries(main)
+  return { desktop, main }
+}
+
+/** A page that isn't in front draws nothing, and a journey would wait for its charts in vain. */
+async function useChartWindow(chart: Page): Promise<void> {
+  await chart.bringToFront()
+  await chart.locator('.chart-window-bar').waitFor()
+  await waitForSeries(chart)
+}
+
+async function popOut(main: Page): Promise<Page> {
+  const opened = main.context().waitForEvent('page')
+  await main.locator('[data-row="pop-out"]').click()
+  const chart = await opened
+  await useChartWindow(chart)
+  return chart
+}
+
+async function drawLine(page: Page, y: number): Promise<void> {
+  const at = await untilDrawable(page)
+  await pickTool(page, 'Lines', 'Trend line')
+  for (const x of [80, 200]) await page.mouse.click(...at({ x, y }))
+}
+
+test('a chart has a window of its own, with live prices, and what is drawn there is on the main chart', async () => {
+  const { main } = await openDesktop()
+  const chart = await popOut(main)
+  const priceOf = () => chart.locator('.watchlist-row', { hasText: 'Bitcoin' }).innerText()
+  const before = await priceOf()
+  await expect.poll(priceOf).not.toBe(before)
+
+  await drawLine(chart, 150)
+  await chart.reload()
+  await useChartWindow(chart)
+  await expect.poll(() => drawingsOf(chart)).toHaveLength(1)
+  await drawLine(chart, 200)
+  const closed = chart.waitForEvent('close')
+  await chart.locator('[data-row="chart-window-dock"]').click()
+  await closed
+  await main.bringToFront()
+  await expect.poll(() => drawingsOf(main)).toHaveLength(2)
+})
+
+test('after a sudden end the windows are back, and so is what was drawn', async () => {
+  const { desktop, main } = await openDesktop()
+  const chart = await popOut(main)
+  await drawLine(chart, 150)
+  const settings = () => readFileSync(settingsFilePath(join(desktop.folder, 'desktop')), 'utf8')
+  await expect.poll(settings).toContain('trendLine')
+  await desktop.stop('SIGKILL')
+
+  const again = await desktop.start()
+  await again.context().addInitScript(exposeChart)
+  await again.reload()
+  const isChart = (page: Page) => page.url().includes('mode=chart')
+  await expect.poll(() => again.context().pages().filter(isChart)).toHaveLength(1)
+  await again.bringToFront()
+  await waitForSeries(again)
+  await expect.poll(() => drawingsOf(again)).toHaveLength(1)
+})
