@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { AgentConsentDialog } from '#agent/answers/evidence/AgentConsentDialog.tsx'
 import { ChartAgentAnnouncer } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { useAgentAvailability } from '#agent/asking/charts/agentChartState.ts'
+import { useIsConsentAwaited } from '#agent/asking/entry/agentRequests.ts'
 import { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { DeletedUndoBanner } from '#agent/history/DeletedUndoBanner.tsx'
 import { useSkillHub } from '#agent/skills/community/SkillHub.ts'
@@ -38,6 +39,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
   const screens = useLocalScreenRecords(conversation)
   const isPending = useStore(controller.store, (state) => state.isPending)
   const isConsentNeeded = useStore(controller.store, (state) => state.isConsentNeeded)
+  useEffect(() => useIsConsentAwaited.setState(isConsentNeeded), [isConsentNeeded])
   const consent = useAgentPolicy(({ policy }) => policy?.consent)
   const upgradeNeed = useAgentPolicy(({ policy }) => clientUpgradeNeed(policy))
   const { state: charts, blocked } = useAgentAvailability(useAgentPolicy(({ policy }) => policy))

@@ -29,6 +29,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import type { useLocalScreenRecords } from '#agent/screener/results/useLocalScreenRecords.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { AgentEmptyState } from './AgentEmptyState.tsx'
 import { hasBegunHere } from './ConversationModel.ts'
@@ -96,6 +97,7 @@ export function Conversation({ controller, isBlocked, screens }: ConversationWit
         if (shown.key === before.key && shown.turns.length > before.turns.length) {
           markCompleted(shown.turns.at(-1)!.id)
           recordFirstRunAction('try-ai')
+          eventBus.emit('onboarding:agent-read-shown')
         }
       }),
     [controller, followTurn, markCompleted],

@@ -110,10 +110,18 @@ const DEEDS: Record<string, (page: Page) => Promise<unknown>> = {
   },
 }
 
-test('a newcomer is offered the list once, finishes it, and is asked the survey at the next start', async () => {
-  const account = await operationsClient().register()
-  const page = await openWorkbench('/', { account })
+/** The list waits until the tour has ended, and for the next start, since only one thing opens by itself. */
+async function openAfterTour(): Promise<Page> {
+  const page = await openWorkbench('/', { account: await operationsClient().register() })
+  await page.locator('.first-minute').getByRole('button', { name: 'Not now' }).click()
+  await page.reload()
+  await untilOpen(page)
   await listOf(page).waitFor()
+  return page
+}
+
+test('a newcomer is offered the list once, finishes it, and is asked the survey at the next start', async () => {
+  const page = await openAfterTour()
   const parts = [listOf(page), page.locator('.right-panel'), page.locator('.watchlist-row').last()]
   const [list, panel, lastRow] = await Promise.all(parts.map((part) => part.boundingBox()))
   const isClearOf = { priceAxis: list!.x >= panel!.x, watchlist: list!.y >= lastRow!.y + lastRow!.height }
@@ -139,8 +147,7 @@ test('a newcomer is offered the list once, finishes it, and is asked the survey 
 })
 
 test('the list gives way to the agent, whose composer stands in the same place', async () => {
-  const page = await openWorkbench('/', { account: await operationsClient().register() })
-  await listOf(page).waitFor()
+  const page = await openAfterTour()
   await page.keyboard.press('Alt+a')
   await page.locator('.agent-panel textarea').click()
   await listOf(page).waitFor({ state: 'detached' })

@@ -24,8 +24,11 @@ export async function registerAccount(services?: ServicesAddress): Promise<TestA
   return settleIn(client, await client.register())
 }
 
-/** Keeps the first steps and the survey from opening by themselves. `operationsClient().register()` makes a newcomer. */
-async function settleIn(client: TestClient, account: TestAccount): Promise<TestAccount> {
+/**
+ * Keeps the tour, the first steps and the survey from opening by themselves. `operationsClient().register()` makes a
+ * newcomer.
+ */
+export async function settleIn(client: TestClient, account: TestAccount): Promise<TestAccount> {
   const { token } = account
   const data = { state: { completed: true, firstRunDismissed: true }, version: 2 }
   await client.call(OPERATIONS_ROUTES.sync, { token, body: { stores: { 'onboarding-storage': { data } } } })

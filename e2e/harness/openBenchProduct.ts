@@ -5,7 +5,7 @@ import { chromium } from 'playwright'
 import { build } from 'vite'
 import { TestServices } from '#local-services/services.testing.ts'
 import { findBrowser } from '#tools/browser.js'
-import { openBrowserSession } from './accounts.ts'
+import { openBrowserSession, settleIn } from './accounts.ts'
 import { browserArgumentsFor } from './ServicesProcess.ts'
 
 /**
@@ -25,7 +25,8 @@ export async function openBenchProduct() {
     origin: services.pageOrigin,
     /** What a new browser context needs to be signed in as a new account. */
     async signIn() {
-      const { cookies, localStorage } = await openBrowserSession(await services.register(), address)
+      const account = await settleIn(services, await services.register())
+      const { cookies, localStorage } = await openBrowserSession(account, address)
       return { cookies, origins: [{ origin: address.productOrigin, localStorage }] }
     },
     /** What all pages have used since they opened, with their workers. */

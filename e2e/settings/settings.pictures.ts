@@ -35,7 +35,13 @@ test.each([
     }
     const pressLast = () => page.locator('.ks-dialog__footer button').last().click()
 
-    if (isPhone) await openHelp(0)
+    if (!isPhone) {
+      await page.locator('.first-minute').waitFor()
+      await shoot('tour')
+      await page.locator('.first-minute footer button').click()
+    }
+    const openFirstSteps = () => openHelp(isPhone ? 1 : 2)
+    await openFirstSteps()
     await page.locator('.first-steps').waitFor()
     await shoot('first-steps')
     await page.locator('.first-steps__task').last().click()
@@ -73,7 +79,7 @@ test.each([
     await shoot('distributor')
     await page.keyboard.press('Escape')
 
-    await openHelp(0)
+    await openFirstSteps()
     await page.locator('.first-steps footer button').last().click()
     await page.reload()
     await page.locator('.ks-dialog__content').waitFor()

@@ -6,13 +6,13 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import type { OnboardingRecord } from '#state/onboarding/onboardingRecord.ts'
+import { isJourneyOpen, type OnboardingRecord } from '#state/onboarding/onboardingRecord.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { FIRST_RUN_TASKS, LISTED_TASKS, type FirstRunTask } from './firstRunTasks.ts'
 
 const NEW_ACCOUNT_MS = 7 * DAY_MS
-const INTRODUCTION_DELAY_MS = 1200
+export const INTRODUCTION_DELAY_MS = 1200
 
 interface FirstStepsView {
   /** "offered" is a list that has opened by itself, and leaves the focus where it is. */
@@ -56,6 +56,12 @@ export function useIsAccountLoaded(): boolean {
   return useAppStore((state) => state.isCloudSyncDone) && isLoggedIn
 }
 
+/** The same, for an account whose owner may still be new to the workbench. */
+export function useIsNewAccountLoaded(): boolean {
+  const createdAt = useAuthStore((state) => state.user?.createdAt ?? 0)
+  return useIsAccountLoaded() && Date.now() - createdAt <= NEW_ACCOUNT_MS
+}
+
 export function useFirstStepsDuty(): void {
   const isAccountLoaded = useIsAccountLoaded()
   const user = useAuthStore((state) => state.user)
@@ -68,8 +74,12 @@ export function useFirstStepsDuty(): void {
     })
   }, [mayTick])
 
+  const isNewAccount = useIsNewAccountLoaded()
   const needsIntroduction = useOnboardingStore((state) => !state.completed && !areFirstStepsOver(state))
-  const createdAt = user?.createdAt ?? 0
+  // Whoever gets the tour has it first.
+  const isTourOver = useOnboardingStore(
+    ({ journey, variant }) => !isJourneyOpen(journey) && (journey !== null || variant === 'control'),
+  )
   // The list opens over the foot of the right panel. Below a newcomer's watchlist that is free; the agent's composer
   // stands there.
   const isFootFree = useAppStore((state) => state.rightPanelActiveTab !== 'agent')
@@ -77,10 +87,10 @@ export function useFirstStepsDuty(): void {
     if (!isFootFree && useFirstSteps.getState().list === 'offered') closeFirstSteps()
   }, [isFootFree])
   useEffect(() => {
-    if (!isAccountLoaded || !needsIntroduction || Date.now() - createdAt > NEW_ACCOUNT_MS) return undefined
+    if (!isNewAccount || !needsIntroduction || !isTourOver) return undefined
     // A narrow window has no status bar, and a sheet would cover the chart.
     return isFootFree && firstStepsAnchor.current ? openWhenCalm(introduce, INTRODUCTION_DELAY_MS) : undefined
-  }, [isAccountLoaded, needsIntroduction, createdAt, isFootFree])
+  }, [isNewAccount, needsIntroduction, isTourOver, isFootFree])
   useEffect(() => closeFirstSteps, [])
 }
 

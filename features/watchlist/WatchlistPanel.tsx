@@ -11,14 +11,21 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { ResonancePanelStore } from '#state/analyses/ResonancePanelStore.ts'
-import { isInWatchlistGroup, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
+import {
+  isInWatchlistGroup,
+  watchlistEntryKey,
+  watchlistHasCode,
+  type WatchlistGroup,
+} from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS, HOLDINGS_TAB } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { addToActiveGroup } from './addToWatchlist.ts'
 import { GroupNameDialog } from './groups/GroupNameDialog.tsx'
 import { ownGroupsOf, withDefaultGroup } from './groups/groupNames.ts'
 import { WatchlistBreadthBar } from './groups/WatchlistBreadthBar.tsx'
@@ -108,6 +115,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
         count={controller.filteredWatchlist.length}
         actions={
           <>
+            <WatchCurrentButton watchlist={watchlist} stock={chart.currentSymbol} />
             <IconButton
               size="sm"
               icon={<Icon icon={Plus} />}
@@ -154,6 +162,24 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
 }
 
 /** The first line is always there, so that the list stays in place when the quotes arrive. */
+/** Adds the chart's instrument with one press, while the list lacks it. */
+function WatchCurrentButton({ watchlist, stock }: { watchlist: readonly StockInfo[]; stock: StockInfo | null }) {
+  const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
+  if (!stock || watchlistHasCode(watchlist, watchlistEntryKey(stock))) return null
+  const label = t('rightPanel.watchlist.addCurrent', { name: nameOf(stock) })
+  return (
+    <IconButton
+      size="sm"
+      icon={<Icon icon={Star} />}
+      aria-label={label}
+      title={label}
+      data-guide-target="watch-current-btn"
+      onClick={() => addToActiveGroup(stock)}
+    />
+  )
+}
+
 function StatusLines({ controller }: { controller: WatchlistController }) {
   const { t } = useI18n()
   const { isSignedIn, breadthSummary, breadthFilter, watchlistError } = controller

@@ -4,14 +4,15 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 
 const VARIANTS = ['guided', 'control'] as const
 const DOORS = ['novice', 'veteran', 'explore'] as const
-const STEPS = ['pick', 'read', 'draw', 'star'] as const
-const ACTIONS = ['import', 'tryAi', 'map', 'plain', 'tryFeature'] as const
+/** The steps of a newcomer's tour, in order. */
+export const FIRST_MINUTE_STEPS = ['pick', 'read', 'draw', 'star'] as const
+const JOURNEY_ACTIONS = ['import', 'tryAi', 'map', 'plain', 'tryFeature'] as const
 const OUTCOMES = ['done', 'dismissed'] as const
 
 export type OnboardingVariant = (typeof VARIANTS)[number]
 export type JourneyDoor = (typeof DOORS)[number]
-export type JourneyStep = (typeof STEPS)[number]
-export type JourneyAction = (typeof ACTIONS)[number]
+export type JourneyStep = (typeof FIRST_MINUTE_STEPS)[number]
+export type JourneyAction = (typeof JOURNEY_ACTIONS)[number]
 export type JourneyOutcome = (typeof OUTCOMES)[number]
 
 /** Times are in milliseconds, and 0 means that something has not happened. */
@@ -64,13 +65,17 @@ export function normalizeOnboardingJourney(stored: unknown): OnboardingJourney |
     openedAt: toTime(openedAt),
     door: oneOf(DOORS, door),
     doorAt: oneOf(DOORS, door) ? toTime(doorAt) : 0,
-    steps: readTimes(STEPS, steps),
-    skipped: readTimes(STEPS, skipped),
-    actions: readTimes(ACTIONS, actions),
+    steps: readTimes(FIRST_MINUTE_STEPS, steps),
+    skipped: readTimes(FIRST_MINUTE_STEPS, skipped),
+    actions: readTimes(JOURNEY_ACTIONS, actions),
     outcome: oneOf(OUTCOMES, outcome),
     endedAt: toTime(endedAt),
     runs: Number.isInteger(runs) ? Math.max(1, Number(runs)) : 1,
   }
+}
+
+export function isJourneyOpen(journey: OnboardingJourney | null): journey is OnboardingJourney {
+  return journey !== null && journey.outcome === null
 }
 
 export function readTasks(stored: unknown): Record<string, boolean> {

@@ -6,6 +6,7 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { readStoredJson, removeStoredJson } from '#state/persistence/storedJson.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
 import {
+  isJourneyOpen,
   normalizeOnboardingJourney,
   readOnboardingRecord,
   readTasks,
@@ -39,6 +40,8 @@ interface OnboardingState extends OnboardingRecord {
   /** Only the first assignment counts. */
   assignCohort: (variant: OnboardingVariant, timeMs: number) => void
   openJourney: (timeMs: number) => void
+  /** Goes on with a journey that was begun before the sign-in. */
+  continueJourney: (journey: OnboardingJourney) => void
   chooseDoor: (door: JourneyDoor, timeMs: number) => void
   completeJourneyStep: (step: JourneyStep, timeMs: number) => void
   skipJourneyStep: (step: JourneyStep, timeMs: number) => void
@@ -63,7 +66,7 @@ export const useOnboardingStore = create<OnboardingState>()(
     (set, get) => {
       function amendOpenJourney(change: (journey: OnboardingJourney) => Partial<OnboardingJourney> | false): void {
         const { journey } = get()
-        const changes = journey && !journey.outcome && change(journey)
+        const changes = isJourneyOpen(journey) && change(journey)
         if (changes) set({ journey: { ...journey, ...changes } })
       }
       return {
@@ -74,6 +77,7 @@ export const useOnboardingStore = create<OnboardingState>()(
         },
         openJourney: (openedAt) =>
           set({ journey: normalizeOnboardingJourney({ openedAt, runs: (get().journey?.runs ?? 0) + 1 }) }),
+        continueJourney: (journey) => set({ journey: { ...journey, runs: (get().journey?.runs ?? 0) + 1 } }),
         chooseDoor: (door, timeMs) => amendOpenJourney(() => ({ door, doorAt: toTime(timeMs) })),
         completeJourneyStep: (step, timeMs) =>
           amendOpenJourney(({ steps }) => !steps[step] && { steps: { ...steps, [step]: toTime(timeMs) } }),

@@ -22,6 +22,8 @@ declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
     /** The user has done something that the list of first steps may tick off. */
     'workspace:first-run-action': { action: FirstRunAction }
+    /** An answer of the agent has come up in the conversation that the user sees. */
+    'onboarding:agent-read-shown': undefined
     /** The user has picked an instrument for a chart, which may be the one that it showed already. */
     'workspace:symbol-opened': { chartIndex: number }
     /** The cloud's values are in storage. A store that is kept by hand reads its keys again. */

@@ -1,4 +1,15 @@
-import { Gift, Keyboard, ListChecks, MessageCircle, MessageSquareText, Sparkles } from 'lucide-react'
+import {
+  Gift,
+  Keyboard,
+  ListChecks,
+  MessageCircle,
+  MessageCircleQuestionMark,
+  MessageSquareText,
+  Route,
+  Sparkles,
+} from 'lucide-react'
+import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
+import { t } from '#app/i18n/i18n.ts'
 import { useAffiliateAccess } from '#features/account/affiliate.ts'
 import { useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
 import { openWechatFollow } from '#features/account/wechat/wechatDialogs.ts'
@@ -11,12 +22,31 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useSignInMethods } from '#services/config/signInMethods.ts'
 import { useFeatureFlag } from '#services/config/featureFlags.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import type { HelpRow } from './rows.ts'
 
 /** The entries of the help menu. A description may name the keys of the shortcut list as `{shortcut}`. */
 export const HELP_MENU: readonly HelpRow[] = [
   {
+    id: 'first-minute',
+    when: ({ isNarrow }) => !isNarrow,
+    useIsOffered: useIsGuided,
+    icon: Route,
+    labelKey: 'configUi.onboarding.firstMinuteTitle',
+    descriptionKey: 'configUi.onboarding.firstMinuteDesc',
+    run: () => eventBus.emit('onboarding:open-first-minute'),
+  },
+  {
+    id: 'ask-how',
+    useIsOffered: useIsGuided,
+    icon: MessageCircleQuestionMark,
+    labelKey: 'configUi.onboarding.askHowTitle',
+    descriptionKey: 'configUi.onboarding.askHowDesc',
+    run: () => openChartAgent({ kind: 'prefill', prompt: t('configUi.onboarding.askHowPrompt') }),
+  },
+  {
     id: 'first-steps',
+    startsGroup: true,
     icon: ListChecks,
     labelKey: 'platformUi.firstRunTask.title',
     descriptionKey: 'configUi.onboarding.firstStepsDesc',
@@ -62,6 +92,11 @@ export const HELP_MENU: readonly HelpRow[] = [
     run: openWechatFollow,
   },
 ]
+
+/** Part of the users get no tour, to see what it is worth. */
+function useIsGuided(): boolean {
+  return useOnboardingStore((state) => state.variant !== 'control')
+}
 
 /** Following belongs to an account, which a question about the sign-in itself leaves in peace. */
 function useIsWechatOffered(): boolean {

@@ -5,6 +5,7 @@ import { closeReviewLater } from '#features/review/openReview.ts'
 import { useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { closeIndicatorPicker, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { closeInvite, useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
+import { closeFirstMinute, useIsFirstMinuteOpen } from '#features/first-steps/first-minute/firstMinute.ts'
 import { closeFirstSteps, useIsFirstStepsShown } from '#features/first-steps/firstSteps.ts'
 import { closeSurvey, useIsSurveyOpen } from '#features/first-steps/survey/surveyStore.ts'
 import { closeSettings, useIsSettingsOpen } from '#features/settings/openSettings.ts'
@@ -60,6 +61,17 @@ export const MODALS: readonly ModalRow[] = [
     screen: lazyScreen(() => import('#agent/asking/menu/AskAiMenu.tsx'), 'AskAiMenu', 'askAi.menu.title'),
     useIsOpen: () => useAskAiMenu() !== null,
     close: closeAskAiMenu,
+  },
+  {
+    id: 'first-minute',
+    when: ({ isNarrow }) => !isNarrow,
+    screen: lazyScreen(
+      () => import('#features/first-steps/first-minute/FirstMinuteFlow.tsx'),
+      'FirstMinuteHost',
+      'configUi.onboarding.firstMinuteTitle',
+    ),
+    useIsOpen: useIsFirstMinuteOpen,
+    close: closeFirstMinute,
   },
   {
     id: 'first-steps',

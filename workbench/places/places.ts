@@ -1,6 +1,7 @@
 import { CommunityQrButton } from '#features/account/community/CommunityQrButton.tsx'
 import { useAlertsDuty } from '#features/alerts/useAlertsDuty.ts'
 import { useChartWindowMainHost } from '#features/chart-windows/useChartWindowMainHost.ts'
+import { useFirstMinuteDuty } from '#features/first-steps/first-minute/firstMinute.ts'
 import { useFirstStepsDuty } from '#features/first-steps/firstSteps.ts'
 import { FirstStepsItem } from '#features/first-steps/FirstStepsItem.tsx'
 import { useSurveyAutoOpen } from '#features/first-steps/survey/surveyStore.ts'
@@ -53,6 +54,7 @@ const STATUS_ITEMS: readonly StatusItemRow[] = [
 /** Hooks that run as long as the workbench is shown, and show nothing. */
 const DUTIES: readonly DutyRow[] = [
   { id: 'chart-windows', useDuty: useChartWindowMainHost },
+  { id: 'first-minute', when: ({ isNarrow }) => !isNarrow, useDuty: useFirstMinuteDuty },
   { id: 'first-steps', useDuty: useFirstStepsDuty },
   { id: 'whats-new', useDuty: useWhatsNewAutoOpen },
   { id: 'script-link', useDuty: useDesktopScriptShareLanding },

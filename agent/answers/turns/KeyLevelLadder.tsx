@@ -74,6 +74,7 @@ export function KeyLevelLadder({
               <button
                 type="button"
                 disabled={busy}
+                data-guide-target={marked ? undefined : 'mark-levels-btn'}
                 aria-label={marked ? t('chartAgent.answer.undoMark') : undefined}
                 onClick={marked ? onUnmark : onMark}
               >

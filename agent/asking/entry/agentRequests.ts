@@ -1,5 +1,6 @@
 // The small part of the agent that the page always has. It keeps one request until the panel, which loads when it is
 // first shown, takes it over.
+import { create } from 'zustand'
 import { notify } from '#app/kit/toast/notify.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { isTrainingActive } from '#agent/asking/charts/agentChartState.ts'
@@ -50,11 +51,15 @@ export type AgentOpenRequest = AgentRequestInput & {
 const MAX_PROMPT_LENGTH = 2000
 const MAX_MENTIONS = AGENT_SCHEMA_LIMITS.TurnRequest.mentions.maxItems
 
+/** Whether a question waits until the user has accepted the service's documents. The panel says so. */
+export const useIsConsentAwaited = create(() => false)
+
 let waitingRequest: AgentOpenRequest | null = null
 const changes = new Listeners<[]>('agent request', createLogger('AgentRequests'))
 onStartFresh(() => {
   waitingRequest = null
   changes.clear()
+  useIsConsentAwaited.setState(false)
 })
 
 /** Shows the agent's panel, and gives it something to do when there is a request. */

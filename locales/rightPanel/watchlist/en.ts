@@ -1,6 +1,7 @@
 export default {
   title: 'Watchlist',
   add: 'Add instruments',
+  addCurrent: 'Add {name}',
   menu: 'Watchlist actions',
   collapseAll: 'Collapse all',
   expandAll: 'Expand all',

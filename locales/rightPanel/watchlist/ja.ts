@@ -1,6 +1,7 @@
 export default {
   title: 'ウォッチリスト',
   add: '銘柄を追加',
+  addCurrent: '{name}を追加',
   menu: 'ウォッチリストの操作',
   collapseAll: 'すべて折りたたむ',
   expandAll: 'すべて展開',

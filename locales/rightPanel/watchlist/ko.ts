@@ -1,6 +1,7 @@
 export default {
   title: '관심종목',
   add: '종목 추가',
+  addCurrent: '{name} 추가',
   menu: '관심종목 메뉴',
   collapseAll: '모두 접기',
   expandAll: '모두 펼치기',

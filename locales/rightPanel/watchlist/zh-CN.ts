@@ -1,6 +1,7 @@
 export default {
   title: '自选股',
   add: '添加标的',
+  addCurrent: '把{name}加入自选股',
   menu: '自选股操作',
   collapseAll: '全部折叠',
   expandAll: '全部展开',

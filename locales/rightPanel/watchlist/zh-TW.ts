@@ -1,6 +1,7 @@
 export default {
   title: '自選股',
   add: '新增標的',
+  addCurrent: '把{name}加入自選股',
   menu: '自選股操作',
   collapseAll: '全部收合',
   expandAll: '全部展開',

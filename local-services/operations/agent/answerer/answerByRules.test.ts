@@ -65,6 +65,15 @@ test('a replay that has ended in the future knows what is known now', async () =
   )
 })
 
+test.each([
+  { asked: 'How do I use this workspace?', told: '**Open an instrument**: Search by name or code' },
+  { asked: 'How do I draw a trend line?', told: '**Trend line** (Alt+T)' },
+  { asked: 'How do I brew coffee?', told: 'The help has nothing on this.' },
+])('"$asked" is answered from the help', async ({ asked, told }) => {
+  const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
+  expect(turn.answer.interpretation).toContain(told)
+})
+
 test('selected bars are told instead of the visible ones', async () => {
   const { bars } = barsOf('BTC/USDT', '1d')
   const [first, last] = [bars[3]!, bars[7]!]

@@ -11,6 +11,7 @@ import { datesInQuestion } from './datesInQuestion.ts'
 import { backtestTopic } from './backtestTopic.ts'
 import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { checkupTopic } from './checkupTopic.ts'
+import { helpTopic } from './helpTopic.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import {
@@ -154,6 +155,7 @@ export const TOPICS: readonly Topic[] = [
   overviewTopic,
   shareTablesTopic,
   economyTopic,
+  helpTopic,
   analysesTopic,
   patternsTopic,
   wyckoffTopic,

@@ -25,7 +25,7 @@ const FILES = {
   ...import.meta.glob('/locales/learningCenter/*.ts', { import: 'learningCenter' }),
 } as CatalogFiles
 
-interface HelpText {
+export interface HelpText {
   kind: 'first step' | 'shortcut' | 'lesson'
   title: string
   text: string
@@ -34,7 +34,12 @@ interface HelpText {
 }
 
 const args = z.object({
-  question: z.string().min(1).max(200).describe('What the user wants to do, in the language of the question.'),
+  question: z
+    .string()
+    .min(1)
+    .max(200)
+    .optional()
+    .describe('What the user wants to do, in the language of the question. Without it, the first steps.'),
 })
 
 export const searchHelp = defineTool({
@@ -45,7 +50,8 @@ export const searchHelp = defineTool({
   hasOthersWords: false,
   async run({ question }: z.output<typeof args>, { language, docs }) {
     const texts = await readHelp(language, docs)
-    return { data: { found: rank(texts, question).slice(0, MAX_FOUND) } }
+    const found = question ? rank(texts, question) : texts.filter(({ kind }) => kind === 'first step')
+    return { data: { found: found.slice(0, MAX_FOUND) } }
   },
 })
 

@@ -1,0 +1,98 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { FIRST_MINUTE_SLOTS, FirstMinuteHost } from './FirstMinuteFlow.tsx'
+
+const INDEX: StockInfo = { code: '000001', name: 'SSE Composite', market: 'SH', type: 'index' }
+const STOCK = usStock('AAPL')
+
+const store = useOnboardingStore.getState
+const journey = () => store().journey!
+const tour = page.getByRole('region')
+const press = (name: string | RegExp) => tour.getByRole('button', { name }).click()
+
+beforeEach(async () => {
+  await openWorkspace()
+  await speak('en')
+  useAppStore.setState({ currentSymbol: STOCK, watchlist: [INDEX] })
+  store().openJourney(1)
+  await render(<FirstMinuteHost />)
+})
+
+test('looking around alone ends the tour at once, and the next one starts at the door', async () => {
+  await press('Not now')
+  await expect.element(tour).not.toBeInTheDocument()
+  expect(journey()).toMatchObject({ door: 'explore', outcome: 'dismissed' })
+  store().openJourney(2)
+  await expect.element(tour).toHaveAccessibleName('One chart, one minute')
+  expect(journey().runs).toBe(2)
+})
+
+test('without a reading there are no levels to mark, and nothing to say more plainly', async () => {
+  await press(/^Show me around/)
+  await press(/^Keep/)
+  await press('Skip')
+  expect(journey().skipped).toEqual({ read: expect.any(Number), draw: expect.any(Number) })
+  useAppStore.setState({ watchlist: [INDEX, STOCK] })
+  await expect.element(tour).toHaveTextContent('The Agent reads its chart whenever you ask.')
+  expect(tour.getByRole('button', { name: 'Ask in plain words' }).elements()).toEqual([])
+})
+
+test('an index that was watched from the start is no choice of the user, one that they add is', async () => {
+  const toStar = ['pick', 'read', 'draw'] as const
+  store().chooseDoor('novice', 2)
+  for (const step of toStar) store().completeJourneyStep(step, 3)
+  await expect.element(tour).toHaveTextContent('The star adds it')
+  useAppStore.setState({ currentSymbol: INDEX })
+  await expect.element(tour).toHaveTextContent('SSE Composite is in your watchlist from the start.')
+  expect(journey().steps.star).toBeUndefined()
+  useAppStore.setState({ watchlist: [] })
+  await expect.element(tour).toHaveTextContent('The star adds it')
+  useAppStore.setState({ watchlist: [INDEX] })
+  await expect.poll(() => journey().steps.star).toBeGreaterThan(0)
+})
+
+test('Escape makes the window small, but not while somebody types', async () => {
+  const field = document.body.appendChild(document.createElement('textarea'))
+  onTestFinished(() => field.remove())
+  field.focus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(tour).toBeVisible()
+  field.blur()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(tour).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Tour' }).click()
+  await expect.element(tour).toHaveAccessibleName('One chart, one minute')
+})
+
+test('the sign-in form hides the window, which comes back with the same screen', async () => {
+  await press(/^Show me around/)
+  workspace().openAccountModal()
+  await expect.element(tour).not.toBeInTheDocument()
+  workspace().setAccountModalVisible(false)
+  await expect.element(tour).toHaveAccessibleName('Pick what you want to see')
+})
+
+test('the door for experienced traders opens once there is a screen behind it', async () => {
+  expect(tour.getByRole('button', { name: /^I know/ }).elements()).toEqual([])
+  FIRST_MINUTE_SLOTS.VeteranScreen = ({ titleId, onOpenMap, importText, onImportTextChange }) => (
+    <>
+      <h2 id={titleId}>For traders</h2>
+      <textarea value={importText} onChange={({ target }) => onImportTextChange(target.value)} />
+      <button onClick={onOpenMap}>More</button>
+    </>
+  )
+  onTestFinished(() => delete FIRST_MINUTE_SLOTS.VeteranScreen)
+  store().openJourney(2)
+  await press(/^I know/)
+  await tour.getByRole('textbox').fill('AAPL')
+  await press('More')
+  await press('Back')
+  await expect.element(tour.getByRole('textbox')).toHaveValue('AAPL')
+})
