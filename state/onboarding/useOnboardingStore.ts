@@ -40,8 +40,6 @@ interface OnboardingState extends OnboardingRecord {
   /** Only the first assignment counts. */
   assignCohort: (variant: OnboardingVariant, timeMs: number) => void
   openJourney: (timeMs: number) => void
-  /** Goes on with a journey that was begun before the sign-in. */
-  continueJourney: (journey: OnboardingJourney) => void
   chooseDoor: (door: JourneyDoor, timeMs: number) => void
   completeJourneyStep: (step: JourneyStep, timeMs: number) => void
   skipJourneyStep: (step: JourneyStep, timeMs: number) => void
@@ -77,7 +75,6 @@ export const useOnboardingStore = create<OnboardingState>()(
         },
         openJourney: (openedAt) =>
           set({ journey: normalizeOnboardingJourney({ openedAt, runs: (get().journey?.runs ?? 0) + 1 }) }),
-        continueJourney: (journey) => set({ journey: { ...journey, runs: (get().journey?.runs ?? 0) + 1 } }),
         chooseDoor: (door, timeMs) => amendOpenJourney(() => ({ door, doorAt: toTime(timeMs) })),
         completeJourneyStep: (step, timeMs) =>
           amendOpenJourney(({ steps }) => !steps[step] && { steps: { ...steps, [step]: toTime(timeMs) } }),
