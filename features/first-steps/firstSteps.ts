@@ -56,10 +56,9 @@ export function useIsAccountLoaded(): boolean {
   return useAppStore((state) => state.isCloudSyncDone) && isLoggedIn
 }
 
-/** The same, for an account whose owner may still be new to the workbench. */
-export function useIsNewAccountLoaded(): boolean {
-  const createdAt = useAuthStore((state) => state.user?.createdAt ?? 0)
-  return useIsAccountLoaded() && Date.now() - createdAt <= NEW_ACCOUNT_MS
+/** Whether the user may still be new to the workbench. */
+export function hasNewAccount(): boolean {
+  return Date.now() - (useAuthStore.getState().user?.createdAt ?? 0) <= NEW_ACCOUNT_MS
 }
 
 export function useFirstStepsDuty(): void {
@@ -74,7 +73,6 @@ export function useFirstStepsDuty(): void {
     })
   }, [mayTick])
 
-  const isNewAccount = useIsNewAccountLoaded()
   const needsIntroduction = useOnboardingStore((state) => !state.completed && !areFirstStepsOver(state))
   // Whoever gets the tour has it first.
   const isTourOver = useOnboardingStore(
@@ -87,10 +85,10 @@ export function useFirstStepsDuty(): void {
     if (!isFootFree && useFirstSteps.getState().list === 'offered') closeFirstSteps()
   }, [isFootFree])
   useEffect(() => {
-    if (!isNewAccount || !needsIntroduction || !isTourOver) return undefined
+    if (!isAccountLoaded || !needsIntroduction || !isTourOver || !hasNewAccount()) return undefined
     // A narrow window has no status bar, and a sheet would cover the chart.
     return isFootFree && firstStepsAnchor.current ? openWhenCalm(introduce, INTRODUCTION_DELAY_MS) : undefined
-  }, [isNewAccount, needsIntroduction, isTourOver, isFootFree])
+  }, [isAccountLoaded, needsIntroduction, isTourOver, isFootFree])
   useEffect(() => closeFirstSteps, [])
 }
 

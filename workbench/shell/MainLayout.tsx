@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect } from 'react'
+import { useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
@@ -27,8 +27,7 @@ const NARROW_WINDOW = '(width < 768px)'
  */
 export function MainLayout({ places = PLACES }: { places?: Places }) {
   const isNarrow = useMediaQuery(NARROW_WINDOW)
-  // What opens with the workbench may ask for a pane as it mounts, and a child's effect runs before its parent's.
-  useLayoutEffect(() => followTabRequests(places.rail, { isNarrow }), [places, isNarrow])
+  useEffect(() => followTabRequests(places.rail, { isNarrow }), [places, isNarrow])
   useEffect(() => offerPanesToAgent(places.rail, { isNarrow }), [places, isNarrow])
   return (
     <FrameContext value={isNarrow ? 'narrow' : 'wide'}>

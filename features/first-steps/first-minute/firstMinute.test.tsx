@@ -88,7 +88,9 @@ test('the door for experienced traders opens once there is a screen behind it', 
       <button onClick={onOpenMap}>More</button>
     </>
   )
-  onTestFinished(() => delete FIRST_MINUTE_SLOTS.VeteranScreen)
+  onTestFinished(() => {
+    delete FIRST_MINUTE_SLOTS.VeteranScreen
+  })
   store().openJourney(2)
   await press(/^I know/)
   await tour.getByRole('textbox').fill('AAPL')

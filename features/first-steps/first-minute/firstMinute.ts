@@ -2,7 +2,7 @@
 // journey of `useOnboardingStore`, and the window loads while one is open.
 import { useEffect } from 'react'
 import { openWhenCalm } from '#app/kit/dialog/openWhenCalm.ts'
-import { INTRODUCTION_DELAY_MS, useIsNewAccountLoaded } from '#features/first-steps/firstSteps.ts'
+import { INTRODUCTION_DELAY_MS, hasNewAccount, useIsAccountLoaded } from '#features/first-steps/firstSteps.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { isJourneyOpen } from '#state/onboarding/onboardingRecord.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
@@ -23,12 +23,11 @@ export function closeFirstMinute(): void {
 
 export function useFirstMinuteDuty(): void {
   useEffect(() => eventBus.on('onboarding:open-first-minute', openFirstMinute), [])
-  const isNewAccount = useIsNewAccountLoaded()
+  const isAccountLoaded = useIsAccountLoaded()
   const isDue = useOnboardingStore((state) => !state.completed && !state.journey && state.variant !== 'control')
-  useEffect(
-    () => (isNewAccount && isDue ? openWhenCalm(introduce, INTRODUCTION_DELAY_MS) : undefined),
-    [isNewAccount, isDue],
-  )
+  useEffect(() => {
+    return isAccountLoaded && isDue && hasNewAccount() ? openWhenCalm(introduce, INTRODUCTION_DELAY_MS) : undefined
+  }, [isAccountLoaded, isDue])
 }
 
 function introduce(): void {

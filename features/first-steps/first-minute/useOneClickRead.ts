@@ -33,9 +33,14 @@ export function useOneClickRead(onSent?: () => void) {
   }
 
   const isAccountLoaded = useIsAccountLoaded()
-  const goOn = useEffectEvent(run)
+  const goOn = useEffectEvent(() => {
+    if (tabStore.get(WANTED_KEY) && tabStore.remove(WANTED_KEY)) run()
+  })
   useEffect(() => {
-    if (isAccountLoaded && tabStore.get(WANTED_KEY) && tabStore.remove(WANTED_KEY)) goOn()
+    if (!isAccountLoaded) return undefined
+    // The workbench may have come with this screen, and opens no panel before its own effects have run.
+    const timer = setTimeout(goOn)
+    return () => clearTimeout(timer)
   }, [isAccountLoaded])
 
   useEffect(() => {
