@@ -5,11 +5,14 @@ import {
   BellRing,
   ChartCandlestick,
   ChartNoAxesCombined,
+  Download,
+  FileCode,
   Folder,
   LayoutTemplate,
   LifeBuoy,
   MailCheck,
   PencilLine,
+  Play,
   Settings2,
   Shapes,
   Star,
@@ -57,6 +60,13 @@ import { WatchlistChangeCard, WatchlistGroupChangeCard, WatchlistReorderCard } f
 import { watchlistChangeKit } from './watchlist/watchlistChange.ts'
 import { watchlistChangeSummary, watchlistGroupSummary, watchlistReorderSummary } from './watchlist/watchlistTexts.ts'
 import { registerActionKind } from './kinds/actionKinds.ts'
+import { communityInstallKit } from './scripts/library/communityInstall.ts'
+import { CommunityInstallCard } from './scripts/library/CommunityInstallCard.tsx'
+import { scriptManageKit } from './scripts/library/scriptManage.ts'
+import { ScriptManageCard } from './scripts/library/ScriptManageCard.tsx'
+import { scriptRunKit } from './scripts/runs/scriptRun.ts'
+import { ScriptRunCard } from './scripts/runs/ScriptRunCard.tsx'
+import { communityInstallSummary, scriptManageSummary, scriptRunSummary } from './scripts/scriptTexts.ts'
 import {
   cancelSymbolSwitch,
   executeSymbolSwitch,
@@ -258,4 +268,39 @@ registerActionKind('drawing_composition', {
   tools: ['manage_drawing_composition'],
   reasonText: (reason) => toolStepStateLabel('manage_drawing_composition', 'failed', reason),
   Card: DrawingCompositionCard,
+})
+
+registerActionKind('script_manage', {
+  ...kindOfKit(scriptManageKit),
+  status: 'script_manage',
+  statusLabelKey: 'chartAgent.memberActions.kind.scriptManage',
+  icon: FileCode,
+  summary: scriptManageSummary,
+  tools: ['rename_script', 'delete_scripts', 'restore_script_version'],
+  reasonText: (reason) => toolStepStateLabel('rename_script', 'failed', reason),
+  Card: ScriptManageCard,
+})
+
+registerActionKind('community_install', {
+  ...kindOfKit(communityInstallKit),
+  status: 'community_install',
+  statusLabelKey: 'chartAgent.memberActions.kind.communityInstall',
+  icon: Download,
+  summary: communityInstallSummary,
+  tools: ['install_community_script'],
+  reasonText: (reason) => toolStepStateLabel('install_community_script', 'failed', reason),
+  Card: CommunityInstallCard,
+})
+
+registerActionKind('script_run', {
+  ...kindOfKit(scriptRunKit),
+  status: 'script_run',
+  statusLabelKey: 'chartAgent.memberActions.kind.scriptRun',
+  icon: Play,
+  summary: scriptRunSummary,
+  tools: ['run_script'],
+  reasonText: (reason) => toolStepStateLabel('run_script', 'failed', reason),
+  needsContext: true,
+  waits: isActionChartLoading,
+  Card: ScriptRunCard,
 })

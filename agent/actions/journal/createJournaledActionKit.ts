@@ -11,6 +11,7 @@ import {
   type ActionItemResult,
   type ActionReceipt,
 } from '#packages/core/agent/actions/ActionReceipt.ts'
+import type { PineRunResult } from '#packages/core/agent/actions/scriptActions.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { createAbortError } from '#packages/core/lifetime/abort.ts'
@@ -19,7 +20,9 @@ import { ActionJournal, type JournalOwner, type JournalTicket } from './ActionJo
 /** How a run has ended: with a code, as a whole, or item by item. */
 export type KitOutcome<Local> =
   | { errorCode: string }
-  | { objectIds?: string[]; local?: Local; note?: string }
+  /** The user has declined a question of the workspace. */
+  | { cancelled: true; local?: undefined }
+  | { objectIds?: string[]; local?: Local; note?: string; pineRun?: PineRunResult }
   | { results: ActionItemResult[]; objectIds?: string[]; local?: Local }
 
 interface KitRun<Payload> {
@@ -43,7 +46,11 @@ export interface JournaledKindSpec<Payload, Local, Intent> {
   undoable(payload: Payload): boolean
   /** `begin` notes down what is about to happen. It comes right before the first change. */
   run(
-    run: KitRun<Payload> & { turn: ActionTurn; begin: (intent: Intent, local?: Local) => Promise<void> },
+    run: KitRun<Payload> &
+      Pick<ActionCommandContext, 'loadedTurn'> & {
+        turn: ActionTurn
+        begin: (intent: Intent, local?: Local) => Promise<void>
+      },
   ): Promise<KitOutcome<Local>>
   /** Changes nothing and throws when the user has changed the thing since. */
   undo?(run: KitRun<Payload> & { local: Local }): Promise<{ objectIds?: string[] }>
@@ -59,13 +66,15 @@ export interface JournaledKindSpec<Payload, Local, Intent> {
 /** The view of a kit's card. */
 export interface KitView<Payload> extends ActionView {
   payload?: Payload
+  /** Of the run of a script. */
+  result?: PineRunResult
 }
 
 export interface JournaledActionKit<Payload> {
   payloadOf: (turn: ActionTurn) => Payload | undefined
   execute: (
     turn: ActionTurn,
-    context: Pick<ActionCommandContext, 'signal' | 'confirmed'>,
+    context: Pick<ActionCommandContext, 'signal' | 'confirmed'> & Partial<Pick<ActionCommandContext, 'loadedTurn'>>,
   ) => Promise<ActionCommandResult>
   undo: (turn: ActionTurn, signal?: AbortSignal) => Promise<ActionCommandResult>
   cancel: (turn: ActionTurn, signal?: AbortSignal) => Promise<ActionCommandResult>
@@ -120,7 +129,7 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
   return {
     payloadOf,
 
-    execute: (turn, { signal, confirmed }) =>
+    execute: (turn, { signal, confirmed, loadedTurn = () => undefined }) =>
       journal.command(
         turn,
         signal,
@@ -140,7 +149,7 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
             if (!isStored) throw new Error(t('chartAgent.journal.storageUnavailable'))
             assertIdentity()
           }
-          const outcome = await spec.run({ action, payload, turn, signal, assertIdentity, begin })
+          const outcome = await spec.run({ action, payload, turn, signal, assertIdentity, begin, loadedTurn })
           return report(turn, action, outcome, { owner, ticket, signal })
         },
       ),
@@ -222,11 +231,12 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
       if (entry) {
         const view = journal.view(entry, turn)
         const itemResults = entry.confirmed ? entry.turn.action?.itemResults : entry.receipt.itemResults
+        const result = entry.receipt.pineRun ?? entry.turn.action?.pineRunResult
         const isWhole = entry.confirmed && entry.local !== undefined && !journal.isSuperseded(entry, turn)
         const canUndo = view.state === 'applied' && isWhole && isReversible(action, payload)
-        return { ...view, payload, canUndo, ...(itemResults && { itemResults }) }
+        return { ...view, payload, canUndo, ...(itemResults && { itemResults }), ...runView(result) }
       }
-      const { state, itemResults, errorCode } = action
+      const { state, itemResults, errorCode, pineRunResult } = action
       if (unreadable) return { ...SERVICE_VIEW, state, payload, ...journal.unreadableView() }
       if (stored?.phase === 'intent' && state === 'pending') {
         const error = t('chartAgent.journal.unconfirmed')
@@ -240,6 +250,7 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
         needsConfirmation,
         ...(itemResults && { itemResults }),
         ...(errorCode && { errorCode }),
+        ...runView(pineRunResult),
       }
     },
 
@@ -290,6 +301,10 @@ export function kindOfKit<Payload>(
   }
 }
 
+function runView(result: PineRunResult | undefined): Pick<KitView<never>, 'result' | 'pineRunStatus'> {
+  return result ? { result, pineRunStatus: result.status } : {}
+}
+
 /** The action still waits for being carried out. */
 function isOpen({ action, status }: ActionTurn): boolean {
   return action?.state === 'pending' && status === 'pending_action'
@@ -297,8 +312,9 @@ function isOpen({ action, status }: ActionTurn): boolean {
 
 function receiptOfOutcome(action: AgentAction, outcome: KitOutcome<unknown>): ActionReceipt {
   if ('errorCode' in outcome) return receiptOf(action, 'failed', { errorCode: outcome.errorCode })
+  if ('cancelled' in outcome) return receiptOf(action, 'cancelled')
   if ('results' in outcome) return itemsReceiptOf(action, outcome.results, outcome.objectIds)
-  return receiptOf(action, 'applied', { objectIds: outcome.objectIds })
+  return receiptOf(action, 'applied', { objectIds: outcome.objectIds, pineRun: outcome.pineRun })
 }
 
 function toUndone(result: ActionItemResult): ActionItemResult {

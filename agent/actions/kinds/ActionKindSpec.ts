@@ -62,6 +62,8 @@ export interface ActionView {
   error?: string
   errorCode?: string
   itemResults?: readonly ActionItemResult[]
+  /** Of the run of a script. */
+  pineRunStatus?: string
   /** Of chart operations. */
   ops?: readonly ChartOpReceipt[]
 }

@@ -3,6 +3,7 @@ import { readChoice, readList, readRecord, readText, readTexts, readWhole } from
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
@@ -14,6 +15,8 @@ import {
   type ScriptContent,
   type ScriptSyncResponse,
 } from '#packages/core/wire/scriptSync.ts'
+
+import { findScriptVersion, forgetScriptVersions, keepScriptVersion, listScriptVersions } from './scriptVersions.ts'
 
 const MAX_TITLE_LENGTH = 500
 const MAX_DESCRIPTION_LENGTH = 10_000
@@ -40,6 +43,13 @@ type SyncOutcome = Omit<ScriptSyncResponse, 'pulled'> & { pulledIds: string[] }
 
 export function addScriptRoutes(api: Api): void {
   api.signedIn('POST', OPERATIONS_ROUTES.scriptsSync, syncScripts, LIMITS)
+  const versions = `${OPERATIONS_ROUTES.scripts}/:id/versions`
+  api.signedIn('GET', versions, ({ docs, params }) => listScriptVersions(docs, params['id']!))
+  api.signedIn('POST', `${versions}/:version/restore`, ({ docs, params }) => {
+    const code = findScriptVersion(docs, params['id']!, params['version']!)
+    if (code === undefined) throw new Failure('NOT_FOUND')
+    return { code }
+  })
 }
 
 /** Responds with a `ScriptSyncResponse`. An account may have 100 MB of scripts, so they are sent in their stored texts. */
@@ -91,6 +101,7 @@ class ScriptSync {
     this.reply.deleted.push(givenId, id)
     if (!this.stored.delete(id)) return
     this.docs.remove(SCRIPT, id)
+    forgetScriptVersions(this.docs, id)
     this.docs.put(DELETED_SCRIPT, id, true)
   }
 
@@ -109,7 +120,10 @@ class ScriptSync {
 
   private update(id: string, { stamp, content }: Item): void {
     this.sentStamps.set(id, stamp)
-    if (stamp !== this.stored.get(id) || isSameJson(this.docs.get(SCRIPT, id)!.body, content)) return
+    if (stamp !== this.stored.get(id)) return
+    const { body, at } = this.docs.get<ScriptContent>(SCRIPT, id)!
+    if (isSameJson(body, content)) return
+    if (body.code !== content.code) keepScriptVersion(this.docs, id, { at, code: body.code })
     this.stored.set(id, this.docs.put(SCRIPT, id, content).rev)
     this.reply.updated.push(id)
   }

@@ -1,3 +1,27 @@
 export default {
   runNow: 'Run this script',
+  noBars: 'The chart has no bars',
+  timeoutMessage: 'It did not end within {seconds} s',
+  unknownError: 'The run failed',
+  executionScope: '{source}: {from} to {to}, bars: {bars}',
+  summary: '{interval}, bars: {bars}',
+  backtestSummary: 'trades: {trades}, {returnPct}',
+  status: {
+    ok: 'Done',
+    data_failed: 'Data is missing',
+    timed_out: 'Timed out',
+    runtime_failed: 'The script failed',
+    parse_failed: 'The script has errors',
+    backtest_failed: 'No backtest possible',
+  },
+  metric: {
+    totalTrades: 'Trades',
+    totalReturnPct: 'Return',
+    buyHoldReturnPct: 'Buy and hold',
+    maxDrawdownPct: 'Max drawdown',
+    winRate: 'Win rate',
+    profitFactor: 'Profit factor',
+    sharpeRatio: 'Sharpe',
+    avgHoldingBars: 'Bars held',
+  },
 }

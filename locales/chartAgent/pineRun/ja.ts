@@ -1,3 +1,27 @@
 export default {
   runNow: 'このスクリプトを実行',
+  noBars: 'チャートにローソク足がありません',
+  timeoutMessage: '{seconds}秒以内に終わりませんでした',
+  unknownError: '実行に失敗しました',
+  executionScope: '{source}：{from}〜{to}、{bars}本',
+  summary: '{interval}、{bars}本',
+  backtestSummary: '取引{trades}回、{returnPct}',
+  status: {
+    ok: '完了',
+    data_failed: 'データ不足',
+    timed_out: 'タイムアウト',
+    runtime_failed: '実行エラー',
+    parse_failed: 'スクリプトにエラーがあります',
+    backtest_failed: 'バックテストできません',
+  },
+  metric: {
+    totalTrades: '取引回数',
+    totalReturnPct: '収益率',
+    buyHoldReturnPct: '買い持ち',
+    maxDrawdownPct: '最大ドローダウン',
+    winRate: '勝率',
+    profitFactor: 'プロフィットファクター',
+    sharpeRatio: 'シャープレシオ',
+    avgHoldingBars: '平均保有本数',
+  },
 }

@@ -1,3 +1,27 @@
 export default {
   runNow: '이 스크립트 실행',
+  noBars: '차트에 봉이 없습니다',
+  timeoutMessage: '{seconds}초 안에 끝나지 않았습니다',
+  unknownError: '실행에 실패했습니다',
+  executionScope: '{source}: {from}~{to}, 봉 {bars}개',
+  summary: '{interval}, 봉 {bars}개',
+  backtestSummary: '거래 {trades}회, {returnPct}',
+  status: {
+    ok: '완료',
+    data_failed: '데이터 부족',
+    timed_out: '시간 초과',
+    runtime_failed: '실행 오류',
+    parse_failed: '스크립트에 오류가 있습니다',
+    backtest_failed: '백테스트할 수 없습니다',
+  },
+  metric: {
+    totalTrades: '거래 횟수',
+    totalReturnPct: '수익률',
+    buyHoldReturnPct: '매수 후 보유',
+    maxDrawdownPct: '최대 낙폭',
+    winRate: '승률',
+    profitFactor: '손익비',
+    sharpeRatio: '샤프 지수',
+    avgHoldingBars: '평균 보유 봉',
+  },
 }

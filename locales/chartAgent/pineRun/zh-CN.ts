@@ -1,3 +1,27 @@
 export default {
   runNow: '运行这个脚本',
+  noBars: '图表上没有K线',
+  timeoutMessage: '{seconds} 秒内没有运行完',
+  unknownError: '运行失败',
+  executionScope: '{source}：{from} 至 {to}，{bars} 根K线',
+  summary: '{interval}，{bars} 根K线',
+  backtestSummary: '{trades} 笔交易，{returnPct}',
+  status: {
+    ok: '运行完成',
+    data_failed: '数据不足',
+    timed_out: '运行超时',
+    runtime_failed: '运行出错',
+    parse_failed: '脚本有错误',
+    backtest_failed: '无法回测',
+  },
+  metric: {
+    totalTrades: '交易次数',
+    totalReturnPct: '收益率',
+    buyHoldReturnPct: '买入持有',
+    maxDrawdownPct: '最大回撤',
+    winRate: '胜率',
+    profitFactor: '盈亏比',
+    sharpeRatio: '夏普比率',
+    avgHoldingBars: '平均持仓K线',
+  },
 }

@@ -1,3 +1,27 @@
 export default {
   runNow: '執行這個腳本',
+  noBars: '圖表上沒有K棒',
+  timeoutMessage: '{seconds} 秒內沒有執行完',
+  unknownError: '執行失敗',
+  executionScope: '{source}：{from} 至 {to}，{bars} 根K棒',
+  summary: '{interval}，{bars} 根K棒',
+  backtestSummary: '{trades} 筆交易，{returnPct}',
+  status: {
+    ok: '執行完成',
+    data_failed: '資料不足',
+    timed_out: '執行逾時',
+    runtime_failed: '執行出錯',
+    parse_failed: '腳本有錯誤',
+    backtest_failed: '無法回測',
+  },
+  metric: {
+    totalTrades: '交易次數',
+    totalReturnPct: '報酬率',
+    buyHoldReturnPct: '買進持有',
+    maxDrawdownPct: '最大回撤',
+    winRate: '勝率',
+    profitFactor: '獲利因子',
+    sharpeRatio: '夏普比率',
+    avgHoldingBars: '平均持倉K棒',
+  },
 }

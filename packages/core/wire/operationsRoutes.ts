@@ -90,6 +90,11 @@ export const OPERATIONS_ROUTES = {
   /** POST `ScriptSyncRequest`: `ScriptSyncResponse`. */
   scriptsSync: '/api/v1/scripts/sync',
   /**
+   * GET with `/<id>/versions`: `ScriptVersion[]`, the newest first. POST with `/<id>/versions/<version>/restore`: `{ code }`.
+   * The page writes that text, and the next sync stores it.
+   */
+  scripts: '/api/v1/scripts',
+  /**
    * GET: `DrawingDocuments`. POST `{ drawingsMap }`, which only creates: `DrawingBatchResult`.
    * With `/<key>`, GET: `DrawingDocument`, and PUT `DrawingSaveRequest`: `{ updatedAt }`.
    */

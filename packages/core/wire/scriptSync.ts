@@ -39,6 +39,15 @@ export interface CloudScript extends ScriptContent {
   updatedAt: string
 }
 
+/** An earlier text of a script. */
+export interface ScriptVersion {
+  id: string
+  number: number
+  /** When the text was written, as ISO 8601. */
+  createdAt: string
+  lines: number
+}
+
 export interface RejectedScript {
   localId: string
   reason: 'tooMany' | 'tooLong' | 'malformed'

@@ -14,6 +14,13 @@ import {
   setResearchTool,
 } from './actions/chartTools.ts'
 import {
+  deleteScripts,
+  installCommunityScript,
+  renameScript,
+  restoreScriptVersion,
+  runScript,
+} from './actions/scriptTools.ts'
+import {
   applyIndicatorTemplate,
   controlReplay,
   editMemberDrawings,
@@ -115,6 +122,11 @@ export const AGENT_TOOLS = {
   submit_support_ticket: submitSupportTicket,
   manage_template: manageTemplate,
   manage_drawing_composition: manageDrawingComposition,
+  run_script: runScript,
+  rename_script: renameScript,
+  delete_scripts: deleteScripts,
+  restore_script_version: restoreScriptVersion,
+  install_community_script: installCommunityScript,
 }
 
 export type AgentTools = typeof AGENT_TOOLS

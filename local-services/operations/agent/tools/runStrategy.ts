@@ -24,7 +24,7 @@ declare const KESTRUNE_VERSION: string
 const SCRIPT = 'script'
 const LIBRARY_DECLARATION = /^[ \t]*library\s*\(/m
 
-interface SavedScript extends ScriptContent {
+export interface OwnScript extends ScriptContent {
   id: string
 }
 
@@ -127,8 +127,8 @@ export const runStrategy = defineTool({
 })
 
 /** The last one that was written comes first. */
-export async function readScripts({ docs, turns }: Reading): Promise<SavedScript[]> {
-  const found: { script: SavedScript; at: number }[] = []
+export async function readScripts({ docs, turns }: Reading): Promise<OwnScript[]> {
+  const found: { script: OwnScript; at: number }[] = []
   for (const id of docs.keys(SCRIPT)) {
     const stored = docs.get<ScriptContent>(SCRIPT, id)
     if (stored) found.push({ script: { ...stored.body, id }, at: stored.at })
@@ -137,12 +137,12 @@ export async function readScripts({ docs, turns }: Reading): Promise<SavedScript
   return found.toSorted((a, b) => b.at - a.at).map(({ script }) => script)
 }
 
-export function strategiesOf(scripts: SavedScript[]): SavedScript[] {
+export function strategiesOf(scripts: OwnScript[]): OwnScript[] {
   return scripts.filter(({ kind, code }) => kind === 'strategy' && !LIBRARY_DECLARATION.test(code))
 }
 
 /** The name may stand in a longer text, as in a question. The longest title that fits wins; an only strategy always does. */
-function findStrategy(strategies: SavedScript[], name: string | undefined): SavedScript | undefined {
+function findStrategy(strategies: OwnScript[], name: string | undefined): OwnScript | undefined {
   const text = lowerText(name)
   const named = strategies
     .filter(({ id, title }) => id === name || (lowerText(title) && text.includes(lowerText(title))))

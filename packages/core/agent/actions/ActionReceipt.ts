@@ -9,6 +9,7 @@ import {
 } from '#packages/core/records/guards.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { AgentAction } from './AgentAction.ts'
+import { isPineRunResult, type PineRunResult } from './scriptActions.ts'
 import { MAX_CHART_OPS, OP_STATUSES, type ChartOpReceipt } from './ChartOp.ts'
 
 const RECEIPT_STATES = ['applied', 'failed', 'cancelled', 'undone'] as const
@@ -36,6 +37,8 @@ export interface ActionReceipt {
   errorCode?: string
   itemResults?: ActionItemResult[]
   chartOpResults?: ChartOpReceipt[]
+  /** What the run of a script has shown. */
+  pineRun?: PineRunResult
 }
 
 const isCode = textOf({ maxLength: 64, pattern: String.raw`^\w+$` })
@@ -69,6 +72,7 @@ export const isActionReceipt = recordOf({
   errorCode: optionalOf(isCode),
   itemResults: optionalOf(itemsOf(isItemResult, { maxItems: MAX_ITEMS })),
   chartOpResults: optionalOf(itemsOf(isChartOpReceipt, { maxItems: MAX_CHART_OPS })),
+  pineRun: optionalOf(isPineRunResult),
 })
 
 type ReceiptDetails = Omit<ActionReceipt, 'actionId' | 'contextHash' | 'state' | 'key'>
@@ -96,7 +100,7 @@ export function itemsReceiptOf(
 
 /** The action with the outcome that the receipt tells. */
 export function applyReceipt(action: AgentAction, receipt: ActionReceipt): AgentAction {
-  const { actionId: _actionId, contextHash: _contextHash, key: _key, ...outcome } = receipt
+  const { actionId: _actionId, contextHash: _contextHash, key: _key, pineRun, ...outcome } = receipt
   const { errorCode: _errorCode, ...before } = action
-  return { ...before, ...outcome }
+  return { ...before, ...outcome, ...(pineRun && { pineRunResult: pineRun }) }
 }

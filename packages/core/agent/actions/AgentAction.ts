@@ -2,6 +2,7 @@ import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.t
 import type { ChartOp, ChartOpReceipt } from './ChartOp.ts'
 import type { ActionItemResult } from './ActionReceipt.ts'
 import type { MemberPayloads } from './memberActions.ts'
+import type { PineRunResult, ScriptPayloads } from './scriptActions.ts'
 
 export const ACTION_STATES = ['pending', 'applied', 'failed', 'cancelled', 'undone'] as const
 export type ActionState = (typeof ACTION_STATES)[number]
@@ -47,10 +48,12 @@ export interface AgentAction extends ActionPayload {
   errorCode?: string
   /** What has become of each operation, as the page has reported it. */
   chartOpResults?: ChartOpReceipt[]
+  /** What the run of a script has shown, as the page has reported it. */
+  pineRunResult?: PineRunResult
 }
 
 /** What the action is about. Each type has a field of its own. */
-export interface ActionPayload extends MemberPayloads {
+export interface ActionPayload extends MemberPayloads, ScriptPayloads {
   chartOps?: ChartOp[]
   symbolSwitch?: SymbolSwitch
   userDrawingEdit?: UserDrawingEdit

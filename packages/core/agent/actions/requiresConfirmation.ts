@@ -56,6 +56,12 @@ const ACTION_RULES: Record<string, (action: Proposed, asked: AskedWith) => boole
   support_ticket: afterClick,
   template_manage: ({ templateManage: change }) => change?.op !== 'save' && change?.op !== 'rename',
   drawing_composition: afterClick,
+  script_save: ({ scriptSave }) => scriptSave?.mode !== 'create',
+  // A run in the studio replaces what its editor holds.
+  script_run: ({ scriptRun }) => scriptRun?.target !== 'sandbox',
+  pine_run: ({ pineRun }) => pineRun?.target !== 'sandbox',
+  script_manage: ({ scriptManage }) => scriptManage?.op !== 'rename',
+  community_install: afterClick,
 }
 
 type Proposed = Pick<AgentAction, 'type' | 'authority'> & ActionPayload

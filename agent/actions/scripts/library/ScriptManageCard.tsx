@@ -1,0 +1,43 @@
+import { CardItems, ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
+import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { scriptManageSummary } from '#agent/actions/scripts/scriptTexts.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import type { ScriptManage } from '#packages/core/agent/actions/scriptActions.ts'
+import { scriptManageKit } from './scriptManage.ts'
+
+const TEXTS: Record<ScriptManage['op'], { apply: string; note?: string }> = {
+  rename: { apply: 'applyRename' },
+  delete: { apply: 'applyDelete', note: 'deleteNote' },
+  restore_version: { apply: 'applyRestore', note: 'restoreNote' },
+}
+
+/** Renames, deletes or restores scripts of the user. */
+export function ScriptManageCard(props: ActionCardProps) {
+  const { t } = useI18n()
+  const view = scriptManageKit.inspect(props.turn)
+  const { payload, itemResults } = view
+  if (!payload) return null
+  const { op, items } = payload
+  const text = (name: string) => t(`chartAgent.memberManage.script.${name}`)
+  const { apply, note } = TEXTS[op]
+  return (
+    <ManagedCard
+      {...props}
+      kind="script_manage"
+      ariaLabel={text('aria')}
+      view={view}
+      summary={scriptManageSummary(props.turn)}
+      apply={text(apply)}
+      undoTitle={text('undoTitle')}
+      note={note && text(note)}
+    >
+      {op !== 'rename' && (
+        <CardItems
+          items={items.map(({ scriptId, title }) => ({ key: scriptId, text: title }))}
+          results={itemResults}
+          tool={op === 'delete' ? 'delete_scripts' : 'restore_script_version'}
+        />
+      )}
+    </ManagedCard>
+  )
+}
