@@ -12,7 +12,7 @@ import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
 import type { NotificationPage } from '#packages/core/wire/notifications.ts'
 import { OPERATIONS_ROUTES as ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
-import type { ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
+import type { ScriptSyncResponse, ScriptVersion } from '#packages/core/wire/scriptSync.ts'
 import type { Sending, Target } from './Target.ts'
 
 /** It stands in everything that only the account's owner may read, and in no id. */
@@ -47,8 +47,13 @@ export async function furnishAccount(target: Target) {
   await call(ROUTES.watchlist, entryOf(PRIVATE))
   await call(ROUTES.sync, storesOf(PRIVATE))
   await call(ROUTES.drawings, { drawingsMap: { [SYMBOL]: [{ text: PRIVATE }] } })
-  const scripts = [{ localId: 'local', title: PRIVATE, code: CODE }]
-  const [script] = (await call<ScriptSyncResponse>(ROUTES.scriptsSync, { scripts })).created
+  const content = { localId: 'local', title: PRIVATE }
+  const write = (script: object) =>
+    call<ScriptSyncResponse>(ROUTES.scriptsSync, { scripts: [{ ...content, ...script }] })
+  const [stored] = (await write({ code: CODE })).pulled
+  const script = stored!.id
+  await write({ id: script, code: `${CODE}\n`, cloudUpdatedAt: Date.parse(stored!.updatedAt) })
+  const [scriptVersion] = await call<ScriptVersion[]>(`${ROUTES.scripts}/${script}/versions`)
   const { handle } = await call<{ handle: string }>(ROUTES.alertSecrets, { secret: PRIVATE })
   const alerts = [ruleOf('rule', 'price_above', { price: 1, operator: 'greater_than' }, { name: PRIVATE })]
   const [alert] = (await call<AlertSyncResponse>(ROUTES.alertsSync, { alerts })).data
@@ -69,7 +74,8 @@ export async function furnishAccount(target: Target) {
   const ids = {
     user: account.id,
     symbol: SYMBOL,
-    script: script!,
+    script,
+    scriptVersion: scriptVersion!.id,
     handle,
     alert: alert!.id,
     version: '1',
@@ -142,7 +148,7 @@ async function accountSamples({ services }: Target, { password }: TestAccount): 
   ]
 }
 
-function workspaceSamples(ids: Ids<'script' | 'image' | 'ticket' | 'notice'>): Sample[] {
+function workspaceSamples(ids: Ids<'script' | 'scriptVersion' | 'image' | 'ticket' | 'notice'>): Sample[] {
   const script = { id: ids.script, localId: 'local', cloudUpdatedAt: 1, title: 'T', code: 'plot(1)', tags: ['a'] }
   const ticket = { subject: 'S', content: 'C', category: 'bug', attachments: [{ objectKey: ids.image }] }
   return [
@@ -153,6 +159,8 @@ function workspaceSamples(ids: Ids<'script' | 'image' | 'ticket' | 'notice'>): S
     ['POST', ROUTES.sync, storesOf('Name')],
     ['POST', ROUTES.scriptsSync, { scripts: [script], deletedCloudIds: [] }],
     ['POST', ROUTES.scriptsSync, { scripts: [], deletedCloudIds: [ids.script] }],
+    ['GET', `${ROUTES.scripts}/${ids.script}/versions`],
+    ['POST', `${ROUTES.scripts}/${ids.script}/versions/${ids.scriptVersion}/restore`, {}],
     ['POST', ROUTES.drawings, { drawingsMap: { other: [{ id: 'line' }] } }],
     ['PUT', `${ROUTES.drawings}/other`, { drawings: [{ id: 'line' }], baseUpdatedAt: 0 }],
     ['GET', `${ROUTES.uploadedFiles}/${ids.image}?expires=9999999999999&signature=guessed`],
