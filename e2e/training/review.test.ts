@@ -5,7 +5,11 @@ import { openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-const barCount = (page: Page) => page.evaluate(() => hostedChart.controller.getViewport().getAllCandles().length)
+const lastBarTime = (page: Page) =>
+  page.evaluate(() => {
+    const { time, length } = hostedChart.controller.getViewport().getAllCandles()
+    return time[length - 1]!
+  })
 
 test('a finished question is shown as a whole, played again, and left for what the chart showed before', async () => {
   const page = await openChart('/', { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 })
@@ -23,18 +27,19 @@ test('a finished question is shown as a whole, played again, and left for what t
   await page.getByRole('group', { name: 'Last trade' }).waitFor()
   await button(page, 'End question').click()
   await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
+  await button(page, 'Evaluate').click()
+  await page.getByText(/^Trade 1 /).first().waitFor()
   await photograph(page, 'review/ended')
 
   await button(page, 'Review').click()
-  await page.getByRole('group', { name: 'Review' }).waitFor()
-  await page.waitForTimeout(500)
+  await page.getByRole('group', { name: 'Review', exact: true }).waitFor()
   await photograph(page, 'review/static')
-  const whole = await barCount(page)
+  const end = await lastBarTime(page)
   await page.getByRole('radio', { name: 'Bar by bar' }).click()
   await page.getByText(/^Bar 1: Long 50%/).waitFor()
   await button(page, 'Pause').click()
   await photograph(page, 'review/play')
-  expect(await barCount(page)).toBeLessThan(whole)
+  expect(await lastBarTime(page)).toBeLessThan(end)
   await page.keyboard.press('Escape')
   await waitForSeries(page, { code: '600519' })
 })

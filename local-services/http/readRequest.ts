@@ -82,6 +82,11 @@ export function readWhole(name: string, value: unknown, min = 0, max = Number.MA
   throw new InvalidField(name, `must be a whole number from ${min} to ${max}`)
 }
 
+export function readFlag(name: string, value: unknown): boolean {
+  if (typeof value !== 'boolean') throw new InvalidField(name, 'must be true or false')
+  return value
+}
+
 export function readChoice<Choice extends string>(name: string, value: unknown, choices: readonly Choice[]): Choice {
   const choice = choices.find((candidate) => candidate === value)
   if (!choice) throw new InvalidField(name, `must be one of ${choices.join(', ')}`)

@@ -48,6 +48,11 @@ export function tradeObjectKey(holdingId: string, tradeId: string): string {
   return `trade:${holdingId}:${tradeId}`
 }
 
+/** A finished question of the training, by its session. */
+export function trainingObjectKey(sessionId: string): string {
+  return `training:${sessionId}`
+}
+
 /** The review of a day, "YYYY-MM-DD". */
 export function reviewObjectKey(date: string): string {
   return `review:${date}`

@@ -1,6 +1,7 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { formatTrainingPercent, returnTone } from '#features/training/archive/trainingFormat.ts'
+import { DrillAiEvalButton, DrillAiEvalPanel } from '#features/training/evaluation/DrillAiEvalPanel.tsx'
 import { openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
 import { DrillRevealCeremony } from './DrillRevealCeremony.tsx'
 
@@ -17,8 +18,18 @@ interface DrillStatusStripProps {
 export function DrillStatusStrip({ sessionId, finished, questionReturn, roundCount }: DrillStatusStripProps) {
   const { t } = useI18n()
   if (finished && sessionId) {
-    const actions = <Button onClick={() => void openDrillReview({ sessionId })}>{t('drillSessionUi.review')}</Button>
-    return <DrillRevealCeremony questionReturn={questionReturn} roundCount={roundCount} actions={actions} />
+    const actions = (
+      <>
+        <Button onClick={() => void openDrillReview({ sessionId })}>{t('drillSessionUi.review')}</Button>
+        <DrillAiEvalButton sessionId={sessionId} />
+      </>
+    )
+    return (
+      <>
+        <DrillRevealCeremony questionReturn={questionReturn} roundCount={roundCount} actions={actions} />
+        <DrillAiEvalPanel sessionId={sessionId} />
+      </>
+    )
   }
   return (
     <section>

@@ -601,6 +601,27 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: '条件に合う問題がありません。別の市場区分か、より短い日数を選んでください。',
     ko: '조건에 맞는 문제가 없습니다. 다른 시장 구분이나 더 짧은 기간을 선택하세요.',
   },
+  drill_name_taken: {
+    'zh-CN': '该名称已被使用',
+    'zh-TW': '此名稱已被使用',
+    en: 'This name is taken',
+    ja: 'この名前は使われています',
+    ko: '이미 사용 중인 이름입니다',
+  },
+  drill_name_invalid: {
+    'zh-CN': '该名称不可用',
+    'zh-TW': '此名稱無法使用',
+    en: 'This name can’t be used',
+    ja: 'この名前は使えません',
+    ko: '사용할 수 없는 이름입니다',
+  },
+  drill_bio_invalid: {
+    'zh-CN': '该简介不可用',
+    'zh-TW': '此簡介無法使用',
+    en: 'This bio can’t be used',
+    ja: 'この自己紹介は使えません',
+    ko: '사용할 수 없는 소개입니다',
+  },
   SCRIPT_SOURCE_CLOSED: {
     'zh-CN': '作者未公开该脚本的源码',
     'zh-TW': '作者未公開此腳本的原始碼',

@@ -1,8 +1,9 @@
-import { readChoice, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { readChoice, readFlag, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import type { DrillProfileChanges } from '#packages/core/training/drillProfile.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import {
   DEFAULT_QUESTION_DAYS,
@@ -18,7 +19,7 @@ import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoute
 /** A year of quarter hours. No question is that long. */
 const MAX_ADVANCE = 10_000
 
-export function addDrillRoutes(api: Api, { drills }: Operations): void {
+export function addDrillRoutes(api: Api, { drills, drillProfiles }: Operations): void {
   const sessions = `${ROUTES.drills}/sessions`
   const one = `${sessions}/:id`
   const callerOf = ({ session, docs }: SignedInCall) => ({ userId: session.userId, docs })
@@ -29,6 +30,10 @@ export function addDrillRoutes(api: Api, { drills }: Operations): void {
       await drills.prepare(callerOf(call), Turns.of(call.context), call.params['id'])
       return () => handle(call)
     })
+
+  const profile = `${ROUTES.drills}/me/profile`
+  api.signedIn('GET', profile, ({ docs }) => drillProfiles.read(docs))
+  api.signedIn('PUT', profile, (call) => drillProfiles.update(callerOf(call), readProfileChanges(call.body)))
 
   api.signedInWithWait('POST', sessions, async (call) => {
     const { board = 'all', questionDays = DEFAULT_QUESTION_DAYS, adjust = 'none' } = call.body
@@ -64,6 +69,16 @@ export function addDrillRoutes(api: Api, { drills }: Operations): void {
   add('POST', `${one}/finish`, (call) =>
     drills.finish(callerOf(call), idOf(call), readText('reason', call.body['reason'])),
   )
+}
+
+function readProfileChanges(body: SignedInCall['body']): DrillProfileChanges {
+  const given = <Field extends string>(fields: readonly Field[]) => fields.filter((field) => body[field] !== undefined)
+  const texts = given(['boardName', 'bio']).map((field) => [field, readText(field, body[field])])
+  const switches = given(['joinBoard', 'showTrades', 'showSymbols']).map((field) => [
+    field,
+    readFlag(field, body[field]),
+  ])
+  return Object.fromEntries([...texts, ...switches])
 }
 
 function readProgress({ body }: SignedInCall): { knownBars: number; expectedRound: number } {

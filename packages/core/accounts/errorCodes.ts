@@ -143,6 +143,10 @@ export const OPERATIONS_ERROR_STATUS = {
   drill_out_of_date: 409,
   /** No instrument of the board has a history that is long enough. */
   drill_question_unavailable: 409,
+  drill_name_taken: 409,
+  /** The reason says which rule the name or the bio breaks. */
+  drill_name_invalid: 400,
+  drill_bio_invalid: 400,
 
   SCRIPT_SOURCE_CLOSED: 403,
   COMMENT_NOT_YOURS: 403,

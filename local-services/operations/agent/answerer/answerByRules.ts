@@ -9,6 +9,7 @@ import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
+import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { course, findTopic, TOPICS } from './topics.ts'
 import { BEYOND_FIGURES, holdsAny } from './words.ts'
@@ -57,6 +58,7 @@ export const answerByRules: Answerer = async (answering) => {
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
   if (request.screenSpec) return tellScreened(answering, request.screenSpec)
   const { data } = request.entry ?? {}
+  if (data?.kind === 'training') return answering.write(tellTraining(data, language))
   const entry = data && tellEntry(data, language)
   if (entry) answering.write(`${entry}\n\n`)
   if (entry && isWholeAnswer(data)) return answering.write(NO_MODEL[language])

@@ -1,0 +1,230 @@
+// What the agent thinks of a finished question. It is a turn like any other, so the service keeps it, and the newest one
+// is found again by the session's entry key.
+import { create } from 'zustand'
+import { getLocale, t } from '#app/i18n/i18n.ts'
+import { findEntryConversation } from '#agent/asking/taking/entryConversations.ts'
+import { trainingObjectKey } from '#agent/asking/entry/entryKeys.ts'
+import { AnswerStream } from '#agent/sending/answerStream.ts'
+import { classifyTurnFailure } from '#agent/sending/turnFailure.ts'
+import { describeAgentError, isReplaceableFailure } from '#agent/service/agentErrors.ts'
+import { clientUpgradeNeed, hasFeature, refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { loadDrillReviewWithRetry } from '#features/training/session/drillFetch.ts'
+import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { isAbortError } from '#packages/core/lifetime/abort.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
+import { env } from '#services/config/env.ts'
+import { buildAiEvalQuestion } from './buildAiEvalQuestion.ts'
+
+const SCENE = 'training.evaluation'
+/** These can't succeed by asking again. */
+const FINAL_CODES = ['CHART_AGENT_ENTRY_INVALID', 'CHART_AGENT_DISABLED', 'UNAUTHORIZED', 'CHART_AGENT_INVALID_REQUEST']
+
+export interface DrillAiEvaluation {
+  text: string
+  conversationId: string
+  createdAt: string
+}
+
+export interface DrillAiEvalView {
+  phase: 'idle' | 'running' | 'done' | 'error'
+  /** What is shown: the growing answer, or the last whole one. */
+  text: string
+  evaluation: DrillAiEvaluation | null
+  error: { text: string; retry: boolean } | null
+  /** Why a new evaluation has failed, while the old one stays. */
+  notice: string | null
+  /** What the user has to accept first. */
+  consent: AgentCapabilities['consent'] | null
+  /** Earlier evaluations have been looked for. */
+  checked: boolean
+}
+
+const IDLE: DrillAiEvalView = {
+  phase: 'idle',
+  text: '',
+  evaluation: null,
+  error: null,
+  notice: null,
+  consent: null,
+  checked: false,
+}
+
+/** By user and session, since one page may serve several accounts. */
+export const useDrillAiEvalStore = create<{ views: Readonly<Record<string, DrillAiEvalView>> }>(() => ({ views: {} }))
+
+const checks = new Map<string, Promise<void>>()
+const running = new Set<string>()
+/** What was asked last, for a failure after which the service may still have the answer. */
+const asked = new Map<string, TurnRequest>()
+
+onStartFresh(() => {
+  checks.clear()
+  running.clear()
+  asked.clear()
+  useDrillAiEvalStore.setState({ views: {} })
+})
+
+export function useDrillAiEvalView(sessionId: string): DrillAiEvalView {
+  const account = captureAccountScope()
+  return useDrillAiEvalStore(({ views }) => (account && views[keyOf(account, sessionId)]) || IDLE)
+}
+
+/** Looks once for an evaluation that was made before, on this device or another. */
+export async function checkDrillAiEvaluation(sessionId: string): Promise<void> {
+  const account = captureAccountScope()
+  if (!account) return
+  const key = keyOf(account, sessionId)
+  const check = checks.get(key) ?? lookUp(account, sessionId)
+  checks.set(key, check)
+  return check
+}
+
+async function lookUp(account: AccountScope, sessionId: string): Promise<void> {
+  const found = await findEntryConversation(trainingObjectKey(sessionId), { signal: account.signal })
+  const conversation =
+    found && (await chartAgentApi.conversation(found.conversationId, account.signal).catch(() => undefined))
+  const newest = conversation?.turns.findLast((turn) => evaluationOf(turn) !== null)
+  const evaluation = newest ? evaluationOf(newest) : null
+  if (!isAccountScopeCurrent(account)) return
+  const { phase } = viewOf(account, sessionId)
+  const isShown = evaluation !== null && phase === 'idle'
+  patch(account, sessionId, {
+    checked: true,
+    ...(evaluation && { evaluation }),
+    ...(isShown && { phase: 'done', text: evaluation.text }),
+  })
+}
+
+interface RunOptions {
+  /** Asks although there is an evaluation. */
+  again?: boolean
+  /** Asks for the answer to the last request, which may have been written meanwhile. */
+  replay?: boolean
+}
+
+/** An old evaluation stays until there is a new one. */
+export async function runDrillAiEvaluation(sessionId: string, { again, replay }: RunOptions = {}): Promise<void> {
+  const account = captureAccountScope()
+  if (!account) return
+  const key = keyOf(account, sessionId)
+  if (running.has(key)) return
+  running.add(key)
+  const { evaluation: previous } = viewOf(account, sessionId)
+  patch(account, sessionId, { phase: 'running', text: '', error: null, notice: null, consent: null })
+  let isAdmitted = false
+  try {
+    if (!again && !replay) await checkDrillAiEvaluation(sessionId)
+    const known = viewOf(account, sessionId).evaluation
+    if (known && !again && !replay) return patch(account, sessionId, { phase: 'done', text: known.text })
+
+    const policy = await refreshPolicy(account.signal)
+    const refusal = refusalOf(policy)
+    if (refusal) return patch(account, sessionId, refusal)
+    const request = (replay && asked.get(key)) || (await prepare(account, sessionId))
+    if (!request) return patch(account, sessionId, failureOf(t('drillSessionUi.aiEvalNoData'), false))
+    asked.set(key, request)
+    const stream = new AnswerStream((text) => patch(account, sessionId, { text }))
+    const turn = await chartAgentApi.createTurn(
+      request,
+      account.signal,
+      (event) => {
+        isAdmitted = true
+        stream.push(event)
+      },
+      { answerBlocks: hasFeature(policy, 'answerBlocks') },
+    )
+    asked.delete(key)
+    const evaluation = evaluationOf(turn)
+    patch(
+      account,
+      sessionId,
+      evaluation
+        ? { phase: 'done', evaluation, text: evaluation.text }
+        : keepPrevious(previous, failureOf(t('drillSessionUi.aiEvalNoAnswer'), true)),
+    )
+  } catch (failure) {
+    // The service refuses this request from now on, so the next attempt is a new one.
+    if (isReplaceableFailure(failure)) asked.delete(key)
+    if (isAbortError(failure)) return patch(account, sessionId, settled(previous))
+    patch(account, sessionId, keepPrevious(previous, classifyDrillAiEvalFailure(failure, isAdmitted)))
+  } finally {
+    running.delete(key)
+  }
+}
+
+export function forgetConsent(sessionId: string): void {
+  const account = captureAccountScope()
+  if (account) patch(account, sessionId, { consent: null })
+}
+
+async function prepare(account: AccountScope, sessionId: string): Promise<TurnRequest | null> {
+  const data = buildAiEvalQuestion(await loadDrillReviewWithRetry(sessionId, account.signal))
+  if (!data) return null
+  return {
+    idempotencyKey: crypto.randomUUID(),
+    mode: 'auto',
+    question: t('drillSessionUi.aiEvalPrompt', { n: data.question.questionNo }),
+    context: null,
+    thinking: 'off',
+    clientVersion: env.APP_VERSION,
+    origin: 'prefill',
+    responseLanguage: getLocale(),
+    entry: { scene: SCENE, intent: 'review', dispatch: 'direct', key: trainingObjectKey(sessionId), data },
+  }
+}
+
+function refusalOf(policy: AgentCapabilities | undefined): Partial<DrillAiEvalView> | null {
+  if (clientUpgradeNeed(policy) === 'required') return failureOf(t('chartAgent.clientUpgrade.title'), false)
+  if (!policy?.enabled) return failureOf(t('drillSessionUi.aiEvalUnavailable'), false)
+  return policy.consent?.required ? { phase: 'idle', consent: policy.consent } : null
+}
+
+export function classifyDrillAiEvalFailure(failure: unknown, admitted: boolean): Partial<DrillAiEvalView> {
+  const { consent, special } = classifyTurnFailure(failure, {
+    admitted,
+    stopped: false,
+    oneClick: false,
+    composerTurn: false,
+    modelsEnabled: false,
+  })
+  const documents = useAgentPolicy.getState().policy?.consent
+  if (consent && documents) return { phase: 'idle', consent: documents }
+  const { text, code = '' } = describeAgentError(failure, t('drillSessionUi.aiEvalFailed'), { localMessages: false })
+  return failureOf(special ?? text, !special && !FINAL_CODES.includes(code))
+}
+
+function failureOf(text: string, retry: boolean): Partial<DrillAiEvalView> {
+  return { phase: 'error', error: { text, retry } }
+}
+
+function settled(evaluation: DrillAiEvaluation | null): Partial<DrillAiEvalView> {
+  return evaluation ? { phase: 'done', text: evaluation.text } : { phase: 'idle', text: '' }
+}
+
+function keepPrevious(previous: DrillAiEvaluation | null, outcome: Partial<DrillAiEvalView>): Partial<DrillAiEvalView> {
+  return previous && outcome.error ? { ...settled(previous), notice: outcome.error.text } : outcome
+}
+
+function evaluationOf({ answer, conversationId, createdAt, status }: Turn): DrillAiEvaluation | null {
+  const text = answer.interpretation.trim()
+  return text && status === 'completed' ? { text, conversationId, createdAt } : null
+}
+
+function viewOf(account: AccountScope, sessionId: string): DrillAiEvalView {
+  return useDrillAiEvalStore.getState().views[keyOf(account, sessionId)] ?? IDLE
+}
+
+/** What arrives for an account that has gone is dropped. */
+function patch(account: AccountScope, sessionId: string, changes: Partial<DrillAiEvalView>): void {
+  if (!isAccountScopeCurrent(account)) return
+  const view = { ...viewOf(account, sessionId), ...changes }
+  useDrillAiEvalStore.setState(({ views }) => ({ views: { ...views, [keyOf(account, sessionId)]: view } }))
+}
+
+function keyOf({ userId }: AccountScope, sessionId: string): string {
+  return `${userId}:${sessionId}`
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { countBioCharacters, validateBoardName, validateDrillBio } from './drillProfile.ts'
+
+test.each([
+  ['阿', 'length'],
+  ['  ab  ', null],
+  ['a'.repeat(17), 'length'],
+  ['ada@home', 'email_like'],
+  ['ada1234567', 'phone_like'],
+  ['ada 1', 'charset'],
+  ['Аda', 'charset'],
+  ['KESTRUNE_1', 'reserved'],
+  ['看盘的_Ada', null],
+])('the name "%s": %s', (name, reason) => expect(validateBoardName(name)).toBe(reason))
+
+test.each([
+  ['Ten years of charts, two of patience.', null],
+  ['微信 ada_2020', 'bio_contact'],
+  ['①③⑧-0013-8000', 'bio_contact'],
+  ['٠١٢٣٤٥٦٧', 'bio_contact'],
+  ['see ada.example.com', 'bio_contact'],
+  ['I held 600519 for 20 days', null],
+  ['👨‍👩‍👧‍👦'.repeat(160), null],
+  ['字'.repeat(161), 'bio_length'],
+])('the bio "%s": %s', (bio, reason) => expect(validateDrillBio(bio)).toBe(reason))
+
+test('a family of emoji is one character', () => expect(countBioCharacters('👨‍👩‍👧‍👦 a')).toBe(3))

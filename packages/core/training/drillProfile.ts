@@ -1,0 +1,86 @@
+// How somebody is known among those who train. Page and service judge by the same rules.
+
+export const BOARD_NAME_MIN = 2
+export const BOARD_NAME_MAX = 16
+export const BIO_MAX = 160
+
+export interface DrillProfile {
+  /** By which others know the user. Absent until there is a name. */
+  publicId?: string
+  boardName?: string
+  bio?: string
+  /** Whether the user is ranked. */
+  joinBoard: boolean
+  /** Whether others see the user's trades, and the instruments of them. */
+  showTrades: boolean
+  showSymbols: boolean
+}
+
+export type DrillProfileChanges = Partial<Omit<DrillProfile, 'publicId'>>
+
+export const BOARD_NAME_REASONS = ['length', 'email_like', 'phone_like', 'charset', 'reserved', 'banned_word'] as const
+export type BoardNameReason = (typeof BOARD_NAME_REASONS)[number]
+
+const RESERVED = ['澈屿', 'kestrune', '官方', '客服', '管理员', 'admin', 'system']
+const ILLEGAL_CHARACTER = /[^\p{Script=Han}a-z\d_-]/iu
+const PHONE_LIKE = /\d{7}/
+
+/** Returns why a name can't be taken, or null. */
+export function validateBoardName(text: string): BoardNameReason | null {
+  const name = text.trim()
+  const { length } = Array.from(name)
+  if (length < BOARD_NAME_MIN || length > BOARD_NAME_MAX) return 'length'
+  if (name.includes('@')) return 'email_like'
+  if (PHONE_LIKE.test(name)) return 'phone_like'
+  if (ILLEGAL_CHARACTER.test(name)) return 'charset'
+  const lower = boardNameKey(name)
+  return RESERVED.some((word) => lower.includes(word)) ? 'reserved' : null
+}
+
+/** Names that differ only in case are the same name. */
+export function boardNameKey(name: string): string {
+  return name.trim().toLowerCase()
+}
+
+export const BIO_REASONS = ['bio_length', 'bio_contact'] as const
+export type BioReason = (typeof BIO_REASONS)[number]
+
+/** A messenger's name or "id", whatever stands between it and the handle, and the handle. */
+const HANDLE =
+  /(?:微信|威信|薇信|wechat|weixin|whatsapp|telegram|discord|kakao|line|qq|vx|wx|tg|id)[\s:：=.号號+_-]*[a-z\d][a-z\d_-]{4,}/
+const ADDRESS = /@[\p{L}\d-]+\.|https?:|www\.|[a-z\d]\.(?:com|cn|net|org|io|me)\b/iu
+/** With blanks or dots between its digits, too. */
+const LONG_NUMBER = /\d(?:[\s.·-]*\d){6}/
+
+const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+
+/** The form in which a bio is stored. */
+export function normalizeDrillBio(text: string): string {
+  return text
+    .normalize('NFC')
+    .replaceAll(/[\p{Cc}\p{Bidi_Control}]+/gu, ' ')
+    .replaceAll(/\s+/g, ' ')
+    .trim()
+}
+
+/** As a reader counts: an emoji of several code points is one character. */
+export function countBioCharacters(text: string): number {
+  return [...graphemes.segment(normalizeDrillBio(text))].length
+}
+
+/** Returns why a bio can't be shown to others, or null. */
+export function validateDrillBio(text: string): BioReason | null {
+  if (countBioCharacters(text) > BIO_MAX) return 'bio_length'
+  const plain = withPlainDigits(normalizeDrillBio(text)).toLowerCase()
+  return LONG_NUMBER.test(plain) || ADDRESS.test(plain) || HANDLE.test(plain) ? 'bio_contact' : null
+}
+
+/** Circled, raised and foreign digits say the same as plain ones. */
+function withPlainDigits(text: string): string {
+  return text.normalize('NFKC').replaceAll(/\p{Nd}/gu, (digit) => {
+    // Each script has its digits in one row, from 0 to 9.
+    let value = 0
+    while (value < 9 && /\p{Nd}/u.test(String.fromCodePoint(digit.codePointAt(0)! - value - 1))) value++
+    return String(value)
+  })
+}
