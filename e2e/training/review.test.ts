@@ -28,7 +28,10 @@ test('a finished question is shown as a whole, played again, and left for what t
   await button(page, 'End question').click()
   await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
   await button(page, 'Evaluate').click()
-  await page.getByText(/^Trade 1 /).first().waitFor()
+  await page
+    .getByText(/^Trade 1 /)
+    .first()
+    .waitFor()
   await photograph(page, 'review/ended')
 
   await button(page, 'Review').click()
