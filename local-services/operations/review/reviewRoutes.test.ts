@@ -138,6 +138,8 @@ test("a day joins the notes, the watch items and the decisions of two devices, a
     send('PUT', `${DAY}/workflow`, { workflow: workflow(fields), changed })
   await save({ watchItems: watched('A'), positionPct: 30 }, 'watchItems/watch:A', 'positionPct')
   await save({ watchItems: watched('B'), battleMemo: 'memo' }, 'watchItems/watch:B', 'battleMemo')
+  await save({ sectorMarks: { bank: 'focus' } }, 'sectorMarks/bank')
+  await save({ sectorMarks: { cars: 'focus' } }, 'sectorMarks/cars')
 
   const review = { id: 'r', conclusion: '', thesisFeedback: null, createdAt: 1, updatedAt: 1 }
   const judge = (fields: object, ...changed: string[]) =>
@@ -150,6 +152,7 @@ test("a day joins the notes, the watch items and the decisions of two devices, a
   expect(day.workflow).toMatchObject({
     positionPct: 30,
     battleMemo: 'memo',
+    sectorMarks: { bank: 'focus', cars: 'focus' },
     watchItems: watched('B', 'A').map(({ id }) => ({ id })),
   })
   expect(day.holdingReviews).toMatchObject([{ decision: 'hold', conclusion: 'sound', reviewDate: DATE }])

@@ -50,12 +50,13 @@ test('a text that two have written is joined by its lines', () => {
 })
 
 test('a change can be told by the names of its parts', () => {
-  const before = { name: 'a', old: 1, trades: [{ id: '1' }, { id: 'x/2' }] }
-  const after = { name: 'b', trades: [{ id: '1' }, { id: '__proto__' }] }
+  const before = { name: 'a', old: 1, trades: [{ id: '1' }, { id: 'x/2' }], notes: { x: 'x', y: 'y' } }
+  const after = { name: 'b', trades: [{ id: '1' }, { id: '__proto__' }], notes: { x: 'mine' } }
   const names = namesOfChange(changeBetween(before, after, PLAN))
-  expect(names).toEqual(['name', 'trades/__proto__', 'trades/x/2', 'old'])
-  expect(withChange(before, changeOfNames(names, after), PLAN)).toEqual({
+  expect(names).toEqual(['name', 'trades/__proto__', 'trades/x/2', 'notes/x', 'notes/y', 'old'])
+  expect(withChange({ ...before, notes: { y: 'y', z: 'theirs' } }, changeOfNames(names, after), PLAN)).toEqual({
     name: 'b',
+    notes: { x: 'mine', z: 'theirs' },
     trades: [{ id: '__proto__' }, { id: '1' }],
   })
 })

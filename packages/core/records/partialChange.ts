@@ -75,7 +75,7 @@ export function withChange(current: unknown, change: PartialChange, plan: Change
   return newest === 'first' ? [...added, ...changed] : [...changed, ...added]
 }
 
-/** Names what has changed: a field as "thesis", an item of a list as "trades/t-1". */
+/** Names what has changed: a field as "thesis", an item of a list or a part of a record as "trades/t-1". */
 export function namesOfChange(change: PartialChange | undefined): string[] {
   if (!change || !('parts' in change)) return []
   return Object.entries(change.parts).flatMap(([name, part]) =>
@@ -86,20 +86,22 @@ export function namesOfChange(change: PartialChange | undefined): string[] {
 /** The change that gives the named parts the values that they have in the record. */
 export function changeOfNames(names: readonly string[], record: object): PartialChange {
   const fields = new Map<string, unknown>(Object.entries(record))
-  const itemIds = new Map<string, string[]>()
+  const partNames = new Map<string, string[]>()
   for (const name of names) {
     const slash = name.indexOf('/')
     const field = slash < 0 ? name : name.slice(0, slash)
-    if (!itemIds.has(field)) itemIds.set(field, [])
-    if (slash >= 0) itemIds.get(field)!.push(name.slice(slash + 1))
+    if (!partNames.has(field)) partNames.set(field, [])
+    if (slash >= 0) partNames.get(field)!.push(name.slice(slash + 1))
   }
   return {
     parts: Object.fromEntries(
-      Array.from(itemIds, ([field, ids]): [string, PartialChange] => {
+      Array.from(partNames, ([field, own]): [string, PartialChange] => {
         const value = fields.get(field)
-        if (ids.length === 0 || !Array.isArray(value)) return [field, { value }]
-        const items = new Map(value.map((item: Item) => [item['id'], item]))
-        return [field, { parts: Object.fromEntries(ids.map((id) => [id, { value: items.get(id) }])) }]
+        const parts = Array.isArray(value)
+          ? new Map(value.map((item: Item) => [item['id'], item]))
+          : isPlainRecord(value) && new Map<unknown, unknown>(Object.entries(value))
+        if (own.length === 0 || !parts) return [field, { value }]
+        return [field, { parts: Object.fromEntries(own.map((name) => [name, { value: parts.get(name) }])) }]
       }),
     ),
   }

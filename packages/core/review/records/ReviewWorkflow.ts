@@ -98,12 +98,15 @@ export interface ReviewWorkflow {
   completedAt: number | null
 }
 
-/** A workflow is changed by its fields, and its lists of instruments by single items. */
+/** A workflow is changed by its fields, its lists of instruments by single items, and what was ticked or marked by each mark. */
 export const WORKFLOW_PLAN = {
   each: 'whole',
   except: {
     watchItems: { items: 'whole', newest: 'first' },
     battlePlanItems: { items: 'whole', newest: 'last' },
+    marketChecks: { each: 'whole' },
+    newsActions: { each: 'whole' },
+    sectorMarks: { each: 'whole' },
   },
 } as const satisfies ChangePlan
 
