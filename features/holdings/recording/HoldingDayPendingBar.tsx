@@ -36,7 +36,7 @@ interface HoldingDayPendingBarProps {
 /** Asks for one thing that a recorded day still needs. */
 export function HoldingDayPendingBar(props: HoldingDayPendingBarProps) {
   const { t } = useI18n()
-  const { pending, busy, onUploadMore, onDismissCut, onOpenFull } = props
+  const { pending, busy, onLeaveOut, onUploadMore, onDismissCut, onOpenFull } = props
   const name = 'row' in pending ? positionName(pending.row) : ''
   if (pending.kind === 'price')
     return <PricePrompt key={pending.items[0]!.symbol} {...props} item={pending.items[0]!} />
@@ -70,6 +70,11 @@ export function HoldingDayPendingBar(props: HoldingDayPendingBarProps) {
           {t('holdingDay.pending.openFull')}
         </Button>
       )}
+      {(pending.kind === 'fill' || pending.kind === 'code') && (
+        <Button size="xs" variant="ghost" disabled={busy} onClick={() => onLeaveOut(pending.index)}>
+          {t('holdingDay.pending.leaveOut')}
+        </Button>
+      )}
     </div>
   )
 }
@@ -79,7 +84,7 @@ interface CodePromptProps extends HoldingDayPendingBarProps {
   name: string
 }
 
-function CodePrompt({ pending: { index, row }, name, busy, onPickCode, onLeaveOut }: CodePromptProps) {
+function CodePrompt({ pending: { index, row }, name, busy, onPickCode }: CodePromptProps) {
   const { t } = useI18n()
   const [code, setCode] = useState('')
   const { candidates = [] } = row
@@ -106,9 +111,6 @@ function CodePrompt({ pending: { index, row }, name, busy, onPickCode, onLeaveOu
           })}
         />
       )}
-      <Button size="xs" variant="ghost" disabled={busy} onClick={() => onLeaveOut(index)}>
-        {t('holdingDay.pending.leaveOut')}
-      </Button>
     </>
   )
 }

@@ -202,8 +202,10 @@ export class HoldingDayRecorder {
       try {
         const saved = await this.surroundings.api.putHoldingDay(day.day, { revision: day.revision, rows })
         if (isOver()) return
-        this.takeDay(saved)
         this.set({ batchFail: null })
+        // Without a row, nothing is left to be recorded, and an earlier record of the day holds again.
+        if (saved.rows.length > 0) this.takeDay(saved)
+        else await this.load()
       } catch (error) {
         if (isOver()) return
         const failure = holdingDayFailureReason(error)

@@ -98,6 +98,9 @@ export function HoldingsView(props: HoldingsViewProps) {
   const changes = useMemo(() => buildChangeMap(record?.diff), [record])
   const draft = recording.day?.status === 'draft' && !isComplete(recording.day) ? recording.day : null
 
+  const isEmpty = holdings.length === 0 && !draft
+  const invitesDrop = isEmpty && canRecord
+
   const flows = useHoldingIndustryFlows(
     held.map(({ holding }) => holding.symbol),
     isSignedIn,
@@ -163,7 +166,7 @@ export function HoldingsView(props: HoldingsViewProps) {
               {t('holdingDay.view.upload')}
             </Button>
           )}
-          <Button size="sm" variant="primary" onClick={() => open({ kind: 'add' })}>
+          <Button size="sm" variant={invitesDrop ? 'secondary' : 'primary'} onClick={() => open({ kind: 'add' })}>
             {t('reviewFlow.addHolding.title')}
           </Button>
         </span>
@@ -176,7 +179,7 @@ export function HoldingsView(props: HoldingsViewProps) {
           label={t('holdingDay.rows.title', { day: formatHoldingDayLabel(draft.day) })}
         />
       )}
-      {holdings.length === 0 && !draft && (
+      {isEmpty && (
         <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={() => chooseImages(upload)} />
       )}
       {isSignedIn && (holdings.length > 0 || record) && (

@@ -85,14 +85,16 @@ export class StoredHoldingDays {
     return this.saveDraft(day, joinRows(before, rows), isCut)
   }
 
-  /** Takes the user's answers. A row that isn't sent is left out of the record. */
+  /** Takes the user's answers. A row that isn't sent is left out of the record, and with the last one the draft ends. */
   saveRows(day: string, revision: number, rows: readonly EditedRow[]): HoldingDay {
     const draft = this.requireDraft(day, revision)
     const saved = rows.flatMap((row) => {
       const known = draft.rows.find(({ name }) => name === row.name)
       return known ? withAnswers(known, row) : []
     })
-    return this.saveDraft(day, joinRows([], saved), draft.isCut)
+    const changed = this.saveDraft(day, joinRows([], saved), draft.isCut)
+    if (saved.length === 0) this.docs.remove(HOLDING_DAY, DRAFT + day)
+    return changed
   }
 
   confirm(day: string, revision: number, decisions: readonly AbsentDecision[]): Required<HoldingDayAnswer> {

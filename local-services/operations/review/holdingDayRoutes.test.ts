@@ -105,10 +105,18 @@ test('a draft that was left unfinished waits for its user, until a later day is 
   const current = async () => (await send<CurrentHoldingDay>('GET', '/current')).day
   await shoot([{ ...A, missing: ['cost'] }])
   setTime(`${MONDAY}T10:00:00`)
-  expect(await current()).toMatchObject({ day: FRIDAY, status: 'draft', rows: [{ symbol: A.symbol }] })
-  await confirm(await shoot([A]))
+  const left = await current()
+  expect(left).toMatchObject({ day: FRIDAY, status: 'draft', rows: [{ symbol: A.symbol }] })
+  const { day: recorded } = await confirm(await shoot([A]))
   setTime('2026-03-10T10:00:00')
   expect(await current()).toBeNull()
+
+  const unwanted = await shoot([B])
+  await send('PUT', `/${unwanted.day}`, { revision: unwanted.revision, rows: [] })
+  expect({ current: await current(), last: (await send<CurrentHoldingDay>('GET', '/current')).lastConfirmed }).toEqual({
+    current: null,
+    last: { day: recorded.day },
+  })
 })
 
 test('a ledger that is cleared while a screenshot is being read stays empty', async () => {
