@@ -87,7 +87,7 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
               />
             )}
             {!isReadOnly && (
-              <Button variant="primary" onClick={complete}>
+              <Button variant={targets.length > 0 ? 'primary' : 'secondary'} onClick={complete}>
                 {t('reviewFlow.recap.complete')}
               </Button>
             )}

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMoneyflowBadge, reviewToneClass } from '#state/review/model/model.ts'
 import './WatchFacts.css'
 
@@ -33,9 +32,7 @@ export function WatchFacts({ before, children, warnings = [], ...facts }: WatchF
       )}
       {facts.limitUp && <span>{t('reviewFlow.convergeBadge.limitUp')}</span>}
       {facts.onDragon && <span>{t('reviewFlow.convergeBadge.dragon')}</span>}
-      {isFiniteNumber(moneyflowWan) && (
-        <span className={reviewToneClass(moneyflowWan)}>{withRealMinus(formatMoneyflowBadge(moneyflowWan, t))}</span>
-      )}
+      {isFiniteNumber(moneyflowWan) && <Moneyflow amountWan={moneyflowWan} />}
       {warnings.map((warning) => (
         <span key={warning} className="watch-facts__warning">
           {warning}
@@ -43,5 +40,18 @@ export function WatchFacts({ before, children, warnings = [], ...facts }: WatchF
       ))}
       {children}
     </p>
+  )
+}
+
+/** Only the amount is coloured, which ends the text in every language. */
+function Moneyflow({ amountWan }: { amountWan: number }) {
+  const { t } = useI18n()
+  const text = formatMoneyflowBadge(amountWan, t)
+  const start = Math.max(0, text.search(/[+−]/))
+  return (
+    <span>
+      {text.slice(0, start)}
+      <span className={reviewToneClass(amountWan)}>{text.slice(start)}</span>
+    </span>
   )
 }

@@ -69,7 +69,7 @@ export function isNearZero(value: MaybeNumber): boolean {
 
 /** An amount in ten thousands. */
 export function formatMoneyflowBadge(amountWan: number, t: Translate): string {
-  const sign = amountWan > 0 ? '+' : amountWan < 0 ? '-' : ''
+  const sign = amountWan > 0 ? '+' : amountWan < 0 ? '−' : ''
   return t('reviewFlow.convergeBadge.moneyflow', { sign, amount: formatCompactAmount(Math.abs(amountWan) * WAN) })
 }
 

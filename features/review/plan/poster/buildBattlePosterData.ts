@@ -5,7 +5,6 @@ import type { PlanSector, ReviewPlan, ReviewPlanTarget, Stance } from '#features
 import { MAX_PLAN_TARGETS } from '#features/review/window/reviewSteps.ts'
 import { SHOW_INFORMATIONAL_FOOTER } from '#packages/core/markets/edition.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { OFFICIAL_SITE_ORIGIN } from '#services/config/options.ts'
 import { formatMoneyflowBadge } from '#state/review/model/model.ts'
@@ -96,7 +95,7 @@ function targetTag(target: ReviewPlanTarget, t: Translate): string | undefined {
   if (onDragon) return t('reviewFlow.convergeBadge.dragon')
   if (isFiniteNumber(long) && isFiniteNumber(short))
     return t('reviewFlow.convergeBadge.resonanceVotes', { long, short })
-  if (isFiniteNumber(moneyflowWan)) return withRealMinus(formatMoneyflowBadge(moneyflowWan, t))
+  if (isFiniteNumber(moneyflowWan)) return formatMoneyflowBadge(moneyflowWan, t)
   return promoted ? t('reviewFlow.recap.promoted') : undefined
 }
 
