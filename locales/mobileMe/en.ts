@@ -5,4 +5,5 @@ export default {
   language: 'Language',
   chartSettings: 'Chart settings',
   addToHome: 'Add to home screen',
+  education: 'Education',
 }

@@ -5,4 +5,5 @@ export default {
   language: '言語',
   chartSettings: 'チャート設定',
   addToHome: 'ホーム画面に追加',
+  education: '学習',
 }

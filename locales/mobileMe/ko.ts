@@ -5,4 +5,5 @@ export default {
   language: '언어',
   chartSettings: '차트 설정',
   addToHome: '홈 화면에 추가',
+  education: '학습',
 }

@@ -5,4 +5,5 @@ export default {
   language: '语言',
   chartSettings: '图表设置',
   addToHome: '添加到主屏幕',
+  education: '学堂',
 }

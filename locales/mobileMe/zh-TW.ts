@@ -5,4 +5,5 @@ export default {
   language: '語言',
   chartSettings: '圖表設定',
   addToHome: '加入主畫面',
+  education: '學堂',
 }

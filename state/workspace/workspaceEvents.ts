@@ -13,6 +13,7 @@ export type FirstRunAction =
   | 'open-review-workspace'
   | 'open-orderflow'
   | 'view-dragon-list'
+  | 'view-education'
   | 'try-invert-scale'
   | 'try-reverse'
   | 'run-template'

@@ -14,6 +14,7 @@ import { isNativeShell } from '#services/config/shell.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { openSettings } from '#features/settings/openSettings.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { maskPhone } from '#workbench/title-bar/UserStatusMenu.tsx'
 import './MeTab.css'
 
@@ -46,6 +47,7 @@ export function MeTab() {
       onClick: () => openSettings('language'),
     },
     { key: 'chart-settings', label: t('mobileMe.chartSettings'), onClick: () => openSettings('chart') },
+    { key: 'education', label: t('mobileMe.education'), onClick: () => eventBus.emit('open-education') },
   ]
   return (
     <div className="me-tab">

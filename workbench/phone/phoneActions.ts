@@ -27,6 +27,7 @@ export function phoneActionsOf(
   const phoneActions: ActionRow[] = [
     { event: 'switch-right-panel-tab', run: (payload) => openPane((payload as { tab: string }).tab) },
     { event: 'workspace:symbol-opened', run: () => openPage(CHART_PATH) },
+    { event: 'education:highlightPattern', run: () => openPage(CHART_PATH) },
     { event: 'add-watchlist', run: () => openPane('watchlist') },
     { event: 'view-market', run: openMarketView },
     { event: 'open-ai-panel', run: () => openPane('agent') },

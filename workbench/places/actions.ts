@@ -26,6 +26,7 @@ declare module '#services/events/pageEvents.ts' {
     'view-market': undefined
     'open-orderflow-panel': undefined
     'view-dragon-list': undefined
+    'open-education': undefined
     'toggle-ai-panel': undefined
   }
 }
@@ -50,6 +51,10 @@ export const ACTIONS: readonly ActionRow[] = [
     event: 'open-orderflow-panel',
     shortcutId: 'OPEN_ORDERFLOW_F9',
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'orderflow' }),
+  },
+  {
+    event: 'open-education',
+    run: () => eventBus.emit('switch-right-panel-tab', { tab: 'education' }),
   },
   { event: 'view-dragon-list', run: () => eventBus.emit('switch-right-panel-tab', { tab: 'dragon' }) },
   { shortcutId: 'WATCHLIST_ADD_CURRENT', run: watchCurrentInstrument },

@@ -1,4 +1,5 @@
 import {
+  BookOpen,
   Gift,
   Keyboard,
   ListChecks,
@@ -51,6 +52,13 @@ export const HELP_MENU: readonly HelpRow[] = [
     labelKey: 'platformUi.firstRunTask.title',
     descriptionKey: 'configUi.onboarding.firstStepsDesc',
     run: openFirstSteps,
+  },
+  {
+    id: 'education',
+    icon: BookOpen,
+    labelKey: 'eduPanel.panel.title',
+    descriptionKey: 'configUi.onboarding.educationDesc',
+    run: () => eventBus.emit('open-education'),
   },
   {
     id: 'shortcuts',

@@ -36,6 +36,15 @@ export const PHONE_SCREENS: readonly PhoneScreenRow[] = [
       'reviewFlow.panel.dailyReview',
     ),
   },
+  {
+    path: '/education',
+    pane: 'education',
+    screen: lazyScreen(
+      () => import('#features/education/EducationPanel.tsx'),
+      'EducationPanel',
+      'eduPanel.panel.title',
+    ),
+  },
   { path: '/me', screen: loaded(MeTab) },
 ]
 

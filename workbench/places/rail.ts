@@ -1,6 +1,7 @@
 import {
   Activity,
   AlarmClock,
+  BookOpen,
   ClipboardCheck,
   GraduationCap,
   List,
@@ -125,6 +126,15 @@ export const RAIL: readonly RailRow[] = [
       isOpen: isReviewOpen,
       close: closeReviewLater,
     },
+  },
+  {
+    id: 'education',
+    group: 'study',
+    labelKey: 'eduPanel.panel.title',
+    icon: BookOpen,
+    firstRunAction: 'view-education',
+    workspaceMode: 'observe',
+    pane: lazyScreen(() => import('#features/education/EducationPanel.tsx'), 'EducationPanel', 'eduPanel.panel.title'),
   },
   {
     id: 'pop-out',

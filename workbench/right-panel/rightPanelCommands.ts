@@ -70,7 +70,7 @@ export function handleTabClick(row: RailRow, openPane: PaneRow | undefined): voi
   else open(row)
 }
 
-/** Serves the requests of other screens, and returns to the chart when the user has chosen an instrument. */
+/** Serves the requests of other screens, and returns to the chart when the user has chosen something to see there. */
 export function followTabRequests(rows: readonly RailRow[], { isNarrow = false } = {}): Release {
   return releaseAll(
     eventBus.on('switch-right-panel-tab', ({ tab, toggles }) => {
@@ -80,6 +80,7 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
       if (row) open(row)
     }),
     eventBus.on('workspace:symbol-opened', showChart),
+    eventBus.on('education:highlightPattern', showChart),
   )
 }
 

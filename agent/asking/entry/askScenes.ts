@@ -80,6 +80,15 @@ export const ASK_SCENES: Record<string, AskScene> = {
     ],
     opensMenu: true,
   },
+  'learning.lesson': {
+    labelKey: 'askAi.scene.lesson',
+    subjectKey: ({ date }) => (date ? 'askAi.subject.lessonFound' : 'askAi.subject.lesson'),
+    presets: [
+      { intent: 'meaning', ask: 'askAi.question.lessonMeaning' },
+      { intent: 'levels', ask: 'askAi.question.levels' },
+    ],
+    opensMenu: true,
+  },
   'news.item': {
     labelKey: 'askAi.scene.news',
     subjectKey: ({ symbol }) => (symbol ? 'askAi.subject.newsOf' : 'askAi.subject.news'),

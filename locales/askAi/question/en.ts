@@ -20,4 +20,5 @@ export default {
   holdsUp: 'Would these values hold on other bars?',
   fixError: 'Fix this error',
   errorMeaning: 'What does this error mean?',
+  lessonMeaning: 'What does it say here?',
 }

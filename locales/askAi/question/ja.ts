@@ -20,4 +20,5 @@ export default {
   holdsUp: '別の期間でも通用しますか？',
   fixError: 'このエラーを直してください',
   errorMeaning: 'このエラーの意味は？',
+  lessonMeaning: 'ここでは何を示していますか？',
 }

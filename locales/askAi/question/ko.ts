@@ -20,4 +20,5 @@ export default {
   holdsUp: '다른 구간에서도 통할까요?',
   fixError: '이 오류를 고쳐 주세요',
   errorMeaning: '이 오류는 무슨 뜻인가요?',
+  lessonMeaning: '여기서는 무엇을 뜻하나요?',
 }

@@ -20,4 +20,5 @@ export default {
   holdsUp: '换一段行情还成立吗？',
   fixError: '请修正这个错误',
   errorMeaning: '这个错误是什么意思？',
+  lessonMeaning: '它在这里说明什么？',
 }

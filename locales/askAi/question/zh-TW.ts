@@ -20,4 +20,5 @@ export default {
   holdsUp: '換一段行情還成立嗎？',
   fixError: '請修正這個錯誤',
   errorMeaning: '這個錯誤是什麼意思？',
+  lessonMeaning: '它在這裡說明什麼？',
 }

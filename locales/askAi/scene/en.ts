@@ -23,4 +23,5 @@ export default {
   backtest: 'Ask AI about this backtest',
   optimization: 'Ask AI about this optimization',
   scriptError: 'Ask AI about this error',
+  lesson: 'Ask AI about this lesson',
 }

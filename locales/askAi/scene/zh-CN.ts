@@ -23,4 +23,5 @@ export default {
   backtest: '问 AI 这次回测',
   optimization: '问 AI 这次优化',
   scriptError: '问 AI 这个错误',
+  lesson: '问 AI 这一课',
 }

@@ -23,4 +23,5 @@ export default {
   backtest: '問 AI 這次回測',
   optimization: '問 AI 這次最佳化',
   scriptError: '問 AI 這個錯誤',
+  lesson: '問 AI 這一課',
 }

@@ -36,4 +36,6 @@ export default {
   backtestTrade: 'Trade {n} of {script} on {symbol} ({direction} on {date}, entry {entry}, exit {exit}, P&L {pnl})',
   optimization: 'The optimization of {strategy}, best at {best} ({samples})',
   scriptError: 'The error in the script {script} ("{error}")',
+  lesson: '{symbol} and the lesson "{lesson}"',
+  lessonFound: 'The pattern "{lesson}" on {symbol}, {date}',
 }

@@ -36,4 +36,6 @@ export default {
   backtestTrade: '{script}의 {symbol} {n}번째 거래({date} {direction}, 진입 {entry}, 청산 {exit}, 손익 {pnl})',
   optimization: '{strategy} 최적화 결과, 최적값 {best}({samples})',
   scriptError: "스크립트 '{script}'의 오류 '{error}'",
+  lesson: '{symbol}와(과) 강의 "{lesson}"',
+  lessonFound: '{symbol}의 {date} "{lesson}"',
 }

@@ -36,4 +36,6 @@ export default {
   backtestTrade: '「{script}」在{symbol}上的第 {n} 笔交易：{date} {direction}，{entry} 入场，{exit} 出场，盈亏 {pnl}',
   optimization: '「{strategy}」的优化结果：最佳参数 {best}（{samples}）',
   scriptError: '脚本「{script}」的错误「{error}」',
+  lesson: '{symbol} 与课程「{lesson}」',
+  lessonFound: '{symbol} 在 {date} 的「{lesson}」',
 }

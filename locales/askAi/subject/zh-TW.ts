@@ -36,4 +36,6 @@ export default {
   backtestTrade: '「{script}」在{symbol}上的第 {n} 筆交易：{date} {direction}，{entry} 進場，{exit} 出場，損益 {pnl}',
   optimization: '「{strategy}」的最佳化結果：最佳參數 {best}（{samples}）',
   scriptError: '腳本「{script}」的錯誤「{error}」',
+  lesson: '{symbol} 與課程「{lesson}」',
+  lessonFound: '{symbol} 在 {date} 的「{lesson}」',
 }

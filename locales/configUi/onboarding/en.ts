@@ -13,4 +13,5 @@ export default {
   shortcutsDesc: 'All keys at a glance · {shortcut}',
   whatsNewDesc: 'Notes on the latest release',
   ticketsDesc: 'Write down a request, a bug or a question',
+  educationDesc: 'Learn patterns, and find them on your chart',
 }

@@ -13,4 +13,5 @@ export default {
   shortcutsDesc: 'キーの一覧 · {shortcut}',
   whatsNewDesc: '最新リリースの内容',
   ticketsDesc: '要望、不具合、質問を記録',
+  educationDesc: '形を学び、自分のチャートで見つける',
 }

@@ -13,4 +13,5 @@ export default {
   shortcutsDesc: '모든 키 보기 · {shortcut}',
   whatsNewDesc: '최신 버전 안내',
   ticketsDesc: '제안, 오류, 질문 남기기',
+  educationDesc: '패턴을 배우고 내 차트에서 찾습니다',
 }

@@ -13,4 +13,5 @@ export default {
   shortcutsDesc: '查看全部按键 · {shortcut}',
   whatsNewDesc: '最新版本的说明',
   ticketsDesc: '记下建议、问题或疑问',
+  educationDesc: '看图认形态，并在你的图表上找到它',
 }

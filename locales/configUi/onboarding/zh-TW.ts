@@ -13,4 +13,5 @@ export default {
   shortcutsDesc: '查看全部按鍵 · {shortcut}',
   whatsNewDesc: '最新版本的說明',
   ticketsDesc: '記下建議、問題或疑問',
+  educationDesc: '看圖認型態，並在你的圖表上找到它',
 }

@@ -76,6 +76,7 @@ export const ENTRY_KINDS = [
   'daily_brief',
   'dragon',
   'review',
+  'lesson',
 ] as const
 export type EntryKind = (typeof ENTRY_KINDS)[number]
 

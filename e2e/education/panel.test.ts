@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { openProduct, photograph } from '#e2e/harness/openPage.ts'
+
+test('a lesson finds its pattern on the chart', async () => {
+  const page = await openProduct('/', { language: 'en' })
+  await page.getByRole('button', { name: 'Education' }).click()
+  await page.getByRole('button', { name: /^Engulfing/ }).click()
+  await page.getByRole('img', { name: 'Engulfing' }).waitFor()
+  await page.getByRole('button', { name: 'Find it on this chart' }).click()
+  const matches = page.getByTitle('Show it on the chart')
+  await expect.poll(() => matches.count()).toBeGreaterThan(0)
+  await matches.first().click()
+  expect(await matches.first().getAttribute('aria-pressed')).toBe('true')
+  await photograph(page, 'education')
+})

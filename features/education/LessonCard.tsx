@@ -1,0 +1,140 @@
+import { ChevronDown, ChevronUp, ScanSearch } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { askAboutLesson } from './askAboutLesson.ts'
+import { DetectionResultsList } from './detection/DetectionResultsList.tsx'
+import {
+  useIsStillShown,
+  type DetectionResults,
+  type LessonPatternDetection,
+} from './detection/useLessonPatternDetection.ts'
+import { LessonIllustration } from './lessons/figure/LessonIllustration.tsx'
+import type { Lesson } from './lessons/Lesson.ts'
+import { DIFFICULTY_LABEL_KEYS } from './lessons/lessonCatalog.ts'
+
+interface LessonCardProps {
+  lesson: Lesson
+  expanded: boolean
+  onToggle: () => void
+  /** One runner serves all cards, so only the open one shows its findings. */
+  detector: LessonPatternDetection
+  /** What the card opens may take the panel's place. */
+  onBeforeAsk: () => void
+}
+
+export function LessonCard({ lesson, expanded, onToggle, detector, onBeforeAsk }: LessonCardProps) {
+  const { t } = useI18n()
+  const card = useRef<HTMLLIElement>(null)
+  useEffect(() => {
+    if (!expanded) return undefined
+    const frame = requestAnimationFrame(() => {
+      card.current?.scrollIntoView({ block: 'start', behavior: isStill() ? 'auto' : 'smooth' })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [expanded])
+  return (
+    <li ref={card} className="lesson" data-open={expanded ? '' : undefined}>
+      <button type="button" className="lesson__head" aria-expanded={expanded} onClick={onToggle}>
+        <b>{lesson.title}</b>
+        <span>{t(DIFFICULTY_LABEL_KEYS[lesson.difficulty])}</span>
+        <Icon icon={expanded ? ChevronUp : ChevronDown} size="sm" />
+        <small>{lesson.subtitle}</small>
+      </button>
+      {expanded && <LessonBody {...{ lesson, detector, onBeforeAsk }} />}
+    </li>
+  )
+}
+
+function LessonBody({ lesson, detector, onBeforeAsk }: Pick<LessonCardProps, 'lesson' | 'detector' | 'onBeforeAsk'>) {
+  const { t } = useI18n()
+  const hasStock = useAppStore((state) => selectCurrentStock(state) !== null)
+  const { id, title, Diagram, detect, tryAction } = lesson
+  const { results, scanning, error } = detector
+  return (
+    <div className="lesson__body">
+      {Diagram ? (
+        <Diagram className="lesson__diagram" role="img" aria-label={title} animate={!isStill()} />
+      ) : (
+        <LessonIllustration lessonId={id} title={title} animate={!isStill()} />
+      )}
+      {[lesson.brief, ...lesson.explanation].map((text) => (
+        <p key={text}>{text}</p>
+      ))}
+      {detect && (
+        <Button
+          variant="secondary"
+          size="sm"
+          fullWidth
+          icon={<Icon icon={ScanSearch} size="sm" />}
+          disabled={scanning}
+          onClick={() => void detector.detect(detect, title)}
+        >
+          {t(scanning ? 'eduPanel.panel.detectScanning' : 'eduPanel.panel.detectStart')}
+        </Button>
+      )}
+      {error && <p role="alert">{error}</p>}
+      {results && <Findings {...{ results, detector, onBeforeAsk }} />}
+      <Points title={t('eduPanel.panel.keyPoints')} points={lesson.keyPoints} />
+      <Points title={t('eduPanel.panel.tradingTips')} points={lesson.tradingTips} />
+      {tryAction && (
+        <Button variant="primary" size="sm" fullWidth onClick={() => eventBus.emit(tryAction.event, undefined)}>
+          {tryAction.label}
+        </Button>
+      )}
+      {hasStock && (
+        <AskAiButton
+          scene="learning.lesson"
+          size="sm"
+          showLabel
+          onAsk={() => askAboutLesson(lesson, results, onBeforeAsk)}
+        />
+      )}
+    </div>
+  )
+}
+
+interface FindingsProps extends Pick<LessonCardProps, 'detector' | 'onBeforeAsk'> {
+  results: DetectionResults
+}
+
+function Findings({ results, detector, onBeforeAsk }: FindingsProps) {
+  const { t } = useI18n()
+  const isStillShown = useIsStillShown(results)
+  const { matches, scannedCount: count, timeframe } = results
+  if (matches.length === 0) return <p role="status">{t('eduPanel.panel.detectEmpty', { count, timeframe })}</p>
+  return (
+    <DetectionResultsList
+      matches={matches}
+      disabled={!isStillShown}
+      onLocate={(match) => {
+        onBeforeAsk()
+        detector.locatePattern(match)
+      }}
+      onClose={detector.clearResults}
+    />
+  )
+}
+
+function Points({ title, points }: { title: string; points: readonly string[] }) {
+  if (points.length === 0) return null
+  return (
+    <>
+      <h4>{title}</h4>
+      <ul>
+        {points.map((point) => (
+          <li key={point}>{point}</li>
+        ))}
+      </ul>
+    </>
+  )
+}
+
+function isStill(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches
+}

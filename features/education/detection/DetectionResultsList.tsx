@@ -1,0 +1,48 @@
+import { useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import type { LocatedMatch } from './useLessonPatternDetection.ts'
+
+interface DetectionResultsListProps {
+  matches: readonly LocatedMatch[]
+  onLocate: (match: LocatedMatch) => void
+  onClose: () => void
+  /** The chart shows something else by now. */
+  disabled?: boolean
+}
+
+export function DetectionResultsList({ matches, onLocate, onClose, disabled }: DetectionResultsListProps) {
+  const { t } = useI18n()
+  const [shown, setShown] = useState<LocatedMatch>()
+  return (
+    <div className="lesson-matches">
+      <div className="lesson-matches__head">
+        <span role="status">{t('eduPanel.panel.detectFound', { count: matches.length })}</span>
+        <Button variant="ghost" size="sm" onClick={onClose}>
+          {t('eduPanel.panel.detectClose')}
+        </Button>
+      </div>
+      <div className="lesson-matches__list">
+        {matches.map((match, index) => (
+          <Button
+            key={index}
+            variant="ghost"
+            size="sm"
+            fullWidth
+            disabled={disabled}
+            aria-pressed={match === shown}
+            title={t('eduPanel.panel.detectLocate')}
+            onClick={() => {
+              setShown(match)
+              onLocate(match)
+            }}
+          >
+            <span>{match.label}</span>
+            <span>{Math.round(match.confidence * 100)}%</span>
+            <span>#{match.startIndex}</span>
+          </Button>
+        ))}
+      </div>
+    </div>
+  )
+}

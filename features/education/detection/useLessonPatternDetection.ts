@@ -1,0 +1,124 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { t } from '#app/i18n/i18n.ts'
+import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import type { LessonDetector, LessonPatternMatch } from './LessonDetector.ts'
+
+/** A scan takes the newest bars. */
+export const DETECTION_BAR_COUNT = 500
+const MAX_MATCHES = 20
+
+/** The intraday view has a price line and no candles. */
+export const isDetectionTimeframeSupported = (timeframe: string) => timeframe !== 'intraday'
+
+/** A match on the chart. Its times find it again after earlier bars have loaded. */
+export interface LocatedMatch extends LessonPatternMatch {
+  startTime: number
+  endTime: number
+}
+
+export interface DetectionResults {
+  /** The surest first. */
+  matches: readonly LocatedMatch[]
+  timeframe: string
+  scannedCount: number
+  symbolCode: string | undefined
+}
+
+export type LessonPatternDetection = ReturnType<typeof useLessonPatternDetection>
+
+const log = createLogger('PatternDetect')
+
+/** Looks for a lesson's pattern on the active chart. One runner serves all lessons of a panel. */
+export function useLessonPatternDetection() {
+  const [results, setResults] = useState<DetectionResults>()
+  const [scanning, setScanning] = useState(false)
+  const [error, setError] = useState<string>()
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => void (isMounted.current = false)
+  }, [])
+
+  const detect = useCallback(async (detector: LessonDetector | undefined, label: string) => {
+    if (!detector) return setError(t('eduPanel.detect.noDetector'))
+    const state = useAppStore.getState()
+    const timeframe = selectActiveTimeframe(state)
+    const symbolCode = selectCurrentStock(state)?.code
+    if (!isDetectionTimeframeSupported(timeframe)) {
+      return setError(t('eduPanel.detect.unsupportedTimeframe', { timeframe }))
+    }
+    const candles = activeCandles()
+    if (candles.length === 0) return setError(t('eduPanel.detect.noCandles'))
+    setScanning(true)
+    setError(undefined)
+    await nextPaint()
+    if (!isMounted.current) return
+    try {
+      const matches = locateMatches(candles, detector, label)
+      setResults({ matches, timeframe, scannedCount: Math.min(DETECTION_BAR_COUNT, candles.length), symbolCode })
+    } catch (failure) {
+      log.error('[PatternDetect] 识别出错:', failure)
+      setError(t('eduPanel.detect.failed'))
+    }
+    setScanning(false)
+  }, [])
+
+  const clearResults = useCallback(() => {
+    setResults(undefined)
+    setError(undefined)
+  }, [])
+
+  const isSupported = useCallback(
+    () => isDetectionTimeframeSupported(selectActiveTimeframe(useAppStore.getState())),
+    [],
+  )
+
+  return { results, scanning, error, detect, locatePattern, clearResults, isSupported }
+}
+
+/** Whether the chart still shows what was scanned. */
+export function useIsStillShown({ symbolCode, timeframe }: DetectionResults): boolean {
+  return useAppStore(
+    (state) => selectActiveTimeframe(state) === timeframe && selectCurrentStock(state)?.code === symbolCode,
+  )
+}
+
+/** In a replay, the bars that are still to come stay out of it. */
+function activeCandles(): readonly Candle[] {
+  return getResearchCandles(chartIdOf(useAppStore.getState().activeChartIndex)).candles
+}
+
+function locateMatches(candles: readonly Candle[], detector: LessonDetector, title: string): LocatedMatch[] {
+  const offset = Math.max(0, candles.length - DETECTION_BAR_COUNT)
+  const scanned = candles
+    .slice(offset)
+    .map(({ open, high, low, close, volume }) => ({ open, high, low, close, volume }))
+  return detector(scanned, t)
+    .map((match) => {
+      const [startIndex, endIndex] = [match.startIndex + offset, match.endIndex + offset]
+      const times = { startTime: candles[startIndex]!.time, endTime: candles[endIndex]!.time }
+      return { ...match, startIndex, endIndex, ...times, label: match.label || title }
+    })
+    .sort((a, b) => b.confidence - a.confidence)
+    .slice(0, MAX_MATCHES)
+}
+
+/** Asks the chart to show a match. */
+function locatePattern({ startTime, endTime, label, confidence }: LocatedMatch): void {
+  const candles = activeCandles()
+  const start = candles.findIndex(({ time }) => time === startTime)
+  const end = candles.findIndex(({ time }) => time === endTime)
+  if (start >= 0 && end >= 0) eventBus.emit('education:highlightPattern', { start, end, label, confidence })
+}
+
+/** The state "scanning" is on the screen by then. */
+async function nextPaint(): Promise<void> {
+  await new Promise((resolve) => requestAnimationFrame(resolve))
+  await new Promise((resolve) => setTimeout(resolve))
+}

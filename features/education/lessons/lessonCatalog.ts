@@ -1,0 +1,52 @@
+import type { Translate } from '#app/i18n/i18n.ts'
+import { CANDLESTICK_DOUBLE_LESSONS } from './candlestick-double/lessons.ts'
+import type { Lesson, LessonDifficulty, LessonRow } from './Lesson.ts'
+
+interface LessonCategory {
+  key: string
+  labelKey: string
+  descriptionKey: string
+}
+
+/** In the order of their buttons. */
+export const LESSON_CATEGORIES: readonly LessonCategory[] = ['candlestick'].map((key) => ({
+  key,
+  labelKey: `learningCenter.categories.${key}.label`,
+  descriptionKey: `learningCenter.categories.${key}.description`,
+}))
+
+export const DIFFICULTY_LABEL_KEYS: Record<LessonDifficulty, string> = {
+  easy: 'learningCenter.difficulty.easy',
+  medium: 'learningCenter.difficulty.medium',
+  hard: 'learningCenter.difficulty.hard',
+}
+
+/** Each family brings its list. Within a category, lessons stand in this order. */
+const ROWS: readonly LessonRow[] = [...CANDLESTICK_DOUBLE_LESSONS]
+
+/** The texts must have been loaded by `ensureLearningCenterCatalog`. */
+export function buildLessonCatalog(t: Translate): Lesson[] {
+  return ROWS.map(({ tryAction, ...row }) => {
+    const key = `learningCenter.lessons.${row.id}`
+    return {
+      ...row,
+      title: t(`${key}.title`),
+      subtitle: t(`${key}.subtitle`),
+      brief: t(`${key}.brief`),
+      explanation: textsAt(t, `${key}.explanation`),
+      keyPoints: textsAt(t, `${key}.keyPoints`),
+      tradingTips: textsAt(t, `${key}.tradingTips`),
+      ...(tryAction && { tryAction: { label: t(`learningCenter.actions.${tryAction}`), event: tryAction } }),
+    }
+  })
+}
+
+/** The catalogue has no lists, so their texts are numbered from 1. A missing text is its key. */
+function textsAt(t: Translate, key: string): string[] {
+  const texts: string[] = []
+  for (let number = 1; ; number++) {
+    const text = t(`${key}.${number}`)
+    if (text === `${key}.${number}`) return texts
+    texts.push(text)
+  }
+}

@@ -1,0 +1,18 @@
+export default {
+  title: 'Education',
+  subtitle: 'Patterns on your own chart',
+  categoryAria: 'Lesson categories',
+  searchPlaceholder: 'Search lessons',
+  searchAria: 'Search lessons',
+  emptyTitle: 'No lesson found',
+  emptyDescription: 'Try another word',
+  loadFailed: 'The lessons could not be loaded',
+  detectStart: 'Find it on this chart',
+  detectScanning: 'Looking…',
+  detectFound: '{count} found',
+  detectEmpty: 'None in the last {count} bars of {timeframe}',
+  detectClose: 'Close',
+  detectLocate: 'Show it on the chart',
+  keyPoints: 'Key points',
+  tradingTips: 'Trading tips',
+}

@@ -1,0 +1,18 @@
+export default {
+  title: '学習',
+  subtitle: '自分のチャートで形を見つける',
+  categoryAria: 'レッスンの分類',
+  searchPlaceholder: 'レッスンを検索',
+  searchAria: 'レッスンを検索',
+  emptyTitle: 'レッスンが見つかりません',
+  emptyDescription: '別の言葉でお試しください',
+  loadFailed: 'レッスンを読み込めませんでした',
+  detectStart: 'このチャートで探す',
+  detectScanning: '探しています…',
+  detectFound: '{count} 件見つかりました',
+  detectEmpty: '直近 {count} 本（{timeframe}）にはありません',
+  detectClose: '閉じる',
+  detectLocate: 'チャートに表示',
+  keyPoints: '要点',
+  tradingTips: '売買のヒント',
+}

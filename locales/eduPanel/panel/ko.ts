@@ -1,0 +1,18 @@
+export default {
+  title: '학습',
+  subtitle: '내 차트에서 패턴 찾기',
+  categoryAria: '강의 분류',
+  searchPlaceholder: '강의 검색',
+  searchAria: '강의 검색',
+  emptyTitle: '강의를 찾지 못했습니다',
+  emptyDescription: '다른 단어로 찾아보세요',
+  loadFailed: '강의를 불러오지 못했습니다',
+  detectStart: '이 차트에서 찾기',
+  detectScanning: '찾는 중…',
+  detectFound: '{count}곳 찾음',
+  detectEmpty: '최근 {timeframe} 봉 {count}개에는 없습니다',
+  detectClose: '닫기',
+  detectLocate: '차트에서 보기',
+  keyPoints: '핵심',
+  tradingTips: '매매 팁',
+}

@@ -1,0 +1,18 @@
+export default {
+  title: '学堂',
+  subtitle: '在你的图表上认形态',
+  categoryAria: '课程分类',
+  searchPlaceholder: '搜索课程',
+  searchAria: '搜索课程',
+  emptyTitle: '没有找到课程',
+  emptyDescription: '换个词再试试',
+  loadFailed: '课程没有加载出来',
+  detectStart: '在当前图表上找',
+  detectScanning: '正在找…',
+  detectFound: '找到 {count} 处',
+  detectEmpty: '最近 {count} 根 {timeframe} K 线里没有',
+  detectClose: '收起',
+  detectLocate: '在图上定位',
+  keyPoints: '要点',
+  tradingTips: '交易提示',
+}

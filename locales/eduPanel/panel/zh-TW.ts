@@ -1,0 +1,18 @@
+export default {
+  title: '學堂',
+  subtitle: '在你的圖表上認型態',
+  categoryAria: '課程分類',
+  searchPlaceholder: '搜尋課程',
+  searchAria: '搜尋課程',
+  emptyTitle: '沒有找到課程',
+  emptyDescription: '換個詞再試試',
+  loadFailed: '課程沒有載入',
+  detectStart: '在目前圖表上找',
+  detectScanning: '正在找…',
+  detectFound: '找到 {count} 處',
+  detectEmpty: '最近 {count} 根 {timeframe} K 線裡沒有',
+  detectClose: '收起',
+  detectLocate: '在圖上定位',
+  keyPoints: '重點',
+  tradingTips: '交易提示',
+}
