@@ -1,3 +1,5 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { registerAccount } from '#e2e/harness/accounts.ts'
 import { expectUser, openAccountDialog, signIn, untilOpen } from '#e2e/start/visitor.ts'
@@ -5,9 +7,9 @@ import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { pickInstrument } from '#e2e/workbench/openWorkbench.ts'
 import { DesktopProcess } from './DesktopProcess.ts'
 
-function createDesktop(): DesktopProcess {
+function createDesktop(settings = {}): DesktopProcess {
   const { productOrigin, dataOrigin } = inject('stage')
-  const desktop = new DesktopProcess({ OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin })
+  const desktop = new DesktopProcess({ OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin, ...settings })
   onTestFinished(() => desktop.close())
   return desktop
 }
@@ -45,4 +47,19 @@ test('somebody signs in with WeChat in a window of its own', async () => {
   await dialog.getByRole('button', { name: 'Continue with WeChat' }).click()
   await desktop.evaluateInWebWindow('/test-sign-in/', `document.querySelector('a').click()`)
   await expectUser(page, 'Test 1')
+})
+
+test('the title bar tells of a newer version on the update feed', async () => {
+  const files = [{ url: 'new.tar', size: 1, sha512: 'x' }]
+  const latest = JSON.stringify({ version: '99.0.0', releaseDate: '2027-01-01', files })
+  const feed = createServer((_request, response) => void response.end(latest))
+  await new Promise<void>((resolve) => feed.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void feed.close())
+  const { port } = feed.address() as AddressInfo
+  const desktop = createDesktop({ KS_ENABLE_DEV_UPDATER: 'true', KS_UPDATE_FEED_URL: `http://127.0.0.1:${port}/` })
+  const page = await desktop.start()
+  await untilOpen(page)
+  await page.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
+  await page.reload()
+  await page.locator('.update-hint', { hasText: 'Version 99.0.0 is available' }).waitFor()
 })

@@ -6,6 +6,7 @@ import { DialogBody, DialogCloseButton, DialogDescription, DialogTitle } from '#
 import { TabbedDialog } from '#app/kit/settings/TabbedDialog.tsx'
 import { FadeContent } from '#app/kit/status/FadeContent.tsx'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { VersionCheck } from '#features/updates/VersionCheck.tsx'
 import { env } from '#services/config/env.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -54,7 +55,7 @@ export function AccountModal() {
             tabs={TABS.map((row) => ({ ...row, label: t(row.labelKey) }))}
             value={tab}
             onValueChange={setAccountModalInitialTab}
-            footnote={`v${env.APP_VERSION}${isDesktopHost() ? '' : ` · ${t('configUi.account.webVersion')}`}`}
+            footnote={isDesktopHost() ? <VersionCheck /> : `v${env.APP_VERSION} · ${t('configUi.account.webVersion')}`}
           >
             <FadeContent contentKey={tab} blur={false} duration={0.2}>
               {tab === 'account' ? <AccountTab /> : <CommunityTab />}

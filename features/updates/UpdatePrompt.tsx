@@ -4,7 +4,6 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { useFocusTrap } from '#app/kit/focus/useFocusTrap.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { isDesktopHost } from '#services/config/shell.ts'
 import { stopWebUpgradeReload } from '#state/notices/webUpgradeReload.ts'
 import { performAppUpgrade } from './startUpdates.ts'
 import { UpdatePromptController, type PromptState } from './UpdatePromptController.ts'
@@ -22,7 +21,7 @@ export function UpdatePrompt() {
   const controller = useUpdatePromptController()
   const titleId = useId()
   const state = useStore(controller.store)
-  if (state.status === 'idle' || (isDesktopHost() && !state.detail.forced)) return null
+  if (state.status === 'idle') return null
   const { status, detail } = state
   const canApply = status === 'counting' || status === 'manual'
   const content = (

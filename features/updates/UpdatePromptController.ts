@@ -64,9 +64,10 @@ export class UpdatePromptController {
   }
 
   private receive(detail: UpgradeAvailableDetail): void {
-    // The desktop can do nothing before its updater has the package, or knows that it cannot get it.
+    // The desktop can do nothing before its updater has the package, or knows that it cannot get it. A normal upgrade
+    // waits in the title bar until the user wants it: nobody would see it counting down here.
     const isActionable = detail.source === 'host-updater' && (detail.readyToInstall || detail.manualDownloadRequired)
-    if (isDesktopHost() && !isActionable) return
+    if (isDesktopHost() && !(isActionable && detail.forced)) return
     const current = this.store.getState().detail
     const isRepeated = current?.forced && current.newVersion === detail.newVersion
     if (detail.forced ? isRepeated : current || isSnoozed(detail.newVersion)) return

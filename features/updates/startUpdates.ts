@@ -15,6 +15,7 @@ import {
   scheduleUpgradeReloadRetry,
   startWebUpgradeReload,
 } from '#state/notices/webUpgradeReload.ts'
+import { hostUpdaterBridge } from './HostUpdaterBridge.ts'
 
 /** Holds the announcement for which this tab has last reloaded by itself, so that it cannot do so in a loop. */
 const REFRESHED_KEY = 'ks_upgrade_refreshed'
@@ -30,6 +31,7 @@ export function startUpdates(): AppVersionWatcher {
   if (entry?.startsWith('/assets/') && 'serviceWorker' in navigator && !isDesktopHost() && !isNativeShell()) {
     serviceWorkerUpdater = new ServiceWorkerUpdater(navigator.serviceWorker, entry)
   }
+  hostUpdaterBridge.start()
   startWebUpgradeReload(autoRefreshForUpgrade)
   return new AppVersionWatcher({
     baseline: env.APP_VERSION,
@@ -44,6 +46,7 @@ export function startUpdates(): AppVersionWatcher {
 export async function performAppUpgrade(detail: UpgradeAvailableDetail): Promise<void> {
   if (detail.manualDownloadRequired) return void navigateTo('/download/')
   if (isNativeShell()) return log.warn('The phone app is updated through its app store.')
+  if (await hostUpdaterBridge.applyUpdate()) return
   await appVersionApi.getLatestVersion(platform())
   await Promise.all([flushBeforeExit(), serviceWorkerUpdater?.applyUpdate()])
   await reloadForWebUpgrade(detail)

@@ -1,10 +1,12 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ProductMark } from '#app/kit/ProductMark.tsx'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
 import type { ControlRow } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
+import { UpdateHint } from './UpdateHint.tsx'
 import { callWindow, WindowControls } from './WindowControls.tsx'
 import './TitleBar.css'
 
@@ -44,6 +46,7 @@ function Brand() {
     <div role="group" className="title-bar__brand" aria-label={t('chrome.productNameSpaced')}>
       <ProductMark />
       <h1>{t('chrome.productName')}</h1>
+      {isDesktopHost() && <UpdateHint />}
     </div>
   )
 }

@@ -21,7 +21,7 @@ interface TabbedDialogProps<Id extends string> {
   value: Id
   onValueChange: (id: Id) => void
   /** A quiet line at the foot of the side bar. */
-  footnote?: string
+  footnote?: ReactNode
   className?: string
   ref?: Ref<HTMLDivElement>
   /** The content of the chosen tab. */

@@ -13,6 +13,7 @@ import type {
   PendingDrawingBatch,
 } from './chartWindows.ts'
 import type { RealtimeCustomMessage, RealtimeWindowSubscription } from './realtime.ts'
+import type { UpdaterStatus } from './updater.ts'
 import type { WindowIpcRole } from './windowArgs.ts'
 
 /** What a request to the desktop host resolves with when it fails. The host's requests never reject. */
@@ -131,7 +132,7 @@ export interface HostBridge {
   downloadUpdate: () => Promise<unknown>
   installUpdate: () => Promise<unknown>
   getUpdateInfo: () => Promise<unknown>
-  onUpdaterStatus: Listen<unknown>
+  onUpdaterStatus: Listen<UpdaterStatus>
   /** What a linked chart shows goes out through the first of each pair, and reaches other windows through the second. */
   syncWindowViewport: (viewport: WindowViewportSync) => void
   onWindowSyncViewport: Listen<WindowViewportSync>

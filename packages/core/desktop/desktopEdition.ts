@@ -12,6 +12,8 @@ interface DesktopEditionSettings {
   deepLinkScheme: string
   updateFeedUrl: string
   updaterCacheDirName: string
+  /** Who may have signed an installer for Windows: common names, or attributes such as "CN=…, O=…". */
+  publisherNames: string[]
   /** The mainland edition has a translated text of its own instead. */
   trayTooltip: string
   aboutLegalLine: string
@@ -33,6 +35,7 @@ const DESKTOP_EDITIONS: Record<Edition, DesktopEditionSettings> = {
     deepLinkScheme: 'lanqisou',
     updateFeedUrl: 'https://cn.kestrune.example/updates/',
     updaterCacheDirName: 'kestrune-cn-updater',
+    publisherNames: ['Kestrune'],
     trayTooltip: '澈屿 — 盯盘中',
     aboutLegalLine: '行情与分析仅供参考，不构成投资建议。',
     crashProductName: 'Kestrune CN',
@@ -46,6 +49,7 @@ const DESKTOP_EDITIONS: Record<Edition, DesktopEditionSettings> = {
     deepLinkScheme: 'kestrune',
     updateFeedUrl: 'https://kestrune.example/updates/',
     updaterCacheDirName: 'kestrune-updater',
+    publisherNames: ['Kestrune'],
     trayTooltip: 'Kestrune — watching the market',
     aboutLegalLine: 'Market data and analysis are for information only, not investment advice.',
     crashProductName: 'Kestrune',

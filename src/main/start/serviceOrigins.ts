@@ -29,6 +29,10 @@ export function resolveDataMarketUrl(run: Run): string {
   return !run.packaged && run.isDevelopment ? LOCAL_DATA : resolveOperationsBaseUrl(run)
 }
 
+export function resolveUpdateFeedUrl({ environment }: Pick<Run, 'environment'>): string {
+  return withoutSlashes(trimmedText(environment['KS_UPDATE_FEED_URL'])) || DESKTOP_EDITION.updateFeedUrl
+}
+
 function withoutSlashes(address: string): string {
   return address.replace(/\/+$/, '')
 }

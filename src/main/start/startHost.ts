@@ -34,11 +34,13 @@ import { purgeSensitiveRawKey, SecureStoreWrapper } from '#src/main/settings/Sec
 import { initStorage } from '#src/main/settings/SettingsStore.ts'
 import type { Shell } from '#src/main/shell/Shell.ts'
 import { TrayManager } from '#src/main/TrayManager.ts'
+import type { AppUpdater } from '#src/main/updates/AppUpdater.ts'
+import { initAutoUpdater } from '#src/main/updates/initAutoUpdater.ts'
 import { DeepLinks } from '#src/main/wechat/DeepLinks.ts'
 import { WechatLoginWindow } from '#src/main/wechat/WechatLoginWindow.ts'
 import { MainWindow } from '#src/main/window/MainWindow.ts'
 import { buildApplicationMenuTemplate } from './applicationMenu.ts'
-import { resolveDataMarketUrl, resolveOperationsBaseUrl } from './serviceOrigins.ts'
+import { resolveDataMarketUrl, resolveOperationsBaseUrl, resolveUpdateFeedUrl } from './serviceOrigins.ts'
 
 const SMOKE_TEST_ARGUMENT = '--kestrune-packaged-smoke-test'
 const FAILURE_REPORT_TIMEOUT_MS = 5000
@@ -161,7 +163,9 @@ export async function startHost(options: HostOptions): Promise<void> {
   deepLinks.handleDeepLinkUrls(argv)
   shell.on('second-instance', (args) => deepLinks.handleDeepLinkUrls(args))
   shell.on('open-url', (url) => deepLinks.handleDeepLinkUrls([url]))
+  let updater: AppUpdater | undefined
   followLifecycle(shell, mainWindow, [
+    { start: () => updater?.start(), stop: () => updater?.stop() },
     { start: () => chartWindows.handleQuitCancelled(), stop: () => chartWindows.flushChartWindowsForShutdown() },
     { start: () => tray.init(), stop: () => tray.destroy() },
   ])
@@ -210,6 +214,14 @@ export async function startHost(options: HostOptions): Promise<void> {
   }
   logStartupStep('backgroundStartup.ready')
 
+  updater = initAutoUpdater({
+    shell,
+    gate,
+    locale,
+    mainWindow,
+    environment,
+    feedUrl: resolveUpdateFeedUrl({ environment }),
+  })
   tray.init()
   logStartupStep('postWindowServices.ready')
   shell.on('activate', () => {

@@ -1,0 +1,174 @@
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { openTestHost } from '#src/main/openTestHost.testing.ts'
+import { AppUpdater, normalizeReleaseNotes } from './AppUpdater.ts'
+import { UpdateFeed } from './UpdateFeed.ts'
+import { UpdateFramework } from './UpdateFramework.ts'
+import { compareVersions, parseMinSupportedPayload } from './UpdateInfo.ts'
+
+const FEED = 'https://updates.example/feed'
+const INSTALLER = 'the new program'
+const sha512 = createHash('sha512').update(INSTALLER).digest('base64')
+
+interface Options {
+  platform?: NodeJS.Platform
+  verifyInstaller?: (path: string) => Promise<string | undefined>
+  executablePath?: string
+}
+
+/** An updater of version 1.2.3. `files` are what its feed holds, by their names. */
+async function openUpdater({ platform = 'win32', verifyInstaller, executablePath }: Options = {}) {
+  const host = openTestHost()
+  const { shell, gate, locale, mainWindow } = host
+  const window = await host.openMainWindow()
+  window.sent.length = 0
+  const files: Record<string, string | object> = { 'new.exe': INSTALLER }
+  const folder = join(shell.userDataDir, 'pending')
+  const asked: string[] = []
+  const send = async (address: string) => {
+    const name = address.slice(FEED.length + 1)
+    asked.push(name)
+    const file = files[name]
+    if (file === undefined) return new Response(null, { status: 404 })
+    return new Response(typeof file === 'string' ? file : JSON.stringify(file))
+  }
+  const framework = new UpdateFramework({
+    feed: new UpdateFeed(FEED, send as typeof fetch, folder),
+    platform,
+    runningVersion: shell.version,
+    allowPrerelease: false,
+    verifyInstaller: platform === 'win32' ? (verifyInstaller ?? (async () => undefined)) : undefined,
+  })
+  const ends: (() => void)[] = []
+  const updater = new AppUpdater({
+    shell,
+    gate,
+    locale,
+    mainWindow,
+    framework,
+    platform,
+    executablePath,
+    onProcessEnd: (listener) => ends.push(listener),
+  })
+  const offer = (version: string, file = {}) => {
+    const described = { url: 'new.exe', size: INSTALLER.length, sha512, ...file }
+    files[`latest-${platform}.json`] = { version, releaseDate: 'today', releaseNotes: 'Better.', files: [described] }
+  }
+  /** Checks as the page does, and returns what the page was told. */
+  const check = async () => {
+    await shell.invoke(window, 'updater:check')
+    // The package may be there before the page is told of the version.
+    await vi.waitUntil(() => {
+      const types = typesOf(told())
+      const isByHand = told().some(({ data }) => data && 'noDownload' in data)
+      const hasEnded = types.includes('not-available') || types.includes('error') || isByHand
+      return hasEnded || (types.includes('available') && types.includes('downloaded'))
+    })
+    return told(window.sent.splice(0))
+  }
+  const told = (sent = window.sent) => sent.map(({ args }) => args[0] as { type: string; data?: object })
+  return { ...host, window, files, folder, asked, framework, updater, ends, offer, check, told }
+}
+
+const typesOf = (statuses: { type: string }[]) => [...new Set(statuses.map(({ type }) => type))]
+
+test('a newer version is fetched at once, and its file has its name only when it is whole', async () => {
+  const { offer, check, folder, asked, updater } = await openUpdater()
+  offer('1.3.0')
+  const statuses = await check()
+  expect(statuses).toContainEqual({
+    type: 'available',
+    data: { version: '1.3.0', releaseNotes: 'Better.', releaseDate: 'today' },
+  })
+  expect(typesOf(statuses).sort()).toEqual(['available', 'checking', 'downloaded', 'progress'])
+  expect(readFileSync(join(folder, 'new.exe'), 'utf8')).toBe(INSTALLER)
+
+  await updater.checkForUpdates()
+  expect(asked.filter((name) => name === 'new.exe')).toHaveLength(1)
+})
+
+test.each([
+  { name: 'a wrong checksum', file: { sha512: createHash('sha512').digest('hex') } },
+  { name: 'a cut file', file: { size: 100 } },
+  { name: 'an endless file', file: { size: 5 } },
+  { name: 'a name that leads elsewhere', file: { url: '..%2Fevil.exe' } },
+  { name: 'an address without https', file: { url: 'http://updates.example/new.exe' } },
+])('$name leaves no file behind', async ({ file }) => {
+  const { offer, check, folder, shell } = await openUpdater()
+  offer('1.3.0', file)
+  expect(typesOf(await check())).toContain('error')
+  expect(existsSync(folder) ? readdirSync(folder) : []).toEqual([])
+  expect(readdirSync(shell.userDataDir)).not.toContain('evil.exe')
+})
+
+test.each(['1.2.3', '1.2.2', '1.3.0-beta'])('a feed with version %s offers nothing', async (version) => {
+  const { offer, check } = await openUpdater()
+  offer(version)
+  expect(typesOf(await check())).toEqual(['checking', 'not-available'])
+})
+
+test('an installer that was not signed by the maker is never fetched again, and a later one is', async () => {
+  const { offer, check, asked } = await openUpdater({ verifyInstaller: async () => 'a stranger signed it' })
+  offer('1.3.0')
+  const rejected = await check()
+  expect(rejected).toContainEqual({ type: 'error', data: expect.objectContaining({ code: 'SIGNATURE_INVALID' }) })
+  expect(rejected.at(-1)).toMatchObject({ type: 'available', data: { version: '1.3.0', noDownload: true } })
+  asked.length = 0
+  offer('1.3.1')
+  await check()
+  expect(asked).toContain('latest-win32.json')
+})
+
+test('a version that is too old is told so once, also without a newer one on the feed', async () => {
+  const { offer, check, files } = await openUpdater({ platform: 'linux' })
+  offer('1.2.3')
+  files['min-supported.json'] = { minSupportedVersion: '1.2.4', reason: 'A hole was closed.' }
+  expect((await check()).at(-1)).toMatchObject({
+    type: 'available',
+    data: { version: '1.2.4', forced: true, forcedReason: 'A hole was closed.', noDownload: true },
+  })
+  expect((await check()).at(-1)).toEqual({ type: 'not-available' })
+  offer('1.3.0')
+  expect((await check()).at(-1)).toMatchObject({ data: { version: '1.3.0', forced: true, noDownload: true } })
+})
+
+test('without a package, an installation fails with a reason', async () => {
+  const { shell, window, told } = await openUpdater({ platform: 'darwin' })
+  expect(await shell.invoke(window, 'updater:install')).toEqual({ success: true })
+  await new Promise(setImmediate)
+  expect(told()).toEqual([
+    { type: 'error', data: { code: 'INSTALL_FAILED', message: '安装更新失败：尚无已检测到的更新版本' } },
+  ])
+  expect(shell.hasQuit).toBe(false)
+})
+
+test('a feed is read over https, or from this machine', () => {
+  const openFeed = (url: string) => () => new UpdateFeed(url, fetch, '')
+  expect(openFeed('http://updates.example/')).toThrow('https')
+  expect(openFeed('http://127.0.0.1:9000/feed')).not.toThrow()
+})
+
+test.each([
+  ['v1.2', '1.2.0', 0],
+  ['3.2.39', '3.2.40-beta', -1],
+  ['3.2.39.1', '3.2.39', 1],
+  ['1.2.3+build', '1.2.0', 0],
+])('%s against %s: %i', (a, b, order) => {
+  expect(compareVersions(a, b)).toBe(order)
+})
+
+test.each([
+  [{ minSupportedVersion: ' 3.3.0-rc.1 ' }, { version: '3.3.0-rc.1' }],
+  [{ minSupportedVersion: '3.3.0', reason: 7 }, undefined],
+  [{ minSupportedVersion: `3.${'0'.repeat(31)}` }, undefined],
+  [[], undefined],
+])('the minimum of document %#', (document, minimum) => {
+  expect(parseMinSupportedPayload(document)).toEqual(minimum)
+})
+
+test('notes of several versions are joined under their headings', () => {
+  const notes = [{ version: '1.2', note: 'a' }, 'b', {}, 7]
+  expect(normalizeReleaseNotes(notes, (version) => `Version ${version}`)).toBe('Version 1.2\na\n\nb')
+})
