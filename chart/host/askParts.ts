@@ -18,7 +18,7 @@ export interface AuctionFigures extends Record<'date' | 'price' | 'change' | 'vo
 export interface AskParts {
   Indicator?: ComponentType<{ item: LegendItem }>
   Comparison?: ComponentType<{ entry: CompareEntry }>
-  Drawing?: ComponentType<{ drawing: DrawingObject }>
+  Drawing?: ComponentType<{ drawing: DrawingObject; look?: 'mark' }>
   Auction?: ComponentType<AuctionFigures>
 }
 

@@ -15,6 +15,12 @@ const FEATURE_FLAGS = [
     defaultEnabled: false,
     experimental: true,
   },
+  {
+    name: 'mobile-sheet-tabs',
+    description: '手机标签栏以图表为中心，行情在图表上方展开',
+    defaultEnabled: false,
+    experimental: true,
+  },
   { name: 'invite-promo', description: '在帮助菜单中显示邀请入口', defaultEnabled: false, experimental: false },
 ] as const
 

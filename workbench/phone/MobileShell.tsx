@@ -1,6 +1,7 @@
 import { memo, Suspense, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { usePathname } from 'wouter/use-browser-location'
 import { getAgentRequest, subscribeAgentRequest } from '#agent/asking/entry/agentRequests.ts'
+import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
 import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
@@ -19,20 +20,20 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { PHONE_SCREENS } from '#workbench/places/phoneScreens.ts'
 import { PLACES } from '#workbench/places/places.ts'
-import type { PhoneScreenRow } from '#workbench/places/rows.ts'
+import type { PaneRow, PhoneScreenRow } from '#workbench/places/rows.ts'
 import { FrameContext, useShownRows } from '#workbench/places/useShownRows.ts'
 import { isPaneRow } from '#workbench/right-panel/rightPanelCommands.ts'
 import { Duties } from '#workbench/shell/Duties.tsx'
 import { GlobalModals } from '#workbench/shell/GlobalModals.tsx'
 import { useEdgeSwipe } from './edgeSwipe.ts'
 import { useIndicatorPage } from './indicatorPage.ts'
-import { MOBILE_TABS, MobileTabBar } from './MobileTabBar.tsx'
+import { MobileTabBar, useMobileTabs, type MobileTabRow } from './MobileTabBar.tsx'
 import { offerPagesToAgent, phoneActionsOf } from './phoneActions.ts'
 import {
   CHART_PATH,
   goBack,
   MARKET_PATH,
-  openMarketView,
+  openMarketSheet,
   openPage,
   pageOfPane,
   panePagesOf,
@@ -64,41 +65,59 @@ function Shell() {
   const rail = useShownRows(PLACES.rail)
   const panePages = useMemo(() => panePagesOf(screens, rail.filter(isPaneRow)), [screens, rail])
   const pages = useMemo(() => [...screens, ...panePages.map(pageOfPane)], [screens, panePages])
+  const { tabs } = useMobileTabs()
+  const untabbedPanes = useMemo(() => {
+    const isUntabbed = ({ id }: PaneRow) => screens.some(({ pane, path }) => pane === id && !hasTab(tabs, path))
+    return [...rail.filter(isPaneRow).filter(isUntabbed), ...panePages]
+  }, [screens, rail, panePages, tabs])
   const actions = useMemo(() => phoneActionsOf(PLACES.actions, pages, rail), [pages, rail])
 
   const path = usePathname()
   const page = pages.find((row) => row.path === path)
   useEffect(() => {
-    if (path === MARKET_PATH) openMarketView()
+    if (path === MARKET_PATH) openMarketSheet()
     if (!page) openShellPath(redirectOf(path, location.search), { replace: true })
   }, [page, path])
   useEffect(() => useAppStore.getState().setActiveChartIndex(0), [])
   useEffect(() => offerPagesToAgent(pages, rail), [pages, rail])
   useEffect(followAgentRequests, [])
   useEffect(followNavigator, [])
-  useTabPreload(screens)
+  useTabPreload(screens, tabs)
   useIndicatorPage(path)
   useEffect(raiseKeyboardForPicker, [])
 
   const { attributes, turnedLayer, setLayer } = useLandscape(path === CHART_PATH)
+  const [dock, setDock] = useState<HTMLElement | null>(null)
+  const hasDock = path === CHART_PATH && !turnedLayer
   return (
     <LandscapeLayerContext value={turnedLayer}>
       <div className="workbench phone-shell" data-narrow {...attributes}>
         <NetworkBanner compactWs suppressWs={path === CHART_PATH} />
-        <PanePagesContext value={panePages}>
-          <Pages pages={pages} page={page} />
+        <PanePagesContext value={untabbedPanes}>
+          <MobileDockSlotContext value={hasDock ? dock : null}>
+            <Pages pages={pages} page={page} tabs={tabs} />
+          </MobileDockSlotContext>
         </PanePagesContext>
         {!isNativeShell() && <PwaInstallBar />}
-        <Tabs page={page} />
+        <div className="phone-foot">
+          <Tabs page={page} />
+          <div ref={setDock} className="phone-dock" />
+        </div>
         <Duties actions={actions} duties={PLACES.duties} />
-        <div ref={setLayer} />
+        <div ref={setLayer} className="phone-turned-layer" />
       </div>
     </LandscapeLayerContext>
   )
 }
 
+interface PagesProps {
+  pages: readonly PhoneScreenRow[]
+  page: PhoneScreenRow | undefined
+  tabs: readonly MobileTabRow[]
+}
+
 /** The page that shows, and those that live on behind it. */
-function Pages({ pages, page }: { pages: readonly PhoneScreenRow[]; page: PhoneScreenRow | undefined }) {
+function Pages({ pages, page, tabs }: PagesProps) {
   const [kept, setKept] = useState<readonly string[]>([])
   const keep = useCallback((path: string) => setKept((paths) => (paths.includes(path) ? paths : [...paths, path])), [])
   if (page?.staysMounted && !kept.includes(page.path)) keep(page.path)
@@ -111,7 +130,7 @@ function Pages({ pages, page }: { pages: readonly PhoneScreenRow[]; page: PhoneS
       {pages
         .filter((row) => row === page || row === leaving || kept.includes(row.path))
         .map((row) => (
-          <Page key={row.path} row={row} isShown={row === page} onStand={keepChart} />
+          <Page key={row.path} row={row} isTab={hasTab(tabs, row.path)} isShown={row === page} onStand={keepChart} />
         ))}
     </div>
   )
@@ -119,13 +138,13 @@ function Pages({ pages, page }: { pages: readonly PhoneScreenRow[]; page: PhoneS
 
 interface PageProps {
   row: PhoneScreenRow
+  isTab: boolean
   isShown: boolean
   /** Called once the page has loaded. */
   onStand: () => void
 }
 
-const Page = memo(function Page({ row, isShown, onStand }: PageProps) {
-  const isTab = MOBILE_TABS.some(({ path }) => path === row.path)
+const Page = memo(function Page({ row, isTab, isShown, onStand }: PageProps) {
   // The same element in each render, so that a page which comes back renders only what asks whether it is shown.
   const content = useMemo(
     () => (
@@ -157,15 +176,19 @@ const Page = memo(function Page({ row, isShown, onStand }: PageProps) {
 
 const openChart = () => openPage(CHART_PATH)
 
+function hasTab(tabs: readonly MobileTabRow[], pagePath: string): boolean {
+  return tabs.some(({ path }) => path === pagePath)
+}
+
 /** A tab that was never opened has to work without a network too, so its code is fetched once the chart stands. */
-function useTabPreload(screens: readonly PhoneScreenRow[]): void {
+function useTabPreload(screens: readonly PhoneScreenRow[], tabs: readonly MobileTabRow[]): void {
   const mayLoad = useIsPastFirstBars()
   useEffect(() => {
     if (!mayLoad) return undefined
     return whenIdle(() => {
-      for (const { screen, path } of screens) if (MOBILE_TABS.some((tab) => tab.path === path)) screen.preload()
+      for (const { screen, path } of screens) if (hasTab(tabs, path)) screen.preload()
     })
-  }, [mayLoad, screens])
+  }, [mayLoad, screens, tabs])
 }
 
 /** Its effect runs when the page around it has loaded. */
@@ -177,21 +200,25 @@ function Standing({ onStand }: { onStand: () => void }) {
 
 function Tabs({ page }: { page: PhoneScreenRow | undefined }) {
   const screens = useShownRows(PHONE_SCREENS)
-  const tabs = MOBILE_TABS.filter(({ path }) => screens.some((row) => row.path === path))
+  const { tabs: allTabs, areSheetTabs } = useMobileTabs()
+  const tabs = allTabs.filter(({ path }) => path === MARKET_PATH || screens.some((row) => row.path === path))
   const ownTab = page && tabOf(page)
   const litTab = ownTab && normalizeMobileTab(ownTab)
   const index = tabs.findIndex(({ key }) => key === ownTab)
+  const openSheet = useMobileShellStore((state) => state.openSheet)
+  const lastTab = (areSheetTabs && page?.path === CHART_PATH && openSheet) || litTab
   useEffect(() => {
-    if (litTab) rememberTab(litTab)
-  }, [litTab])
+    if (lastTab) rememberTab(lastTab)
+  }, [lastTab])
 
   function press(tab: (typeof tabs)[number] | undefined): void {
-    if (!tab || tab.key === ownTab) return
+    if (!tab || (tab.key === ownTab && !areSheetTabs)) return
     triggerHaptic('tap')
+    if (areSheetTabs) useMobileShellStore.getState().setOpenSheet(null)
     openPage(tab.path)
   }
   // The chart has horizontal gestures of its own.
-  useEdgeSwipe((step) => press(tabs[index + step]), index >= 0 && page?.path !== CHART_PATH)
+  useEdgeSwipe((step) => press(tabs[index + step]), index >= 0 && page?.path !== CHART_PATH && !areSheetTabs)
   return <MobileTabBar tabs={tabs} litTab={litTab} onPress={press} />
 }
 

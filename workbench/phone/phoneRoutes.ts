@@ -23,7 +23,7 @@ const FALLBACK_PATH = '/watchlist'
 let hasPageBefore = false
 onStartFresh(() => (hasPageBefore = false))
 
-/** The panes of the right panel that open as pages, but have no button in the tab bar. */
+/** The panes of the right panel whose pages have no button in the tab bar. */
 export const PanePagesContext = createContext<readonly PaneRow[]>([])
 
 /** The panes that have no page in the table. The market's opens as a sheet over the chart. */
@@ -53,9 +53,14 @@ export function rememberTab(tab: MobileTab): void {
 }
 
 export function openMarketView(): void {
+  openMarketSheet()
+  openPage(CHART_PATH)
+}
+
+/** Shows the sheet as soon as the chart's page does. */
+export function openMarketSheet(): void {
   recordFirstRunAction('view-market')
   useMobileShellStore.getState().setOpenSheet('market')
-  openPage(CHART_PATH)
 }
 
 /** A page that is on the screen already gets no second entry in the history. */
@@ -74,5 +79,6 @@ export function goBack(): void {
 
 function readLastTab(): MobileTab | undefined {
   const stored = String(readStoredJson(LAST_TAB_KEY))
-  return mobileTabForPath(`/${stored}`) === stored ? (stored as MobileTab) : undefined
+  const isTab = `/${stored}` === MARKET_PATH || mobileTabForPath(`/${stored}`) === stored
+  return isTab ? (stored as MobileTab) : undefined
 }

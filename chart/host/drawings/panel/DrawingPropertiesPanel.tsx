@@ -1,10 +1,12 @@
-import { Copy, Eye, EyeOff, GripVertical, Lock, LockOpen, SlidersHorizontal, Trash2, Type } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { Check, Copy, Eye, EyeOff, GripVertical, Lock, LockOpen, SlidersHorizontal, Trash2, Type } from 'lucide-react'
+import { Suspense, use, useMemo, useState, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
@@ -19,21 +21,21 @@ import { PANEL_TABS, SECTIONS, type PanelTab } from './sections.ts'
 import { usePanelPlace } from './usePanelPlace.ts'
 import './DrawingPropertiesPanel.css'
 
-/** The selected drawing's quick tools, which open into all its properties. It floats in the chart, clear of the drawing. */
-export function DrawingPropertiesPanel({ editor, drawing }: SectionProps) {
+/** The selected drawing's quick tools, which open into all its properties. */
+export function DrawingPropertiesPanel(section: SectionProps) {
+  const dock = use(MobileDockSlotContext)
+  return dock ? createPortal(<DockedTools {...section} />, dock) : <FloatingTools {...section} />
+}
+
+/** They float in the chart, clear of the drawing. */
+function FloatingTools({ editor, drawing }: SectionProps) {
   const { t } = useI18n()
-  const { isDragging, isExpanded, offersTexts, textEdit } = useStore(editor.view)
+  const { isDragging, isExpanded, textEdit } = useStore(editor.view)
   const usesSheets = useUsesSheets()
   const { panelRef, startDrag } = usePanelPlace(drawing, [isDragging, !textEdit].join())
-  const { manager } = editor
-  const { id, type, locked } = drawing
-  const name = t(drawingToolLabelKey(type))
-  const { Drawing: AskButton } = askParts()
+  const name = t(drawingToolLabelKey(drawing.type))
   // The name takes the room that the line's tools have in other drawings.
   const showsName = isExpanded && !usesSheets && lineFieldsOf(drawing).length === 0
-  const setExpanded = (expands: boolean) => editor.view.setState({ isExpanded: expands })
-  const properties = <Properties editor={editor} drawing={drawing} />
-
   return (
     <div
       ref={panelRef}
@@ -46,48 +48,91 @@ export function DrawingPropertiesPanel({ editor, drawing }: SectionProps) {
         <span className="drawing-panel__grip" onPointerDown={startDrag}>
           <Icon icon={GripVertical} size="sm" />
         </span>
-        <LineTools editor={editor} drawing={drawing} />
-        {showsName && <span className="drawing-panel__name">{name}</span>}
-        {supportsInlineText(type) && (
-          <QuickButton
-            icon={Type}
-            label={t('chartUi.drawing.editText')}
-            disabled={locked}
-            onClick={() => editor.open(id)}
-          />
-        )}
-        <Suspense>{AskButton && <AskButton drawing={drawing} />}</Suspense>
-        <span className="drawing-panel__line" />
+        <QuickTools editor={editor} drawing={drawing}>
+          {showsName && <span className="drawing-panel__name">{name}</span>}
+        </QuickTools>
+      </div>
+      <TextPicks editor={editor} drawing={drawing} />
+      <AllProperties editor={editor} drawing={drawing} />
+    </div>
+  )
+}
+
+/** They stand below a phone's chart, where the thumb is and no candle. */
+function DockedTools({ editor, drawing }: SectionProps) {
+  const { t } = useI18n()
+  const name = t(drawingToolLabelKey(drawing.type))
+  return (
+    <div className="drawing-panel drawing-panel--docked" role="group" aria-label={t('chartUi.drawing.panel', { name })}>
+      <TextPicks editor={editor} drawing={drawing} />
+      <div className="drawing-panel__tools">
+        <QuickTools editor={editor} drawing={drawing} />
         <QuickButton
-          icon={locked ? Lock : LockOpen}
-          label={t('chartUi.drawing.lock')}
-          aria-pressed={locked}
-          onClick={() => manager.setLockedById(id, !locked)}
-        />
-        <QuickButton icon={Trash2} label={t('chartUi.drawing.delete')} onClick={() => manager.deleteById(id)} />
-        <QuickButton
-          icon={SlidersHorizontal}
-          label={t('chartUi.drawing.properties')}
-          aria-expanded={isExpanded}
-          onClick={() => setExpanded(!isExpanded)}
+          icon={Check}
+          label={t('miscUi.overlay.sheetDone')}
+          onClick={() => editor.manager.selectDrawing(null)}
         />
       </div>
-      {offersTexts && <TextPicks editor={editor} drawing={drawing} />}
-      {usesSheets ? (
-        <BottomSheet
-          open={isExpanded}
-          onClose={() => setExpanded(false)}
-          title={name}
-          density="compact"
-          maxHeight={0.6}
-          noPadding
-        >
-          {properties}
-        </BottomSheet>
-      ) : (
-        isExpanded && properties
-      )}
+      <AllProperties editor={editor} drawing={drawing} />
     </div>
+  )
+}
+
+function QuickTools({ editor, drawing, children }: SectionProps & { children?: ReactNode }) {
+  const { t } = useI18n()
+  const isExpanded = useStore(editor.view, (view) => view.isExpanded)
+  const usesSheets = useUsesSheets()
+  const { manager } = editor
+  const { id, type, locked } = drawing
+  const { Drawing: AskButton } = askParts()
+  return (
+    <>
+      <LineTools editor={editor} drawing={drawing} />
+      {children}
+      {supportsInlineText(type) && (
+        <QuickButton
+          icon={Type}
+          label={t('chartUi.drawing.editText')}
+          disabled={locked}
+          onClick={() => editor.open(id)}
+        />
+      )}
+      {/* A phone has room for all tools in one line only while the question's words stay out of it. */}
+      <Suspense>{AskButton && <AskButton drawing={drawing} {...(usesSheets && { look: 'mark' })} />}</Suspense>
+      <span className="drawing-panel__line" />
+      <QuickButton
+        icon={locked ? Lock : LockOpen}
+        label={t('chartUi.drawing.lock')}
+        aria-pressed={locked}
+        onClick={() => manager.setLockedById(id, !locked)}
+      />
+      <QuickButton icon={Trash2} label={t('chartUi.drawing.delete')} onClick={() => manager.deleteById(id)} />
+      <QuickButton
+        icon={SlidersHorizontal}
+        label={t('chartUi.drawing.properties')}
+        aria-expanded={isExpanded}
+        onClick={() => editor.view.setState({ isExpanded: !isExpanded })}
+      />
+    </>
+  )
+}
+
+function AllProperties({ editor, drawing }: SectionProps) {
+  const { t } = useI18n()
+  const isExpanded = useStore(editor.view, (view) => view.isExpanded)
+  const properties = <Properties editor={editor} drawing={drawing} />
+  if (!useUsesSheets()) return isExpanded && properties
+  return (
+    <BottomSheet
+      open={isExpanded}
+      onClose={() => editor.view.setState({ isExpanded: false })}
+      title={t(drawingToolLabelKey(drawing.type))}
+      density="compact"
+      maxHeight={0.6}
+      noPadding
+    >
+      {properties}
+    </BottomSheet>
   )
 }
 
@@ -132,7 +177,8 @@ function Properties({ editor, drawing }: SectionProps) {
 /** A press on these leaves an open editor its focus, so that a pick can stand in for what was typed. */
 function TextPicks({ editor, drawing }: SectionProps) {
   const { t } = useI18n()
-  const [texts] = useState(() => recentTextsOf(drawing.type))
+  const isOffered = useStore(editor.view, (view) => view.offersTexts)
+  const texts = useMemo(() => (isOffered ? recentTextsOf(drawing.type) : []), [isOffered, drawing.type])
   if (texts.length === 0) return null
   return (
     <div
