@@ -2,20 +2,9 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { openChart } from '#e2e/liveChart/openChart.ts'
+import { pointAt } from './chartPrices.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
-
-/** Where a price lies on the page, given as a multiple of the last close. */
-function pointAt(page: Page, ofClose: number) {
-  return page.evaluate((factor) => {
-    const { controller, container } = hostedChart
-    const viewport = controller.getViewport()
-    const { close, length } = viewport.getAllCandles()
-    const { left, top } = container.getBoundingClientRect()
-    const { width, padding } = viewport.getConfig()
-    return { x: left + (width - padding.right) / 2, y: top + viewport.priceToY(close[length - 1]! * factor) }
-  }, ofClose)
-}
 
 async function clickPrice(page: Page, ofClose: number): Promise<void> {
   const { x, y } = await pointAt(page, ofClose)

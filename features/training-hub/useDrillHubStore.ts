@@ -16,12 +16,19 @@ interface DrillHubState {
   hubRequest: DrillHubRequest
   /** Rises with every request, so that the same one can be made again. */
   hubNonce: number
+  /** The finished question whose poster is open. */
+  posterSessionId: string | null
 }
 
 /** Whether the training hub is open. While it is, the lobby is hidden and no drill plays on. */
-export const useDrillHubStore = create<DrillHubState>(() => ({ hubOpen: false, hubRequest: {}, hubNonce: 0 }))
+export const useDrillHubStore = create<DrillHubState>(() => ({
+  hubOpen: false,
+  hubRequest: {},
+  hubNonce: 0,
+  posterSessionId: null,
+}))
 
-onStartFresh(closeDrillHub)
+onStartFresh(() => useDrillHubStore.setState({ hubOpen: false, posterSessionId: null }))
 
 export function openDrillHub(hubRequest: DrillHubRequest): void {
   useDrillHubStore.setState(({ hubNonce }) => ({ hubOpen: true, hubRequest, hubNonce: hubNonce + 1 }))
@@ -29,4 +36,12 @@ export function openDrillHub(hubRequest: DrillHubRequest): void {
 
 export function closeDrillHub(): void {
   useDrillHubStore.setState({ hubOpen: false })
+}
+
+export function openDrillPoster(posterSessionId: string): void {
+  useDrillHubStore.setState({ posterSessionId })
+}
+
+export function closeDrillPoster(): void {
+  useDrillHubStore.setState({ posterSessionId: null })
 }

@@ -31,4 +31,5 @@ export default {
   aiEvalNoData: 'This question has nothing to evaluate',
   aiEvalNoAnswer: 'No evaluation came back. Try again.',
   aiEvalFailed: 'The evaluation failed. Try again.',
+  poster: 'Poster',
 }

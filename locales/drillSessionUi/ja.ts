@@ -31,4 +31,5 @@ export default {
   aiEvalNoData: 'この問題には評価できるものがありません',
   aiEvalNoAnswer: '評価が届きませんでした。もう一度お試しください。',
   aiEvalFailed: '評価できませんでした。もう一度お試しください。',
+  poster: 'ポスター',
 }

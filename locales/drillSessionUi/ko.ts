@@ -31,4 +31,5 @@ export default {
   aiEvalNoData: '이 문제에는 평가할 내용이 없습니다',
   aiEvalNoAnswer: '평가를 받지 못했습니다. 다시 시도하세요.',
   aiEvalFailed: '평가하지 못했습니다. 다시 시도하세요.',
+  poster: '포스터',
 }

@@ -31,4 +31,5 @@ export default {
   aiEvalNoData: '这道题没有可评价的内容',
   aiEvalNoAnswer: '没有收到评价，请重试。',
   aiEvalFailed: '评价失败，请重试。',
+  poster: '海报',
 }

@@ -31,4 +31,5 @@ export default {
   aiEvalNoData: '這道題沒有可評價的內容',
   aiEvalNoAnswer: '沒有收到評價，請重試。',
   aiEvalFailed: '評價失敗，請重試。',
+  poster: '海報',
 }

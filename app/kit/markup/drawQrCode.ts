@@ -5,8 +5,13 @@ const WIDTH = 480
 /** In modules, the squares that a code is made of. */
 const MARGIN = 1
 
-/** Returns the address of a picture whose QR code holds the text. It stays black on white in every theme, as scanners want. */
+/** Returns the address of a picture whose QR code holds the text. */
 export function drawQrCode(text: string): string {
+  return drawQrCanvas(text).toDataURL('image/png')
+}
+
+/** Stays black on white in every theme, as scanners want. */
+export function drawQrCanvas(text: string): HTMLCanvasElement {
   const { data, size } = encode(text, { ecc: 'M', border: MARGIN })
   const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height: WIDTH })
   const context = canvas.getContext('2d')!
@@ -20,5 +25,5 @@ export function drawQrCode(text: string): string {
       if (isDark) context.fillRect(edge(x), edge(y), edge(x + 1) - edge(x), edge(y + 1) - edge(y))
     }
   }
-  return canvas.toDataURL('image/png')
+  return canvas
 }

@@ -10,6 +10,7 @@ import { parseCents, scaleOrderBounds } from '#features/training/dock/scaleTarge
 import type { ScaleState } from '#features/training/dock/ScaleOperations.ts'
 import type { TrainingDock } from '#features/training/dock/TrainingDock.ts'
 import { useTrainingDock } from '#features/training/dock/trainingDocks.ts'
+import { TrainingFutureOverlay } from '#features/training/results/TrainingFutureOverlay.tsx'
 import { toCents } from '#packages/core/training/position.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { ChartPresses, type LineGrip } from './ChartPresses.ts'
@@ -68,6 +69,7 @@ function ChartActions({ dock, run }: { dock: TrainingDock; run: TrainingRun }) {
   return (
     <div className="training-chart-actions">
       <PlanLines lines={lines} zones={zones} priceScale={priceScale} heightsRef={heightsRef} />
+      <TrainingFutureOverlay />
       <TrainingTradeOverlay run={run} pastRuns={pastRuns} />
       {picked && (
         <>

@@ -14,7 +14,9 @@ export function DrillRevealCeremony({ questionReturn, roundCount, actions }: Dri
   const { t } = useI18n()
   const step = (index: number) => ({ '--step': index }) as CSSProperties
   const standing =
-    questionReturn === null ? t('drillSessionUi.endNoTrade') : `${t('drillSessionUi.rounds')} ${roundCount}`
+    questionReturn === null
+      ? t('drillSessionUi.endNoTrade')
+      : t('miscUi.training.facts.sessionShort', { count: roundCount })
   return (
     <section className="drill-reveal" aria-label={t('drillSessionUi.reveal.aria')}>
       <p style={step(0)}>{t('drillSessionUi.endTitle')}</p>

@@ -3,6 +3,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { formatTrainingPercent, returnTone } from '#features/training/archive/trainingFormat.ts'
 import { DrillAiEvalButton, DrillAiEvalPanel } from '#features/training/evaluation/DrillAiEvalPanel.tsx'
 import { openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
+import { openDrillPoster } from '#features/training-hub/useDrillHubStore.ts'
 import { DrillRevealCeremony } from './DrillRevealCeremony.tsx'
 
 interface DrillStatusStripProps {
@@ -22,6 +23,7 @@ export function DrillStatusStrip({ sessionId, finished, questionReturn, roundCou
       <>
         <Button onClick={() => void openDrillReview({ sessionId })}>{t('drillSessionUi.review')}</Button>
         <DrillAiEvalButton sessionId={sessionId} />
+        <Button onClick={() => openDrillPoster(sessionId)}>{t('drillSessionUi.poster')}</Button>
       </>
     )
     return (

@@ -1,4 +1,5 @@
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
+import type { DrillProfile, DrillProfileChanges } from '#packages/core/training/drillProfile.ts'
 import type {
   DrillReview,
   DrillSessionView,
@@ -68,8 +69,8 @@ export const drillApi = {
 
   myStats: (signal?: Signal, scope: DrillScope = 'all') => readNow<HubRecord>(`/me/stats${scopeQuery(scope)}`, signal),
   resetMyStats: (signal?: Signal) => write<unknown>('POST', '/me/stats/reset', { signal }),
-  profile: (signal?: Signal) => readNow<HubRecord>('/me/profile', signal),
-  updateProfile: (changes: HubRecord) => write<HubRecord>('PUT', '/me/profile', { body: changes }),
+  profile: (signal?: Signal) => readNow<DrillProfile>('/me/profile', signal),
+  updateProfile: (changes: DrillProfileChanges) => write<DrillProfile>('PUT', '/me/profile', { body: changes }),
   summary: (signal?: Signal) => readNow<HubRecord>('/me/summary', signal),
   markHonorsSeen: (body: { honorKeys: string[]; rewardIds: string[]; leagueWeeks?: string[] }, signal?: Signal) =>
     write<unknown>('POST', '/me/honors/seen', { body, signal }),

@@ -200,6 +200,7 @@ export class Drills {
       run,
       futureBars: future,
       records,
+      finishedAt: endedAt!,
       durationMs: endedAt! - startedAt,
     }
   }

@@ -184,6 +184,8 @@ export default {
     coachPan: 'Move chart',
     coachCollapse: 'Fold',
     coachExpand: 'Show the keys',
+    revealPastTag: 'Question',
+    revealFutureTag: 'Afterwards',
   },
   settings: {
     board: 'Board',

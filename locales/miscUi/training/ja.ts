@@ -180,6 +180,8 @@ export default {
     coachPan: 'チャートを移動',
     coachCollapse: 'たたむ',
     coachExpand: 'キーを表示',
+    revealPastTag: '問題',
+    revealFutureTag: 'その後',
   },
   settings: {
     board: '市場区分',

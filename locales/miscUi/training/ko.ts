@@ -180,6 +180,8 @@ export default {
     coachPan: '차트 이동',
     coachCollapse: '접기',
     coachExpand: '키 보기',
+    revealPastTag: '문제',
+    revealFutureTag: '그 후',
   },
   settings: {
     board: '시장 구분',

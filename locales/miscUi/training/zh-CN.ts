@@ -180,6 +180,8 @@ export default {
     coachPan: '平移图表',
     coachCollapse: '收起',
     coachExpand: '显示按键',
+    revealPastTag: '题目',
+    revealFutureTag: '后续',
   },
   settings: {
     board: '板块',

@@ -180,6 +180,8 @@ export default {
     coachPan: '平移圖表',
     coachCollapse: '收合',
     coachExpand: '顯示按鍵',
+    revealPastTag: '題目',
+    revealFutureTag: '後續',
   },
   settings: {
     board: '板塊',

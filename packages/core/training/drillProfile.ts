@@ -18,8 +18,7 @@ export interface DrillProfile {
 
 export type DrillProfileChanges = Partial<Omit<DrillProfile, 'publicId'>>
 
-export const BOARD_NAME_REASONS = ['length', 'email_like', 'phone_like', 'charset', 'reserved', 'banned_word'] as const
-export type BoardNameReason = (typeof BOARD_NAME_REASONS)[number]
+export type BoardNameReason = 'length' | 'email_like' | 'phone_like' | 'charset' | 'reserved'
 
 const RESERVED = ['澈屿', 'kestrune', '官方', '客服', '管理员', 'admin', 'system']
 const ILLEGAL_CHARACTER = /[^\p{Script=Han}a-z\d_-]/iu
@@ -42,8 +41,7 @@ export function boardNameKey(name: string): string {
   return name.trim().toLowerCase()
 }
 
-export const BIO_REASONS = ['bio_length', 'bio_contact'] as const
-export type BioReason = (typeof BIO_REASONS)[number]
+export type BioReason = 'bio_length' | 'bio_contact'
 
 /** A messenger's name or "id", whatever stands between it and the handle, and the handle. */
 const HANDLE =

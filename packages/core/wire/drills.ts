@@ -119,6 +119,8 @@ export interface DrillReview {
   /** The trading days after the question. */
   futureBars: Candle[]
   records: DrillRecord[]
+  /** When the question ended, in ms. */
+  finishedAt: number
   /** By the service's clock. */
   durationMs: number
 }

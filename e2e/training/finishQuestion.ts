@@ -1,0 +1,21 @@
+import type { Page } from 'playwright'
+
+export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+/** Plays three days of a question with one trade, and ends it. */
+export async function finishQuestion(page: Page): Promise<void> {
+  await button(page, 'Training').click()
+  await button(page, 'Start').click()
+  await page.getByText(/of 20$/).waitFor()
+  await page.locator('.training-slider__ticks').getByText('50').last().click()
+  await button(page, 'Buy 50%').click()
+  await page.getByText(/^Long 50% · /).waitFor()
+  for (const day of [1, 2, 3]) {
+    await page.keyboard.press('ArrowRight')
+    await page.getByText(`Day ${day} of 20`).waitFor()
+  }
+  await button(page, 'Close position').click()
+  await page.getByRole('group', { name: 'Last trade' }).waitFor()
+  await button(page, 'End question').click()
+  await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
+}

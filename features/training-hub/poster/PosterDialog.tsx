@@ -1,0 +1,168 @@
+import { useEffect, useMemo, useRef, useState, type RefObject } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
+import { drawQrCanvas } from '#app/kit/markup/drawQrCode.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import { saveFile } from '#app/platform/saveFile.ts'
+import { useAffiliateAccess } from '#features/account/affiliate.ts'
+import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
+import { delay } from '#packages/core/lifetime/abort.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { byEdition } from '#packages/core/markets/edition.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { buildInviteLink } from '#services/links/siteLinks.ts'
+import { buildPosterModel, type PosterModel } from './buildPosterModel.ts'
+import { drawPoster } from './drawPoster.ts'
+import { loadPosterData, type PosterData } from './posterData.ts'
+import './PosterDialog.css'
+
+const PICTURE_TIMEOUT_MS = 8000
+const log = createLogger('Poster')
+
+type Loaded = { status: 'loading' | 'error' } | { status: 'ready'; data: PosterData }
+
+/** The result of a question as a picture to save or to copy. */
+export function PosterDialog({ sessionId, onClose }: { sessionId: string; onClose: () => void }) {
+  const { t } = useI18n()
+  const canvasRef = useRef<HTMLCanvasElement>(null)
+  const [attempt, setAttempt] = useState(0)
+  const loaded = usePosterData(sessionId, attempt)
+  const model = usePosterModel(loaded.status === 'ready' ? loaded.data : null)
+  const drawn = useDrawing(canvasRef, model, attempt)
+  const text = (name: string) => t(`drillShareUi.poster.${name}`)
+  const hasFailed = loaded.status === 'error' || drawn === 'error'
+  const isDrawn = drawn === 'done'
+  const setName = async () => {
+    if (await promptBoardName()) setAttempt((count) => count + 1)
+  }
+  return (
+    <TitledDialog open onOpenChange={onClose} title={text('title')} size="sm">
+      <DialogBody>
+        <p className="sr-only">{text('description')}</p>
+        {loaded.status === 'ready' && !loaded.data.name && (
+          <p className="drill-poster__hint">
+            {text('noNameHint')}{' '}
+            <Button size="sm" onClick={() => void setName()}>
+              {text('setName')}
+            </Button>
+          </p>
+        )}
+        <div className="drill-poster" aria-busy={!isDrawn && !hasFailed}>
+          <canvas ref={canvasRef} role="img" aria-label={text('preview')} hidden={!isDrawn} />
+          {hasFailed ? (
+            <p role="alert">
+              {text('failed')}{' '}
+              <Button onClick={() => setAttempt(attempt + 1)}>{t('drillSessionUi.aiEvalRetry')}</Button>
+            </p>
+          ) : (
+            !isDrawn && <p role="status">{t('drillShareUi.common.loading')}</p>
+          )}
+        </div>
+      </DialogBody>
+      <DialogFooter>
+        <Button disabled={!isDrawn} onClick={() => void copyPoster(canvasRef.current!, text)}>
+          {text('copyImage')}
+        </Button>
+        <Button variant="primary" disabled={!isDrawn} onClick={() => void savePoster(canvasRef.current!, text)}>
+          {text('download')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
+  )
+}
+
+function usePosterData(sessionId: string, attempt: number): Loaded {
+  const [answer, setAnswer] = useState<{ run: string; loaded: Loaded }>()
+  const run = `${sessionId}:${attempt}`
+  useEffect(() => {
+    const reading = new AbortController()
+    const settle = (loaded: Loaded) => !reading.signal.aborted && setAnswer({ run, loaded })
+    loadPosterData(sessionId, reading.signal).then(
+      (data) => settle({ status: 'ready', data }),
+      (failure: unknown) => {
+        log.warn('The data of a poster could not be read.', failure)
+        settle({ status: 'error' })
+      },
+    )
+    return () => reading.abort()
+  }, [sessionId, run])
+  return answer?.run === run ? answer.loaded : { status: 'loading' }
+}
+
+function usePosterModel(data: PosterData | null): PosterModel | null {
+  const { t } = useI18n()
+  const avatar = useAuthStore((state) => state.user?.avatar)
+  const access = useAffiliateAccess()
+  const isWaiting = access.state === 'loading'
+  const qrUrl = buildInviteLink(access.state === 'ready' ? access.inviteCode : '')
+  return useMemo(() => {
+    if (!data || isWaiting) return null
+    const zone = marketTimeZone({ market: byEdition({ cn: 'SH', global: 'US' }) })
+    const dayOf = (timeMs: number) => formatDateTimeInZone(timeMs, zone).split(' ')[0]!
+    return buildPosterModel(data, { avatar: avatar || null, qrUrl, dayOf, t })
+  }, [data, isWaiting, avatar, qrUrl, t])
+}
+
+function useDrawing(canvasRef: RefObject<HTMLCanvasElement | null>, model: PosterModel | null, attempt: number) {
+  const [drawn, setDrawn] = useState<{ model: PosterModel; status: 'done' | 'error' }>()
+  useEffect(() => {
+    if (!model) return undefined
+    let isCurrent = true
+    const draw = async () => {
+      const family = getComputedStyle(document.body).fontFamily || 'sans-serif'
+      const avatar = model.avatar ? await loadPicture(model.avatar) : null
+      // A canvas doesn't wait for fonts, and would draw with another one.
+      await Promise.all([400, 600].map((weight) => document.fonts.load(`${weight} 20px ${family}`)))
+      if (!isCurrent) return
+      drawPoster(canvasRef.current!, model, { avatar, qrCode: drawQrCanvas(model.qrUrl) }, family)
+      setDrawn({ model, status: 'done' })
+    }
+    draw().catch((failure: unknown) => {
+      log.warn('A poster could not be drawn.', failure)
+      if (isCurrent) setDrawn({ model, status: 'error' })
+    })
+    return () => void (isCurrent = false)
+  }, [canvasRef, model, attempt])
+  return drawn?.model === model ? drawn?.status : undefined
+}
+
+/** Read in a way that leaves the canvas free to be saved. A picture that does not come is left out. */
+async function loadPicture(address: string): Promise<HTMLImageElement | null> {
+  const picture = new Image()
+  picture.crossOrigin = 'anonymous'
+  picture.src = address
+  const loading = picture.decode().then(
+    () => picture,
+    () => null,
+  )
+  return Promise.race([loading, delay(PICTURE_TIMEOUT_MS).then(() => null)])
+}
+
+function toPicture(canvas: HTMLCanvasElement): Promise<Blob> {
+  return new Promise((resolve, reject) => {
+    canvas.toBlob((blob) => (blob ? resolve(blob) : reject(new Error('The canvas gave no picture.'))), 'image/png')
+  })
+}
+
+async function savePoster(canvas: HTMLCanvasElement, text: (name: string) => string): Promise<void> {
+  try {
+    saveFile(await toPicture(canvas), `kestrune-poster-${Date.now()}.png`)
+    queuedToast.success(text('saved'))
+  } catch {
+    queuedToast.error(text('failed'))
+  }
+}
+
+async function copyPoster(canvas: HTMLCanvasElement, text: (name: string) => string): Promise<void> {
+  try {
+    // The picture is made within the write, or some browsers no longer count the click.
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': toPicture(canvas) })])
+    queuedToast.success(text('imageCopied'))
+  } catch {
+    queuedToast.warning(text('imageCopyFailed'))
+  }
+}

@@ -1,0 +1,133 @@
+import { useEffect, useId, useState, type SubmitEvent } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { Textarea } from '#app/kit/form/field/Textarea.tsx'
+import { AvatarUploader } from '#features/account/profile/AvatarUploader.tsx'
+import { drillApi } from '#features/training/session/drillApi.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import {
+  BIO_MAX,
+  BOARD_NAME_MAX,
+  BOARD_NAME_MIN,
+  countBioCharacters,
+  validateBoardName,
+  validateDrillBio,
+  type BioReason,
+  type BoardNameReason,
+  type DrillProfile,
+} from '#packages/core/training/drillProfile.ts'
+import { useBoardNamePrompt } from './boardNamePrompt.ts'
+import '#features/account/profile/profile.css'
+import './BoardNameDialog.css'
+
+const NAME_ERRORS: Record<BoardNameReason, string> = {
+  length: 'drillUi.name.errLength',
+  email_like: 'drillUi.name.errEmailLike',
+  phone_like: 'drillUi.name.errPhoneLike',
+  charset: 'drillUi.name.errCharset',
+  reserved: 'drillUi.name.errReserved',
+}
+const BIO_ERRORS: Record<BioReason, string> = {
+  bio_length: 'drillUi.bio.errLength',
+  bio_contact: 'drillUi.bio.errContact',
+}
+const NAME_LIMITS = { min: BOARD_NAME_MIN, max: BOARD_NAME_MAX }
+const log = createLogger('BoardName')
+
+/** Asks for the name, the picture and the few words by which others know the user. */
+export function BoardNameDialog() {
+  const { t } = useI18n()
+  const close = useBoardNamePrompt((state) => state.close)
+  const formId = useId()
+  const profile = useStoredProfile()
+  const [edited, setEdited] = useState<{ name?: string; bio?: string }>({})
+  const [isChecked, setChecked] = useState(false)
+  const [isSaving, setSaving] = useState(false)
+  const [refusal, setRefusal] = useState<string>()
+  const name = edited.name ?? profile?.boardName ?? ''
+  const bio = edited.bio ?? profile?.bio ?? ''
+  const nameReason = validateBoardName(name)
+  const bioReason = validateDrillBio(bio)
+
+  async function save(event: SubmitEvent): Promise<void> {
+    event.preventDefault()
+    setChecked(true)
+    if (isSaving || nameReason || bioReason) return
+    setSaving(true)
+    try {
+      await drillApi.updateProfile({ boardName: name, ...(edited.bio !== undefined && { bio }) })
+      close?.(true)
+    } catch (failure) {
+      log.warn('A board name could not be saved.', failure)
+      const isTaken = failure instanceof HttpError && failure.code === 'drill_name_taken'
+      setRefusal(isTaken ? 'drillUi.name.errTaken' : 'drillUi.name.errGeneric')
+      setSaving(false)
+    }
+  }
+
+  const nameError = refusal ?? (isChecked && nameReason ? NAME_ERRORS[nameReason] : undefined)
+  return (
+    <TitledDialog
+      open
+      onOpenChange={() => close?.(false)}
+      size="sm"
+      title={t(profile?.boardName ? 'drillUi.name.titleEdit' : 'drillUi.name.title')}
+      description={t('drillUi.name.why')}
+    >
+      <DialogBody>
+        <form id={formId} className="board-name" noValidate onSubmit={(event) => void save(event)}>
+          <AvatarUploader nickname={name.trim() || '?'} />
+          <Input
+            size="lg"
+            fullWidth
+            data-autofocus
+            label={t('drillUi.name.label')}
+            hint={t('drillUi.name.rules', NAME_LIMITS)}
+            autoComplete="nickname"
+            spellCheck={false}
+            value={name}
+            error={nameError && t(nameError, NAME_LIMITS)}
+            onBlur={() => setChecked(name !== '')}
+            onChange={(event) => {
+              setRefusal(undefined)
+              setEdited({ ...edited, name: event.target.value })
+            }}
+          />
+          <Textarea
+            size="lg"
+            fullWidth
+            rows={3}
+            label={t('drillUi.bio.label')}
+            hint={t('drillUi.bio.count', { n: countBioCharacters(bio), max: BIO_MAX })}
+            value={bio}
+            error={bioReason && t(BIO_ERRORS[bioReason], { max: BIO_MAX })}
+            onChange={(event) => setEdited({ ...edited, bio: event.target.value })}
+          />
+        </form>
+      </DialogBody>
+      <DialogFooter>
+        <Button onClick={() => close?.(false)}>{t('common.cancel')}</Button>
+        <Button type="submit" form={formId} variant="primary" loading={isSaving}>
+          {t('drillUi.name.save')}
+        </Button>
+      </DialogFooter>
+    </TitledDialog>
+  )
+}
+
+/** Undefined until it is read. Without it, the user starts from empty fields. */
+function useStoredProfile(): DrillProfile | undefined {
+  const [profile, setProfile] = useState<DrillProfile>()
+  useEffect(() => {
+    const reading = new AbortController()
+    drillApi.profile(reading.signal).then(setProfile, (failure: unknown) => {
+      if (!reading.signal.aborted) log.warn('The profile could not be read.', failure)
+    })
+    return () => reading.abort()
+  }, [])
+  return profile
+}

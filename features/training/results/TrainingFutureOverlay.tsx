@@ -1,0 +1,45 @@
+import { useRef } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { barIndexOf } from '#features/training/plan/groupTradeMarks.ts'
+import { plotAreaOf, usePlaceOnChart } from '#features/training/plan/trainingViewportTicker.ts'
+import { useTrainingShadeStore } from '#features/training/plan/useTrainingShadeStore.ts'
+import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
+import './TrainingFutureOverlay.css'
+
+/** Less would cut the word before the boundary. */
+const MIN_PAST_WIDTH_PX = 56
+
+/** Shades the bars that were revealed after a question, so that one sees how far it went. */
+export function TrainingFutureOverlay() {
+  const boundaryTime = useTrainingFutureStore(({ revealed }) => revealed?.boundaryTime)
+  return boundaryTime === undefined ? null : <Shade boundaryTime={boundaryTime} />
+}
+
+function Shade({ boundaryTime }: { boundaryTime: number }) {
+  const { t } = useI18n()
+  const shade = useTrainingShadeStore((state) => state.future)
+  const overlayRef = useRef<HTMLDivElement>(null)
+  usePlaceOnChart((chart) => {
+    const viewport = chart.controller.getViewport()
+    const { time, length } = viewport.getAllCandles()
+    const boundary = barIndexOf(time, length, boundaryTime)
+    const area = plotAreaOf(chart)
+    const x = (viewport.indexToX(boundary) + viewport.indexToX(boundary + 1)) / 2
+    const overlay = overlayRef.current!
+    const isShown = area !== null && boundary >= 0 && boundary < length - 1 && x < area.right
+    overlay.hidden = !isShown
+    if (!isShown) return
+    const left = Math.max(x, area.left)
+    overlay.dataset['past'] = x - area.left > MIN_PAST_WIDTH_PX ? 'shown' : x > area.left ? 'narrow' : 'none'
+    overlay.style.inset = `${area.top}px auto auto ${left}px`
+    overlay.style.width = `${area.right - left}px`
+    overlay.style.height = `${area.bottom - area.top}px`
+  })
+  return (
+    <div ref={overlayRef} className="training-future" aria-hidden>
+      <div style={{ opacity: shade / 100 }} />
+      <span>{t('miscUi.training.dock.revealPastTag')}</span>
+      <span>{t('miscUi.training.dock.revealFutureTag')}</span>
+    </div>
+  )
+}

@@ -1,0 +1,4 @@
+export default {
+  loading: 'Loading…',
+  tfDay: 'Daily',
+}

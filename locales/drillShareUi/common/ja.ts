@@ -1,0 +1,4 @@
+export default {
+  loading: '読み込み中…',
+  tfDay: '日足',
+}

@@ -1,0 +1,4 @@
+export default {
+  loading: '加载中…',
+  tfDay: '日线',
+}

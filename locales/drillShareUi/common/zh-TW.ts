@@ -1,0 +1,4 @@
+export default {
+  loading: '載入中…',
+  tfDay: '日線',
+}

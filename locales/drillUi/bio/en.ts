@@ -1,0 +1,6 @@
+export default {
+  label: 'About you',
+  count: '{n} of {max} characters',
+  errLength: 'Use at most {max} characters.',
+  errContact: "It can't hold contact details or links.",
+}

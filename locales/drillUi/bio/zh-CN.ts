@@ -1,0 +1,6 @@
+export default {
+  label: '个人简介',
+  count: '{n}/{max} 字',
+  errLength: '最多 {max} 个字。',
+  errContact: '不能包含联系方式或链接。',
+}

@@ -1,0 +1,15 @@
+export default {
+  title: 'Choose a board name',
+  titleEdit: 'Change your board name',
+  why: 'Others see this name, never your account nickname.',
+  label: 'Board name',
+  rules: '{min} to {max} Chinese characters, letters, digits, _ or -',
+  errLength: 'Use {min} to {max} characters.',
+  errEmailLike: "A name can't be an email address.",
+  errPhoneLike: "A name can't hold a phone number.",
+  errCharset: 'Use Chinese characters, letters, digits, _ or - only.',
+  errReserved: 'This name is reserved.',
+  errTaken: 'Somebody else has this name.',
+  errGeneric: 'Not saved. Try again.',
+  save: 'Save',
+}

@@ -1,0 +1,15 @@
+export default {
+  title: 'ランキング名を決める',
+  titleEdit: 'ランキング名を変更',
+  why: '他の人に見えるのはこの名前で、アカウントのニックネームではありません。',
+  label: 'ランキング名',
+  rules: '漢字・英字・数字・_・- で {min}～{max} 文字',
+  errLength: '{min}～{max} 文字にしてください。',
+  errEmailLike: 'メールアドレスは使えません。',
+  errPhoneLike: '電話番号は使えません。',
+  errCharset: '使えるのは漢字・英字・数字・_・- だけです。',
+  errReserved: 'この名前は予約されています。',
+  errTaken: 'この名前はすでに使われています。',
+  errGeneric: '保存できませんでした。もう一度お試しください。',
+  save: '保存',
+}

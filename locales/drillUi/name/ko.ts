@@ -1,0 +1,15 @@
+export default {
+  title: '랭킹 이름 정하기',
+  titleEdit: '랭킹 이름 변경',
+  why: '다른 사람에게는 계정 닉네임이 아닌 이 이름이 보입니다.',
+  label: '랭킹 이름',
+  rules: '한자, 영문, 숫자, _, - 로 {min}~{max}자',
+  errLength: '{min}~{max}자로 입력하세요.',
+  errEmailLike: '이메일 주소는 쓸 수 없습니다.',
+  errPhoneLike: '전화번호는 쓸 수 없습니다.',
+  errCharset: '한자, 영문, 숫자, _, - 만 쓸 수 있습니다.',
+  errReserved: '사용할 수 없는 이름입니다.',
+  errTaken: '이미 사용 중인 이름입니다.',
+  errGeneric: '저장하지 못했습니다. 다시 시도하세요.',
+  save: '저장',
+}

@@ -1,0 +1,15 @@
+export default {
+  title: '设置上榜名称',
+  titleEdit: '修改上榜名称',
+  why: '别人看到的是这个名称，不是账号昵称。',
+  label: '上榜名称',
+  rules: '{min}–{max} 个汉字、字母、数字、_ 或 -',
+  errLength: '请用 {min}–{max} 个字符。',
+  errEmailLike: '名称不能是邮箱地址。',
+  errPhoneLike: '名称不能包含电话号码。',
+  errCharset: '只能用汉字、字母、数字、_ 或 -。',
+  errReserved: '该名称为保留名称。',
+  errTaken: '该名称已被使用。',
+  errGeneric: '保存失败，请重试。',
+  save: '保存',
+}

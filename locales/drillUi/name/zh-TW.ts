@@ -1,0 +1,15 @@
+export default {
+  title: '設定上榜名稱',
+  titleEdit: '修改上榜名稱',
+  why: '別人看到的是這個名稱，不是帳號暱稱。',
+  label: '上榜名稱',
+  rules: '{min}–{max} 個漢字、字母、數字、_ 或 -',
+  errLength: '請用 {min}–{max} 個字元。',
+  errEmailLike: '名稱不能是電子郵件地址。',
+  errPhoneLike: '名稱不能包含電話號碼。',
+  errCharset: '只能用漢字、字母、數字、_ 或 -。',
+  errReserved: '該名稱為保留名稱。',
+  errTaken: '該名稱已被使用。',
+  errGeneric: '儲存失敗，請重試。',
+  save: '儲存',
+}
