@@ -28,6 +28,7 @@ const MILLIONS_PER_YI = 100
 const FUND_FLOW_DAYS = 20
 /** Reaches over the longest holiday. */
 const MAX_FUND_FLOW_READS = 3 * FUND_FLOW_DAYS
+const FUND_FLOW_READS_AT_ONCE = 6
 const NORTHBOUND_DAYS = 30
 const TOTALS_LOOK_BACK_DAYS = 12
 const INDEX_LOOK_BACK_DAYS = 70
@@ -91,13 +92,15 @@ export function fetchMarketFundFlows(date?: string): Promise<MarketFundFlow[]> {
   return cachedWhenComplete(key, REVIEW_CACHE_TTL_MS, async () => {
     const start = dashedTradeDate(date ?? '') || today()
     const flows: MarketFundFlow[] = []
-    for (let back = 0; back < MAX_FUND_FLOW_READS && flows.length < FUND_FLOW_DAYS; back++) {
-      const day = shiftDateText(start, -back)
-      const rows = await fetchReferenceDataset('moneyflow_mkt_dc', day).catch(() => undefined)
-      if (!rows) return { value: flows.toReversed(), isComplete: false }
-      if (rows[0]) flows.push(toFundFlow(rows[0], day, rows.length))
+    for (let back = 0; back < MAX_FUND_FLOW_READS && flows.length < FUND_FLOW_DAYS; back += FUND_FLOW_READS_AT_ONCE) {
+      const days = Array.from({ length: FUND_FLOW_READS_AT_ONCE }, (_, index) => shiftDateText(start, -back - index))
+      const reads = days.map((day) => fetchReferenceDataset('moneyflow_mkt_dc', day).catch(() => undefined))
+      for (const [index, rows] of (await Promise.all(reads)).entries()) {
+        if (!rows) return { value: flows.toReversed(), isComplete: false }
+        if (rows[0]) flows.push(toFundFlow(rows[0], days[index]!, rows.length))
+      }
     }
-    return { value: flows.toReversed(), isComplete: true }
+    return { value: flows.slice(0, FUND_FLOW_DAYS).toReversed(), isComplete: true }
   })
 }
 

@@ -32,9 +32,9 @@ export async function loadMarketOverview(tradeDate: string): Promise<Loaded<Mark
   const reads = new SourceReads()
   const [summary, limitList, indices, northFlows] = await Promise.all([
     readSummary(tradeDate, reads),
-    reads.read('limitList', () => readLimitList(tradeDate)),
+    reads.readSoon('limitList', () => readLimitList(tradeDate)),
     reads.read('indexQuotes', () => fetchReviewIndexCards(tradeDate)),
-    reads.read('northFlow', fetchNorthboundFlows),
+    reads.readSoon('northFlow', fetchNorthboundFlows),
   ])
   const { failures } = reads
   if (!summary && !limitList?.length && !indices?.length) throw new Error('No source has figures of the day')

@@ -41,9 +41,12 @@ test("the day's figures are those that counting its bars gives", async () => {
   expect(listed.filter(({ pctChg }) => isFiniteNumber(pctChg) && pctChg > 0)).toHaveLength(overview.up!)
 })
 
-test('a missing source is named, and leaves its figures unknown', async () => {
+test.each([
+  { name: 'missing', answer: () => new Response(null, { status: 503 }) },
+  { name: 'slow', answer: () => new Promise<never>(() => {}) },
+])('a $name source is named, leaves its figures unknown and holds up no others', async ({ answer }) => {
   connectDataService(EVENING + 1).intercept((request, serve) =>
-    request.url.includes(`${DATA_ROUTES.reference}/limit_list_d`) ? new Response(null, { status: 503 }) : serve(),
+    request.url.includes(`${DATA_ROUTES.reference}/limit_list_d`) ? answer() : serve(),
   )
   const { value, failures } = await within(60_000, loadMarketOverview('2026-03-02'))
   const overview = assembleMarketOverview(value, t)
