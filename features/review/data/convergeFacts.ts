@@ -97,7 +97,9 @@ export async function loadConvergeFacts(request: FactsRequest): Promise<Loaded<C
     dragonCodes: dragonCodes ?? new Set(),
     latestMoneyflowWan: moneyflow ?? new Map(),
   }
-  return { value, failures: reads.failures }
+  // What has not come out yet is asked for again. Other markets have no such lists.
+  const isLate = limits?.length === 0 || dragonCodes?.size === 0 || moneyflow?.size === 0
+  return { value, failures: reads.failures, isLate }
 }
 
 /** The stocks that touched their limit on that day. An empty list has not come out yet, and is asked for again. */

@@ -10,7 +10,8 @@ export function MacroConclusion() {
   const { t } = useI18n()
   const { value } = useReviewData('review:macro', async () => {
     const [gdp, cpi] = await Promise.all([fetchCnGdpWithFallback(), fetchCnCpiWithFallback()])
-    return { value: { gdp: gdp.slice(-2), cpi: cpi.slice(-2) }, failures: [] }
+    const isLate = gdp.length === 0 || cpi.length === 0
+    return { value: { gdp: gdp.slice(-2), cpi: cpi.slice(-2) }, failures: [], isLate }
   })
   const [gdp, cpi] = [value?.gdp.at(-1), value?.cpi.at(-1)]
   const figures = [

@@ -7,8 +7,10 @@ import {
   fetchNorthboundFlows,
   fetchReviewIndexCards,
   fetchReviewScreener,
+  REVIEW_INDEX_LIST,
 } from '#market-data/end-of-day/endOfDayReaders.ts'
 import { fetchReferenceDataset } from '#market-data/reference/referenceClient.ts'
+import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
@@ -33,8 +35,8 @@ export async function loadMarketOverview(tradeDate: string): Promise<Loaded<Mark
   const [summary, limitList, indices, northFlows] = await Promise.all([
     readSummary(tradeDate, reads),
     reads.readSoon('limitList', () => readLimitList(tradeDate)),
-    reads.read('indexQuotes', () => fetchReviewIndexCards(tradeDate)),
-    reads.readSoon('northFlow', fetchNorthboundFlows),
+    reads.read('indexQuotes', () => filled(fetchReviewIndexCards(tradeDate))),
+    hasEditionFeature('northbound') ? reads.readSoon('northFlow', () => filled(fetchNorthboundFlows())) : [],
   ])
   const { failures } = reads
   if (!summary && !limitList?.length && !indices?.length) throw new Error('No source has figures of the day')
@@ -49,8 +51,15 @@ export async function loadMarketOverview(tradeDate: string): Promise<Loaded<Mark
     indices: indices ?? [],
     northFlows: northFlows ?? [],
   }
-  const isLate = !summary || summary.tradeDate < tradeDate || !indices?.length
+  const isLate = !summary || summary.tradeDate < tradeDate || (indices?.length ?? 0) < REVIEW_INDEX_LIST.length
   return { value, failures, isLate }
+}
+
+/** These readers answer a failure with an empty list. */
+async function filled<Row>(read: Promise<Row[]>): Promise<Row[]> {
+  const rows = await read
+  if (rows.length === 0) throw new Error('The source has no rows')
+  return rows
 }
 
 async function readSummary(tradeDate: string, reads: SourceReads): Promise<DaySummary | undefined> {

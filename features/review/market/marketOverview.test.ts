@@ -57,6 +57,14 @@ test.each([
   }).toEqual({ failed: ['limitList'], limits: [null, 0], knowsBreadth: true })
 })
 
+test('northbound figures that could not be read are asked for again', async () => {
+  connectDataService(EVENING + 2).intercept((request, serve) =>
+    request.url.includes('hsgt') ? new Response(null, { status: 503 }) : serve(),
+  )
+  const { failures } = await within(60_000, loadMarketOverview('2026-02-27'))
+  expect(failures.map(({ source }) => source)).toEqual(['northFlow'])
+})
+
 test.each<{ name: string; input: Partial<SentimentInput>; score: number; level: string }>([
   { name: 'nothing is known', input: {}, score: 50, level: 'neutral' },
   { name: 'all rise', input: { up: 10, down: 0 }, score: 80, level: 'extremeBullish' },

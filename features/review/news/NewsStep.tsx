@@ -70,7 +70,9 @@ export function NewsStep() {
         />
         <DataNote dataState={dataState} />
         {isLoading && <SkeletonRows />}
-        {!isLoading && shown.length === 0 && <p className="review-page__note">{t('reviewFlow.newsStep.empty')}</p>}
+        {!isLoading && shown.length === 0 && dataState.status !== 'error' && (
+          <p className="review-page__note">{t('reviewFlow.newsStep.empty')}</p>
+        )}
         <ul className="news-list">
           {shown.map((event) => (
             <NewsRow
