@@ -149,14 +149,16 @@ function Difference({ text, positions, retryKey, keepKey }: DifferenceProps) {
   const { t } = useI18n()
   const symbols = positions.map(({ symbol = '' }) => symbol)
   return (
-    <p role="status" className="recording-status__line">
+    <div role="status" className="recording-status__line">
       <span>{text}</span>
-      <Button size="xs" onClick={() => void recorder.retryLedger(symbols)}>
-        {t(retryKey)}
-      </Button>
-      <Button size="xs" variant="ghost" onClick={() => void recorder.keepLedger(symbols)}>
-        {t(keepKey)}
-      </Button>
-    </p>
+      <div className="recording-status__choice">
+        <Button size="xs" onClick={() => void recorder.retryLedger(symbols)}>
+          {t(retryKey)}
+        </Button>
+        <Button size="xs" variant="ghost" onClick={() => void recorder.keepLedger(symbols)}>
+          {t(keepKey)}
+        </Button>
+      </div>
+    </div>
   )
 }
