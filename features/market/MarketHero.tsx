@@ -6,7 +6,9 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { marketGroupOf } from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { LiveFigure } from './LiveFigure.tsx'
 import { useMarketQuote } from './MarketQuoteContext.ts'
 
 /** Name, price and change. Nothing below repeats them. */
@@ -20,21 +22,24 @@ export function MarketHero() {
   const price = quoteSnapshot?.price ?? lastCandle?.close
   const hasPrice = price !== undefined && price > 0
   const sign = Math.sign(change ?? 0)
+  const changeText =
+    hasPrice && isFiniteNumber(change)
+      ? withRealMinus(formatChangeText(change, instrumentPriceDecimals(price, market, code)))
+      : ''
   const group = marketGroupOf(stock)
   return (
     <header className="market-hero" data-guide-target="market-key-info">
       <h2 title={name}>{name}</h2>
       <span className="market-hero__price" data-sign={sign}>
-        {hasPrice && formatInstrumentPrice(price, market, code)}
+        {hasPrice && <LiveFigure text={formatInstrumentPrice(price, market, code)} />}
       </span>
       <span className="market-hero__subject">
         {name !== displayCode && displayCode}
         {group !== 'OTHER' && <Badge>{t(`rightPanel.markets.${group}`)}</Badge>}
       </span>
-      {hasPrice && change !== null && change !== undefined && (
+      {changeText && (
         <span data-sign={sign}>
-          {withRealMinus(formatChangeText(change, instrumentPriceDecimals(price, market, code)))}{' '}
-          {withRealMinus(formatPercentLabel(changePercent))}
+          <LiveFigure text={`${changeText} ${withRealMinus(formatPercentLabel(changePercent))}`} />
         </span>
       )}
     </header>

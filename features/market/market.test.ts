@@ -7,6 +7,7 @@ import { forecastRangeText, reportPeriodText } from './company/companyTexts.ts'
 import { buildResearchItemRows, previousYearPeriod } from './financials/researchItems.ts'
 import { groupBreadthRows } from './intelligence/breadthRows.ts'
 import { buildKeyMetricRows, formatCompactMarketCap, type KeyMetrics } from './intelligence/keyMetrics.ts'
+import { buildSecurityView } from './intelligence/securityView.ts'
 import { sceneGroupsForMarket } from './marketScenes.ts'
 import { formatDateNotBefore, formatDigitsDate } from './panelParts.tsx'
 import { formatResearchValue } from './research/researchValues.ts'
@@ -61,9 +62,10 @@ test('periods, ranges and dates read as people write them', () => {
   expect([
     forecastRangeText(12, 18),
     forecastRangeText(-3, 4),
+    forecastRangeText(-20, -5),
     forecastRangeText(null, 5),
     forecastRangeText(null, null),
-  ]).toEqual(['+12 – 18%', '−3 – +4%', '+5%', '--'])
+  ]).toEqual(['+12 – 18%', '−3 – +4%', '−20 – −5%', '+5%', '--'])
   expect([formatDigitsDate('2024/03/05'), formatDateNotBefore('20240304', '20240305')]).toEqual(['2024-03-05', '--'])
   expect([percentChangeOf(-50, -100), percentChangeOf(1, 0), percentChangeOf(null, 1)]).toEqual([50, null, null])
 })
@@ -113,6 +115,32 @@ test('parts of parts are indented, and parents that form a loop hang nothing', (
     'FY2025',
     '',
   ])
+})
+
+test('a concept is listed once, with how it does today where the source tells', () => {
+  const view = buildSecurityView(
+    {
+      panorama: {
+        tags: ['AI', 'Dividend payer'],
+        concepts: { list: [{ counter_id: 'BK1', name: 'AI' }] },
+      },
+      concepts: {
+        concept: {
+          tags: [
+            { counter_id: 'BK1', name: 'AI', chg: 1.2, inflow: 5 },
+            { counter_id: 'BK2', name: 'Chips', chg: -1 },
+          ],
+        },
+      },
+    },
+    '',
+    true,
+  )
+  expect(view.concepts).toEqual([
+    { code: 'BK1', name: 'AI', changePct: 1.2, inflow: 5 },
+    { code: 'BK2', name: 'Chips', changePct: -1, inflow: undefined },
+  ])
+  expect(view.tags).toEqual(['Dividend payer'])
 })
 
 test('moves of one size share a row, the largest first', () => {

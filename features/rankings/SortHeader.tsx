@@ -13,7 +13,7 @@ interface SortHeaderProps {
 const ARROWS = { asc: '↑', desc: '↓' }
 const ARIA_SORTS = { asc: 'ascending', desc: 'descending' } as const
 
-/** The head of a column that orders its list. Its arrow has room of its own, so that no head moves. */
+/** The head of a column that orders its list. Its arrow takes no room, so that no head moves. */
 export function SortHeader({ label, direction, title, onSort }: SortHeaderProps) {
   return (
     <span role="columnheader" aria-sort={direction ? ARIA_SORTS[direction] : 'none'}>

@@ -47,7 +47,10 @@ export const ForecastPanel = datasetPanel({
     {
       labelKey: 'marketIntel.fundamental.forecast.netProfitChange',
       cell: ({ pChangeMin, pChangeMax }) => forecastRangeText(pChangeMin, pChangeMax),
-      sign: ({ pChangeMin, pChangeMax }) => ((pChangeMax ?? pChangeMin ?? 0) > 0 ? 1 : -1),
+      sign({ pChangeMin, pChangeMax }) {
+        const change = pChangeMax ?? pChangeMin
+        return change === null ? 0 : change > 0 ? 1 : -1
+      },
       title: ({ summary }) => summary,
     },
     {

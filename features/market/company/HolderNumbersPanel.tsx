@@ -2,12 +2,15 @@ import { useMemo } from 'react'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import BaseChart from '#app/kit/business-chart/BaseChart.tsx'
+import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { formatCompactDate, SectionNote } from '#features/market/panelParts.tsx'
 import { fetchHolderNumbersWithFallback } from '#market-data/reference/companies/holders.ts'
-import { formatCount, formatSigned, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatCount, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { CardStateView } from './CardStateView.tsx'
 import { reportPeriodText } from './companyTexts.ts'
 import { useCnDatasetRows } from './useCnDatasetRows.ts'
+
+const changeText = (change: number) => `${change > 0 ? '+' : change < 0 ? '−' : ''}${formatCount(Math.abs(change))}`
 
 type HolderCount = Awaited<ReturnType<typeof fetchHolderNumbersWithFallback>>[number]
 
@@ -24,6 +27,7 @@ export function HolderNumbersPanel() {
 
 function HolderNumbers({ rows }: { rows: readonly HolderCount[] }) {
   const { t, locale } = useI18n()
+  const [, , lineColor] = useChartTheme().palette
   const counts = useMemo(() => rows.toSorted((a, b) => (a.endDate < b.endDate ? -1 : 1)), [rows])
   const { endDate, holderNum, holderNumChange: change } = counts.at(-1)!
   const isConcentrating = change !== null && change < 0
@@ -56,6 +60,7 @@ function HolderNumbers({ rows }: { rows: readonly HolderCount[] }) {
           smooth: true,
           symbol: 'circle',
           symbolSize: 5,
+          color: lineColor,
           lineStyle: { width: 2 },
           areaStyle: { opacity: 0.08 },
           data: counts.map((count) => count.holderNum),
@@ -63,7 +68,7 @@ function HolderNumbers({ rows }: { rows: readonly HolderCount[] }) {
       ],
     }),
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- the texts change with the language
-    [counts, locale],
+    [counts, locale, lineColor],
   )
   return (
     <>
@@ -71,7 +76,7 @@ function HolderNumbers({ rows }: { rows: readonly HolderCount[] }) {
       <p className="market-holders">
         <b>{formatCount(holderNum)}</b>
         <span data-sign={change === null ? undefined : isConcentrating ? -1 : 1}>
-          {change === null ? MISSING_NUMBER : withRealMinus(formatSigned(change, 0))}
+          {change === null ? MISSING_NUMBER : changeText(change)}
         </span>
         {isConcentrating && t('marketIntel.fundamental.holderNumbers.concentrating')}
       </p>

@@ -1,25 +1,25 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { t as translate } from '#app/i18n/i18n.ts'
 import { formatCompactDate, formatQuantity, SectionNote } from '#features/market/panelParts.tsx'
+import { listedShareOf } from '#features/rankings/listedShares.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { fetchLatestHsgtTop10WithFallback } from '#market-data/reference/market-wide/connect.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { CardStateView } from './CardStateView.tsx'
-import { cutName } from './companyTexts.ts'
 import { DatasetTable, type DatasetColumn } from './DatasetTable.tsx'
 import { useCachedRead } from './useCnDatasetRows.ts'
 
 type Latest = NonNullable<Awaited<ReturnType<typeof fetchLatestHsgtTop10WithFallback>>>
 type Traded = Latest['items'][number]
 
-const MAX_NAME_LENGTH = 10
 const CHANNELS: Record<string, string> = { 1: 'shanghai', 3: 'shenzhen' }
 
 const COLUMNS: readonly DatasetColumn<Traded>[] = [
   {
     labelKey: 'marketIntel.common.name',
-    cell: ({ name, tsCode }) => cutName(name, MAX_NAME_LENGTH) || tsCode,
-    title: ({ name }) => name,
+    cell: (row) => <TradedName {...row} />,
+    isName: true,
   },
   {
     labelKey: 'marketIntel.fundamental.northbound.channel',
@@ -43,6 +43,12 @@ const OLDER_COLUMNS: readonly (DatasetColumn<Traded> & { field: 'buy' | 'sell' |
     sign: ({ netAmount }) => netAmount ?? 0,
   },
 ]
+
+/** In the reader's language, where the catalogue has it. */
+function TradedName({ name, tsCode }: Traded) {
+  const shown = useInstrumentNames().nameOf(listedShareOf(tsCode, name)) || tsCode
+  return <span title={shown}>{shown}</span>
+}
 
 const load = () => fetchLatestHsgtTop10WithFallback()
 

@@ -35,14 +35,14 @@ export function reportPeriodText(endDate: string): string {
   return end ? t(`marketIntel.common.periods.${end}`, { year }) : endDate || MISSING_NUMBER
 }
 
-/** Two percentages as one range: "+12 – 18%". */
+/** Two percentages as one range: "+12 – 18%". Only a plus may stand for both ends, since "−20 – 5%" has two readings. */
 export function forecastRangeText(min: number | null, max: number | null): string {
   const ends = [min, max].filter((end) => end !== null)
   if (ends.length === 0) return MISSING_NUMBER
   const [first = 0, last = first] = ends
   const start = withRealMinus(formatSigned(first, 0))
   if (first === last) return `${start}%`
-  const end = Math.sign(first) === Math.sign(last) ? formatPlainNumber(Math.abs(last), 0) : formatSigned(last, 0)
+  const end = first > 0 && last > 0 ? formatPlainNumber(last, 0) : formatSigned(last, 0)
   return `${start} – ${withRealMinus(end)}%`
 }
 

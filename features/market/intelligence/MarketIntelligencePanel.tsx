@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
+import { formatShortDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { MarketBoardMembers } from '#features/market/boards/MarketBoardMembers.tsx'
@@ -15,6 +16,7 @@ import { useResearchResource } from '#features/market/research/useResearchResour
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
 import { fetchMarketOverview, type MarketOverview } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { formatCount, formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { groupBreadthRows } from './breadthRows.ts'
 
@@ -81,16 +83,24 @@ function Temperature({ overview: { temperature } }: { overview: MarketOverview }
   )
 }
 
-function Breadth({ overview: { breadth } }: { overview: MarketOverview }) {
+function Breadth({ overview: { breadth, market } }: { overview: MarketOverview }) {
   const { t } = useI18n()
   if (!breadth) return null
-  const { rise, flat, fall, buckets } = breadth
+  const { rise, flat, fall, buckets, asOfMs } = breadth
   const total = rise + flat + fall
   const partOf = (count: number) => (total > 0 ? (100 * count) / total : 0)
   const { rows, largest } = groupBreadthRows(buckets)
   const widthOf = (count: number | undefined) => `${100 * Math.sqrt((count ?? 0) / largest)}%`
   return (
-    <ResearchCard title={t('marketIntel.common.marketBreadth')}>
+    <ResearchCard
+      title={t('marketIntel.common.marketBreadth')}
+      aside={
+        asOfMs &&
+        t('reviewFlow.globalMarket.breadthAsOf', {
+          time: formatShortDateTimeInZone(asOfMs, marketTimeZoneForMarket(market)),
+        })
+      }
+    >
       <p className="breadth__counts">
         <span data-sign={1}>{t('marketIntel.breadth.rise', { count: formatCount(rise) })}</span>
         <span>{t('marketIntel.breadth.flat', { count: formatCount(flat) })}</span>
@@ -119,7 +129,7 @@ function Breadth({ overview: { breadth } }: { overview: MarketOverview }) {
             <span data-sign={-1}>
               <i style={{ width: widthOf(falling) }} />
             </span>
-            {falling ?? ''}
+            <span>{falling ?? ''}</span>
           </li>
         ))}
       </ul>
@@ -132,7 +142,7 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
   const strongestOf = (boards: typeof industries) =>
     boards.toSorted((a, b) => b.changePct - a.changePct).slice(0, SHOWN.boards)
   const [board, setBoard] = useState<{ code: string; name: string }>()
-  const rowOf = (code: string, name: string, changePct: number) => (
+  const rowOf = ({ code, name, changePct, rise, fall }: (typeof industries)[number]) => (
     <li key={code}>
       <Button
         size="xs"
@@ -142,18 +152,15 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
       >
         {name}
       </Button>
+      <small>{t('marketIntel.researchFields.breadthCounts', { rise, fall })}</small>
       <span data-sign={Math.sign(changePct)}>{changeText(changePct)}</span>
     </li>
   )
   return (
     <ResearchCard title={t('marketIntel.infoway.industryConceptHeat')}>
-      <ul className="research-list">
-        {strongestOf(industries).map(({ code, name, changePct }) => rowOf(code, name, changePct))}
-      </ul>
+      <ul className="research-list">{strongestOf(industries).map(rowOf)}</ul>
       {concepts.length > 0 && <h5>{t('marketIntel.boards.concept')}</h5>}
-      <ul className="research-list">
-        {strongestOf(concepts).map(({ code, name, changePct }) => rowOf(code, name, changePct))}
-      </ul>
+      <ul className="research-list">{strongestOf(concepts).map(rowOf)}</ul>
       {leaders.length > 0 && <h5>{t('marketIntel.infoway.leadingStocks')}</h5>}
       <ul className="research-list">
         {leaders

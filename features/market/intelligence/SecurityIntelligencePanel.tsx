@@ -3,11 +3,12 @@ import { openAskAi } from '#agent/asking/entry/askAi.ts'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
-import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
+import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
-import { FactList, FundamentalEmpty, FundamentalLoading } from '#features/market/panelParts.tsx'
+import { MarketBoardMembers } from '#features/market/boards/MarketBoardMembers.tsx'
+import { FactList, FundamentalEmpty, FundamentalLoading, signedQuantity } from '#features/market/panelParts.tsx'
 import {
   InfowayResourceView,
   ResearchLoadError,
@@ -27,13 +28,14 @@ import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { formatFixed, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
+import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { NextEarningsBlock } from './NextEarningsBlock.tsx'
 import { buildSecurityView, mergeSecurityRows, revenueShares, type SecurityView } from './securityView.ts'
 
 const TYPE = 'infoway_security_intelligence'
+const DETAIL_SECTIONS = ['company', 'panorama', 'drivers', 'concepts', 'events']
 const METRICS = ['pe', 'pb', 'ps', 'dvd_yld'] as const
 const HAS_CHINESE = /[\u3400-\u9FFF]/
 /** The source writes in Chinese or English. To others the figures beside it say the same. */
@@ -53,7 +55,7 @@ export function SecurityIntelligencePanel() {
   const main = useInfowayReference(TYPE, { symbol, lang, sections: 'valuation,ratings' }, enabled && applies)
   const detail = useInfowayReference(
     TYPE,
-    { symbol, lang, sections: 'company,panorama,drivers,concepts,events' },
+    { symbol, lang, sections: DETAIL_SECTIONS.join(',') },
     enabled && applies && isExpanded,
   )
   const record = mergeSecurityRows(main.data?.[0], detail.data?.[0])
@@ -71,15 +73,21 @@ export function SecurityIntelligencePanel() {
     >
       {(merged) => {
         const view = buildSecurityView(merged, stock ? nameOf(stock) : '', !locale.startsWith('zh'))
+        const detailError = DETAIL_SECTIONS.map((section) => view.errors[section]).find(Boolean)
         return (
           <>
             {view.errors['ratings'] ? (
-              <ResearchLoadError error={new Error(trimmedText(view.errors['ratings']))} retry={main.retry} />
+              <SectionError error={view.errors['ratings']} retry={main.retry} />
             ) : (
               <Consensus view={view} stock={stock!} />
             )}
-            <ValuationHistory view={view} stock={stock!} />
+            {view.errors['valuation'] ? (
+              <SectionError error={view.errors['valuation']} retry={main.retry} />
+            ) : (
+              <ValuationHistory view={view} stock={stock!} />
+            )}
             <StaleDataBadge stale={main.stale} />
+            {main.error !== undefined && <ResearchLoadError kind="security" error={main.error} retry={main.retry} />}
             <ResearchCard
               title={t('marketIntel.infoway.companyPanorama')}
               aside={
@@ -94,6 +102,8 @@ export function SecurityIntelligencePanel() {
               {detail.error !== undefined && (
                 <ResearchLoadError kind="security" error={detail.error} retry={detail.retry} />
               )}
+              <StaleDataBadge stale={detail.stale} />
+              {detailError !== undefined && <SectionError error={detailError} retry={detail.retry} />}
               {isExpanded && detail.data && <Panorama view={view} stock={stock!} />}
             </ResearchCard>
             <ResearchSourceFootnote partial={Object.keys(view.errors).length > 0} />
@@ -102,6 +112,11 @@ export function SecurityIntelligencePanel() {
       }}
     </InfowayResourceView>
   )
+}
+
+/** The source could tell the rest of the company, but not this. */
+function SectionError({ error, retry }: { error: unknown; retry: () => void }) {
+  return <ResearchLoadError error={new Error(trimmedText(error))} retry={retry} />
 }
 
 interface CardProps {
@@ -223,14 +238,22 @@ function ValuationHistory({ view: { valuation }, stock }: CardProps) {
 
 function Panorama({ view, stock }: CardProps) {
   const { t } = useI18n()
-  const { companyName, companyProfile, industry, tags, related, historical, drivers, events } = view
+  const { companyName, companyProfile, industry, concepts, tags, related, historical, drivers, events } = view
+  const standing = [
+    industry.rank && t('marketIntel.researchFields.industryRank', { rank: industry.rank, count: industry.count ?? '' }),
+    industry.rise !== undefined &&
+      industry.fall !== undefined &&
+      t('marketIntel.researchFields.breadthCounts', { rise: industry.rise, fall: industry.fall }),
+  ]
   return (
     <>
       <p className="research-text">
-        <b>{companyName}</b> {trimmedText(industry['name'])}
+        <b>{companyName}</b> {industry.name}
       </p>
       {companyProfile && <p className="research-text">{companyProfile}</p>}
+      <p className="market-note">{standing.filter(Boolean).join(' · ')}</p>
       <Chips items={tags} />
+      <Concepts concepts={concepts} market={stock.market ?? ''} />
       <RevenueShareBars
         title={t('marketIntel.researchFields.business')}
         shares={revenueShares(historical['business'], historical['currency'])}
@@ -239,6 +262,7 @@ function Panorama({ view, stock }: CardProps) {
         title={t('marketIntel.researchFields.regionals')}
         shares={revenueShares(historical['regionals'], historical['currency'])}
       />
+      {drivers.length > 0 && <h5>{t('marketIntel.researchFields.drivers')}</h5>}
       <Chips items={drivers} />
       {related.length > 0 && <h5>{t('marketIntel.researchFields.related')}</h5>}
       <div className="research-chips">
@@ -258,13 +282,58 @@ function Panorama({ view, stock }: CardProps) {
         </h5>
       )}
       <ul className="research-list">
-        {events.map(({ id, date, title, note }) => (
+        {events.map(({ id, date, title, note, isDelayed, delayReason, isLive }) => (
           <li key={id}>
             <span>{title}</span>
-            <span>{[date, note].filter(Boolean).join(' · ')}</span>
+            <span>
+              {[
+                date,
+                note,
+                isDelayed && `${t('marketIntel.researchFields.delayed')} ${delayReason}`.trim(),
+                isLive && t('marketIntel.researchFields.live'),
+              ]
+                .filter(Boolean)
+                .join(' · ')}
+            </span>
           </li>
         ))}
       </ul>
+    </>
+  )
+}
+
+/** Each opens the members of its board. */
+function Concepts({ concepts, market }: { concepts: SecurityView['concepts']; market: string }) {
+  const { t } = useI18n()
+  const [board, setBoard] = useState<SecurityView['concepts'][number]>()
+  if (concepts.length === 0) return null
+  return (
+    <>
+      <h5>{t('marketIntel.boards.concept')}</h5>
+      <ul className="research-list">
+        {concepts.map((concept) => (
+          <li key={concept.code || concept.name}>
+            <Button
+              size="xs"
+              variant="ghost"
+              disabled={!concept.code}
+              aria-pressed={board?.code === concept.code}
+              onClick={() => setBoard(board?.code === concept.code ? undefined : concept)}
+            >
+              {concept.name}
+            </Button>
+            {concept.inflow !== undefined && (
+              <small>
+                {t('marketIntel.researchFields.inflow')} {signedQuantity(concept.inflow)}
+              </small>
+            )}
+            <span data-sign={Math.sign(concept.changePct ?? 0)}>
+              {withRealMinus(formatPercentLabel(concept.changePct))}
+            </span>
+          </li>
+        ))}
+      </ul>
+      {board && <MarketBoardMembers market={market} plate={board.code} name={board.name} />}
     </>
   )
 }

@@ -28,20 +28,30 @@ export function buildSecurityView(record: Fields, displayName: string, isNamedIn
   const [basicInfo, companyProfile] = [fieldsOf(basics), fieldsOf(profile)]
   const panorama = fieldsOf(record['panorama'])
   const { company_name_en: english, company_name_zhcn: chinese } = companyProfile
+  const industry = fieldsOf(panorama['belonged_industry'])
+  const concepts = readConcepts(fieldsOf(panorama['concepts'])['list'], fieldsOf(record['concepts'])['concept'])
   return {
     companyName:
       (isNamedInEnglish ? firstText(english) : firstText(basicInfo['name'], chinese, english)) || displayName,
     companyProfile: firstText(basicInfo['profile'], companyProfile['profile'], companyProfile['company_desc']),
     valuation: fieldsOf(record['valuation']),
     ratings: readRatings(fieldsOf(record['ratings'])),
-    industry: fieldsOf(panorama['belonged_industry']),
+    industry: {
+      name: trimmedText(industry['name']),
+      rank: numberOf(industry['rank']),
+      count: numberOf(industry['stock_num']),
+      rise: numberOf(industry['rise_num']),
+      fall: numberOf(industry['fall_num']),
+    },
+    concepts,
     related: recordsOf(related)
       .slice(0, SHOWN.related)
       .map(({ counter_id: code, name }) => ({ code: trimmedText(code), name: trimmedText(name) })),
     historical: fieldsOf(historical),
+    /** Most are the names of concepts, which have their own list. */
     tags: listOf(panorama['tags'])
       .map((tag) => trimmedText(tag))
-      .filter(Boolean),
+      .filter((tag) => tag && concepts.every(({ name }) => name !== tag)),
     events: recordsOf(fieldsOf(record['events'])['items'])
       .slice(0, SHOWN.events)
       .map((event) => ({
@@ -49,10 +59,28 @@ export function buildSecurityView(record: Fields, displayName: string, isNamedIn
         date: firstText(event['date_str'], event['date']),
         title: firstText(event['act_desc'], event['act_type']),
         note: firstText(event['date_type']),
+        isDelayed: event['is_delay'] === true,
+        delayReason: trimmedText(event['delay_content']),
+        isLive: event['live'] === true,
       })),
     drivers: driverTitles(record['drivers']),
     errors: fieldsOf(record['errors']),
   }
+}
+
+/** The boards that a company belongs to. For some the source also tells how they do today. */
+function readConcepts(list: unknown, standing: unknown) {
+  const byCode = new Map<string, Fields>()
+  for (const concept of [...recordsOf(list).slice(0, SHOWN.concepts), ...recordsOf(fieldsOf(standing)['tags'])]) {
+    const code = trimmedText(concept['counter_id'])
+    byCode.set(code, { ...byCode.get(code), ...concept })
+  }
+  return [...byCode].map(([code, { name, chg, inflow }]) => ({
+    code,
+    name: trimmedText(name),
+    changePct: numberOf(chg),
+    inflow: numberOf(inflow),
+  }))
 }
 
 function readRatings(fields: Fields) {

@@ -4,6 +4,7 @@ import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.t
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { LiveFigure } from '#features/market/LiveFigure.tsx'
 import { useMarketQuote, type MarketQuote } from '#features/market/MarketQuoteContext.ts'
 import {
   FactList,
@@ -19,6 +20,8 @@ import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/nu
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 
 const ratioText = (value: MaybeNumber) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
+
+const live = (text: string) => <LiveFigure text={text} />
 
 /** The day of the instrument: its range, and what was traded. The head has the price. */
 export function QuoteOverviewPanel() {
@@ -54,10 +57,10 @@ export function QuoteOverviewPanel() {
   const isAverage = average >= low && average <= high
   const facts = [
     { label: t('marketIntel.quote.open'), value: priceText(open) },
-    { label: t('marketIntel.quote.volume'), value: formatVolumeByAsset(volume, stock.market, stock.code) },
+    { label: t('marketIntel.quote.volume'), value: live(formatVolumeByAsset(volume, stock.market, stock.code)) },
     { label: t('marketIntel.quote.preClose'), value: priceText(preClose) },
-    { label: t('marketIntel.quote.turnover'), value: formatQuantity(turnover) },
-    ...(isAverage ? [{ label: t('marketIntel.quote.average'), value: priceText(average) }] : []),
+    { label: t('marketIntel.quote.turnover'), value: live(formatQuantity(turnover)) },
+    ...(isAverage ? [{ label: t('marketIntel.quote.average'), value: live(priceText(average)) }] : []),
     ...(dailyBasic
       ? [
           { label: t('marketIntel.quote.turnoverRate'), value: formatPercent2(dailyBasic.turnoverRate) },
@@ -85,14 +88,18 @@ interface DayRangeProps {
 
 /** The line from the low to the high, with a short tick at the open and a tall one at the last price. */
 function DayRange({ low, high, open, price, textOf }: DayRangeProps) {
-  // Whole percents, since the line is hardly longer in pixels, and a mark that moves costs more than a text.
-  const placeOf = (value: number) => `${high > low ? Math.round((100 * (value - low)) / (high - low)) : 50}%`
+  // Whole percents, since the line is hardly longer in pixels.
+  const placeOf = (value: number) => ({
+    marginInlineStart: `${high > low ? Math.round((100 * (value - low)) / (high - low)) : 50}%`,
+  })
   return (
     <div className="day-range">
       {textOf(low)}
       <span aria-hidden>
-        <i style={{ insetInlineStart: placeOf(open) }} />
-        <b style={{ insetInlineStart: placeOf(price) }} />
+        <span>
+          <i style={placeOf(open)} />
+          <b style={placeOf(price)} />
+        </span>
       </span>
       {textOf(high)}
     </div>

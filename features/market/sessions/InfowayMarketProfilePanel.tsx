@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { FactList, formatCompactDate, FundamentalEmpty } from '#features/market/panelParts.tsx'
 import {
   InfowayResourceView,
@@ -13,7 +13,7 @@ import { useResearchSubject } from '#features/market/research/useResearchSubject
 import { referenceMetaOf } from '#market-data/reference/referenceClient.ts'
 import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
-import { dateKeyOfDay, isWeekend } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, isWeekend, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { asStringList, fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
@@ -27,7 +27,7 @@ const compactDay = (day: number) => dateKeyOfDay(day).replaceAll('-', '')
 export function InfowayMarketProfilePanel() {
   const { t } = useI18n()
   const { stock, enabled, market, lang } = useResearchSubject()
-  const [now] = useState(() => Date.now())
+  const now = useNowTicker(MINUTE_MS)
   const code = INFOWAY_MARKETS[market]
   const { timezone } = tradingScheduleOf({ market }).profile
   const today = zonedDay(now, timezone)
@@ -72,7 +72,12 @@ export function InfowayMarketProfilePanel() {
         })
         const meta = calendar.data && referenceMetaOf(calendar.data)
         const open = asStringList(calendarRow?.['trade_days'])
-        const closed = closedDays(today, open, meta?.coverageBegin, meta?.coverageEnd)
+        const closed = closedDays(
+          today,
+          open,
+          meta?.coverageBegin || trimmedText(calendarRow?.['beginDay']),
+          meta?.coverageEnd || trimmedText(calendarRow?.['endDay']),
+        )
         const closedText = [
           closed.map(formatCompactDate).join(separator),
           meta?.partial && t('marketIntel.fundamental.marketProfile.partialCoverage'),
