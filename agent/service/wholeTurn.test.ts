@@ -59,7 +59,7 @@ test('each refusal reaches the page with its code', async () => {
   expect(await chartAgentApi.stopTurnByKey(idempotencyKey)).toEqual({ started: false })
   expect({
     stopped: await ask({ idempotencyKey }),
-    wrong: await ask({ mode: 'pine_run' }),
+    wrong: await ask({ mode: 'pine_strategy' }),
     lost: await ask({ conversationId: 'none' }),
     unknown: await codeOf(chartAgentApi.getTurn('none')),
   }).toEqual({

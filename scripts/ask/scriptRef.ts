@@ -10,7 +10,7 @@ import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import type { SavedScript } from '#scripts/library/SavedScript.ts'
 import type { ScriptFields } from '#scripts/library/store/ScriptState.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { detectScriptKind, readScriptDeclarationTitle } from '#scripts/runtime/output/declarationTitle.ts'
+import { detectScriptKind, readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 
 const SCRIPT_ID = /^[\w.:-]{1,128}$/
 const CODE_HASH_LENGTH = 16

@@ -17,7 +17,7 @@ export async function downloadPineKnowledgeBase(): Promise<boolean> {
   try {
     const [{ getPineStdlibNames }, { buildPineKnowledgeBaseText }, { AVAILABLE_INDICATORS }] = await Promise.all([
       importWithRecovery(() => import('#pine/runtime/registry.ts')),
-      importWithRecovery(() => import('./functions/pineKnowledgeBase.ts')),
+      importWithRecovery(() => import('#pine/reference/pineKnowledgeBase.ts')),
       importWithRecovery(() => import('#packages/core/indicators/indicatorMeta.ts')),
     ])
     const indicatorTypes = AVAILABLE_INDICATORS.map(({ type }) => type)

@@ -1,7 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog, useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
-import { detectScriptKind, readScriptDeclarationTitle } from '#scripts/runtime/output/declarationTitle.ts'
+import { detectScriptKind, readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 
 export type ExecutedScriptMeta = Pick<StrategyCatalogItem, 'id' | 'title' | 'source' | 'kind'> &
   Partial<Pick<StrategyCatalogItem, 'description' | 'category' | 'tags'>>

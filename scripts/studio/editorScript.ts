@@ -2,7 +2,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { detectScriptKind } from '#scripts/runtime/output/declarationTitle.ts'
+import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { formatShortcutBinding } from '#state/shortcuts/shortcutHelp.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 

@@ -4,7 +4,7 @@ import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { contentHashOf, type SavedScript } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { detectScriptKind } from '#scripts/runtime/output/declarationTitle.ts'
+import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 
 /** The only chart that the studio runs its scripts on. */
 export const STUDIO_CHART_ID = 'chart-0'

@@ -213,7 +213,7 @@ test('a refused request leaves its key free', async () => {
   const wrong: [object, string][] = [
     [{ question: ' ' }, '400 CHART_AGENT_INVALID_REQUEST'],
     [{ question: '😀'.repeat(4001) }, '400 CHART_AGENT_INVALID_REQUEST'],
-    [{ mode: 'pine_run' }, '400 CHART_AGENT_INVALID_REQUEST'],
+    [{ mode: 'pine_strategy' }, '400 CHART_AGENT_INVALID_REQUEST'],
     [{ context: { ...asked.context, chartId: 'chart-10' } }, '400 CHART_AGENT_INVALID_REQUEST'],
     [{ context: undefined }, '400 CHART_AGENT_INVALID_REQUEST'],
     [{ attachments: [samplePicture(1)] }, '400 CHART_AGENT_IMAGE_UNSUPPORTED'],

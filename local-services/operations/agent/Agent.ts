@@ -9,7 +9,7 @@ import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/cor
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { BUILT_IN_MODEL_ID, FRAMES_KEPT_MS, LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
-import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { TurnMode, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -17,7 +17,7 @@ import { cutText } from '#packages/core/records/trimmedText.ts'
 import { executeServiceAction, undoServiceAction } from './actions/carryOut.ts'
 import type { Acting } from './actions/ServiceAction.ts'
 import { cancelActions, settleAction } from './actions/settleAction.ts'
-import { Answering, type Answerer } from './answerer/Answering.ts'
+import { Answering, type Answerer, type EarlierTurn } from './answerer/Answering.ts'
 import { AgentModels } from './model/AgentModels.ts'
 import type { ModelSettings } from './model/ModelSettings.ts'
 import { BacktestThread } from './backtest/BacktestThread.ts'
@@ -49,7 +49,8 @@ export interface AgentOptions {
 /** What an answer is made with. */
 interface Means {
   tools: AgentTools
-  markKeyLevels: Answerer
+  /** What the buttons of an answer ask for. It needs no model, whichever is chosen. */
+  direct: { [Mode in TurnMode]?: Answerer }
   answererOf(modelId: string): Answerer
 }
 
@@ -120,13 +121,15 @@ export class Agent extends Owner {
       const { AGENT_TOOLS: tools } = await import('./tools/agentTools.ts')
       const { answerByRules } = await import('./answerer/answerByRules.ts')
       const { markKeyLevels } = await import('./answerer/markKeyLevels.ts')
+      const { runPineDraft } = await import('./answerer/runPineDraft.ts')
+      const direct = { mark_key_levels: markKeyLevels, pine_run: runPineDraft }
       const { answerer, model } = this.options
-      if (answerer || !model) return { tools, markKeyLevels, answererOf: () => answerer ?? answerByRules }
+      if (answerer || !model) return { tools, direct, answererOf: () => answerer ?? answerByRules }
       const { answerByModel } = await import('./model/answerByModel.ts')
       const server = await this.models.openServer()
       return {
         tools,
-        markKeyLevels,
+        direct,
         answererOf: (id) => (id === BUILT_IN_MODEL_ID ? answerByRules : answerByModel(server, id)),
       }
     })())
@@ -152,7 +155,7 @@ export class Agent extends Owner {
     const docs = this.operations.documentsOf(owner)
     const modelId = this.models.choose(docs, request.modelId)
     // The built-in rules answer here, so nothing leaves this machine.
-    const isLeaving = modelId !== BUILT_IN_MODEL_ID && !isMarking(request)
+    const isLeaving = modelId !== BUILT_IN_MODEL_ID && !question.means.direct[request.mode]
     this.refusePictures(docs, request, modelId)
     if (isLeaving && this.consent.isMissing(docs)) throw new Failure('CHART_AGENT_CONSENT_REQUIRED')
     this.refuseCrowd(owner, conversationId)
@@ -291,7 +294,8 @@ export class Agent extends Owner {
       earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
       docs,
       pictures: () => this.readPictures(docs, request),
-      sourceTurn: () => this.readSourceTurn(live.ticket, request),
+      sourceTurn: () => this.readNamedTurn(live.ticket, request, request.sourceTurnId)?.turn,
+      draftTurn: () => this.readNamedTurn(live.ticket, request, draftTurnIdOf(request)),
       community: this.operations.community,
       backtests: this.backtests,
       screener: this.screener,
@@ -300,7 +304,7 @@ export class Agent extends Owner {
     const running = { live, answering: new Answering(reading, means.tools, live), request, createdAt }
     this.running.set(live.ticket.id, running)
     live.emit({ type: 'accepted' })
-    void this.answer(running, isMarking(request) ? means.markKeyLevels : means.answererOf(modelId))
+    void this.answer(running, means.direct[request.mode] ?? means.answererOf(modelId))
   }
 
   private async answer(running: Running, answerer: Answerer): Promise<void> {
@@ -332,10 +336,13 @@ export class Agent extends Owner {
     })
   }
 
-  private readSourceTurn({ owner }: TurnTicket, { sourceTurnId, context }: TurnRequest): Turn | undefined {
-    if (sourceTurnId === undefined || this.store.find(owner, sourceTurnId)?.state !== 'answered') return undefined
-    const turn = this.store.readAnswer(owner, sourceTurnId)
-    return isKnownAt(turn, context?.replayCutoffMs) ? turn : undefined
+  private readNamedTurn({ owner }: TurnTicket, { context }: TurnRequest, id = ''): EarlierTurn | undefined {
+    const stored = this.store.find(owner, id)
+    if (stored?.state !== 'answered') return undefined
+    const turn = this.store.readAnswer(owner, id)
+    return isKnownAt(turn, context?.replayCutoffMs)
+      ? { turn, hasOthersWords: stored.hasOthersWords === true }
+      : undefined
   }
 
   private complete(running: Running, { isStopped = false } = {}): Turn {
@@ -371,9 +378,8 @@ export class Agent extends Owner {
   }
 }
 
-/** Drawing the levels of an earlier answer needs no model, whichever is chosen. */
-function isMarking({ mode }: TurnRequest): boolean {
-  return mode === 'mark_key_levels'
+function draftTurnIdOf({ pineDraftTurnId, refineDraftId, pineFix }: TurnRequest): string | undefined {
+  return pineDraftTurnId ?? refineDraftId ?? pineFix?.draftTurnId
 }
 
 /** During a replay, an answer that was given at a later moment would tell what comes. */

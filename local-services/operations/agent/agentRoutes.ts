@@ -48,7 +48,7 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
   }
 
   api.signedInWithWait('POST', `${CHART_AGENT_ROOT}/turns/stream`, async (call) => {
-    const request = readTurnRequest(call.body)
+    const request = readTurnRequest(call.body, agent.models.modes)
     const language = findLanguage(request.responseLanguage) ?? languageOf(call.context)
     const question = { request, requestHash: hashRequest(call.body), language, means: await agent.load() }
     return () => stream(call, agent.ask(call.session.userId, question), 0)

@@ -5,7 +5,6 @@ import type { AgentCapabilities, AgentChartScope } from '#packages/core/agent/Ag
 import { BUILT_IN_MODEL_ID, DEFAULT_INPUT_LIMITS, MAX_VOICE_SECONDS } from '#packages/core/agent/contract.ts'
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import type { Agent } from './Agent.ts'
-import { ALLOWED_MODES } from './readTurnRequest.ts'
 
 /** Written into the code by the build. */
 declare const KESTRUNE_VERSION: string
@@ -29,7 +28,7 @@ export function describeCapabilities(agent: Agent, { catalogue, docs, language }
   const consent = agent.consent.describe(docs)
   return {
     enabled: true,
-    allowedModes: ALLOWED_MODES,
+    allowedModes: agent.models.modes,
     features: {
       entries: true,
       replayCutoff: true,

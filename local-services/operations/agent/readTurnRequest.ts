@@ -1,6 +1,14 @@
 import { checkSpec } from './screener/checkSpec.ts'
 import { findLanguage } from '#local-services/operations/api/languages.ts'
-import { readChoice, readList, readRecord, readText, readTexts, type Body } from '#local-services/http/readRequest.ts'
+import {
+  readChoice,
+  readList,
+  readRecord,
+  readText,
+  readTexts,
+  readWhole,
+  type Body,
+} from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { isAgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
@@ -14,6 +22,7 @@ import {
   type Attachment,
   type EntryData,
   type Mention,
+  type PineFix,
   type StructureChoice,
   type TurnMode,
   type TurnRequest,
@@ -39,8 +48,10 @@ const ADDED_BYTES = 1024
 /** A picture may take as much room in a model's memory as some pages of text. */
 export const MAX_IMAGES = 4
 
-/** The modes that the service answers. The others belong to features that it doesn't have. */
-export const ALLOWED_MODES: TurnMode[] = ['auto', 'mark_key_levels']
+/** Only a language model can write scripts. */
+export function allowedModes({ hasModel }: { hasModel: boolean }): TurnMode[] {
+  return [...(hasModel ? (['pine_indicator', 'pine_strategy'] as const) : []), 'auto', 'pine_run', 'mark_key_levels']
+}
 
 const WORKSPACE_CHECKS = {
   indicators: isAgentIndicators,
@@ -60,12 +71,12 @@ const MAX_INSTRUMENT_ID_LENGTH = 191
  * Checks a whole request before anything is stored. What the service doesn't use yet is left out, so nothing further in
  * reads a field that nobody has checked.
  */
-export function readTurnRequest(body: Body): TurnRequest {
+export function readTurnRequest(body: Body, modes: readonly TurnMode[]): TurnRequest {
   if (Buffer.byteLength(JSON.stringify(body)) > LIMITS.maxRequestBytes + ADDED_BYTES) {
     throw new Failure('CHART_AGENT_REQUEST_TOO_LARGE')
   }
   try {
-    return readFields(body)
+    return readFields(body, modes)
   } catch (error) {
     if (!(error instanceof InvalidField)) throw error
     throw new Failure('CHART_AGENT_INVALID_REQUEST', { details: { field: error.field, rule: error.message } })
@@ -82,11 +93,11 @@ function readUuid(field: string, value: unknown): string {
   return text
 }
 
-function readFields(body: Body): TurnRequest {
+function readFields(body: Body, modes: readonly TurnMode[]): TurnRequest {
   const context = readContext(body['context'])
   return withoutUndefined({
     idempotencyKey: readIdempotencyKey(body['idempotencyKey']),
-    mode: readChoice('mode', body['mode'], ALLOWED_MODES),
+    mode: readChoice('mode', body['mode'], modes),
     question: readQuestion(body['question']),
     context,
     thinking: readChoice('thinking', body['thinking'], ['on', 'off']),
@@ -104,6 +115,10 @@ function readFields(body: Body): TurnRequest {
     checkupGroupId: optional(body['checkupGroupId'], (value) => readText('checkupGroupId', value)),
     modelId: optional(body['modelId'], (value) => readText('modelId', value)),
     sourceTurnId: optional(body['sourceTurnId'], (value) => readUuid('sourceTurnId', value)),
+    refineDraftId: optional(body['refineDraftId'], (value) => readUuid('refineDraftId', value)),
+    pineFix: optional(body['pineFix'], readPineFix),
+    pineDraftTurnId: optional(body['pineDraftTurnId'], (value) => readUuid('pineDraftTurnId', value)),
+    pineRunTarget: optional(body['pineRunTarget'], (value) => readChoice('pineRunTarget', value, ['editor'])),
     screenSpec: optional(body['screenSpec'], (value) =>
       checkSpec(value, findLanguage(String(body['responseLanguage'])) ?? 'en'),
     ),
@@ -166,6 +181,23 @@ function readEntry(value: unknown): AgentEntry {
 function readStructure(value: unknown): StructureChoice {
   const { selected, primary } = readRecord('structure', value)
   return { selected: readTexts('structure.selected', selected, 8), primary: readText('structure.primary', primary) }
+}
+
+function readPineFix(value: unknown): PineFix {
+  const { entryScript, draftTurnId, errors = [] } = readRecord('pineFix', value)
+  const { maxItems, items } = AGENT_SCHEMA_LIMITS.TurnRequest.pineFix.properties.errors
+  return withoutUndefined({
+    entryScript: entryScript === true ? entryScript : undefined,
+    draftTurnId: optional(draftTurnId, (id) => readUuid('pineFix.draftTurnId', id)),
+    errors: readList('pineFix.errors', errors, maxItems).map((item) => {
+      const { line, column, message } = readRecord('Each error', item)
+      return withoutUndefined({
+        line: readWhole('pineFix.errors.line', line),
+        column: readWhole('pineFix.errors.column', column),
+        message: readText('pineFix.errors.message', message, items.properties.message.maxLength * 2),
+      })
+    }),
+  })
 }
 
 function readEntryData(value: unknown): EntryData {

@@ -2,6 +2,7 @@ import type { AgentChartContext, BarRange } from './AgentChartContext.ts'
 import type { AgentAction } from './actions/AgentAction.ts'
 import type { CitedResearchResult } from './clientResearch.ts'
 import type { TurnFeedback } from './conversations.ts'
+import type { PineDraft } from './pineDraft.ts'
 import type { AnswerBlock } from './blocks/AnswerBlock.ts'
 import type { Attachment, EntryKind, TurnMode } from './TurnRequest.ts'
 
@@ -216,7 +217,8 @@ export interface Turn {
   action?: AgentAction
   /** More than one is a plan, and `action` is then its first step. */
   actions?: AgentAction[]
-  pineDraft?: Record<string, unknown>
+  /** The script that the answer has written. */
+  pineDraft?: PineDraft
   sourceTurnId?: string
   /** Whether the user has ended the turn before it was finished. */
   stopped?: boolean

@@ -9,7 +9,7 @@ import { CommunityCopyLinkButton } from '#scripts/community/communityButtons.tsx
 import { CommunityPage } from '#scripts/community/CommunityPage.tsx'
 import { useCommunityStore } from '#scripts/community/CommunityStore.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { readScriptDeclarationTitle } from '#scripts/runtime/output/declarationTitle.ts'
+import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { ScriptFields } from './ScriptFields.tsx'
 import { ScriptViewersPanel } from './ScriptViewersPanel.tsx'
 import { usePublishedScriptForm, type PublishedScriptHandlers } from './usePublishedScriptForm.ts'

@@ -6,7 +6,7 @@ import {
   shortNameOf,
   type DocText,
   type PineFunctionDoc,
-} from '#scripts/editor/functions/functionTable.ts'
+} from '#pine/reference/functionTable.ts'
 
 const KEYWORDS = 'if else for to by while switch var varip true false na and or not import export type method'.split(
   ' ',

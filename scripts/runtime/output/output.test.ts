@@ -7,7 +7,7 @@ import {
   mergeScriptChartOutputs,
   pickKnownIndicatorType,
 } from './convertScriptResultToChartOutput.ts'
-import { readScriptDeclarationTitle, replaceScriptDeclarationTitle } from './declarationTitle.ts'
+import { readScriptDeclarationTitle, replaceScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 
 const convert = (code: string, id = 'my script') => convertScriptResultToChartOutput(runScript(code), id)
 

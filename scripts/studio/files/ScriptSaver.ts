@@ -13,7 +13,7 @@ import {
   detectScriptKind,
   readScriptDeclarationTitle,
   replaceScriptDeclarationTitle,
-} from '#scripts/runtime/output/declarationTitle.ts'
+} from '#pine/reading/declarationTitle.ts'
 import {
   captureEditor,
   isSameUser,

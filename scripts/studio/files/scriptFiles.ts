@@ -6,7 +6,7 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import type { ScriptFields } from '#scripts/library/store/ScriptState.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { readScriptDeclarationTitle } from '#scripts/runtime/output/declarationTitle.ts'
+import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { loadScriptIntoStudio } from '#scripts/studio/studioCommands.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 

@@ -5,7 +5,7 @@ import { isSameScriptCode, setDraftBaseline } from '#scripts/editor/unsavedScrip
 import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { detectScriptKind } from '#scripts/runtime/output/declarationTitle.ts'
+import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { captureEditor, isStillInEditor, type EditorSnapshot } from '#scripts/studio/EditorSnapshot.ts'
 import { savedScriptOf } from './ScriptSaver.ts'
 

@@ -3,7 +3,7 @@ import { registerChartScriptTarget } from '#chart/host/scripts/chartScriptRunner
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { prewarmBacktestCandles } from '#scripts/run/loadRunBars.ts'
-import { detectScriptKind } from '#scripts/runtime/output/declarationTitle.ts'
+import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { followedStock, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'

@@ -25,6 +25,7 @@ import type { BlockDraft } from '#local-services/operations/agent/blocks/draftBl
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { EVIDENCE_ID_PREFIX } from '#packages/core/agent/contract.ts'
+import type { PineDraft } from '#packages/core/agent/pineDraft.ts'
 import type {
   AnswerFact,
   AnswerSections,
@@ -46,10 +47,17 @@ export type ToolOutcome = { ok: true; finding: Finding<unknown>; digest: unknown
 /** What an answer begins with. */
 export interface AnsweringGround extends Omit<
   Reading,
-  'newEvidenceId' | 'newShapeId' | 'turns' | 'hasOthersWords' | 'earlierTurns' | 'earlierActions'
+  'newEvidenceId' | 'newShapeId' | 'turns' | 'hasOthersWords' | 'earlierTurns' | 'earlierActions' | 'draft'
 > {
   turnId: string
-  earlierTurns(): { turn: Turn; hasOthersWords: boolean }[]
+  earlierTurns(): EarlierTurn[]
+  /** The turn whose script the question names. */
+  draftTurn(): EarlierTurn | undefined
+}
+
+export interface EarlierTurn {
+  turn: Turn
+  hasOthersWords: boolean
 }
 
 /** What an answer says, and what it leaves open. */
@@ -79,6 +87,8 @@ export class Answering {
   readonly evidence: Pick<Turn, EvidenceList> = {}
   readonly blocks: AnswerBlock[] = []
   readonly steps: ToolStep[] = []
+  /** The script that the answer gives. */
+  draft: PineDraft | undefined
   /** What the page is asked to do when the answer is there. */
   readonly proposals: Proposal[] = []
   /** See `Reading.hasOthersWords`. */
@@ -106,6 +116,13 @@ export class Answering {
         const earlier = ground.earlierTurns()
         this.hasOthersWords ||= earlier.some(({ hasOthersWords }) => hasOthersWords)
         return earlier.map(({ turn }) => turn)
+      },
+      draft: () => {
+        if (this.draft) return { turnId: ground.turnId, draft: this.draft }
+        const named = ground.draftTurn()
+        const holder = named ?? ground.earlierTurns().findLast(({ turn }) => turn.pineDraft)
+        this.hasOthersWords ||= holder?.hasOthersWords === true
+        return holder?.turn.pineDraft && { turnId: holder.turn.id, draft: holder.turn.pineDraft }
       },
       earlierActions: () =>
         ground.earlierTurns().flatMap(({ turn }) =>
@@ -200,7 +217,7 @@ export class Answering {
     const checked = tool.args.safeParse(args)
     if (!checked.success) throw new ToolRefusal('invalid_arguments', describeProblems(checked.error))
     const finding = await tool.run(checked.data, this.reading)
-    const { evidence = [], blocks = [], clarifications = [], proposal } = finding
+    const { evidence = [], blocks = [], clarifications = [], proposal, draft } = finding
     if (proposal) {
       // A page that can change its charts tells how they are drawn.
       if (isAboutChart(proposal) && !this.reading.request.chartDisplay) {
@@ -210,7 +227,8 @@ export class Answering {
     }
     const sound = gives === 'analysisEvidence' ? evidence.filter(isSoundEvidence) : evidence
     if (gives) (this.evidence[gives] as unknown[] | undefined) = [...(this.evidence[gives] ?? []), ...sound]
-    for (const draft of blocks) this.addBlock(draft)
+    for (const block of blocks) this.addBlock(block)
+    if (draft) this.draft = draft
     this.clarifications.push(...clarifications)
     this.hasOthersWords ||= hasOthersWords || finding.hasOthersWords === true
     return finding

@@ -53,7 +53,9 @@ const EXAMPLE_SYMBOLS = ['600519.SH', 'AAPL', 'BTC/USDT']
 /** Answers without a model and without a network: a question's words lead to a topic, and templates tell its figures. */
 export const answerByRules: Answerer = async (answering) => {
   const { request, language } = answering.reading
-  const { preset, structure, presetTarget, checkupGroupId } = request
+  const { mode, preset, structure, presetTarget, checkupGroupId } = request
+  // Writing a script takes a model.
+  if (mode !== 'auto') return answering.write(NO_MODEL[language])
   if (preset === TURN_PRESETS.checkup) return checkWatchlist(answering, checkupGroupId)
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
   if (request.screenSpec) return tellScreened(answering, request.screenSpec)

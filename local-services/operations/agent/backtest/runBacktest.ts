@@ -14,7 +14,12 @@ import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import type { PineScriptMeta, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
+import {
+  UNDEFINED_FUNCTION,
+  UNDEFINED_NAME,
+  type PineScriptMeta,
+  type PineScriptResult,
+} from '#packages/core/scripts/PineScriptResult.ts'
 import { isBarInterval, type Adjustment, type BarInterval } from '#packages/core/wire/bars.ts'
 import type { BacktestProjectionConfig, BacktestRange, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
 import { BacktestEngine } from '#pine/backtest/BacktestEngine.ts'
@@ -41,6 +46,8 @@ import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
 import { isOwnRequestSymbol } from '#pine/runtime/requests/SecurityRequests.ts'
 
 export interface BacktestRequest {
+  /** "draft" only tells whether the script runs, and takes indicators too. */
+  purpose?: 'draft'
   seed: number
   instrumentId: string
   interval: BarInterval
@@ -74,9 +81,21 @@ export interface BacktestFailure {
   message: string
   line?: number | undefined
   column?: number | undefined
+  /** The function or variable that nothing answers to. */
+  name?: string
 }
 
-export type BacktestReply = { report: BacktestReport } | { failures: BacktestFailure[] }
+/** What the run of a draft has brought forth. */
+export interface DraftRun {
+  bars: number
+  plots: number
+  /** Of a strategy. */
+  strategy?: { orders: number; closedTrades: number }
+}
+
+export type BacktestReply = { report: BacktestReport } | { draft: DraftRun } | { failures: BacktestFailure[] }
+
+const UNKNOWN_NAME = new RegExp(`^(?:${UNDEFINED_FUNCTION}|${UNDEFINED_NAME}): ([\\w.]+)`)
 
 const engine = new PineEngine({ createChanLunReplay })
 let market: SimulatedMarket | undefined
@@ -101,7 +120,7 @@ class BacktestRun {
   }
 
   run(): BacktestReply {
-    const { code, interval, tradeDirection, libraries } = this.request
+    const { code, interval, tradeDirection, libraries, purpose } = this.request
     const issues = engine.validate(code)
     if (issues.length > 0) return { failures: issues }
     const { candles, warmupCount } = this.readWindow()
@@ -126,6 +145,7 @@ class BacktestRun {
     })
     if (this.missing.size > 0) return failure('data', [...this.missing].join(', '))
     if (result.errors.length > 0) return { failures: result.errors }
+    if (purpose === 'draft') return describeDraftRun(result, candles)
     if (!result.strategyRuntimeOutput) return failure('backtest', 'The script is not a strategy.')
     return { report: this.report(policyOf(result.meta).projectionConfig, result, candles, warmupCount) }
   }
@@ -254,6 +274,19 @@ class BacktestRun {
     if (bars.length === 0 || this.auxiliaryBars > MAX_AUXILIARY_BARS) return undefined
     return { bars, timeframe, instrument: sessionForm(instrument) }
   }
+}
+
+/** The engine lets unknown names pass as na. In a new script they are mistakes. */
+function describeDraftRun({ logs, plots, plotCandles = [], shapes, ...result }: PineScriptResult, bars: BarColumns) {
+  const unknown = logs.flatMap(({ message, line }): BacktestFailure[] => {
+    const [, name] = UNKNOWN_NAME.exec(message) ?? []
+    return name ? [{ type: 'parse', message, line, name }] : []
+  })
+  if (unknown.length > 0) return { failures: unknown }
+  const { fills, closedTrades } = result.strategyRuntimeOutput ?? {}
+  const strategy = fills && closedTrades && { orders: fills.length, closedTrades: closedTrades.length }
+  const draft: DraftRun = { bars: bars.length, plots: plots.length + plotCandles.length + shapes.length }
+  return { draft: { ...draft, ...(strategy && { strategy }) } }
 }
 
 /** Undefined when the symbols can't be told before the run. Each then comes on the run's own timeframe. */

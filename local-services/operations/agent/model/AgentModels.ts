@@ -3,9 +3,10 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { AgentCapabilities, AgentModel, AgentPreferences } from '#packages/core/agent/AgentCapabilities.ts'
+import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
 import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
 import { MAX_IMAGE_BYTES, UPLOAD_IMAGE_TYPES } from '#packages/core/wire/operationsRoutes.ts'
-import { MAX_IMAGES } from '#local-services/operations/agent/readTurnRequest.ts'
+import { allowedModes, MAX_IMAGES } from '#local-services/operations/agent/readTurnRequest.ts'
 import type { ModelServer } from './ModelServer.ts'
 import type { ModelSettings } from './ModelSettings.ts'
 
@@ -39,6 +40,11 @@ export class AgentModels {
       // Without a setting for it, each model does as it likes, and nobody here knows what that is.
       ...(this.settings && { thinking: { toggle: this.settings.canThink } }),
     }
+  }
+
+  /** What can be asked here. */
+  get modes(): TurnMode[] {
+    return allowedModes({ hasModel: this.names.length > 0 })
   }
 
   readPreferences(docs: Documents): AgentPreferences {

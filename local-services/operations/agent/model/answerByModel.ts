@@ -140,9 +140,10 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
  * own words.
  */
 function callsOfRequest(request: TurnRequest): ToolCall[] {
-  const { entry, preset, presetTarget, structure, checkupGroupId, screenSpec } = request
+  const { entry, refineDraftId, pineFix, preset, presetTarget, structure, checkupGroupId, screenSpec } = request
   const calls: { [Name in ToolName]?: ToolArguments<Name> } = {}
   if (entry?.data) calls.read_entry_context = {}
+  if (refineDraftId ?? pineFix?.draftTurnId) calls.read_pine_draft = {}
   if (preset === TURN_PRESETS.checkup) calls.watchlist_snapshot = { groupId: checkupGroupId }
   else if (preset === TURN_PRESETS.structure) {
     calls.analyze_structure = structureArguments(presetTarget?.instrumentId, structure)
@@ -158,8 +159,8 @@ function toldBefore({ question, attachments = [], answer }: Turn): Talk['earlier
 function finish(answering: Answering): void {
   answering.writeBlocks()
   // Some models end after a tool call, or after their reasoning, without a word. What they have done speaks for itself.
-  if (!answering.text.trim() && answering.proposals.length === 0)
-    throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'empty_answer' })
+  const hasActed = answering.proposals.length > 0 || answering.draft !== undefined
+  if (!answering.text.trim() && !hasActed) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'empty_answer' })
 }
 
 interface DescribedTools {

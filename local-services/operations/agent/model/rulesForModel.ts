@@ -1,6 +1,6 @@
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
-import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { TurnMode, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
 const LANGUAGE_NAMES: Record<Language, string> = {
@@ -22,9 +22,16 @@ const RULES = `You answer questions about markets, inside a charting program. Th
 
 const CHANGES = `You can also change the user's charts, alerts, watchlist and settings. Do so only when the question asks for it, and name the words that ask, copied exactly. Shapes and notes that show what your answer speaks of need no such words. A change happens when your answer is finished, some only after the user's click, and a line or card below it says so: don't announce it.`
 
+/** What the user has asked for by the mode of the question. */
+const WANTED_SCRIPTS: { [Mode in TurnMode]?: string } = {
+  pine_indicator: 'an indicator',
+  pine_strategy: 'a strategy',
+}
+
 /** The rules, and the state of the chart at the moment of the question. */
 export function rulesForModel({ language, request, markets }: Reading): string {
-  const { context } = request
+  const { context, mode } = request
+  const wantedScript = WANTED_SCRIPTS[mode]
   const chart = context && {
     ...markets.catalogue.find(context.instrumentId)?.names,
     instrumentId: context.instrumentId,
@@ -40,6 +47,8 @@ export function rulesForModel({ language, request, markets }: Reading): string {
   return [
     RULES,
     `Answer in ${LANGUAGE_NAMES[language]}.`,
+    wantedScript &&
+      `The user wants a script: ${wantedScript} in the Pine language. Give it with write_pine_script, and say in a few sentences what it does. A card shows its code, so don't repeat that.`,
     `It is ${timeText(markets.endMs)}.`,
     context?.replayCutoffMs !== undefined &&
       'The chart replays the past. Nothing after this moment is known, and nothing that you remember of later days may enter the answer.',

@@ -4,6 +4,7 @@ import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Community } from '#local-services/operations/community/Community.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import type { PineDraft } from '#packages/core/agent/pineDraft.ts'
 import type { TargetClarification, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { BacktestThread } from '#local-services/operations/agent/backtest/BacktestThread.ts'
@@ -38,6 +39,8 @@ export interface Finding<Data, List extends EvidenceList = EvidenceList> {
   blocks?: BlockDraft[]
   /** What the page is asked to do. Nothing has happened yet. */
   proposal?: Proposal
+  /** The script that the answer gives its user. A later one takes its place. */
+  draft?: PineDraft
   /** True when this result holds words of other people, though the tool's results usually don't. */
   hasOthersWords?: boolean
   /** Names in the question that fit no instrument, or several. The user is asked which one was meant. */
@@ -48,6 +51,12 @@ export interface Picture {
   /** The media type. */
   type: string
   content: Buffer
+}
+
+/** A script that an answer has written, and the turn that holds it. */
+export interface TurnDraft {
+  turnId: string
+  draft: PineDraft
 }
 
 /** What a tool may read, and for whom. */
@@ -79,6 +88,8 @@ export interface Reading {
   retrievedAt: string
   /** The turn from which a button has asked. */
   sourceTurn(): Turn | undefined
+  /** The script that the question is about: the one that it names, else the last one of the conversation. */
+  draft(): TurnDraft | undefined
   /**
    * What earlier answers have done to the charts, and which instrument the chart showed. Unlike their texts, it holds
    * nobody's words.

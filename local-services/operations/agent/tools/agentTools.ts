@@ -13,6 +13,7 @@ import {
   setChartView,
   setResearchTool,
 } from './actions/chartTools.ts'
+import { runPineDraft, saveScript } from './actions/draftTools.ts'
 import {
   deleteScripts,
   installCommunityScript,
@@ -54,11 +55,14 @@ import { searchHelp } from './member/searchHelp.ts'
 import { watchlistSnapshot } from './member/watchlistSnapshot.ts'
 import { readChartAnalyses } from './readChartAnalyses.ts'
 import { readIndicator } from './readIndicator.ts'
+import { readPineDraft } from './readPineDraft.ts'
+import { readPineReference } from './readPineReference.ts'
 import { readOrderBook } from './readOrderBook.ts'
 import { readQuotes } from './readQuotes.ts'
 import { readReport } from './readReport.ts'
 import { readTimeframes } from './readTimeframes.ts'
 import { runStrategy } from './runStrategy.ts'
+import { writePineScript } from './writePineScript.ts'
 
 /** Everything that reads something for an answer, or proposes a change. The page finds the texts of a step under the same names. */
 export const AGENT_TOOLS = {
@@ -80,6 +84,9 @@ export const AGENT_TOOLS = {
   read_announcements: readAnnouncements,
   read_chart_analyses: readChartAnalyses,
   run_backtest: runStrategy,
+  read_pine_reference: readPineReference,
+  read_pine_draft: readPineDraft,
+  write_pine_script: writePineScript,
   discover_research_datasets: discoverResearchDatasets,
   read_research_dataset: readResearchDataset,
   read_market_overview: readMarketOverview,
@@ -122,6 +129,8 @@ export const AGENT_TOOLS = {
   submit_support_ticket: submitSupportTicket,
   manage_template: manageTemplate,
   manage_drawing_composition: manageDrawingComposition,
+  run_pine_draft: runPineDraft,
+  save_script: saveScript,
   run_script: runScript,
   rename_script: renameScript,
   delete_scripts: deleteScripts,

@@ -76,7 +76,7 @@ export const runStrategy = defineTool({
       range: wanted.range,
       tradeDirection,
       code,
-      libraries: code.includes('import') ? scripts.filter((script) => LIBRARY_DECLARATION.test(script.code)) : [],
+      libraries: librariesFor(code, scripts),
     })
     const report = 'report' in reply ? reply.report : undefined
     const evidence: BacktestEvidence = {
@@ -135,6 +135,11 @@ export async function readScripts({ docs, turns }: Reading): Promise<OwnScript[]
     if (turns.isOver) await turns.next()
   }
   return found.toSorted((a, b) => b.at - a.at).map(({ script }) => script)
+}
+
+/** Those of the user that the script may import. */
+export function librariesFor(code: string, scripts: OwnScript[]): OwnScript[] {
+  return code.includes('import') ? scripts.filter((script) => LIBRARY_DECLARATION.test(script.code)) : []
 }
 
 export function strategiesOf(scripts: OwnScript[]): OwnScript[] {

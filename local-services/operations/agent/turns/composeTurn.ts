@@ -69,6 +69,7 @@ export function composeTurn(
       answerBlocks: listOrNone(blocks),
       ...evidence,
       toolSteps: isPlanTurn({ actions }) ? withActionIds(steps, actionIdsOf(proposals, id)) : steps,
+      pineDraft: answering.draft,
       followUps: listOrNone(followUps),
       targetClarifications: listOrNone(clarifications),
       entry: entry?.data && { kind: entry.data.kind },

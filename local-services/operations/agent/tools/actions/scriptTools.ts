@@ -12,15 +12,15 @@ import type { ScriptContent } from '#packages/core/wire/scriptSync.ts'
 import { readScripts, type OwnScript } from '#local-services/operations/agent/tools/runStrategy.ts'
 import { quoteArg } from './chartTools.ts'
 
-const MAX_TITLE_LENGTH = 50
+export const MAX_SCRIPT_TITLE_LENGTH = 50
 const MAX_DELETED = 20
 
-const scriptArg = z.string().min(1).max(500).describe("The id or the exact title of one of the user's scripts.")
+export const scriptArg = z.string().min(1).max(500).describe("The id or the exact title of one of the user's scripts.")
 
 const renameArgs = z.object({
   quote: quoteArg,
   script: scriptArg,
-  newTitle: z.string().trim().min(1).max(MAX_TITLE_LENGTH),
+  newTitle: z.string().trim().min(1).max(MAX_SCRIPT_TITLE_LENGTH),
 })
 
 export const renameScript = defineTool({
