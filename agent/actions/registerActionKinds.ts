@@ -13,6 +13,7 @@ import {
   MailCheck,
   PencilLine,
   Play,
+  Save,
   Settings2,
   Shapes,
   Star,
@@ -64,9 +65,19 @@ import { communityInstallKit } from './scripts/library/communityInstall.ts'
 import { CommunityInstallCard } from './scripts/library/CommunityInstallCard.tsx'
 import { scriptManageKit } from './scripts/library/scriptManage.ts'
 import { ScriptManageCard } from './scripts/library/ScriptManageCard.tsx'
+import { pineRunKit } from './scripts/drafts/pineRun.ts'
+import { PineRunCard } from './scripts/drafts/PineRunCard.tsx'
+import { scriptSaveKit } from './scripts/library/scriptSave.ts'
+import { ScriptSaveCard } from './scripts/library/ScriptSaveCard.tsx'
 import { scriptRunKit } from './scripts/runs/scriptRun.ts'
 import { ScriptRunCard } from './scripts/runs/ScriptRunCard.tsx'
-import { communityInstallSummary, scriptManageSummary, scriptRunSummary } from './scripts/scriptTexts.ts'
+import {
+  communityInstallSummary,
+  pineRunSummary,
+  scriptManageSummary,
+  scriptRunSummary,
+  scriptSaveSummary,
+} from './scripts/scriptTexts.ts'
 import {
   cancelSymbolSwitch,
   executeSymbolSwitch,
@@ -268,6 +279,30 @@ registerActionKind('drawing_composition', {
   tools: ['manage_drawing_composition'],
   reasonText: (reason) => toolStepStateLabel('manage_drawing_composition', 'failed', reason),
   Card: DrawingCompositionCard,
+})
+
+registerActionKind('pine_run', {
+  ...kindOfKit(pineRunKit),
+  status: 'pine_run',
+  statusLabelKey: 'chartAgent.memberActions.kind.scriptRun',
+  icon: Play,
+  summary: pineRunSummary,
+  tools: ['run_pine_draft'],
+  reasonText: (reason) => toolStepStateLabel('run_pine_draft', 'failed', reason),
+  needsContext: true,
+  waits: isActionChartLoading,
+  Card: PineRunCard,
+})
+
+registerActionKind('script_save', {
+  ...kindOfKit(scriptSaveKit),
+  status: 'script_save',
+  statusLabelKey: 'chartAgent.memberActions.kind.scriptSave',
+  icon: Save,
+  summary: scriptSaveSummary,
+  tools: ['save_script'],
+  reasonText: (reason) => toolStepStateLabel('save_script', 'failed', reason),
+  Card: ScriptSaveCard,
 })
 
 registerActionKind('script_manage', {

@@ -59,7 +59,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
       <AgentPanelHeader controller={controller} onBack={onBack} />
       <ReplayGateNotice state={charts} />
       {upgradeNeed && <ClientUpgradeNotice need={upgradeNeed} />}
-      <Conversation controller={controller} isBlocked={blocked} screens={screens} />
+      <Conversation controller={controller} isBlocked={blocked} screens={screens} focusInput={focusInput} />
       <DeletedUndoBanner history={controller.history} />
       {notice && (
         <p className="agent-panel__entry-notice" role="status">

@@ -274,6 +274,7 @@ function ContextChips({ controller, bars }: Pick<ComposerProps, 'controller' | '
   const { t } = useI18n()
   const data = useStore(controller.store, ({ additions }) => additions.entry?.data)
   const isLeftOut = useStore(controller.store, ({ additions }) => additions.off.has('entry'))
+  const isRefining = useStore(controller.store, ({ additions }) => additions.refineDraftId !== undefined)
   const label = data && t('chartAgent.entry.attached', { label: entryDataLabel(data) })
   const toggleLabel = isLeftOut ? 'chartAgent.composerBar.contextPutBack' : 'chartAgent.composerBar.contextLeaveOut'
   return (
@@ -289,6 +290,12 @@ function ContextChips({ controller, bars }: Pick<ComposerProps, 'controller' | '
             <span>{label}</span>
           </button>
         </Tooltip>
+      )}
+      {isRefining && (
+        <button type="button" className="agent-composer__context" onClick={() => controller.refineDraft()}>
+          <span>{t('chartAgent.pine.refining')}</span>
+          <Icon icon={X} size="sm" aria-hidden />
+        </button>
       )}
       {bars.selection && (
         <Tooltip content={t('chartAgent.composer.clearBars')}>

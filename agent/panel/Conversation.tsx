@@ -20,7 +20,7 @@ import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts
 import { useTurnScrollFollow } from '#agent/composer/useTurnScrollFollow.ts'
 import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
-import type { TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
+import type { TurnMode, TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
@@ -36,9 +36,11 @@ import { hasBegunHere } from './ConversationModel.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { LockedPanel } from './LockedPanel.tsx'
 import type { PanelState } from './PanelState.ts'
+import { scriptRequestsOf } from './scriptRequests.ts'
 import type { TurnController } from './TurnController.ts'
 
 const TURNS_AT_ONCE = 10
+const NO_MODES: readonly TurnMode[] = []
 
 /** Where the reader has scrolled to, by conversation. A conversation opens at its end, and a new one at its welcome. */
 const positions = new Map<string, number>()
@@ -53,10 +55,11 @@ interface ConversationProps {
 }
 
 interface ConversationWithScreens extends ConversationProps {
+  focusInput: () => void
   screens: Pick<ReturnType<typeof useLocalScreenRecords>, 'hasAny' | 'after' | 'strays'>
 }
 
-export function Conversation({ controller, isBlocked, screens }: ConversationWithScreens) {
+export function Conversation({ controller, isBlocked, screens, focusInput }: ConversationWithScreens) {
   const { t } = useI18n()
   // A key typed into the composer changes none of these.
   const { conversation, loadingConversationId, live, answerText, isPending, isUnresolvedHere, showsLive } = useStore(
@@ -108,7 +111,7 @@ export function Conversation({ controller, isBlocked, screens }: ConversationWit
     [controller],
   )
   const actions = useMemo(() => ({ followUp }), [followUp])
-  const running = useActionRunning(controller, turns, isBlocked)
+  const running = useActionRunning(controller, turns, isBlocked, focusInput)
   // Only the last answer offers questions. The others need not render again with each that is asked.
   const lastIndex = showsLive ? -1 : turns.length - 1
   const isBusy = isBlocked || isPending || isUnresolvedHere
@@ -155,7 +158,12 @@ export function Conversation({ controller, isBlocked, screens }: ConversationWit
 }
 
 /** What the cards of this conversation need to carry out their commands. */
-function useActionRunning(controller: TurnController, turns: readonly Turn[], disabled: boolean): ActionRunning {
+function useActionRunning(
+  controller: TurnController,
+  turns: readonly Turn[],
+  disabled: boolean,
+  focusInput: () => void,
+): ActionRunning {
   const { actions: runner } = controller
   const enabled = useAuthStore((state) => state.isLoggedIn)
   const syncing = useReceiptSyncRetry({
@@ -167,12 +175,14 @@ function useActionRunning(controller: TurnController, turns: readonly Turn[], di
   const canMark = useAgentPolicy(({ policy }) => {
     return hasFeature(policy, 'chartDisplay') && policy?.allowedModes.includes('mark_key_levels') === true
   })
+  const modes = useAgentPolicy(({ policy }) => policy?.allowedModes ?? NO_MODES)
   return useMemo(() => {
     const marksOf = (turn: Turn) => findLevelMarks(turns, turn)
     const levels = canMark && { marksOf, toggle: (turn: Turn) => controller.toggleKeyLevels(turn) }
+    const scripts = scriptRequestsOf(controller, turns, { disabled, modes, focusInput })
     const readResearch = (source: Turn, tools: string[]) => controller.submitTurn({ research: { source, tools } })
-    return { runner, disabled, syncing, readResearch, ...(levels && { levels }) }
-  }, [controller, runner, turns, disabled, syncing, canMark])
+    return { runner, disabled, syncing, scripts, readResearch, ...(levels && { levels }) }
+  }, [controller, runner, turns, disabled, syncing, canMark, modes, focusInput])
 }
 
 /**

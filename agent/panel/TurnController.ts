@@ -40,6 +40,7 @@ import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { deriveThinkingControl, isThinkingOn } from '#agent/service/thinking.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
+import { kindOfDraft, modeOfScript } from '#packages/core/agent/pineDraft.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -161,6 +162,14 @@ export class TurnController extends Owner {
     const off = new Set(additions.off)
     if (!off.delete(part)) off.add(part)
     this.store.setState({ additions: { ...additions, off } })
+  }
+
+  /** The next question says what is to change in the answer's script. Without a turn it is a question like any other. */
+  refineDraft(turn?: Turn): void {
+    const { additions } = this.store.getState()
+    const { id, pineDraft } = turn ?? {}
+    const refining = pineDraft ? { mode: modeOfScript(kindOfDraft(pineDraft)), refineDraftId: id } : NO_REFINING
+    this.store.setState({ additions: { ...additions, ...refining } })
   }
 
   /** Replaces what the composer holds by what another screen asks. */
@@ -418,14 +427,16 @@ export class TurnController extends Owner {
       isAnswered: true,
       stoppedDraft: null,
       // The next question is the user's own, unless they have begun to change the one that was prepared.
-      ...(isOfComposer && !question.trim() && { additions: { ...additions, prefill: undefined, entry: undefined } }),
+      ...(isOfComposer &&
+        !question.trim() && { additions: { ...additions, prefill: undefined, entry: undefined, ...NO_REFINING } }),
     })
     const entryKey = run.input.entry?.key
     if (entryKey) rememberEntryConversation(entryKey, turn.conversationId, Date.parse(turn.createdAt))
     announceToAgent(t('chartAgent.a11y.answerReady'))
     const isAnalysis = turn.analysisEvidence?.some(({ kind }) => kind === 'structure_analysis')
     if (run.isOneClick && isAnalysis) trackOneClick('success', run.input)
-    const direct = run.input.sourceTurnId === undefined ? undefined : run.input.mode
+    const isDirect = (run.input.sourceTurnId ?? run.input.pineDraftTurnId) !== undefined
+    const direct = isDirect ? run.input.mode : undefined
     if (autoExecuteDecision(turn, { recovery: run.isRecovery, direct })) {
       void this.actions.runFreshAction(turn, direct)
     }
@@ -570,6 +581,8 @@ export class TurnController extends Owner {
     if (request && account === this.account && !this.run) this.submitTurn({ recovery: request })
   }
 }
+
+const NO_REFINING = { mode: 'auto', refineDraftId: undefined } as const
 
 const NO_TURN = {
   live: null,

@@ -67,7 +67,13 @@ function openPanel(size: number, { hasActions = false } = {}) {
       controller.store.setState({ conversation: { id: key, key, title: 'Bench', turns } })
       flushSync(() =>
         root.render([
-          createElement(Conversation, { key: 'turns', controller, isBlocked: false, screens: NO_SCREENS }),
+          createElement(Conversation, {
+            key: 'turns',
+            controller,
+            isBlocked: false,
+            focusInput: () => {},
+            screens: NO_SCREENS,
+          }),
           createElement(Composer, {
             key: 'composer',
             controller,

@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { modeOfScript } from '#packages/core/agent/pineDraft.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { EntryData, PineFix, ScriptError } from '#packages/core/agent/TurnRequest.ts'
 import { recordOf, optionalOf, isText, isSafeInteger } from '#packages/core/records/guards.ts'
@@ -20,7 +21,7 @@ export function pineFixFromEntry(
   const { source, kind } = fieldsOf(data?.['script'])
   const errors = errorsOf(data)
   if (data?.kind !== 'script' || !source || errors.length === 0) return undefined
-  return { mode: kind === 'strategy' ? 'pine_strategy' : 'pine_indicator', pineFix: { entryScript: true, errors } }
+  return { mode: modeOfScript(kind === 'strategy' ? kind : 'indicator'), pineFix: { entryScript: true, errors } }
 }
 
 /** Tells the script's faults in the question itself, for a service that takes no data with it. */

@@ -37,8 +37,9 @@ const EARLY_CHECKS: ((asked: Asked) => Reason)[] = [
     send.kind !== 'recovery' && state.outdated && (isButton(send) ? 'chartAgent.clientUpgrade.title' : SILENT),
   ({ send, state }) =>
     send.kind !== 'recovery' &&
-    // The service draws the levels of an answer without a model, so nothing leaves its machine.
+    // The service answers the buttons of an answer without a model, so nothing leaves its machine.
     send.turnMode !== 'mark_key_levels' &&
+    send.turnMode !== 'pine_run' &&
     state.policy?.consent?.required &&
     ({ kind: 'refused', consent: true } as const),
   ({ send, state }) => send.kind === 'composed' && state.hasUploads && 'chartAgent.errors.imagesUploading',

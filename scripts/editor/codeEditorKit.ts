@@ -18,6 +18,19 @@ const TOKEN_COLORS: [token: string, dark: string, light?: string][] = [
   ['operator', 'c8ccd8'],
 ]
 
+/** The lines of a script that is only shown, in the editor's colours. */
+export function colorPineLines(source: string, isDark: boolean): { text: string; color?: string }[][] {
+  const lines = source.split('\n')
+  return editor.tokenize(source, PINE_LANGUAGE_ID).map((tokens, index) =>
+    tokens.map(({ offset, type }, at) => {
+      const text = lines[index]!.slice(offset, tokens[at + 1]?.offset)
+      const [, dark, light] = TOKEN_COLORS.find(([name]) => `${type}.`.startsWith(`${name}.`)) ?? []
+      const color = isDark ? dark : light
+      return { text, ...(color && { color: `#${color}` }) }
+    }),
+  )
+}
+
 self.MonacoEnvironment = { getWorker: () => new EditorWorker() }
 
 editor.defineTheme('ks-dark', {

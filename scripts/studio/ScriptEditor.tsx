@@ -18,9 +18,11 @@ import { Divider } from './Divider.tsx'
 import { getScriptRunLabel, useEditorScriptKind } from './editorScript.ts'
 import { SaveAsDialog } from './files/SaveAsDialog.tsx'
 import { useScriptFileOps } from './files/useScriptFileOps.ts'
+import { runEditorScript, stopRun } from './run/studioRun.ts'
 import { useScriptExecution } from './run/useScriptExecution.ts'
 import { CompatibilityBanner, ScriptStatusBar } from './ScriptFooter.tsx'
 import { ScriptPanelBody } from './ScriptPanelBody.tsx'
+import { registerScriptEditorController } from './scriptEditorController.ts'
 import { RunConfigDialog } from './settings/RunConfigDialog.tsx'
 import { useEditorChecks } from './useEditorChecks.ts'
 import './ScriptEditor.css'
@@ -72,6 +74,11 @@ export function ScriptEditor() {
     handleRunRef.current = handleRunClick
     handleSaveRef.current = files.handleSave
   })
+
+  const { requestSave } = files
+  useEffect(() => {
+    return registerScriptEditorController({ run: runEditorScript, stop: stopRun, save: requestSave })
+  }, [requestSave])
 
   const runControls = {
     onRunClick: handleRunClick,

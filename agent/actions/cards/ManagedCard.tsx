@@ -4,6 +4,7 @@ import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
 import { ActionCard } from './ActionCard.tsx'
+import type { CardButton } from './CardButton.ts'
 import { cardError, manageCardButtons } from './cardButtons.ts'
 
 interface ManagedCardProps extends ActionCardProps {
@@ -16,6 +17,8 @@ interface ManagedCardProps extends ActionCardProps {
   undoTitle?: string
   /** What the user should know before the click. */
   note?: string | false | undefined
+  /** Another step after the end, for a kind that has no undo. */
+  receiptAction?: CardButton
   /** What the summary leaves out. */
   children?: ReactNode
 }
@@ -40,7 +43,7 @@ export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, err
       notes={[view.recoveryRequired && t('agentCards.sync.recovery'), view.state === 'pending' && note]}
       primary={buttons.primary}
       secondary={buttons.secondary}
-      receiptAction={buttons.receiptAction}
+      receiptAction={buttons.receiptAction ?? kind.receiptAction}
     >
       {children}
     </ActionCard>

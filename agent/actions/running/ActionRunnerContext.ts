@@ -1,7 +1,23 @@
 import { createContext } from 'react'
 import type { ReceiptSync } from '#agent/actions/kinds/ActionKindSpec.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { ScriptError } from '#packages/core/agent/TurnRequest.ts'
+import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import type { ActionRunner } from './ActionRunner.ts'
+
+/** What the cards of scripts ask of the agent. The turns are those that hold the scripts. */
+export interface ScriptRequests {
+  /** No question can be asked now. */
+  disabled: boolean
+  /** Whether the agent can write scripts of a kind, and so change one. */
+  canWrite: (kind: ScriptKind) => boolean
+  run: (turn: Turn) => void
+  fix: (turn: Turn, errors: ScriptError[]) => void
+  /** The user's next question says what is to change. */
+  refine: (turn: Turn) => void
+  /** A turn of this conversation. */
+  turnOf: (turnId: string) => Turn | undefined
+}
 
 /** How the cards of a conversation reach what carries out their commands. Without it they only tell how things stand. */
 export interface ActionRunning {
@@ -16,6 +32,7 @@ export interface ActionRunning {
     marksOf: (turn: Turn) => Turn | undefined
     toggle: (turn: Turn) => void
   }
+  scripts?: ScriptRequests
   /** Asks the agent about the results of analyses that the turn has opened. */
   readResearch?: (source: Turn, tools: string[]) => void
 }

@@ -25,6 +25,18 @@ export function communityInstallSummary({ action }: ActionTurn): string {
   return t('chartAgent.memberManage.community.summary', { title, kind: kindText })
 }
 
+export function scriptSaveSummary({ action }: ActionTurn): string {
+  const { mode, title = '', changedLines = 0 } = action?.scriptSave ?? {}
+  if (mode !== 'overwrite') return t('chartAgent.memberActions.script.create', { title })
+  return t('chartAgent.memberActions.script.overwrite', { title, lines: changedLines })
+}
+
+export function pineRunSummary({ action }: ActionTurn): string {
+  const { mode, target } = action?.pineRun ?? {}
+  const what = t(`chartAgent.pineRun.${mode === 'backtest' ? 'titleBacktest' : 'titleRun'}`)
+  return target === 'editor' ? `${what} · ${t('chartAgent.memberActions.script.editor')}` : what
+}
+
 export function scriptRunSummary({ action }: ActionTurn): string {
   const { mode, title = '', target } = action?.scriptRun ?? {}
   const what = t(`chartAgent.memberActions.script.${mode === 'backtest' ? 'backtest' : 'run'}`, { title })

@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react'
 import { TurnAlerts } from '#agent/actions/alerts/AgentAlertListView.tsx'
 import { TurnAction } from '#agent/actions/cards/TurnAction.tsx'
+import { PineDraftCard } from '#agent/actions/scripts/drafts/PineDraftCard.tsx'
 import { TurnAnalysisEvidence } from '#agent/answers/evidence/analysis/AnalysisEvidenceCards.tsx'
 import { EvidenceSourceList } from '#agent/answers/evidence/EvidenceSourceList.tsx'
 import { HelpPointers } from '#agent/answers/evidence/HelpPointers.tsx'
@@ -27,6 +28,6 @@ interface TurnPlaces {
 export const TURN_PLACES: TurnPlaces = {
   answer: [TurnStructureCards, HelpPointers],
   sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence, ClientResearchCard],
-  cards: [TurnAction, TurnAlerts],
+  cards: [PineDraftCard, TurnAction, TurnAlerts],
   tools: [TurnFeedback],
 }

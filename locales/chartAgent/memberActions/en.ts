@@ -9,6 +9,7 @@ export default {
     scriptManage: 'Your scripts',
     communityInstall: 'Community script',
     scriptRun: 'Script run',
+    scriptSave: 'Saved script',
   },
   script: {
     saveAria: 'Save a script',
@@ -24,6 +25,7 @@ export default {
     undoMissing: 'The script no longer exists',
     undoChanged: 'The script has changed since, so it stays',
     undoRenamed: 'You have renamed the script since, so that name stays',
+    saveUndoTitle: 'Delete the saved script',
   },
   drawing: {
     aria: 'Change your drawings',

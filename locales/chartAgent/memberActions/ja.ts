@@ -9,6 +9,7 @@ export default {
     scriptManage: 'スクリプト',
     communityInstall: 'コミュニティのスクリプト',
     scriptRun: 'スクリプトの実行',
+    scriptSave: 'スクリプトの保存',
   },
   script: {
     saveAria: 'スクリプトの保存',
@@ -24,6 +25,7 @@ export default {
     undoMissing: 'スクリプトはもうありません',
     undoChanged: 'その後に変更されたため、スクリプトは残しました',
     undoRenamed: 'その後に名前が変更されたため、そのままにしました',
+    saveUndoTitle: '保存したスクリプトを削除',
   },
   drawing: {
     aria: '描画の変更',

@@ -9,6 +9,7 @@ export default {
     scriptManage: '내 스크립트',
     communityInstall: '커뮤니티 스크립트',
     scriptRun: '스크립트 실행',
+    scriptSave: '스크립트 저장',
   },
   script: {
     saveAria: '스크립트 저장',
@@ -24,6 +25,7 @@ export default {
     undoMissing: '스크립트가 더 이상 없습니다',
     undoChanged: '이후 변경되어 스크립트를 그대로 두었습니다',
     undoRenamed: '이후 이름이 변경되어 그대로 두었습니다',
+    saveUndoTitle: '저장한 스크립트 삭제',
   },
   drawing: {
     aria: '드로잉 변경',

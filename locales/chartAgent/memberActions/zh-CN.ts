@@ -9,6 +9,7 @@ export default {
     scriptManage: '你的脚本',
     communityInstall: '社区脚本',
     scriptRun: '脚本运行',
+    scriptSave: '保存脚本',
   },
   script: {
     saveAria: '保存脚本',
@@ -24,6 +25,7 @@ export default {
     undoMissing: '脚本已不存在',
     undoChanged: '脚本在此之后有改动，已保留',
     undoRenamed: '你之后改过名称，已保留',
+    saveUndoTitle: '删除保存的脚本',
   },
   drawing: {
     aria: '修改你的绘图',

@@ -9,6 +9,7 @@ export default {
     scriptManage: '你的腳本',
     communityInstall: '社群腳本',
     scriptRun: '腳本執行',
+    scriptSave: '儲存腳本',
   },
   script: {
     saveAria: '儲存腳本',
@@ -24,6 +25,7 @@ export default {
     undoMissing: '腳本已不存在',
     undoChanged: '腳本在此之後有變更，已保留',
     undoRenamed: '你之後改過名稱，已保留',
+    saveUndoTitle: '刪除儲存的腳本',
   },
   drawing: {
     aria: '修改你的繪圖',

@@ -8,4 +8,9 @@ export default {
   keptOriginal: 'The text in the editor was kept',
   editorChanged: 'The editor holds changes of this script that are not saved',
   mainChartOnly: 'The studio runs on the main chart only',
+  noContext: 'The question was about no chart',
+  draftInvalid: 'This script cannot be read',
+  fingerprintMismatch: 'The script is damaged, so it was not opened',
+  chartSwitched: 'The chart shows another instrument or timeframe by now',
+  editorOpenFailed: 'The script studio did not open',
 }

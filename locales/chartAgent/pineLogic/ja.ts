@@ -8,4 +8,9 @@ export default {
   keptOriginal: 'エディターの内容を残しました',
   editorChanged: 'エディターに未保存の変更があります',
   mainChartOnly: 'スタジオはメインチャートでのみ実行できます',
+  noContext: '質問時にチャートがありませんでした',
+  draftInvalid: 'このスクリプトは読み取れません',
+  fingerprintMismatch: 'スクリプトが破損しているため開きませんでした',
+  chartSwitched: 'チャートの銘柄か時間足が変わっています',
+  editorOpenFailed: 'スクリプトスタジオが開きませんでした',
 }

@@ -8,4 +8,9 @@ export default {
   keptOriginal: '편집기 내용을 유지했습니다',
   editorChanged: '편집기에 저장하지 않은 변경이 있습니다',
   mainChartOnly: '스튜디오는 메인 차트에서만 실행됩니다',
+  noContext: '질문할 때 차트가 없었습니다',
+  draftInvalid: '이 스크립트를 읽을 수 없습니다',
+  fingerprintMismatch: '스크립트가 손상되어 열지 않았습니다',
+  chartSwitched: '차트의 종목이나 주기가 바뀌었습니다',
+  editorOpenFailed: '스크립트 스튜디오가 열리지 않았습니다',
 }

@@ -8,4 +8,9 @@ export default {
   keptOriginal: '已保留编辑器中的内容',
   editorChanged: '编辑器中的脚本有未保存的改动',
   mainChartOnly: '脚本工作台只在主图上运行',
+  noContext: '提问时没有图表，无法在工作台中打开',
+  draftInvalid: '无法读取这段脚本',
+  fingerprintMismatch: '脚本内容已损坏，未打开',
+  chartSwitched: '图表已切换到其他标的或周期',
+  editorOpenFailed: '脚本工作台没有打开',
 }

@@ -8,4 +8,9 @@ export default {
   keptOriginal: '已保留編輯器中的內容',
   editorChanged: '編輯器中的腳本有未儲存的變更',
   mainChartOnly: '腳本工作台只在主圖上執行',
+  noContext: '提問時沒有圖表，無法在工作台中開啟',
+  draftInvalid: '無法讀取這段腳本',
+  fingerprintMismatch: '腳本內容已損壞，未開啟',
+  chartSwitched: '圖表已切換到其他標的或週期',
+  editorOpenFailed: '腳本工作台沒有開啟',
 }

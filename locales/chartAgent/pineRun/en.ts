@@ -1,5 +1,10 @@
 export default {
   runNow: 'Run this script',
+  aria: 'Run the script',
+  titleRun: 'Script run',
+  titleBacktest: 'Backtest',
+  confirmEditor: 'The script opens in the studio and runs there.',
+  confirmSandbox: "It runs on the chart's bars and changes nothing there.",
   noBars: 'The chart has no bars',
   timeoutMessage: 'It did not end within {seconds} s',
   unknownError: 'The run failed',

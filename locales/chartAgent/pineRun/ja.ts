@@ -1,5 +1,10 @@
 export default {
   runNow: 'このスクリプトを実行',
+  aria: 'スクリプトを実行',
+  titleRun: 'スクリプトの実行',
+  titleBacktest: 'バックテスト',
+  confirmEditor: 'スクリプトはスタジオで開いて実行されます。',
+  confirmSandbox: 'チャートのローソク足で実行し、チャートは変わりません。',
   noBars: 'チャートにローソク足がありません',
   timeoutMessage: '{seconds}秒以内に終わりませんでした',
   unknownError: '実行に失敗しました',

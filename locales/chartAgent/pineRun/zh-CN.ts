@@ -1,5 +1,10 @@
 export default {
   runNow: '运行这个脚本',
+  aria: '运行这段脚本',
+  titleRun: '运行脚本',
+  titleBacktest: '回测',
+  confirmEditor: '脚本会在工作台中打开并运行。',
+  confirmSandbox: '用图表上的K线运行，不改变图表。',
   noBars: '图表上没有K线',
   timeoutMessage: '{seconds} 秒内没有运行完',
   unknownError: '运行失败',

@@ -1,5 +1,10 @@
 export default {
   runNow: '執行這個腳本',
+  aria: '執行這段腳本',
+  titleRun: '執行腳本',
+  titleBacktest: '回測',
+  confirmEditor: '腳本會在工作台中開啟並執行。',
+  confirmSandbox: '用圖表上的K線執行，不改變圖表。',
   noBars: '圖表上沒有K棒',
   timeoutMessage: '{seconds} 秒內沒有執行完',
   unknownError: '執行失敗',

@@ -43,6 +43,11 @@ export default {
     delete_scripts: 'Delete scripts',
     restore_script_version: 'Bring back an earlier text',
     install_community_script: 'Install the script',
+    read_pine_reference: 'Look up functions',
+    read_pine_draft: 'Read the script',
+    write_pine_script: 'Write and check the script',
+    run_pine_draft: 'Run the script',
+    save_script: 'Save the script',
   },
   thinking: {
     planning: 'Planning',
@@ -146,5 +151,7 @@ export default {
     runtime_failed: 'The script failed',
     parse_failed: 'The script has errors',
     backtest_failed: 'No backtest possible',
+    pine_draft_not_found: 'No such script',
+    source_mismatch: 'Not the script that you have seen',
   },
 }

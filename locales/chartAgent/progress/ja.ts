@@ -43,6 +43,11 @@ export default {
     delete_scripts: 'スクリプトを削除',
     restore_script_version: '以前の内容に戻す',
     install_community_script: 'スクリプトを追加',
+    read_pine_reference: '関数を調べる',
+    read_pine_draft: 'スクリプトを読む',
+    write_pine_script: 'スクリプトを作成して確認',
+    run_pine_draft: 'スクリプトを実行',
+    save_script: 'スクリプトを保存',
   },
   thinking: {
     planning: '計画',
@@ -145,5 +150,7 @@ export default {
     runtime_failed: '実行エラー',
     parse_failed: 'スクリプトにエラー',
     backtest_failed: 'バックテスト不可',
+    pine_draft_not_found: 'そのスクリプトはありません',
+    source_mismatch: '表示されたものと異なります',
   },
 }

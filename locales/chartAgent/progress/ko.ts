@@ -43,6 +43,11 @@ export default {
     delete_scripts: '스크립트 삭제',
     restore_script_version: '이전 내용 복원',
     install_community_script: '스크립트 설치',
+    read_pine_reference: '함수 찾아보기',
+    read_pine_draft: '스크립트 읽기',
+    write_pine_script: '스크립트 작성 및 확인',
+    run_pine_draft: '스크립트 실행',
+    save_script: '스크립트 저장',
   },
   thinking: {
     planning: '계획',
@@ -145,5 +150,7 @@ export default {
     runtime_failed: '실행 오류',
     parse_failed: '스크립트 오류',
     backtest_failed: '백테스트 불가',
+    pine_draft_not_found: '해당 스크립트 없음',
+    source_mismatch: '표시된 스크립트와 다름',
   },
 }

@@ -43,6 +43,11 @@ export default {
     delete_scripts: '删除脚本',
     restore_script_version: '恢复较早的内容',
     install_community_script: '安装社区脚本',
+    read_pine_reference: '查阅脚本函数',
+    read_pine_draft: '阅读脚本',
+    write_pine_script: '编写并检查脚本',
+    run_pine_draft: '运行脚本',
+    save_script: '保存脚本',
   },
   thinking: {
     planning: '规划',
@@ -145,5 +150,7 @@ export default {
     runtime_failed: '脚本运行出错',
     parse_failed: '脚本有错误',
     backtest_failed: '无法回测',
+    pine_draft_not_found: '没有这段脚本',
+    source_mismatch: '脚本与你看到的不同',
   },
 }

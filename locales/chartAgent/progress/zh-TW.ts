@@ -43,6 +43,11 @@ export default {
     delete_scripts: '刪除腳本',
     restore_script_version: '還原較早的內容',
     install_community_script: '安裝社群腳本',
+    read_pine_reference: '查閱腳本函數',
+    read_pine_draft: '閱讀腳本',
+    write_pine_script: '編寫並檢查腳本',
+    run_pine_draft: '執行腳本',
+    save_script: '儲存腳本',
   },
   thinking: {
     planning: '規劃',
@@ -145,5 +150,7 @@ export default {
     runtime_failed: '腳本執行出錯',
     parse_failed: '腳本有錯誤',
     backtest_failed: '無法回測',
+    pine_draft_not_found: '沒有這段腳本',
+    source_mismatch: '腳本與你看到的不同',
   },
 }

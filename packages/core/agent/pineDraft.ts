@@ -54,6 +54,11 @@ export function isPineDraft(value: unknown): value is PineDraft {
   return hasDraftFields(value)
 }
 
+/** The mode of a question for a script. */
+export function modeOfScript(kind: ScriptKind): 'pine_strategy' | 'pine_indicator' {
+  return kind === 'strategy' ? 'pine_strategy' : 'pine_indicator'
+}
+
 export function kindOfDraft({ kind = 'indicator' }: Pick<PineDraft, 'kind'>): ScriptKind {
   return kind
 }

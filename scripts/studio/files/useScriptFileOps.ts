@@ -1,4 +1,4 @@
-import { useEffect, useState, type RefObject } from 'react'
+import { useCallback, useEffect, useState, type RefObject } from 'react'
 import { useStore } from 'zustand'
 import { notify } from '#app/kit/toast/notify.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -29,6 +29,8 @@ export function useScriptFileOps({ editorRef, onAfterSaveAs }: FileOpsOptions) {
   const { isOpen, name } = useStore(saver.saveAs)
   useEffect(() => releaseAll(startAutoSave(), guardUnsavedText(), () => saver.abandon()), [saver])
 
+  const requestSave = useCallback((options?: SaveOptions) => saver.requestSave(options), [saver])
+
   /** As an edit, so that it can be undone. */
   function handleFormat(): void {
     const editor = editorRef.current
@@ -40,7 +42,7 @@ export function useScriptFileOps({ editorRef, onAfterSaveAs }: FileOpsOptions) {
   }
 
   return {
-    requestSave: (options?: SaveOptions) => saver.requestSave(options),
+    requestSave,
     handleSave: () => void saver.requestSave().then(warnOfMissingStorage),
     showSaveAs: isOpen,
     saveAsName: name,

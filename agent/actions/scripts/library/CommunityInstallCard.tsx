@@ -10,6 +10,7 @@ export function CommunityInstallCard(props: ActionCardProps) {
   const view = communityInstallKit.inspect(props.turn)
   if (!view.payload) return null
   const { author } = view.payload
+  const summary = communityInstallSummary(props.turn)
   const text = (name: string, values?: Record<string, string>) => t(`chartAgent.memberManage.community.${name}`, values)
   return (
     <ManagedCard
@@ -17,11 +18,12 @@ export function CommunityInstallCard(props: ActionCardProps) {
       kind="community_install"
       ariaLabel={text('aria')}
       view={view}
-      summary={communityInstallSummary(props.turn)}
+      summary={summary}
       apply={text('apply')}
       undoTitle={text('undoTitle')}
       note={text('note')}
     >
+      <p>{summary}</p>
       {author && <p className="action-card__note">{text('author', { author })}</p>}
     </ManagedCard>
   )

@@ -20,17 +20,19 @@ export function ScriptManageCard(props: ActionCardProps) {
   const { op, items } = payload
   const text = (name: string) => t(`chartAgent.memberManage.script.${name}`)
   const { apply, note } = TEXTS[op]
+  const summary = scriptManageSummary(props.turn)
   return (
     <ManagedCard
       {...props}
       kind="script_manage"
       ariaLabel={text('aria')}
       view={view}
-      summary={scriptManageSummary(props.turn)}
+      summary={summary}
       apply={text(apply)}
       undoTitle={text('undoTitle')}
       note={note && text(note)}
     >
+      <p>{summary}</p>
       {op !== 'rename' && (
         <CardItems
           items={items.map(({ scriptId, title }) => ({ key: scriptId, text: title }))}

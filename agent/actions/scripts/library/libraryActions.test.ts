@@ -8,6 +8,7 @@ import { turnStatusForActionState } from '#packages/core/agent/actions/planTurn.
 import type { ScriptManage } from '#packages/core/agent/actions/scriptActions.ts'
 import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { ScriptVersion } from '#packages/core/wire/scriptSync.ts'
@@ -15,10 +16,11 @@ import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { loadPersistedScripts } from '#scripts/library/store/loadPersistedScripts.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
-import { success, until } from '#services/page.testing.ts'
+import { success, until, type TestPage } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { communityInstallKit } from './communityInstall.ts'
 import { scriptManageKit } from './scriptManage.ts'
+import { scriptSaveKit } from './scriptSave.ts'
 
 const world = useRealService()
 const store = useScriptStore.getState
@@ -57,7 +59,7 @@ async function openLibrary() {
     }
   }
   const manage = (scriptManage: ScriptManage) => act(scriptManageKit, { type: 'script_manage', scriptManage })
-  return { account, act, manage }
+  return { account, page, act, manage }
 }
 
 async function sync(): Promise<void> {
@@ -132,6 +134,54 @@ test('an earlier text comes back, also into the editor, but never over unsaved t
   await sync()
   // The text that was replaced can be brought back as well.
   expect((await versions()).length).toBe(2)
+})
+
+/** A turn of the conversation with a script that an answer has written. */
+function answerWithScript(page: Pick<TestPage, 'answer'>, source: string) {
+  const id = crypto.randomUUID()
+  const sourceSha256 = sha256Hex(source)
+  const draft = { draftId: id, language: 'pine', kind: 'indicator', source, sourceSha256, validationState: 'compiled' }
+  const turn = { ...sampleTurn(undefined, { id }), pineDraft: draft }
+  page.answer(`chart-agent/turns/${id}`, () => success(turn))
+  return { kind: 'indicator', draftTurnId: id, sourceSha256 } as const
+}
+
+test('a script of the agent is saved, and deleted again as long as nobody has changed it', async () => {
+  const { page, act } = await openLibrary()
+  const draft = answerWithScript(page, '// New')
+  const save = () => {
+    return act(scriptSaveKit, { type: 'script_save', scriptSave: { mode: 'create', title: 'New', ...draft } })
+  }
+  const first = await save()
+  expect({ outcome: first.outcome(), titles: titles() }).toEqual({ outcome: 'applied', titles: ['A', 'B', 'New'] })
+  await first.undo()
+  expect(titles()).toEqual(['A', 'B'])
+
+  const second = await save()
+  store().updateScript(scriptCalled('New').id, { code: '// New and mine' })
+  await expect(second.undo()).rejects.toThrow('changed')
+  expect(titles()).toEqual(['A', 'B', 'New'])
+})
+
+test('a script of the agent takes the place of one that is as the agent has seen it', async () => {
+  const { page, act } = await openLibrary()
+  const draft = answerWithScript(page, '// Better')
+  const { item, id } = scriptCalled('A')
+  const overwrite = (changes: object = {}) => {
+    const target = { targetScriptId: item.scriptId, targetSourceSha256: sha256Hex('// A') }
+    const scriptSave = { mode: 'overwrite' as const, title: 'A', ...draft, ...target, ...changes }
+    return act(scriptSaveKit, { type: 'script_save', scriptSave })
+  }
+  expect((await overwrite({ sourceSha256: sha256Hex('// Other') })).outcome()).toBe('failed source_mismatch')
+  useScriptStore.setState({ currentScriptId: id, currentCode: '// typing' })
+  expect((await overwrite()).outcome()).toBe('failed script_changed')
+  useScriptStore.setState({ currentCode: '// A' })
+  expect((await overwrite()).outcome()).toBe('applied')
+  expect({ saved: scriptCalled('A').code, editor: store().currentCode }).toEqual({
+    saved: '// Better',
+    editor: '// Better',
+  })
+  expect((await overwrite()).outcome()).toBe('failed script_changed')
 })
 
 test('a script of the community is installed once, and the undo removes it', async () => {

@@ -43,7 +43,8 @@ export async function performPineRun({
       const pineRun = await runPineSandbox({ ...run, ...chart, source: script.code, signal })
       return { objectIds: [objectId], pineRun }
     }
-    const { editorRunResult, runInEditor } = await import('./studioRuns.ts')
+    const { editorRunResult, isRunActive, runInEditor } = await import('./studioRuns.ts')
+    if (isRunActive()) return { errorCode: 'editor_busy' }
     const outcome = await runInEditor(turn, script, run.sourceSha256, signal)
     const pineRun = editorRunResult(outcome, run, chart.interval)
     if (pineRun) return { objectIds: [objectId], pineRun }

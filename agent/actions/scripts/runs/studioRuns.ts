@@ -10,12 +10,15 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { isSameScriptCode } from '#scripts/editor/unsavedScriptGuard.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { loadScriptIntoStudio, type StudioScript } from '#scripts/studio/studioCommands.ts'
-import { isRunActive, runEditorScript, stopRun, type RunOutcome } from '#scripts/studio/run/studioRun.ts'
+import { isRunActive, type RunOutcome } from '#scripts/studio/run/studioRun.ts'
+import { whenScriptEditorOpen, type ScriptEditorController } from '#scripts/studio/scriptEditorController.ts'
 import { useStudioRunStore } from '#scripts/studio/run/studioRunStore.ts'
 import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import { chartTimeframeOf, followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { backtestFiguresOf, cutNotes, plotsOf, runErrorOf, runErrorsOf, statusOfErrors } from './runResult.ts'
+
+export { isRunActive }
 
 /** Thrown when the user keeps what the editor holds. */
 export class EditorKept extends Error {
@@ -54,15 +57,23 @@ export async function runInEditor(
   useStudioRunStore.setState({ hasConfirmedSettings: true })
   const { chartId, instrumentId, adjustment: chartAdjustment } = context
   const timeframe = chartTimeframeOf(useAppStore.getState(), 0)
-  const stopListening = listen(signal, 'abort', stopRun)
+  const studio = await openStudioController(signal)
+  const stopListening = listen(signal, 'abort', () => studio.stop())
   try {
-    return await runEditorScript({
+    return await studio.run({
       expectedSourceHash,
       expectedTarget: { chartId, instrumentId, timeframe, chartAdjustment },
     })
   } finally {
     stopListening()
   }
+}
+
+/** The studio has been told to open, which takes a moment. */
+export async function openStudioController(signal: AbortSignal): Promise<ScriptEditorController> {
+  const studio = await whenScriptEditorOpen(signal)
+  if (!studio) throw new Error(t('chartAgent.pineLogic.editorOpenFailed'))
+  return studio
 }
 
 /** What a run in the studio has shown. Undefined for one that has not come to an end. */

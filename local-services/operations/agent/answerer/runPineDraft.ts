@@ -11,7 +11,8 @@ const NO_SCRIPT: Texts = {
 
 /** Runs the script of the answer whose button was pressed. */
 export const runPineDraft: Answerer = async (answering) => {
-  const { request, language, draft } = answering.reading
-  if (!draft()) return answering.write(NO_SCRIPT[language])
+  const { reading } = answering
+  const { request, language } = reading
+  if (!reading.draft()) return answering.write(NO_SCRIPT[language])
   await answering.use('run_pine_draft', { target: request.pineRunTarget })
 }

@@ -70,6 +70,7 @@ async function runBare(): Promise<void> {
       request: question({ context }),
       turnId: id,
       sourceTurn: () => undefined,
+      draftTurn: () => undefined,
       language: 'en',
       markets: new MarketMoment(surroundings.market!, clock.now()),
       earlierTurns: () => [],
