@@ -57,6 +57,27 @@ test('a model answers from what it has read, and the built-in rules take over wh
   expect(await page.content()).not.toContain(KEY)
 })
 
+test('a script that the model has written runs in the studio, and its card tells how it went', async () => {
+  const { model, panel } = await openWithModel()
+  const code = `//@version=5
+strategy("Cross")
+if ta.crossover(ta.sma(close, 5), ta.sma(close, 20))
+    strategy.entry("L", strategy.long)
+if ta.crossunder(ta.sma(close, 5), ta.sma(close, 20))
+    strategy.close("L")`
+  const wrong = code.replace('crossover', 'crosses')
+  model.follow({ calls: [['write_pine_script', { code: wrong }]] }, { text: 'Here it is.' })
+  const answer = await ask(panel, 'Write a strategy that buys when two averages cross')
+  await answer.getByText('Line 3: Unknown function: ta.crosses').waitFor()
+
+  model.follow({ calls: [['write_pine_script', { code }]] }, { text: 'Mended.' })
+  await answer.getByRole('button', { name: 'Fix it' }).click()
+  const mended = answersIn(panel).nth(1)
+  await mended.getByRole('button', { name: 'Backtest' }).click()
+  await mended.getByText('Shown on the chart').waitFor()
+  await answersIn(panel).nth(2).getByText('in the script studio').waitFor()
+})
+
 test('a screenshot goes with the question, and stays beside it', async () => {
   const { model, page, panel } = await openWithModel({ KESTRUNE_MODEL_IMAGES: 'Oracle' })
   await panel.getByRole('button', { name: 'More tools' }).click()

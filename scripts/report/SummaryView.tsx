@@ -50,6 +50,7 @@ export function SummaryView({ result, view, viewSliceActive, displayMode, format
         )}
         {available && metrics.totalTrades > 0 && (
           <AskAiButton
+            mark
             scene="backtest.summary"
             target={current ? undefined : t('askAi.prompt.rerunBacktest')}
             disabled={!current}

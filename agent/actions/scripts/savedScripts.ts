@@ -50,13 +50,22 @@ export async function writeScriptText(id: string, code: string): Promise<void> {
     useScriptStore.setState({ currentCode: code, parseErrors: [] })
   }
   await written
+  tellService()
 }
 
 /** Runs one change of the list, and resolves when the disk has it. */
-export function persisted(change: (write: { onPersist: (written: Promise<unknown>) => void }) => void): Promise<void> {
-  return new Promise((resolve, reject) => {
+export async function persisted(
+  change: (write: { onPersist: (written: Promise<unknown>) => void }) => void,
+): Promise<void> {
+  await new Promise<void>((resolve, reject) => {
     change({ onPersist: (written) => void written.then(() => resolve(), reject) })
   })
+  tellService()
+}
+
+/** The next question may name the script. */
+function tellService(): void {
+  void store().syncToCloud()
 }
 
 function isStored(id: string): boolean {

@@ -12,10 +12,10 @@ interface DirectTurnLabel {
 }
 
 /** What a turn is called that a button has started. Undefined for one that began with a question. */
-export function directTurnLabel({ mode, sourceTurnId }: Turn): DirectTurnLabel | undefined {
-  return mode === 'mark_key_levels'
-    ? withoutUndefined({ label: 'agentCards.event.markOnChart', sourceTurnId })
-    : undefined
+export function directTurnLabel({ mode, sourceTurnId, action }: Turn): DirectTurnLabel | undefined {
+  if (mode === 'mark_key_levels') return withoutUndefined({ label: 'agentCards.event.markOnChart', sourceTurnId })
+  if (mode !== 'pine_run') return undefined
+  return withoutUndefined({ label: 'agentCards.event.runScript', sourceTurnId: action?.pineRun?.draftTurnId })
 }
 
 /** Stands in place of a question, since nobody has written one. */

@@ -1,6 +1,7 @@
 export default {
   clicked: '{label}',
   markOnChart: 'Key levels marked on the chart',
+  runScript: 'Script run',
   source: 'Answer',
-  sourceTitle: 'Go to the answer with these levels',
+  sourceTitle: 'Go to that answer',
 }

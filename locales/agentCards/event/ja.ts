@@ -1,6 +1,7 @@
 export default {
   clicked: '{label}',
   markOnChart: 'チャートに節目を表示',
+  runScript: 'スクリプトを実行しました',
   source: '回答',
-  sourceTitle: 'この価格を示した回答へ移動',
+  sourceTitle: 'その回答へ移動',
 }

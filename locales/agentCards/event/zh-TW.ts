@@ -1,6 +1,7 @@
 export default {
   clicked: '{label}',
   markOnChart: '在圖表上標出關鍵價位',
+  runScript: '腳本已執行',
   source: '查看回答',
-  sourceTitle: '跳到給出這些價位的回答',
+  sourceTitle: '前往那個回答',
 }

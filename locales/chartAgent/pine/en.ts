@@ -19,11 +19,11 @@ export default {
   lineError: 'Line {line}: {message}',
   backtest: 'Trades: {trades}, return {returnPct}, max drawdown {drawdownPct}',
   outcome: {
-    succeeded: 'Run',
-    failed: 'Run failed',
-    busy: 'The studio is busy',
-    stale: 'Out of date',
-    cancelled: 'Stopped',
+    succeeded: 'done',
+    failed: 'failed',
+    busy: 'the studio is busy',
+    stale: 'out of date',
+    cancelled: 'stopped',
   },
   validation: {
     compiled: 'It runs',

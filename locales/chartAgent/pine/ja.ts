@@ -19,7 +19,7 @@ export default {
   lineError: '{line}行目：{message}',
   backtest: '取引{trades}回、リターン{returnPct}、最大ドローダウン{drawdownPct}',
   outcome: {
-    succeeded: '実行しました',
+    succeeded: '完了',
     failed: '実行に失敗しました',
     busy: 'スタジオは使用中です',
     stale: '古くなりました',

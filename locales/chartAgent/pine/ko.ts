@@ -19,7 +19,7 @@ export default {
   lineError: '{line}행: {message}',
   backtest: '거래 {trades}회, 수익률 {returnPct}, 최대 낙폭 {drawdownPct}',
   outcome: {
-    succeeded: '실행 완료',
+    succeeded: '완료',
     failed: '실행 실패',
     busy: '스튜디오가 사용 중',
     stale: '오래된 실행',

@@ -19,7 +19,7 @@ export default {
   lineError: '第 {line} 行：{message}',
   backtest: '交易 {trades} 笔，收益 {returnPct}，最大回撤 {drawdownPct}',
   outcome: {
-    succeeded: '已运行',
+    succeeded: '已完成',
     failed: '运行失败',
     busy: '工作台正忙',
     stale: '运行已过时',

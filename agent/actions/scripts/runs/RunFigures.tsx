@@ -53,6 +53,7 @@ export function RunFigures({ result }: { result: PineRunResult }) {
       <p className="action-card__note">
         {t('chartAgent.pineRun.summary', { interval: timeframeLabel(interval), bars: barCount })}
       </p>
+      {backtest && <p className="action-card__note">{t('chartAgent.backtest.disclaimer')}</p>}
       {warnings.map((warning) => (
         <p key={warning} className="action-card__note">
           {warning}
