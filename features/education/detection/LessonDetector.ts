@@ -39,3 +39,13 @@ export const lowerShadow = (candle: Prices) => bodyBottom(candle) - candle.low
 export function averageRange(candles: readonly Prices[]): number {
   return candles.reduce((sum, candle) => sum + candleRange(candle), 0) / candles.length
 }
+
+/** A guard in price units. On minute bars or a cheap coin, whole candles may be smaller than it, so it shrinks with them. */
+export function priceGuard(candles: readonly Prices[], atMost: number): number {
+  return Math.min(atMost, averageRange(candles) / 100)
+}
+
+/** Halves are rounded up. */
+export function roundConfidence(confidence: number): number {
+  return Math.round(confidence * 100) / 100
+}

@@ -1,5 +1,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { CANDLESTICK_DOUBLE_LESSONS } from './candlestick-double/lessons.ts'
+import { CANDLESTICK_SINGLE_LESSONS } from './candlestick-single/lessons.ts'
+import { CANDLESTICK_TRIPLE_LESSONS } from './candlestick-triple/lessons.ts'
 import type { Lesson, LessonDifficulty, LessonRow } from './Lesson.ts'
 
 interface LessonCategory {
@@ -22,7 +24,11 @@ export const DIFFICULTY_LABEL_KEYS: Record<LessonDifficulty, string> = {
 }
 
 /** Each family brings its list. Within a category, lessons stand in this order. */
-const ROWS: readonly LessonRow[] = [...CANDLESTICK_DOUBLE_LESSONS]
+const ROWS: readonly LessonRow[] = [
+  ...CANDLESTICK_SINGLE_LESSONS,
+  ...CANDLESTICK_DOUBLE_LESSONS,
+  ...CANDLESTICK_TRIPLE_LESSONS,
+]
 
 /** The texts must have been loaded by `ensureLearningCenterCatalog`. */
 export function buildLessonCatalog(t: Translate): Lesson[] {

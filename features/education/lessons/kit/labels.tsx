@@ -32,12 +32,25 @@ interface ArrowLabelProps {
   /** How far the line's end lies from the point. */
   arrowDx?: number
   arrowDy?: number
+  marker?: string
 }
 
-/** A line that leads from a point to its label. The frame must define the marker "cs1-arrow". */
+/** A label with an arrow to the point that it names. The frame must define the marker. */
 export function ArrowLabel(props: ArrowLabelProps) {
-  const { x, y, text, anchor = 'start', delay = '0.8s', animate, arrowDx = 0, arrowDy = -12 } = props
+  const {
+    x,
+    y,
+    text,
+    anchor = 'start',
+    delay = '0.8s',
+    animate,
+    arrowDx = 0,
+    arrowDy = -12,
+    marker = 'cs1-arrow',
+  } = props
   const [endX, endY] = [x + arrowDx, y + arrowDy]
+  // A label beside its arrow stands on the same line, and one above it on the arrow's end.
+  const place = arrowDy === 0 ? { x: endX + Math.sign(arrowDx) * 4, y: endY + 4 } : { x: endX, y: endY - 3 }
   return (
     <g {...fadeIn(animate, delay)}>
       <line
@@ -47,9 +60,9 @@ export function ArrowLabel(props: ArrowLabelProps) {
         y2={endY}
         stroke={DIAGRAM_COLORS.annotation}
         strokeWidth={0.7}
-        markerEnd="url(#cs1-arrow)"
+        markerStart={`url(#${marker})`}
       />
-      <text x={endX} y={endY - 3} textAnchor={anchor} fill={DIAGRAM_COLORS.annotation}>
+      <text {...place} textAnchor={anchor} fill={DIAGRAM_COLORS.annotation}>
         {text}
       </text>
     </g>

@@ -1,0 +1,4 @@
+export default {
+  usual: 'Usual length',
+  twice: 'More than twice',
+}

@@ -1,0 +1,4 @@
+export default {
+  usual: '平时的长度',
+  twice: '超过两倍',
+}
