@@ -57,6 +57,9 @@ test('a finger finds a tool in the sheet, draws, and undoes there', async () => 
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   for (const place of [A, B]) await page.touchscreen.tap(...at(place))
   expect(await drawingsOf(page)).toHaveLength(1)
+  // The drawing's own tools stand in place of the tabs.
+  await page.getByRole('button', { name: 'Done' }).tap()
+  await page.locator('[data-row="watchlist"]').waitFor()
   await page.getByRole('button', { name: 'Drawing tools' }).tap()
   await page.getByRole('button', { name: 'Undo' }).tap()
   expect(await drawingsOf(page)).toEqual([])

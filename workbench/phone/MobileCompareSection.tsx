@@ -8,7 +8,11 @@ import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
-import { useAddCompareSymbol } from '#chart/host/comparison/compareRules.ts'
+import {
+  COMPARE_UNSUPPORTED_REASON_KEYS,
+  useAddCompareSymbol,
+  useCompareUnsupportedReason,
+} from '#chart/host/comparison/compareRules.ts'
 import {
   compareSymbolsStore,
   MAX_COMPARE_SYMBOLS,
@@ -21,17 +25,17 @@ import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import './MobileCompareSection.css'
 
 /** Adds, hides and removes the instruments that are drawn over the chart of a narrow frame. */
 export function MobileCompareSection() {
   const { t } = useI18n()
-  const { titleOf } = useInstrumentNames()
   const chartIndex = useAppStore((state) => state.activeChartIndex)
   const mainSymbol = useAppStore(selectShownStock)
   const entries = useCompareSymbols(chartIndex)
   const addSymbol = useAddCompareSymbol({ chartIndex, mainSymbol })
+  const unsupported = useCompareUnsupportedReason(useAppStore(selectActiveTimeframe), chartIndex)
   const [isPicking, setPicking] = useState(false)
   const isFull = entries.length >= MAX_COMPARE_SYMBOLS
   const isOnChart = (symbol: StockInfo) =>
@@ -48,35 +52,23 @@ export function MobileCompareSection() {
 
   return (
     <div className="compare-sheet">
-      {entries.length === 0 ? (
-        <p>{t('chartScaleCompare.compare.emptyHint')}</p>
-      ) : (
+      {entries.length > 0 && (
         <ul aria-label={t('chartScaleCompare.compare.added')}>
           {entries.map((entry) => (
             <ComparedRow key={entry.id} chartIndex={chartIndex} entry={entry} />
           ))}
         </ul>
       )}
-      <Button fullWidth icon={<Icon icon={Plus} />} aria-disabled={isFull} onClick={openPicker}>
-        {t('chartScaleCompare.mobile.add')}
-      </Button>
-      {picks.length > 0 && (
-        <section>
-          <h4>{t('chartScaleCompare.compare.quickPicks')}</h4>
-          <div className="compare-sheet__picks">
-            {picks.map((symbol) => (
-              <Button
-                key={`${symbol.market}:${symbol.code}`}
-                onClick={() => {
-                  triggerHaptic('select')
-                  addSymbol(symbol)
-                }}
-              >
-                {titleOf(symbol).title}
-              </Button>
-            ))}
-          </div>
-        </section>
+      {unsupported ? (
+        <p>{t(COMPARE_UNSUPPORTED_REASON_KEYS[unsupported])}</p>
+      ) : (
+        <>
+          {entries.length === 0 && <p>{t('chartScaleCompare.compare.emptyHint')}</p>}
+          <Button fullWidth icon={<Icon icon={Plus} />} aria-disabled={isFull} onClick={openPicker}>
+            {t('chartScaleCompare.mobile.add')}
+          </Button>
+          {picks.length > 0 && <QuickPicks picks={picks} onPick={addSymbol} />}
+        </>
       )}
       {/* With the chart's own instrument nothing is compared, so the picker stays open for another one. */}
       <ComparePickerSheet
@@ -85,6 +77,29 @@ export function MobileCompareSection() {
         onPick={(symbol) => addSymbol(symbol) !== 'same-as-main' && setPicking(false)}
       />
     </div>
+  )
+}
+
+function QuickPicks({ picks, onPick }: { picks: readonly StockInfo[]; onPick: (symbol: StockInfo) => void }) {
+  const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
+  return (
+    <section>
+      <h4>{t('chartScaleCompare.compare.quickPicks')}</h4>
+      <div className="compare-sheet__picks">
+        {picks.map((symbol) => (
+          <Button
+            key={`${symbol.market}:${symbol.code}`}
+            onClick={() => {
+              triggerHaptic('select')
+              onPick(symbol)
+            }}
+          >
+            {titleOf(symbol).title}
+          </Button>
+        ))}
+      </div>
+    </section>
   )
 }
 

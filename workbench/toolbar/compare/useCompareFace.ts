@@ -3,13 +3,18 @@ import { COMPARE_UNSUPPORTED_REASON_KEYS, useCompareUnsupportedReason } from '#c
 import { MAX_COMPARE_SYMBOLS, useCompareSymbols } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
+import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import type { Face } from '#workbench/places/rows.ts'
 
-/** The compare button counts the active chart's comparisons, and says why when there can be none. */
+/**
+ * The compare button counts the active chart's comparisons, and says why when there can be none. A phone has no tooltips:
+ * there the sheet opens all the same, and says it.
+ */
 export function useCompareFace(): Face {
   const { t } = useI18n()
   const chartIndex = useAppStore((state) => state.activeChartIndex)
   const reason = useCompareUnsupportedReason(useAppStore(selectActiveTimeframe), chartIndex)
+  const isNarrow = useIsNarrow()
   const count = useCompareSymbols(chartIndex).length
   const title = t('chartScaleCompare.compare.title')
   return {
@@ -18,6 +23,6 @@ export function useCompareFace(): Face {
     value: count > 0 ? t('chartScaleCompare.compare.count', { count, max: MAX_COMPARE_SYMBOLS }) : undefined,
     ariaLabel: t('chartScaleCompare.compare.buttonAria', { count }),
     tooltip: t(reason ? COMPARE_UNSUPPORTED_REASON_KEYS[reason] : 'chartScaleCompare.compare.buttonTooltip'),
-    isDisabled: reason !== null,
+    isDisabled: reason !== null && !isNarrow,
   }
 }
