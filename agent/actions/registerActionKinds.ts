@@ -11,6 +11,7 @@ import {
   LayoutTemplate,
   LifeBuoy,
   MailCheck,
+  NotebookPen,
   PencilLine,
   Play,
   Save,
@@ -48,6 +49,8 @@ import { serverKind } from './alerts/serverActions.ts'
 import { kindOfKit } from './journal/createJournaledActionKit.ts'
 import { NotificationChangeCard, SupportTicketCard } from './messages/MessageCards.tsx'
 import { notificationSummary, ticketSummary } from './messages/messageTexts.ts'
+import { reviewChangeKit, reviewSummary } from './review/reviewChange.ts'
+import { ReviewChangeCard } from './review/ReviewChangeCard.tsx'
 import { drawingCompositionKit } from './saved-sets/drawingComposition.ts'
 import { DrawingCompositionCard, TemplateManageCard } from './saved-sets/SavedSetCards.tsx'
 import { compositionSummary, templateSummary } from './saved-sets/savedSetTexts.ts'
@@ -338,4 +341,15 @@ registerActionKind('script_run', {
   needsContext: true,
   waits: isActionChartLoading,
   Card: ScriptRunCard,
+})
+
+registerActionKind('review_change', {
+  ...kindOfKit(reviewChangeKit),
+  status: 'review_change',
+  statusLabelKey: 'chartAgent.reviewChange.kind',
+  icon: NotebookPen,
+  summary: reviewSummary,
+  tools: ['update_review'],
+  reasonText: (reason) => t(`chartAgent.reviewChange.code.${reason}`),
+  Card: ReviewChangeCard,
 })

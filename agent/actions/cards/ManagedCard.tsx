@@ -14,6 +14,8 @@ interface ManagedCardProps extends ActionCardProps {
   summary: string
   /** The word of the button that confirms the action. */
   apply: string
+  /** Why nothing can be confirmed at the moment. */
+  applyBlocked?: string | undefined
   undoTitle?: string
   /** What the user should know before the click. */
   note?: string | false | undefined
@@ -26,9 +28,10 @@ interface ManagedCardProps extends ActionCardProps {
 /** The card of every kind that needs no buttons of its own. */
 export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, error, ...kind }: ManagedCardProps) {
   const { t } = useI18n()
-  const { view, apply, undoTitle = '', note, children } = kind
+  const { view, apply, applyBlocked, undoTitle = '', note, children } = kind
   const buttons = manageCardButtons(view, disabled || busy, apply, undoTitle, onCommand, sync)
   if (view.state === 'unavailable' || !turn.action) return null
+  if (buttons.confirming && applyBlocked) Object.assign(buttons.primary!, { disabled: true, title: applyBlocked })
   return (
     <ActionCard
       kind={kind.kind}

@@ -25,6 +25,12 @@ export type KitOutcome<Local> =
   | { objectIds?: string[]; local?: Local; note?: string; pineRun?: PineRunResult }
   | { results: ActionItemResult[]; objectIds?: string[]; local?: Local }
 
+interface KitUndone {
+  objectIds?: string[]
+  /** The indexes of the items that the user has changed since. */
+  refused?: readonly number[]
+}
+
 interface KitRun<Payload> {
   action: AgentAction
   payload: Payload
@@ -52,8 +58,8 @@ export interface JournaledKindSpec<Payload, Local, Intent> {
         begin: (intent: Intent, local?: Local) => Promise<void>
       },
   ): Promise<KitOutcome<Local>>
-  /** Changes nothing and throws when the user has changed the thing since. */
-  undo?(run: KitRun<Payload> & { local: Local }): Promise<{ objectIds?: string[] }>
+  /** Changes nothing and throws when the user has changed the thing since. Of a list, single items may be refused. */
+  undo?(run: KitRun<Payload> & { local: Local }): Promise<KitUndone>
   /** Tells from the present state how an interrupted run has ended. */
   judge(run: {
     action: AgentAction
@@ -177,7 +183,7 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
         if (!(await journal.writeIntent(owner, current, isCleanup ? 'cleanup' : 'undo', undefined, local, receipt))) {
           throw new Error(t('chartAgent.journal.storageUnavailable'))
         }
-        let undone: { objectIds?: string[] }
+        let undone: KitUndone
         try {
           const assertIdentity = () => journal.assertIdentity(owner)
           undone = await spec.undo({ action, payload, local, signal, assertIdentity })
@@ -187,7 +193,7 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
           throw refusal
         }
         if (isCleanup) return journal.keep(owner, ticket, { ...settled, local: undefined, error: undefined })
-        const itemResults = receipt.itemResults?.map(toUndone)
+        const itemResults = receipt.itemResults?.map((result) => toUndone(result, undone.refused))
         const undoReceipt = receiptOf(action, 'undone', { itemResults, objectIds: undone.objectIds })
         return journal.record(owner, ticket, { turn: current, receipt: undoReceipt, confirmed: false }, signal)
       }),
@@ -317,8 +323,9 @@ function receiptOfOutcome(action: AgentAction, outcome: KitOutcome<unknown>): Ac
   return receiptOf(action, 'applied', { objectIds: outcome.objectIds, pineRun: outcome.pineRun })
 }
 
-function toUndone(result: ActionItemResult): ActionItemResult {
+function toUndone(result: ActionItemResult, refused: readonly number[] = []): ActionItemResult {
   if (result.status !== 'applied') return result
   const { index, count } = result
+  if (refused.includes(index)) return { index, status: 'skipped', errorCode: 'review_changed' }
   return { index, status: 'undone', ...(count !== undefined && { count }) }
 }

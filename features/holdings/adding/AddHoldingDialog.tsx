@@ -7,16 +7,17 @@ import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { parseHoldingNumber } from '#features/holdings/holdingNumbers.ts'
-import { isLotBoundInstrument, type FormHolding } from '#features/holdings/trades/tradeFields.ts'
+import { isLotBoundInstrument } from '#features/holdings/trades/tradeFields.ts'
 import { TradeForm } from '#features/holdings/trades/TradeForm.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { defaultCurrencyOf, ledgerTradesOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { defaultCurrencyOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { countReplacedTrades, openHoldingOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
 import { applyBookSnapshot } from '#state/review/ledger/applyBookSnapshot.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { AddHoldingSearch } from './AddHoldingSearch.tsx'
+import { holdingIdentityOf } from './position.ts'
 import './AddHolding.css'
 
 interface AddHoldingDialogProps {
@@ -57,7 +58,7 @@ export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
             </p>
             {isPurchase ? (
               <TradeForm
-                holding={existing ?? identityOf(stock)}
+                holding={existing ?? holdingIdentityOf(stock)}
                 onDone={onClose}
                 onCancel={() => setPurchase(false)}
                 onSaved={showSaved}
@@ -99,7 +100,7 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
     if (isLotBoundInstrument(stock) && !Number.isInteger(quantity)) {
       return setError({ key: 'reviewFlow.tradeForm.quantityInteger' })
     }
-    const identity = { ...identityOf(stock), currency: existing?.currency ?? defaultCurrencyOf(stock.market) }
+    const identity = { ...holdingIdentityOf(stock), currency: existing?.currency ?? defaultCurrencyOf(stock.market) }
     const latest = openHoldingOf(useReviewWorkspaceStore.getState().holdings, stock)
     const applied = applyBookSnapshot({
       existing: latest,
@@ -150,25 +151,6 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
       </div>
     </form>
   )
-}
-
-/** A finished holding keeps its trades: what is bought again later begins a new one. */
-function openHoldingOf(holdings: readonly Holding[], stock: StockInfo): Holding | null {
-  const code = toQualifiedCode(stock)
-  const isOpen = ({ deletedAt, quantity, symbol, market }: Holding) =>
-    !deletedAt && quantity > 0 && toQualifiedCode({ code: symbol, market }) === code
-  return holdings.find(isOpen) ?? null
-}
-
-function identityOf(stock: StockInfo): FormHolding {
-  const { name, market, type, instrumentId, displaySymbol, catalogSource } = stock
-  return { symbol: toQualifiedCode(stock), name, market, type, instrumentId, displaySymbol, catalogSource }
-}
-
-/** The trades that somebody has recorded and that the position takes the place of. */
-function countReplacedTrades(existing: Holding | null, { trades }: Holding): number {
-  const kept = new Set(trades.map(({ id }) => id))
-  return existing ? ledgerTradesOf(existing).filter(({ id, kind }) => kind !== 'opening' && !kept.has(id)).length : 0
 }
 
 function store({ action, holding }: ReturnType<typeof applyBookSnapshot>): void {

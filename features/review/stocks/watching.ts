@@ -13,7 +13,10 @@ import { activeWatchItems } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { workflowOf } from '#features/review/window/reviewDay.ts'
 
-export type WatchOrigin = Pick<WatchItemInput, 'sourceId' | 'sourceLabel' | 'newsEventId' | 'price' | 'changePercent'>
+export type WatchOrigin = Pick<
+  WatchItemInput,
+  'sourceId' | 'sourceLabel' | 'note' | 'newsEventId' | 'price' | 'changePercent'
+>
 
 export function watchStock(stock: StockInfo, source: WatchSource, origin: WatchOrigin = {}): void {
   useReviewWorkspaceStore.getState().upsertWatchItem(watchInputOf(stock, source, origin))

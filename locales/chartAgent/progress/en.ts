@@ -48,6 +48,7 @@ export default {
     write_pine_script: 'Write and check the script',
     run_pine_draft: 'Run the script',
     save_script: 'Save the script',
+    update_review: 'Prepare the review entries',
   },
   thinking: {
     planning: 'Planning',
@@ -153,5 +154,6 @@ export default {
     backtest_failed: 'No backtest possible',
     pine_draft_not_found: 'No such script',
     source_mismatch: 'Not the script that you have seen',
+    holding_missing: 'Not held',
   },
 }

@@ -48,6 +48,7 @@ export default {
     write_pine_script: 'スクリプトを作成して確認',
     run_pine_draft: 'スクリプトを実行',
     save_script: 'スクリプトを保存',
+    update_review: 'レビューの内容を準備',
   },
   thinking: {
     planning: '計画',
@@ -152,5 +153,6 @@ export default {
     backtest_failed: 'バックテスト不可',
     pine_draft_not_found: 'そのスクリプトはありません',
     source_mismatch: '表示されたものと異なります',
+    holding_missing: '保有していません',
   },
 }

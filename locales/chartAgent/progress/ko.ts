@@ -48,6 +48,7 @@ export default {
     write_pine_script: '스크립트 작성 및 확인',
     run_pine_draft: '스크립트 실행',
     save_script: '스크립트 저장',
+    update_review: '복기 내용 준비',
   },
   thinking: {
     planning: '계획',
@@ -152,5 +153,6 @@ export default {
     backtest_failed: '백테스트 불가',
     pine_draft_not_found: '해당 스크립트 없음',
     source_mismatch: '표시된 스크립트와 다름',
+    holding_missing: '보유하지 않음',
   },
 }

@@ -48,6 +48,7 @@ export default {
     write_pine_script: '编写并检查脚本',
     run_pine_draft: '运行脚本',
     save_script: '保存脚本',
+    update_review: '准备复盘内容',
   },
   thinking: {
     planning: '规划',
@@ -152,5 +153,6 @@ export default {
     backtest_failed: '无法回测',
     pine_draft_not_found: '没有这段脚本',
     source_mismatch: '脚本与你看到的不同',
+    holding_missing: '没有持仓',
   },
 }

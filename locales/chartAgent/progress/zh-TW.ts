@@ -48,6 +48,7 @@ export default {
     write_pine_script: '編寫並檢查腳本',
     run_pine_draft: '執行腳本',
     save_script: '儲存腳本',
+    update_review: '準備複盤內容',
   },
   thinking: {
     planning: '規劃',
@@ -152,5 +153,6 @@ export default {
     backtest_failed: '無法回測',
     pine_draft_not_found: '沒有這段腳本',
     source_mismatch: '腳本與你看到的不同',
+    holding_missing: '沒有持倉',
   },
 }

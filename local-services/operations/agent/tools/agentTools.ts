@@ -4,6 +4,7 @@ import { createPriceAlert, manageAlert } from './actions/alertTools.ts'
 import { changeSettings } from './actions/changeSettings.ts'
 import { manageNotification, submitSupportTicket } from './actions/messageTools.ts'
 import { manageDrawingComposition, manageTemplate } from './actions/savedSetTools.ts'
+import { updateReview } from './actions/reviewTools.ts'
 import { changeWatchlist, manageWatchlistGroup, reorderWatchlist } from './actions/watchlistTools.ts'
 import {
   drawOnChart,
@@ -128,6 +129,7 @@ export const AGENT_TOOLS = {
   manage_notification: manageNotification,
   submit_support_ticket: submitSupportTicket,
   manage_template: manageTemplate,
+  update_review: updateReview,
   manage_drawing_composition: manageDrawingComposition,
   run_pine_draft: runPineDraft,
   save_script: saveScript,

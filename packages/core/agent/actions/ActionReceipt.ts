@@ -1,6 +1,8 @@
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import {
   choiceOf,
   isFilledText,
+  isFlag,
   itemsOf,
   optionalOf,
   recordOf,
@@ -23,6 +25,10 @@ export interface ActionItemResult {
   /** How many objects the item has touched, for an item that stands for many. */
   count?: number
   instrumentId?: string
+  /** These three tell of a row that the user could correct: whether they did, and what was written. */
+  edited?: boolean
+  quantity?: number
+  avgCost?: number
 }
 
 /** How an action has ended, as the page reports it. */
@@ -53,6 +59,9 @@ const isItemResult = recordOf({
   errorCode: optionalOf(isCode),
   count: optionalOf(wholeOf({ minimum: 0 })),
   instrumentId: optionalOf(isObjectId),
+  edited: optionalOf(isFlag),
+  quantity: optionalOf(isFiniteNumber),
+  avgCost: optionalOf(isFiniteNumber),
 })
 
 const isChartOpReceipt = recordOf({

@@ -2,6 +2,7 @@
 import type { ALERT_FREQUENCIES, AlertFrequency, ValueOperator } from '#packages/core/alerts/Alert.ts'
 import type { Fields } from '#packages/core/records/readFields.ts'
 import type { TicketCategory } from '#packages/core/wire/support.ts'
+import type { ReviewChange } from './ReviewChange.ts'
 
 /** The field of each action that says what it does. An action has the one of its type. */
 export interface MemberPayloads {
@@ -15,6 +16,7 @@ export interface MemberPayloads {
   supportTicket?: SupportTicket
   templateManage?: TemplateManage
   drawingComposition?: DrawingCompositionChange
+  reviewChange?: ReviewChange
 }
 
 /** A new alert. */

@@ -62,6 +62,7 @@ const ACTION_RULES: Record<string, (action: Proposed, asked: AskedWith) => boole
   pine_run: ({ pineRun }) => pineRun?.target !== 'sandbox',
   script_manage: ({ scriptManage }) => scriptManage?.op !== 'rename',
   community_install: afterClick,
+  review_change: afterClick,
 }
 
 type Proposed = Pick<AgentAction, 'type' | 'authority'> & ActionPayload

@@ -1,0 +1,210 @@
+import { useEffect, type ReactNode } from 'react'
+import { ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
+import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
+import { Input } from '#app/kit/form/field/Input.tsx'
+import { Select } from '#app/kit/form/field/Select.tsx'
+import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
+import {
+  hasNumbers,
+  HOLDING_NUMBERS,
+  type HoldingNumber,
+  type ReviewOp,
+} from '#packages/core/agent/actions/ReviewChange.ts'
+import { planReviewOp, type ReviewOpDraft, type ReviewOpPlan } from './planReviewOp.ts'
+import { reviewChangeKit, reviewSummary } from './reviewChange.ts'
+import { changeReviewDraft, openReviewDrafts, useReviewDrafts } from './reviewDrafts.ts'
+import './ReviewChangeCard.css'
+
+const EDITED_FIELDS: Partial<Record<ReviewOp['op'], readonly (HoldingNumber | 'buyDate')[]>> = {
+  add_holding: ['quantity', 'avgCost', 'buyDate'],
+  update_holding: ['quantity', 'avgCost', 'stopLoss', 'targetPrice'],
+}
+/** The rows themselves show what is missing. */
+const SHOWN_BLOCKERS = ['symbol_ambiguous', 'symbol_unresolved']
+
+/** Every row of the change, to be ticked and corrected before it is written. */
+export function ReviewChangeCard(props: ActionCardProps) {
+  const { t } = useI18n()
+  const { turn, busy, disabled } = props
+  const { action } = turn
+  const view = reviewChangeKit.inspect(turn)
+  const confirming = view.needsConfirmation && !view.recoveryRequired && !view.receiptPending
+  const opened = useReviewDrafts({ id: action?.id ?? '' })
+  useEffect(() => {
+    if (confirming) openReviewDrafts(action!)
+  }, [confirming, action])
+  if (!view.payload || !action) return null
+
+  const { ops } = view.payload
+  const drafts = confirming ? opened : undefined
+  const plans = ops.map((op, index) => planReviewOp(op, drafts?.[index], confirming))
+  const count = plans.filter(({ selected, blocker }) => selected && !blocker).length
+  const isFromPicture = ops.some(({ source }) => source === 'image')
+  return (
+    <ManagedCard
+      {...props}
+      kind="review_change"
+      ariaLabel={t('chartAgent.reviewChange.aria')}
+      view={view}
+      summary={reviewSummary(turn)}
+      apply={t('chartAgent.reviewChange.apply', { count })}
+      applyBlocked={count === 0 ? t('chartAgent.reviewChange.applyNone') : undefined}
+      undoTitle={t('chartAgent.reviewChange.undoTitle')}
+      note={isFromPicture && t('chartAgent.reviewChange.imageNote')}
+    >
+      <p>{reviewSummary(turn)}</p>
+      <ul className="review-change">
+        {ops.map((op, index) => (
+          <ReviewRow
+            key={index}
+            op={op}
+            plan={plans[index]!}
+            draft={drafts?.[index]}
+            result={view.itemResults?.find((result) => result.index === index)}
+            disabled={busy || disabled}
+            onChange={(change) => changeReviewDraft(action, index, change)}
+          />
+        ))}
+      </ul>
+    </ManagedCard>
+  )
+}
+
+interface RowProps {
+  op: ReviewOp
+  plan: ReviewOpPlan
+  /** Absent when the row can't be changed any more. */
+  draft: ReviewOpDraft | undefined
+  result: ActionItemResult | undefined
+  disabled: boolean
+  onChange: (change: Partial<ReviewOpDraft>) => void
+}
+
+function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
+  const { t } = useI18n()
+  const { blocker } = plan
+  const { name, displaySymbol } = plan.instrument ?? op.instrument ?? {}
+  const label = t(`chartAgent.reviewChange.op.${op.op}`)
+  const candidates = op.resolution === 'ambiguous' ? op.candidates : undefined
+  const title = (
+    <>
+      {label} {name ?? op.query} {name && name !== displaySymbol && <small>{displaySymbol}</small>}
+    </>
+  )
+  const warning = draft && blocker && !SHOWN_BLOCKERS.includes(blocker) ? blocker : undefined
+  const code = warning ?? (result && result.status !== 'applied' ? result.errorCode : undefined)
+  return (
+    <li>
+      {draft ? (
+        <Checkbox
+          size="sm"
+          label={title}
+          checked={draft.selected && !blocker}
+          disabled={disabled || blocker !== undefined}
+          onChange={({ target }) => onChange({ selected: target.checked })}
+        />
+      ) : (
+        <span>{title}</span>
+      )}
+      <div className="review-change__details">
+        {draft && candidates && (
+          <Select
+            size="sm"
+            aria-label={t('chartAgent.reviewChange.candidate')}
+            value={draft.instrumentId ?? ''}
+            disabled={disabled}
+            options={[
+              { value: '', label: t('chartAgent.reviewChange.candidateNone') },
+              ...candidates.map((candidate) => ({
+                value: candidate.instrumentId,
+                label: `${candidate.name} ${candidate.displaySymbol}`,
+              })),
+            ]}
+            onChange={({ target }) => onChange({ instrumentId: target.value })}
+          />
+        )}
+        {op.resolution === 'unresolved' && !result && (
+          <Note>{t('chartAgent.reviewChange.code.symbol_unresolved')}</Note>
+        )}
+        {draft && op.editable ? (
+          <NumberFields op={op} draft={draft} disabled={disabled} onChange={onChange} />
+        ) : (
+          hasNumbers(op) && <Note>{numbersText({ ...plan, ...result }, t)}</Note>
+        )}
+        {draft && replacesTrades(op, plan) && (
+          <Note>{t('chartAgent.reviewChange.replaces', { count: op.recordedTrades! })}</Note>
+        )}
+        {textsOf(op, t).map((text) => (
+          <p key={text}>{text}</p>
+        ))}
+        {code && <Note>{t(`chartAgent.reviewChange.code.${code}`)}</Note>}
+      </div>
+    </li>
+  )
+}
+
+function Note({ children }: { children: ReactNode }) {
+  return children ? <p className="action-card__note">{children}</p> : null
+}
+
+function NumberFields({
+  op,
+  draft,
+  disabled,
+  onChange,
+}: Pick<RowProps, 'op' | 'disabled' | 'onChange'> & { draft: ReviewOpDraft }) {
+  const { t } = useI18n()
+  const hintOf = (field: HoldingNumber | 'buyDate') => {
+    if (draft[field] !== undefined) return undefined
+    if (field === 'buyDate' || op[field] === undefined) return undefined
+    return op.numbers?.[field] && t('chartAgent.reviewChange.verify')
+  }
+  return (
+    <div className="review-change__fields">
+      {EDITED_FIELDS[op.op]!.map((field) => (
+        <Input
+          key={field}
+          size="sm"
+          fullWidth
+          autoComplete="off"
+          label={t(`chartAgent.reviewChange.field.${field}`)}
+          hint={hintOf(field)}
+          value={draft[field] ?? String(op[field] ?? '')}
+          disabled={disabled}
+          {...(field === 'buyDate' ? { type: 'date' } : { inputMode: 'decimal' })}
+          onChange={({ target }) => onChange({ [field]: target.value })}
+        />
+      ))}
+    </div>
+  )
+}
+
+type Translate = ReturnType<typeof useI18n>['t']
+
+/** What is written instead of trades that somebody has recorded one by one. */
+function replacesTrades({ recordedTrades = 0 }: ReviewOp, { quantity, avgCost }: ReviewOpPlan): boolean {
+  return recordedTrades > 0 && (quantity !== undefined || avgCost !== undefined)
+}
+
+function numbersText(numbers: Partial<Record<HoldingNumber, number>>, t: Translate): string {
+  return HOLDING_NUMBERS.flatMap((field) =>
+    numbers[field] === undefined ? [] : `${t(`chartAgent.reviewChange.field.${field}`)} ${numbers[field]}`,
+  ).join(' · ')
+}
+
+/** What the row writes beside its figures. */
+function textsOf(
+  { note, stance, priceLevel, condition, reason, text, step, thesis }: ReviewOp,
+  t: Translate,
+): string[] {
+  const plan = [
+    stance && t(`reviewFlow.recap.stance.${stance}`),
+    priceLevel && t('reviewFlow.recap.planPriceInline', { price: priceLevel }),
+    condition,
+    reason,
+  ]
+  const line = text && step ? `${t(`chartAgent.reviewChange.step.${step}`)} · ${text}` : text
+  return [note, plan.filter(Boolean).join(' · '), line, thesis].filter((shown) => Boolean(shown)) as string[]
+}

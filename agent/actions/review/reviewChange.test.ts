@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { propose } from '#agent/actions/journal/kit.testing.ts'
+import type { ReviewOp } from '#packages/core/agent/actions/ReviewChange.ts'
+import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { useRealService } from '#services/auth/session.testing.ts'
+import { openCloudPage } from '#state/cloud.testing.ts'
+import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { planReviewOp } from './planReviewOp.ts'
+import { reviewChangeKit } from './reviewChange.ts'
+import { changeReviewDraft, openReviewDrafts } from './reviewDrafts.ts'
+
+const world = useRealService()
+const review = useReviewWorkspaceStore.getState
+
+/** What stands in the day under review and among the holdings. */
+function look() {
+  const { workflowByDate, notesByDate, reviewDate, holdings } = review()
+  const { watchItems = [], battlePlanItems = [], battleMemo = null } = workflowByDate[reviewDate] ?? {}
+  return {
+    watched: watchItems.filter(({ status }) => status === 'active').map(({ symbol }) => symbol),
+    plan: battlePlanItems.map(({ symbol, stance }) => `${symbol} ${stance}`),
+    memo: battleMemo,
+    note: notesByDate[reviewDate]?.conclusion ?? '',
+    held: holdings.flatMap(({ symbol, quantity, avgCost, deletedAt }) =>
+      deletedAt ? [] : `${symbol} ${quantity} @${avgCost}`,
+    ),
+  }
+}
+
+async function openReview() {
+  const page = await openCloudPage(world.service, await world.service.register('mobile'))
+  const op = (symbol: string, fields: Partial<ReviewOp> & Pick<ReviewOp, 'op'>): ReviewOp => {
+    const { instrumentId, displaySymbol, names } = world.service.operations.catalogue().findBySymbol(symbol)!
+    return { selected: true, instrument: { instrumentId, displaySymbol, name: names.en }, ...fields }
+  }
+  const change = (ops: ReviewOp[], date = reviewMarketToday()) => {
+    return propose(page, reviewChangeKit, 'review_change', { reviewChange: { date, ops } })
+  }
+  return { op, change }
+}
+
+const EMPTY = { watched: [], plan: [], memo: null, note: '', held: [] }
+
+test('what is ticked is written as the user has corrected it, and goes again', async () => {
+  const { op, change } = await openReview()
+  const { action, execute, undo, outcome } = change([
+    op('AAPL', { op: 'add_holding', quantity: 10, avgCost: 100, editable: true, numbers: { avgCost: 'unverified' } }),
+    op('600519.SH', { op: 'add_watch' }),
+    op('00700.HK', { op: 'set_battle_item', stance: 'probe' }),
+    { op: 'append_note', selected: true, step: 'conclusion', text: 'Calm day' },
+    { op: 'set_battle_memo', selected: true, text: 'Wait' },
+  ])
+  openReviewDrafts(action)
+  changeReviewDraft(action, 0, { avgCost: '101.5' })
+  changeReviewDraft(action, 1, { selected: false })
+  await execute()
+  expect([look(), outcome()]).toEqual([
+    { watched: ['00700.HK'], plan: ['00700.HK probe'], memo: 'Wait', note: 'Calm day', held: ['AAPL 10 @101.5'] },
+    'applied applied not_selected applied applied applied',
+  ])
+  review().setBattleMemo('Wait longer')
+  review().appendNote('conclusion', 'More')
+  await undo()
+  expect([look(), outcome()]).toEqual([
+    { ...EMPTY, memo: 'Wait longer', note: 'More' },
+    'undone undone not_selected undone undone review_changed',
+  ])
+})
+
+test('a position that was traded since the answer keeps its trades', async () => {
+  const { op, change } = await openReview()
+  await change([op('AAPL', { op: 'add_holding', quantity: 10, avgCost: 100 })]).execute()
+  const { id: holdingId, revision: expectedRevision } = review().holdings[0]!
+  const held = { holdingId, expectedRevision: expectedRevision! }
+  const more = change([op('AAPL', { op: 'add_holding', quantity: 20, avgCost: 110, ...held })])
+  const removal = change([op('AAPL', { op: 'remove_holding', ...held })])
+  review().updateHolding(holdingId, { thesis: 'Mine' })
+  for (const late of [more, removal]) {
+    await late.execute()
+    expect([late.outcome(), look().held]).toEqual(['failed review_changed', ['AAPL 10 @100']])
+  }
+  const current = { ...held, expectedRevision: review().holdings[0]!.revision! }
+  const last = change([op('AAPL', { op: 'remove_holding', ...current })])
+  await last.execute()
+  expect(look().held).toEqual([])
+  await last.undo()
+  expect(look().held).toEqual(['AAPL 10 @100'])
+})
+
+test("nothing is written into a day that isn't today's, or is finished", async () => {
+  const { op, change } = await openReview()
+  const yesterday = change([op('AAPL', { op: 'add_watch' })], '2020-01-02')
+  await yesterday.execute()
+  review().completeReview({ completedAt: Date.now() })
+  const finished = change([op('AAPL', { op: 'add_watch' })])
+  await finished.execute()
+  expect([yesterday.outcome(), finished.outcome(), look()]).toEqual([
+    'failed review_completed',
+    'failed review_completed',
+    EMPTY,
+  ])
+})
+
+test.each<[string, Partial<ReviewOp>, object | undefined, string | undefined]>([
+  ['numbers that nobody has checked', { numbers: { avgCost: 'unverified' } }, undefined, 'holding_number_unverified'],
+  ['the same on a card', { numbers: { avgCost: 'unverified' } }, { selected: true }, undefined],
+  ['a cost of nothing', {}, { selected: true, avgCost: '0' }, 'holding_number_missing'],
+  ['a word for a number', {}, { selected: true, quantity: 'ten' }, 'holding_number_missing'],
+  ['a name on two markets', { resolution: 'ambiguous' }, { selected: true }, 'symbol_ambiguous'],
+  ['the chosen one of them', { resolution: 'ambiguous' }, { selected: true, instrumentId: 'b' }, undefined],
+])('a position with %s', (_name, fields, draft, blocker) => {
+  const candidates = ['a', 'b'].map((id) => ({ instrumentId: id, name: id, displaySymbol: id }))
+  const op: ReviewOp = { op: 'add_holding', selected: true, quantity: 1, avgCost: 2, candidates, ...fields }
+  const settled = op.resolution ? op : { ...op, instrument: candidates[0]! }
+  expect(planReviewOp(settled, draft as never, draft !== undefined).blocker).toBe(blocker)
+})

@@ -1,0 +1,301 @@
+// How the rows of a review change are written and taken back. What a row touches is noted before. What it has done shows
+// in the difference, so an interrupted change tells as much as a finished one.
+import type { KitOutcome } from '#agent/actions/journal/createJournaledActionKit.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { holdingIdentityOf } from '#features/holdings/adding/position.ts'
+import { isLotBoundInstrument } from '#features/holdings/trades/tradeFields.ts'
+import { isReviewCompleted, notesOf, review, workflowOf } from '#features/review/window/reviewDay.ts'
+import { watchStock } from '#features/review/stocks/watching.ts'
+import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
+import { isDayOp, type ReviewOp } from '#packages/core/agent/actions/ReviewChange.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { defaultCurrencyOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { openHoldingOf } from '#packages/core/review/ledger/openHoldingOf.ts'
+import { validateLedger } from '#packages/core/review/ledger/validateLedger.ts'
+import type { NoteKey } from '#packages/core/review/records/ReviewDay.ts'
+import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
+import { countsInReview, reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { isSignedIn } from '#services/auth/credentials.ts'
+import { applyBookSnapshot } from '#state/review/ledger/applyBookSnapshot.ts'
+import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
+import type { ReviewOpPlan } from './planReviewOp.ts'
+
+interface ReviewDay {
+  date: string
+  market: ReviewMarket
+}
+
+/** A record of the review, as it was or is. */
+type Target =
+  | ({ kind: 'watch'; symbol: string; state: WatchItem | null } & ReviewDay)
+  | ({ kind: 'battle'; symbol: string; state: BattlePlanItem | null } & ReviewDay)
+  | ({ kind: 'memo'; state: string } & ReviewDay)
+  | ({ kind: 'note'; step: NoteKey; line: string; state: string } & ReviewDay)
+  | { kind: 'holding'; id: string; state: Holding | null }
+
+export interface ReviewRowBefore {
+  /** What becomes of the row if its targets change. Without targets it is decided already. */
+  result: ActionItemResult
+  targets: Target[]
+}
+
+interface Change {
+  index: number
+  before: Target
+  /** The marks by which a later change of the user shows. */
+  left: unknown
+}
+
+export type ReviewUndo = Change[]
+
+interface Row {
+  index: number
+  op: ReviewOp
+  plan: ReviewOpPlan
+  stock: StockInfo | undefined
+  actionId: string
+  day: OpenDay
+}
+
+type OpenDay = ReviewDay & { isWritable: boolean }
+
+interface PreparedRow {
+  before: ReviewRowBefore
+  write?: () => void
+}
+
+/** Loads the day under review, and tells whether a change that was made for `date` may still be written into it. */
+export async function openReview(date?: string): Promise<OpenDay> {
+  flushPendingNoteEdits()
+  if (isSignedIn()) await review().hydrateFromCloud()
+  const fields = review()
+  if (isSignedIn() && fields.cloudError) throw new Error(t('chartAgent.reviewChange.syncFailed'))
+  const { reviewDate, reviewMarket: market } = fields
+  // The day of the change is that of the first market, whose date may be another one at the same moment.
+  const isToday = date === reviewMarketToday() && reviewDate === reviewMarketToday(Date.now(), market)
+  return { date: reviewDate, market, isWritable: (isToday || date === reviewDate) && !isReviewCompleted(fields) }
+}
+
+/** Works out what a row writes. Nothing has changed yet. */
+export function prepareRow(row: Row): PreparedRow {
+  const { index, op, plan, day, stock } = row
+  if (!plan.selected) return decided(index, 'skipped', 'not_selected')
+  if (plan.blocker) return decided(index, 'failed', plan.blocker)
+  if (plan.instrument && !stock) return decided(index, 'failed', 'symbol_unresolved')
+  if (isDayOp(op) && !day.isWritable) return decided(index, 'failed', 'review_completed')
+  const isTaken = !stock || countsInReview(day.market, stock.market)
+  if (!isTaken && ['add_watch', 'set_battle_item', 'add_holding'].includes(op.op)) {
+    return decided(index, 'failed', 'review_market_unsupported')
+  }
+  return isDayOp(op) ? prepareDayRow(row) : prepareHoldingRow(row)
+}
+
+function prepareDayRow({ index, op, plan, stock, day: { date, market } }: Row): PreparedRow {
+  const day = { date, market }
+  const symbol = stock ? toQualifiedCode(stock) : ''
+  const watch = (): Target => ({ kind: 'watch', symbol, ...day, state: watchItemOf(symbol) })
+  const battle = (): Target => ({ kind: 'battle', symbol, ...day, state: battleItemOf(symbol) })
+  const prepared = (targets: Target[], write: () => void): PreparedRow => {
+    return { before: { result: appliedResult(index, plan), targets }, write }
+  }
+  switch (op.op) {
+    case 'add_watch': {
+      if (watchItemOf(symbol)) return decided(index, 'skipped', 'already_in_watch')
+      return prepared([watch()], () => watchStock(stock!, 'manual', withoutUndefined({ note: op.note })))
+    }
+    case 'remove_watch':
+      if (!watchItemOf(symbol)) return decided(index, 'skipped', 'not_in_watch')
+      return prepared([watch()], () => review().removeWatchItem(symbol))
+    case 'set_battle_item': {
+      const { stance, priceLevel, condition, reason } = op
+      const plan = withoutUndefined({ stance, priceLevel, condition, reason, name: stock!.name, market: stock!.market })
+      return prepared([watch(), battle()], () => {
+        if (!watchItemOf(symbol)) watchStock(stock!, 'manual')
+        review().upsertBattlePlanItem(symbol, plan)
+      })
+    }
+    case 'remove_battle_item':
+      if (!battleItemOf(symbol)) return decided(index, 'skipped', 'battle_item_missing')
+      return prepared([battle()], () => review().removeBattlePlanItem(symbol))
+    case 'set_battle_memo': {
+      const [text, state] = [op.text ?? '', memoOf()]
+      if (text === state) return decided(index, 'applied')
+      return prepared([{ kind: 'memo', ...day, state }], () => review().setBattleMemo(text))
+    }
+    default: {
+      const [step, line] = [op.step!, op.text!]
+      const state = notesOf(review())[step]
+      return prepared([{ kind: 'note', step, line, ...day, state }], () => review().appendNote(step, line))
+    }
+  }
+}
+
+function prepareHoldingRow({ index, op, plan, stock, actionId }: Row): PreparedRow {
+  const held = stock ? openHoldingOf(review().holdings, stock) : null
+  if (op.op !== 'add_holding' && !held) return decided(index, 'skipped', 'holding_missing')
+  // Whoever has traded since the answer would lose that.
+  const isAsAnswered = held ? held.id === op.holdingId && (held.revision ?? 1) === op.expectedRevision : !op.holdingId
+  const isChosenNow = op.resolution === 'ambiguous'
+  if (!isAsAnswered && !(isChosenNow && !held)) return decided(index, 'failed', 'review_changed')
+
+  const id = held?.id ?? `h-${actionId}-${index}`
+  const targets: Target[] = [{ kind: 'holding', id, state: held }]
+  if (op.op === 'remove_holding') {
+    return { before: { result: appliedResult(index, plan), targets }, write: () => review().deleteHolding(id) }
+  }
+  const next = holdingAfter(op, plan, stock!, held)
+  if (!next) return decided(index, 'failed', 'holding_number_missing')
+  const { quantity, avgCost } = next
+  const result = { ...appliedResult(index, plan), quantity, avgCost }
+  if (held && isSameJson(next, held)) return { before: { result, targets: [] } }
+  return { before: { result, targets }, write: () => review().upsertHolding({ ...next, id }) }
+}
+
+/** The holding with the row's figures. Undefined when the ledger doesn't allow them. */
+function holdingAfter(op: ReviewOp, plan: ReviewOpPlan, stock: StockInfo, held: Holding | null): Holding | undefined {
+  const quantity = plan.quantity ?? held?.quantity ?? 0
+  const avgCost = plan.avgCost ?? held?.avgCost ?? 0
+  if (!(quantity > 0 && avgCost > 0) || (isLotBoundInstrument(stock) && !Number.isInteger(quantity))) return undefined
+  const today = marketDateOf(Date.now(), stock.market)
+  const { holding } = applyBookSnapshot({
+    existing: held,
+    identity: { ...holdingIdentityOf(stock), currency: held?.currency ?? defaultCurrencyOf(stock.market) },
+    quantity,
+    avgCost,
+    date: held ? today : (plan.buyDate ?? today),
+    source: op.source === 'image' ? 'screenshot' : 'manual',
+  })
+  const hasNewStart = held && plan.buyDate && plan.buyDate !== held.buyDate
+  const trades = hasNewStart
+    ? holding.trades.map((trade) => (trade.kind === 'opening' ? { ...trade, date: plan.buyDate! } : trade))
+    : holding.trades
+  if (validateLedger(trades, today)) return undefined
+  const { stopLoss, targetPrice } = plan
+  return withoutUndefined<Holding>({
+    ...holding,
+    trades,
+    stopLoss: stopLoss ?? holding.stopLoss,
+    targetPrice: targetPrice ?? holding.targetPrice,
+    thesis: op.thesis ?? holding.thesis,
+  })
+}
+
+/** Tells from how the records were, and how they are now, what the change has done. */
+export function tellRows(rows: readonly ReviewRowBefore[]): KitOutcome<ReviewUndo> {
+  const local: ReviewUndo = []
+  const results = rows.map(({ result, targets }) => {
+    const changes = targets.flatMap((before): Change[] => {
+      const left = marksOf(now(before))
+      return isSameJson(left, marksOf(before)) ? [] : [{ index: result.index, before, left }]
+    })
+    if (targets.length > 0 && changes.length === 0) {
+      return { index: result.index, status: 'failed' as const, errorCode: 'sync_failed' }
+    }
+    local.push(...changes)
+    return result
+  })
+  return { results, ...(local.length > 0 && { local }) }
+}
+
+/** Takes back what is still as the change has left it. Returns the rows that the user has changed since. */
+export function undoRows(changes: ReviewUndo): number[] {
+  const { reviewDate, reviewMarket } = review()
+  const refused = changes.toReversed().filter(({ before, left }) => {
+    const isOtherDay = 'date' in before && (before.date !== reviewDate || before.market !== reviewMarket)
+    const mayRevert = !isOtherDay && (before.kind === 'note' || isSameJson(marksOf(now(before)), left))
+    return !(mayRevert && restore(before))
+  })
+  if (refused.length === changes.length) throw new Error(t('chartAgent.reviewChange.undoChanged'))
+  return [...new Set(refused.map(({ index }) => index))]
+}
+
+function restore(before: Target): boolean {
+  switch (before.kind) {
+    case 'watch':
+      if (!before.state) review().removeWatchItem(before.symbol)
+      else review().upsertWatchItem(before.state)
+      return true
+    case 'battle':
+      if (!before.state) review().removeBattlePlanItem(before.symbol)
+      else review().upsertBattlePlanItem(before.symbol, { priceLevel: '', condition: '', reason: '', ...before.state })
+      return true
+    case 'memo':
+      review().setBattleMemo(before.state)
+      return true
+    case 'note':
+      return removeNoteLine(before)
+    case 'holding':
+      restoreHolding(before)
+      return true
+  }
+}
+
+/** What else the user has written into the note since stays. */
+function removeNoteLine({ step, line }: Extract<Target, { kind: 'note' }>): boolean {
+  const lines = notesOf(review())[step].split('\n')
+  const index = lines.findLastIndex((other) => other.trim() === line.trim())
+  if (index >= 0) review().updateNote(step, lines.toSpliced(index, 1).join('\n'))
+  return index >= 0
+}
+
+function restoreHolding({ id, state }: Extract<Target, { kind: 'holding' }>): void {
+  if (!state) return review().deleteHolding(id)
+  const { stopLoss, targetPrice } = state
+  review().updateHolding(id, { ...state, deletedAt: null, stopLoss, targetPrice } as Partial<Holding>)
+}
+
+/** The same record as it is now. */
+function now(target: Target): Target {
+  switch (target.kind) {
+    case 'watch':
+      return { ...target, state: watchItemOf(target.symbol) }
+    case 'battle':
+      return { ...target, state: battleItemOf(target.symbol) }
+    case 'memo':
+      return { ...target, state: memoOf() }
+    case 'note':
+      return { ...target, state: notesOf(review())[target.step] }
+    case 'holding':
+      return { ...target, state: review().holdings.find(({ id }) => id === target.id) ?? null }
+  }
+}
+
+/** What a user changes in a record. Its times and its origin say nothing. */
+function marksOf({ kind, state }: Target): unknown {
+  if (!state || typeof state === 'string') return state
+  if (kind === 'holding') return state.deletedAt ? 'deleted' : state.revision
+  if (kind === 'watch') return [state.status, state.stage, state.note]
+  if (kind !== 'battle') return undefined
+  return [state.stance, state.priceLevel, state.condition, state.reason].map((text) => text ?? '')
+}
+
+function watchItemOf(symbol: string): WatchItem | null {
+  const isMeant = (item: WatchItem) => reviewSymbolKey(item.symbol) === reviewSymbolKey(symbol)
+  return workflowOf(review()).watchItems.find((item) => isMeant(item) && item.status !== 'removed') ?? null
+}
+
+function battleItemOf(symbol: string): BattlePlanItem | null {
+  const isMeant = (item: BattlePlanItem) => reviewSymbolKey(item.symbol) === reviewSymbolKey(symbol)
+  return workflowOf(review()).battlePlanItems.find(isMeant) ?? null
+}
+
+function memoOf(): string {
+  return workflowOf(review()).battleMemo ?? ''
+}
+
+function decided(index: number, status: 'applied' | 'skipped' | 'failed', errorCode?: string): PreparedRow {
+  return { before: { result: { index, status, ...(errorCode && { errorCode }) }, targets: [] } }
+}
+
+function appliedResult(index: number, { edited, instrument }: ReviewOpPlan): ActionItemResult {
+  return {
+    index,
+    status: 'applied',
+    ...(edited && { edited }),
+    ...(instrument && { instrumentId: instrument.instrumentId }),
+  }
+}

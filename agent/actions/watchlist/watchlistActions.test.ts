@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { propose } from '#agent/actions/journal/kit.testing.ts'
+import type { ActionPayload } from '#packages/core/agent/actions/AgentAction.ts'
+import { useRealService } from '#services/auth/session.testing.ts'
+import { openCloudPage } from '#state/cloud.testing.ts'
+import { whenEditsSettled } from '#state/watchlist/WatchlistEdit.ts'
+import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { workspace } from '#state/workspace/workspace.testing.ts'
+import { watchlistGroupKit } from './groupChange.ts'
+import { watchlistReorderKit } from './reorder.ts'
+import { watchlistChangeKit } from './watchlistChange.ts'
+
+const KITS = {
+  watchlist_change: watchlistChangeKit,
+  watchlist_group_change: watchlistGroupKit,
+  watchlist_reorder: watchlistReorderKit,
+}
+
+const world = useRealService()
+
+const shown = () => workspace().watchlist.map(watchlistEntryKey)
+const groups = () => {
+  const { watchlistGroups, watchlistGroupAssign } = workspace()
+  const membersOf = (id: string) => shown().filter((code) => [watchlistGroupAssign[code] ?? []].flat().includes(id))
+  return Object.fromEntries(watchlistGroups.map(({ id, name }) => [name, membersOf(id)]))
+}
+const itemAt = (place: number) => {
+  const row = workspace().watchlist[place]!
+  const watchlistSymbol = watchlistEntryKey(row)
+  return { instrumentId: row.instrumentId!, displaySymbol: watchlistSymbol, name: row.name, watchlistSymbol }
+}
+
+/** The default list of a new account. */
+async function openWatchlist() {
+  const page = await openCloudPage(world.service, await world.service.register('mobile'))
+  const run = async (type: keyof typeof KITS, payload: ActionPayload) => {
+    const proposal = propose(page, KITS[type] as (typeof KITS)['watchlist_change'], type, payload)
+    await proposal.execute()
+    return proposal
+  }
+  return { run, before: shown() }
+}
+
+test('a removed instrument comes back to its place and its group', async () => {
+  const { run, before } = await openWatchlist()
+  workspace().addWatchlistGroup('Mine')
+  workspace().toggleStockGroup(before[1]!, workspace().watchlistGroups[0]!.id)
+  const removal = await run('watchlist_change', { watchlistChange: { op: 'remove', items: [itemAt(1)] } })
+  expect([shown(), groups(), removal.outcome()]).toEqual([before.toSpliced(1, 1), { Mine: [] }, 'applied applied'])
+  await removal.undo()
+  expect([shown(), groups()]).toEqual([before, { Mine: [before[1]] }])
+})
+
+test('what the user has filed in a new group since stays there', async () => {
+  const { run, before } = await openWatchlist()
+  const making = await run('watchlist_group_change', {
+    watchlistGroupChange: { op: 'create', name: 'Calm', items: [itemAt(0)] },
+  })
+  expect(groups()).toEqual({ Calm: [before[0]] })
+  workspace().toggleStockGroup(before[2]!, workspace().watchlistGroups[0]!.id)
+  await making.undo()
+  expect(groups()).toEqual({ Calm: [before[2]] })
+
+  const again = await run('watchlist_group_change', { watchlistGroupChange: { op: 'create', name: 'Calm' } })
+  expect(again.outcome()).toBe('failed group_name_duplicate')
+})
+
+test('moved instruments go back, unless the user has sorted the list since', async () => {
+  const { run, before } = await openWatchlist()
+  const move = () => run('watchlist_reorder', { watchlistReorder: { position: 'last', items: [itemAt(0), itemAt(1)] } })
+  const first = await move()
+  expect(shown()).toEqual([...before.slice(2), before[0], before[1]])
+  await first.undo()
+  expect(shown()).toEqual(before)
+
+  const second = await move()
+  workspace().reorderWatchlist(before.length - 1, 0)
+  await expect(second.undo()).rejects.toThrow('sorted the watchlist since')
+  expect(shown()[0]).toBe(before[1])
+  await whenEditsSettled()
+})
