@@ -28,13 +28,13 @@ function look() {
 }
 
 async function openReview() {
-  const page = await openCloudPage(world.service, await world.service.register('mobile'))
+  await openCloudPage(world.service, await world.service.register('mobile'))
   const op = (symbol: string, fields: Partial<ReviewOp> & Pick<ReviewOp, 'op'>): ReviewOp => {
     const { instrumentId, displaySymbol, names } = world.service.operations.catalogue().findBySymbol(symbol)!
     return { selected: true, instrument: { instrumentId, displaySymbol, name: names.en }, ...fields }
   }
   const change = (ops: ReviewOp[], date = reviewMarketToday()) => {
-    return propose(page, reviewChangeKit, 'review_change', { reviewChange: { date, ops } })
+    return propose(reviewChangeKit, 'review_change', { reviewChange: { date, ops } })
   }
   return { op, change }
 }

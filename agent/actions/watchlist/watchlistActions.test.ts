@@ -32,9 +32,9 @@ const itemAt = (place: number) => {
 
 /** The default list of a new account. */
 async function openWatchlist() {
-  const page = await openCloudPage(world.service, await world.service.register('mobile'))
+  await openCloudPage(world.service, await world.service.register('mobile'))
   const run = async (type: keyof typeof KITS, payload: ActionPayload) => {
-    const proposal = propose(page, KITS[type] as (typeof KITS)['watchlist_change'], type, payload)
+    const proposal = propose(KITS[type] as (typeof KITS)['watchlist_change'], type, payload)
     await proposal.execute()
     return proposal
   }
