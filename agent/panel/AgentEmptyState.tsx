@@ -13,6 +13,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { useQuote } from '#market-data/quotes/useQuote.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -34,7 +35,8 @@ export function AgentEmptyState({ controller, disabled }: AgentEmptyStateProps) 
   const name = mention ? `@${mention.name}` : stock ? nameOf(stock) : ''
   const changesCharts = useAgentPolicy(({ policy }) => hasFeature(policy, 'indicatorActions'))
   const canAnalyze = useAgentPolicy((state) => state.oneClickEnabled) && stock !== null
-  const examples = buildExamplePrompts(stock, name).filter(({ id }) => id !== 'analyze' || !canAnalyze)
+  const price = useQuote(stock)?.price
+  const examples = buildExamplePrompts(stock, name, price).filter(({ id }) => id !== 'analyze' || !canAnalyze)
   const [batch, setBatch] = useStateOf(stock ? toQualifiedCode(stock) : '', 0)
   const batchCount = Math.ceil(examples.length / EXAMPLES_PER_BATCH)
   const shown = Array.from(

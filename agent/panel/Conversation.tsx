@@ -181,7 +181,9 @@ function useActionRunning(
     const levels = canMark && { marksOf, toggle: (turn: Turn) => controller.toggleKeyLevels(turn) }
     const scripts = scriptRequestsOf(controller, turns, { disabled, modes, focusInput })
     const readResearch = (source: Turn, tools: string[]) => controller.submitTurn({ research: { source, tools } })
-    return { runner, disabled, syncing, scripts, readResearch, ...(levels && { levels }) }
+    const alertAtLevel: ActionRunning['alertAtLevel'] = (source, level, label) =>
+      controller.submitTurn({ card: { label, source, action: { kind: 'price_alert', turnId: source.id, ...level } } })
+    return { runner, disabled, syncing, scripts, readResearch, alertAtLevel, ...(levels && { levels }) }
   }, [controller, runner, turns, disabled, syncing, canMark, modes, focusInput])
 }
 

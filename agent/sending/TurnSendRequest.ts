@@ -3,6 +3,7 @@ import type { AgentCapabilities, AgentModel, InputLimits } from '#packages/core/
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type {
   Attachment,
+  DirectAction,
   Mention,
   PineFix,
   StructureChoice,
@@ -24,7 +25,7 @@ export interface TurnSendRequest {
   /** The structure analysis of the chart, over the chosen timeframes. */
   oneClick?: boolean | StructureChoice
   /** The button of a card. */
-  card?: { label: string; action: Record<string, unknown>; source: Turn }
+  card?: { label: string; action: DirectAction; source: Turn }
   /** The watchlist, or one group of it. */
   checkup?: true | { id: string; name: string }
   /** Asks again with the results of these analyses. */

@@ -40,6 +40,7 @@ const EARLY_CHECKS: ((asked: Asked) => Reason)[] = [
     // The service answers the buttons of an answer without a model, so nothing leaves its machine.
     send.turnMode !== 'mark_key_levels' &&
     send.turnMode !== 'pine_run' &&
+    send.kind !== 'card' &&
     state.policy?.consent?.required &&
     ({ kind: 'refused', consent: true } as const),
   ({ send, state }) => send.kind === 'composed' && state.hasUploads && 'chartAgent.errors.imagesUploading',

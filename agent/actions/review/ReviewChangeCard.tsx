@@ -10,6 +10,7 @@ import {
   hasNumbers,
   HOLDING_NUMBERS,
   type HoldingNumber,
+  type ReviewInstrument,
   type ReviewOp,
 } from '#packages/core/agent/actions/ReviewChange.ts'
 import { planReviewOp, type ReviewOpDraft, type ReviewOpPlan } from './planReviewOp.ts'
@@ -17,12 +18,12 @@ import { reviewChangeKit, reviewSummary } from './reviewChange.ts'
 import { changeReviewDraft, openReviewDrafts, useReviewDrafts } from './reviewDrafts.ts'
 import './ReviewChangeCard.css'
 
-const EDITED_FIELDS: Partial<Record<ReviewOp['op'], readonly (HoldingNumber | 'buyDate')[]>> = {
-  add_holding: ['quantity', 'avgCost', 'buyDate'],
-  update_holding: ['quantity', 'avgCost', 'stopLoss', 'targetPrice'],
-}
+const ALWAYS_EDITED: readonly EditedField[] = ['quantity', 'avgCost']
+const EDITED_FIELDS: readonly EditedField[] = [...HOLDING_NUMBERS, 'buyDate']
 /** The rows themselves show what is missing. */
 const SHOWN_BLOCKERS = ['symbol_ambiguous', 'symbol_unresolved']
+
+type EditedField = HoldingNumber | 'buyDate'
 
 /** Every row of the change, to be ticked and corrected before it is written. */
 export function ReviewChangeCard(props: ActionCardProps) {
@@ -87,10 +88,11 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
   const { blocker } = plan
   const { name, displaySymbol } = plan.instrument ?? op.instrument ?? {}
   const label = t(`chartAgent.reviewChange.op.${op.op}`)
+  const subject = op.step ? t(`chartAgent.reviewChange.step.${op.step}`) : (name ?? op.query)
   const candidates = op.resolution === 'ambiguous' ? op.candidates : undefined
   const title = (
     <>
-      {label} {name ?? op.query} {name && name !== displaySymbol && <small>{displaySymbol}</small>}
+      {label} {subject} {name && name !== displaySymbol && <small>{displaySymbol}</small>}
     </>
   )
   const warning = draft && blocker && !SHOWN_BLOCKERS.includes(blocker) ? blocker : undefined
@@ -99,7 +101,6 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
     <li>
       {draft ? (
         <Checkbox
-          size="sm"
           label={title}
           checked={draft.selected && !blocker}
           disabled={disabled || blocker !== undefined}
@@ -108,22 +109,9 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
       ) : (
         <span>{title}</span>
       )}
-      <div className="review-change__details">
+      <div className={draft && 'review-change__details'}>
         {draft && candidates && (
-          <Select
-            size="sm"
-            aria-label={t('chartAgent.reviewChange.candidate')}
-            value={draft.instrumentId ?? ''}
-            disabled={disabled}
-            options={[
-              { value: '', label: t('chartAgent.reviewChange.candidateNone') },
-              ...candidates.map((candidate) => ({
-                value: candidate.instrumentId,
-                label: `${candidate.name} ${candidate.displaySymbol}`,
-              })),
-            ]}
-            onChange={({ target }) => onChange({ instrumentId: target.value })}
-          />
+          <CandidateChoice candidates={candidates} draft={draft} disabled={disabled} onChange={onChange} />
         )}
         {op.resolution === 'unresolved' && !result && (
           <Note>{t('chartAgent.reviewChange.code.symbol_unresolved')}</Note>
@@ -145,25 +133,46 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
   )
 }
 
+interface EditorProps extends Pick<RowProps, 'disabled' | 'onChange'> {
+  draft: ReviewOpDraft
+}
+
+function CandidateChoice({
+  candidates,
+  draft,
+  disabled,
+  onChange,
+}: EditorProps & { candidates: readonly ReviewInstrument[] }) {
+  const { t } = useI18n()
+  const options = candidates.map(({ instrumentId, name, displaySymbol }) => {
+    return { value: instrumentId, label: `${name} ${displaySymbol}` }
+  })
+  return (
+    <Select
+      size="sm"
+      aria-label={t('chartAgent.reviewChange.candidate')}
+      value={draft.instrumentId ?? ''}
+      disabled={disabled}
+      options={[{ value: '', label: t('chartAgent.reviewChange.candidateNone') }, ...options]}
+      onChange={({ target }) => onChange({ instrumentId: target.value })}
+    />
+  )
+}
+
 function Note({ children }: { children: ReactNode }) {
   return children ? <p className="action-card__note">{children}</p> : null
 }
 
-function NumberFields({
-  op,
-  draft,
-  disabled,
-  onChange,
-}: Pick<RowProps, 'op' | 'disabled' | 'onChange'> & { draft: ReviewOpDraft }) {
+function NumberFields({ op, draft, disabled, onChange }: EditorProps & { op: ReviewOp }) {
   const { t } = useI18n()
-  const hintOf = (field: HoldingNumber | 'buyDate') => {
+  const hintOf = (field: EditedField) => {
     if (draft[field] !== undefined) return undefined
     if (field === 'buyDate' || op[field] === undefined) return undefined
     return op.numbers?.[field] && t('chartAgent.reviewChange.verify')
   }
   return (
     <div className="review-change__fields">
-      {EDITED_FIELDS[op.op]!.map((field) => (
+      {EDITED_FIELDS.filter((field) => ALWAYS_EDITED.includes(field) || op[field] !== undefined).map((field) => (
         <Input
           key={field}
           size="sm"
@@ -195,16 +204,12 @@ function numbersText(numbers: Partial<Record<HoldingNumber, number>>, t: Transla
 }
 
 /** What the row writes beside its figures. */
-function textsOf(
-  { note, stance, priceLevel, condition, reason, text, step, thesis }: ReviewOp,
-  t: Translate,
-): string[] {
+function textsOf({ note, stance, priceLevel, condition, reason, text, thesis }: ReviewOp, t: Translate): string[] {
   const plan = [
     stance && t(`reviewFlow.recap.stance.${stance}`),
     priceLevel && t('reviewFlow.recap.planPriceInline', { price: priceLevel }),
     condition,
     reason,
   ]
-  const line = text && step ? `${t(`chartAgent.reviewChange.step.${step}`)} · ${text}` : text
-  return [note, plan.filter(Boolean).join(' · '), line, thesis].filter((shown) => Boolean(shown)) as string[]
+  return [note, plan.filter(Boolean).join(' · '), text, thesis].filter((shown) => Boolean(shown)) as string[]
 }

@@ -1,7 +1,7 @@
 import { createContext } from 'react'
 import type { ReceiptSync } from '#agent/actions/kinds/ActionKindSpec.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
-import type { ScriptError } from '#packages/core/agent/TurnRequest.ts'
+import type { DirectAction, ScriptError } from '#packages/core/agent/TurnRequest.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import type { ActionRunner } from './ActionRunner.ts'
 
@@ -33,6 +33,8 @@ export interface ActionRunning {
     toggle: (turn: Turn) => void
   }
   scripts?: ScriptRequests
+  /** Proposes an alert at a level of an answer's structure analysis. The label is that of the button. */
+  alertAtLevel?: (source: Turn, level: Pick<DirectAction, 'evidenceId' | 'levelRef'>, label: string) => void
   /** Asks the agent about the results of analyses that the turn has opened. */
   readResearch?: (source: Turn, tools: string[]) => void
 }

@@ -50,7 +50,7 @@ export interface AgentOptions {
 interface Means {
   tools: AgentTools
   /** What the buttons of an answer ask for. It needs no model, whichever is chosen. */
-  direct: { [Mode in TurnMode]?: Answerer }
+  direct: { [Mode in TurnMode | 'card']?: Answerer }
   answererOf(modelId: string): Answerer
 }
 
@@ -122,7 +122,8 @@ export class Agent extends Owner {
       const { answerByRules } = await import('./answerer/answerByRules.ts')
       const { markKeyLevels } = await import('./answerer/markKeyLevels.ts')
       const { runPineDraft } = await import('./answerer/runPineDraft.ts')
-      const direct = { mark_key_levels: markKeyLevels, pine_run: runPineDraft }
+      const { alertAtLevel } = await import('./answerer/alertAtLevel.ts')
+      const direct = { mark_key_levels: markKeyLevels, pine_run: runPineDraft, card: alertAtLevel }
       const { answerer, model } = this.options
       if (answerer || !model) return { tools, direct, answererOf: () => answerer ?? answerByRules }
       const { answerByModel } = await import('./model/answerByModel.ts')
@@ -155,7 +156,7 @@ export class Agent extends Owner {
     const docs = this.operations.documentsOf(owner)
     const modelId = this.models.choose(docs, request.modelId)
     // The built-in rules answer here, so nothing leaves this machine.
-    const isLeaving = modelId !== BUILT_IN_MODEL_ID && !question.means.direct[request.mode]
+    const isLeaving = modelId !== BUILT_IN_MODEL_ID && !directAnswererOf(question.means, request)
     this.refusePictures(docs, request, modelId)
     if (isLeaving && this.consent.isMissing(docs)) throw new Failure('CHART_AGENT_CONSENT_REQUIRED')
     this.refuseCrowd(owner, conversationId)
@@ -294,7 +295,8 @@ export class Agent extends Owner {
       earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
       docs,
       pictures: () => this.readPictures(docs, request),
-      sourceTurn: () => this.readNamedTurn(live.ticket, request, request.sourceTurnId)?.turn,
+      sourceTurn: () =>
+        this.readNamedTurn(live.ticket, request, request.sourceTurnId ?? request.directAction?.turnId)?.turn,
       draftTurn: () => this.readNamedTurn(live.ticket, request, draftTurnIdOf(request)),
       community: this.operations.community,
       backtests: this.backtests,
@@ -304,7 +306,7 @@ export class Agent extends Owner {
     const running = { live, answering: new Answering(reading, means.tools, live), request, createdAt }
     this.running.set(live.ticket.id, running)
     live.emit({ type: 'accepted' })
-    void this.answer(running, means.direct[request.mode] ?? means.answererOf(modelId))
+    void this.answer(running, directAnswererOf(means, request) ?? means.answererOf(modelId))
   }
 
   private async answer(running: Running, answerer: Answerer): Promise<void> {
@@ -405,4 +407,8 @@ function toFailure(error: unknown): Failure {
 function toEvent(failure: Failure, language: Language): TurnEvent {
   const { code, message, reason } = failure.describe(language)
   return { type: 'failed', error: { status: OPERATIONS_ERROR_STATUS[code], code, message, reason } }
+}
+
+function directAnswererOf({ direct }: Means, { mode, directAction }: TurnRequest): Answerer | undefined {
+  return direct[directAction ? 'card' : mode]
 }

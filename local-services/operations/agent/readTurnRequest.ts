@@ -20,6 +20,7 @@ import {
   TURN_ORIGINS,
   type AgentEntry,
   type Attachment,
+  type DirectAction,
   type EntryData,
   type Mention,
   type PineFix,
@@ -114,6 +115,7 @@ function readFields(body: Body, modes: readonly TurnMode[]): TurnRequest {
     structure: optional(body['structure'], readStructure),
     checkupGroupId: optional(body['checkupGroupId'], (value) => readText('checkupGroupId', value)),
     modelId: optional(body['modelId'], (value) => readText('modelId', value)),
+    directAction: optional(body['directAction'], readDirectAction),
     sourceTurnId: optional(body['sourceTurnId'], (value) => readUuid('sourceTurnId', value)),
     refineDraftId: optional(body['refineDraftId'], (value) => readUuid('refineDraftId', value)),
     pineFix: optional(body['pineFix'], readPineFix),
@@ -154,6 +156,16 @@ function readAttachments(value: unknown): Attachment[] {
 function readTarget(value: unknown): { instrumentId: string } {
   const { instrumentId } = readRecord('presetTarget', value)
   return { instrumentId: readText('presetTarget.instrumentId', instrumentId, MAX_INSTRUMENT_ID_LENGTH) }
+}
+
+function readDirectAction(value: unknown): DirectAction {
+  const { kind, turnId, evidenceId, levelRef } = readRecord('directAction', value)
+  return {
+    kind: readChoice('directAction.kind', kind, ['price_alert']),
+    turnId: readUuid('directAction.turnId', turnId),
+    evidenceId: readText('directAction.evidenceId', evidenceId),
+    levelRef: readWhole('directAction.levelRef', levelRef) ?? 0,
+  }
 }
 
 function readMentions(value: unknown): Mention[] {

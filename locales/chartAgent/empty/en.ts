@@ -18,6 +18,7 @@ export default {
     drawLevels: 'Mark the key levels',
     openBoll: 'Add Bollinger Bands',
     weekly: 'Weekly chart',
+    alertLevel: 'Alert above {level}',
   },
   example: {
     levels: 'Where are the key levels of {name} ?',
@@ -34,5 +35,6 @@ export default {
     drawLevels: 'Mark the key levels of {name} on the chart',
     openBoll: 'Add Bollinger Bands to the chart',
     weekly: 'Switch to the weekly chart',
+    alertLevel: 'Tell me when {name} rises above {level}',
   },
 }

@@ -18,6 +18,7 @@ export default {
     drawLevels: '節目を表示',
     openBoll: 'ボリンジャーバンドを追加',
     weekly: '週足チャート',
+    alertLevel: '{level} を超えたら通知',
   },
   example: {
     levels: '{name} の節目となる価格は？',
@@ -34,5 +35,6 @@ export default {
     drawLevels: '{name}の節目をチャートに表示して',
     openBoll: 'ボリンジャーバンドを追加して',
     weekly: '週足に切り替えて',
+    alertLevel: '{name} が {level} を上回ったら知らせて',
   },
 }

@@ -18,6 +18,7 @@ export default {
     drawLevels: '주요 가격대 표시',
     openBoll: '볼린저 밴드 추가',
     weekly: '주봉 차트',
+    alertLevel: '{level} 돌파 시 알림',
   },
   example: {
     levels: '{name} 주요 가격대는 어디인가요?',
@@ -34,5 +35,6 @@ export default {
     drawLevels: '{name} 주요 가격대를 차트에 표시해 줘',
     openBoll: '볼린저 밴드 추가해 줘',
     weekly: '주봉으로 바꿔 줘',
+    alertLevel: '{name} 가격이 {level} 이상이면 알려 줘',
   },
 }

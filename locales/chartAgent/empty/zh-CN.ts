@@ -18,6 +18,7 @@ export default {
     drawLevels: '标出关键价位',
     openBoll: '打开布林带',
     weekly: '周线图',
+    alertLevel: '涨到 {level} 提醒我',
   },
   example: {
     levels: '{name} 的关键价位在哪里？',
@@ -34,5 +35,6 @@ export default {
     drawLevels: '在图表上标出{name}的关键价位',
     openBoll: '打开布林带',
     weekly: '切换到周线',
+    alertLevel: '{name} 涨到 {level} 时提醒我',
   },
 }

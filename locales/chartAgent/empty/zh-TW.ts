@@ -18,6 +18,7 @@ export default {
     drawLevels: '標出關鍵價位',
     openBoll: '開啟布林通道',
     weekly: '週線圖',
+    alertLevel: '漲到 {level} 提醒我',
   },
   example: {
     levels: '{name} 的關鍵價位在哪裡？',
@@ -34,5 +35,6 @@ export default {
     drawLevels: '在圖表上標出{name}的關鍵價位',
     openBoll: '開啟布林通道',
     weekly: '切換到週線',
+    alertLevel: '{name} 漲到 {level} 時提醒我',
   },
 }

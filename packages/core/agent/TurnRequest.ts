@@ -105,6 +105,16 @@ export interface StructureChoice {
   primary: string
 }
 
+/** An alert at one of the levels that a structure analysis has found. */
+export interface DirectAction {
+  kind: 'price_alert'
+  /** The answer that holds the analysis. */
+  turnId: string
+  evidenceId: string
+  /** The place of the level in the analysis. */
+  levelRef: number
+}
+
 /** What registered producers may add to a request. The issue that sends a field gives it its type. */
 export interface TurnRequestExtras {
   userDrawings?: UserDrawingsSnapshot
@@ -141,7 +151,7 @@ export interface TurnRequest extends TurnRequestExtras {
   /** The watchlist group of a checkup. */
   checkupGroupId?: string
   /** The action behind the button of a card that started this question. */
-  directAction?: Record<string, unknown>
+  directAction?: DirectAction
   /** The instrument that the answer must be about. */
   presetTarget?: { instrumentId: string }
   /** The turn that holds the script, and where the script runs. */

@@ -33,7 +33,7 @@ interface StructureCardProps {
   onUnmark?: (() => void) | undefined
   onLocate?: ((level: KeyLevel) => void) | undefined
   /** Sets an alert at a level that would be broken. */
-  onAlert?: (level: Level) => void
+  onAlert?: ((level: Level, label: string) => void) | undefined
   onFollowUp?: () => void
 }
 
@@ -64,6 +64,7 @@ export function StructureCard(props: StructureCardProps) {
   }))
   const nearest = levels.toSorted((one, other) => Math.abs(one.price - close) - Math.abs(other.price - close))[0]
   const decimals = commonPriceDecimals([close, ...levels.map(({ price }) => price)])
+  const alertLabel = nearest && t('chartAgentStructure.actions.alert', { price: formatPrice(nearest.price, decimals) })
   return (
     <section id={anchorId} className="structure" tabIndex={-1} data-evidence-id={id} aria-label={name}>
       <header>
@@ -140,9 +141,9 @@ export function StructureCard(props: StructureCardProps) {
               size="xs"
               icon={<Icon icon={AlarmClock} size="sm" />}
               disabled={busy}
-              onClick={() => onAlert(nearest)}
+              onClick={() => onAlert(nearest, alertLabel!)}
             >
-              {t('chartAgentStructure.actions.alert', { price: formatPrice(nearest.price, decimals) })}
+              {alertLabel}
             </Button>
           )}
           {onFollowUp && (

@@ -1,3 +1,5 @@
+import { use } from 'react'
+import { ActionRunnerContext } from '#agent/actions/running/ActionRunnerContext.ts'
 import { useLevelMarks } from '#agent/actions/running/useLevelMarks.ts'
 import { instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import { evidenceAnchorId } from '#agent/answers/evidence/evidenceAnchors.ts'
@@ -8,15 +10,22 @@ import { StructureCard } from './StructureCard.tsx'
 /** The structure analyses of an answer. They belong to its text, not to its sources. */
 export function TurnStructureCards({ turn }: { turn: Turn }) {
   const { canMark, onLocate, ...marks } = useLevelMarks(turn)
+  const { alertAtLevel, disabled } = use(ActionRunnerContext) ?? {}
   return structureItemsOf(turn).map((item) => {
     // Lines belong on the chart of the question alone.
-    const isMarkable = canMark && item.instrumentId === turn.context?.instrumentId
+    const isOfChart = item.instrumentId === turn.context?.instrumentId
+    const isMarkable = canMark && isOfChart
+    const onAlert = (level: (typeof item.levels)[number], label: string) => {
+      alertAtLevel!(turn, { evidenceId: item.id, levelRef: (item.levels as unknown[]).indexOf(level) }, label)
+    }
     return (
       <StructureCard
         key={item.id}
         item={item}
         name={subjectOf(turn, item.instrumentId)}
         anchorId={evidenceAnchorId(turn.id, item.id)}
+        busy={disabled}
+        onAlert={alertAtLevel && isOfChart ? onAlert : undefined}
         {...(isMarkable && { ...marks, onLocate })}
       />
     )

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { chartOf, openAgent, question, type AgentClient } from '#local-services/operations/agent/agent.testing.ts'
 import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
+import type { StructureAnalysisEvidence } from '#packages/core/agent/evidence/structureEvidence.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -130,3 +131,38 @@ test('alerts that have changed since the answer are left alone, and deleted ones
   await again.call('undo')
   expect(await rules()).toEqual(['BTC/USDT price_above 900000 active'])
 })
+
+test("a structure analysis's button proposes an alert at the price that the analysis has found", async () => {
+  const agent = await openAgent()
+  const analysis = await agent.answer(
+    asking(agent, 'How does it stand?', {
+      preset: 'structure_analysis',
+      structure: { selected: ['1d'], primary: '1d' },
+    }),
+  )
+  const evidence = analysis.analysisEvidence!.find(
+    ({ kind }) => kind === 'structure_analysis',
+  ) as StructureAnalysisEvidence
+  const press = (levelRef: number) => {
+    const directAction = { kind: 'price_alert', turnId: analysis.id, evidenceId: evidence.id, levelRef } as const
+    return agent.answer(asking(agent, 'Alert at 1', { origin: 'card', directAction }))
+  }
+  const { action } = await press(0)
+  expect(action).toMatchObject({ requiresConfirmation: true, alertProposal: { price: evidence.levels[0]!.price } })
+  expect((await press(99)).answer.interpretation).toBe('That answer has no such level any more.')
+})
+
+test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'])(
+  "the empty panel's example of an alert leads to one (%s)",
+  async (language) => {
+    const agent = await openAgent()
+    const { default: texts } = (await import(`../../../../locales/chartAgent/empty/${language}.ts`)) as {
+      default: { example: { alertLevel: string } }
+    }
+    const text = texts.example.alertLevel.replace('{name}', '@Bitcoin').replace('{level}', '900000')
+    const { instrumentId: id } = chartOf(agent.services, 'BTC/USDT')
+    const mentions = [{ kind: 'instrument', id, name: 'Bitcoin' } as const]
+    const turn = await agent.answer(asking(agent, text, { mentions, responseLanguage: language }))
+    expect(look(turn)).toEqual(['waits: BTC/USDT price_above 900000'])
+  },
+)

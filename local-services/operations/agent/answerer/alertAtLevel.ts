@@ -1,0 +1,26 @@
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
+import type { Answerer } from './Answering.ts'
+
+const NO_LEVEL: Texts = {
+  'zh-CN': '那个回答里没有这个价位了。',
+  'zh-TW': '那個回答裡沒有這個價位了。',
+  en: 'That answer has no such level any more.',
+  ja: 'その回答にこの価格はもうありません。',
+  ko: '그 답변에는 이 가격대가 더 이상 없습니다.',
+}
+
+/** Answers the button below a structure analysis. The price is the one that it has found, whatever the button says. */
+export const alertAtLevel: Answerer = async (answering) => {
+  const { reading } = answering
+  const { request, language } = reading
+  const { evidenceId, levelRef } = request.directAction!
+  const evidence = reading
+    .sourceTurn()
+    ?.analysisEvidence?.filter(isKnownEvidence)
+    .find(({ id }) => id === evidenceId)
+  const level = evidence?.kind === 'structure_analysis' ? evidence.levels[levelRef] : undefined
+  if (evidence?.kind !== 'structure_analysis' || !level) return answering.write(NO_LEVEL[language])
+  const { instrumentId } = evidence
+  await answering.use('create_price_alert', { quote: request.question, instrumentId, price: level.price })
+}
