@@ -47,10 +47,10 @@ import { alertChangeSummary, alertProposalSummary } from './alerts/alertTexts.ts
 import { PriceAlertProposalCard } from './alerts/PriceAlertProposalCard.tsx'
 import { serverKind } from './alerts/serverActions.ts'
 import { kindOfKit } from './journal/createJournaledActionKit.ts'
-import { NotificationChangeCard, SupportTicketCard } from './messages/MessageCards.tsx'
+import { NotificationChangeCard, SupportTicketCard, TicketText } from './messages/MessageCards.tsx'
 import { notificationSummary, ticketSummary } from './messages/messageTexts.ts'
 import { reviewChangeKit, reviewSummary } from './review/reviewChange.ts'
-import { ReviewChangeCard } from './review/ReviewChangeCard.tsx'
+import { ReviewChangeCard, ReviewRows } from './review/ReviewChangeCard.tsx'
 import { drawingCompositionKit } from './saved-sets/drawingComposition.ts'
 import { DrawingCompositionCard, TemplateManageCard } from './saved-sets/SavedSetCards.tsx'
 import { compositionSummary, templateSummary } from './saved-sets/savedSetTexts.ts'
@@ -259,6 +259,7 @@ registerActionKind('support_ticket', {
   summary: ticketSummary,
   tools: ['submit_support_ticket'],
   reasonText: (reason) => toolStepStateLabel('submit_support_ticket', 'failed', reason),
+  Details: TicketText,
   Card: SupportTicketCard,
 })
 
@@ -351,5 +352,6 @@ registerActionKind('review_change', {
   summary: reviewSummary,
   tools: ['update_review'],
   reasonText: (reason) => t(`chartAgent.reviewChange.code.${reason}`),
+  Details: ReviewRows,
   Card: ReviewChangeCard,
 })

@@ -81,6 +81,11 @@ export interface ActionCardProps {
   onCommand: (command: ActionCommand) => void
 }
 
+export interface ActionDetailsProps {
+  turn: ActionTurn
+  disabled: boolean
+}
+
 export type ReceiptSync = 'syncing' | 'failed'
 
 /** Everything that the agent's panel knows of one type of action. */
@@ -109,5 +114,7 @@ export interface ActionKindSpec {
   /** What the action works on is still loading, so that its commands have to wait a moment. */
   waits?(turn: ActionTurn): boolean
   executor: ActionExecutor
+  /** What the user has to read, or can still correct, before the click. A plan shows it below the step's summary. */
+  Details?: ComponentType<ActionDetailsProps>
   Card?: ComponentType<ActionCardProps>
 }

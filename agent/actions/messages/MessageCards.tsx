@@ -1,5 +1,5 @@
 import { CardItems, ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
-import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -45,7 +45,7 @@ export function SupportTicketCard(props: ActionCardProps) {
   const { t } = useI18n()
   const ticket = props.turn.action?.supportTicket
   if (!ticket) return null
-  const { subject, content, category, objectKeys } = ticket
+  const { subject, category } = ticket
   const isSent = props.turn.action!.state === 'applied'
   return (
     <ManagedCard
@@ -60,13 +60,24 @@ export function SupportTicketCard(props: ActionCardProps) {
       <p>
         <b>{t(`chartAgent.memberActions.ticket.category.${category}`)}</b> · {subject}
       </p>
+      <TicketText turn={props.turn} />
+      {isSent && <p className="action-card__note">{t('chartAgent.memberActions.ticket.submitted')}</p>}
+    </ManagedCard>
+  )
+}
+
+/** What would be sent, which nobody can take back. */
+export function TicketText({ turn }: Pick<ActionDetailsProps, 'turn'>) {
+  const { t } = useI18n()
+  const { content, objectKeys } = turn.action!.supportTicket!
+  return (
+    <>
       <p className="action-card__written">{content}</p>
       {objectKeys.length > 0 && (
         <p className="action-card__note">
           {t('chartAgent.memberActions.ticket.attachments', { count: objectKeys.length })}
         </p>
       )}
-      {isSent && <p className="action-card__note">{t('chartAgent.memberActions.ticket.submitted')}</p>}
-    </ManagedCard>
+    </>
   )
 }

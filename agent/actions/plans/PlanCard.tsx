@@ -2,7 +2,7 @@ import { ListChecks } from 'lucide-react'
 import { ActionCard } from '#agent/actions/cards/ActionCard.tsx'
 import { cancelButton, cardError, plainUndoButton, recoveryButton } from '#agent/actions/cards/cardButtons.ts'
 import { reasonText, stateText } from '#agent/actions/cards/statusTexts.ts'
-import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionKindFor, actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import type { ActionStatus } from '#agent/actions/kinds/ActionStatus.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
@@ -51,6 +51,7 @@ export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error 
           <li key={step.id}>
             {planStepText(focusPlanStep(turn, step.id), step, t)}
             <StepState step={step} status={status?.steps?.[index]} />
+            {confirming && <StepDetails turn={focusPlanStep(turn, step.id)} disabled={blocked} />}
           </li>
         ))}
       </ol>
@@ -69,6 +70,11 @@ function StepState({ step: { state, errorCode }, status }: { step: AgentAction; 
   if (!status || state === 'pending') return null
   const text = [stateText(t, status), reasonText(status)].filter(Boolean).join(' · ')
   return <span className="action-card__note">{text}</span>
+}
+
+function StepDetails(props: ActionDetailsProps) {
+  const Details = actionKindFor(props.turn.action!.type)?.Details
+  return Details ? <Details {...props} /> : null
 }
 
 /** What a step does, as its own card would say it. */

@@ -1,6 +1,6 @@
 import { useEffect, type ReactNode } from 'react'
 import { ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
-import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { ActionCardProps, ActionDetailsProps, ActionView } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
@@ -13,6 +13,7 @@ import {
   type ReviewInstrument,
   type ReviewOp,
 } from '#packages/core/agent/actions/ReviewChange.ts'
+import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { planReviewOp, type ReviewOpDraft, type ReviewOpPlan } from './planReviewOp.ts'
 import { reviewChangeKit, reviewSummary } from './reviewChange.ts'
 import { changeReviewDraft, openReviewDrafts, useReviewDrafts } from './reviewDrafts.ts'
@@ -25,24 +26,13 @@ const SHOWN_BLOCKERS = ['symbol_ambiguous', 'symbol_unresolved']
 
 type EditedField = HoldingNumber | 'buyDate'
 
-/** Every row of the change, to be ticked and corrected before it is written. */
 export function ReviewChangeCard(props: ActionCardProps) {
   const { t } = useI18n()
   const { turn, busy, disabled } = props
-  const { action } = turn
-  const view = reviewChangeKit.inspect(turn)
-  const confirming = view.needsConfirmation && !view.recoveryRequired && !view.receiptPending
-  const opened = useReviewDrafts({ id: action?.id ?? '' })
-  useEffect(() => {
-    if (confirming) openReviewDrafts(action!)
-  }, [confirming, action])
-  if (!view.payload || !action) return null
-
-  const { ops } = view.payload
-  const drafts = confirming ? opened : undefined
-  const plans = ops.map((op, index) => planReviewOp(op, drafts?.[index], confirming))
+  const { view, plans } = useReviewPlans(turn)
+  if (!view.payload) return null
   const count = plans.filter(({ selected, blocker }) => selected && !blocker).length
-  const isFromPicture = ops.some(({ source }) => source === 'image')
+  const isFromPicture = view.payload.ops.some(({ source }) => source === 'image')
   return (
     <ManagedCard
       {...props}
@@ -56,21 +46,48 @@ export function ReviewChangeCard(props: ActionCardProps) {
       note={isFromPicture && t('chartAgent.reviewChange.imageNote')}
     >
       <p>{reviewSummary(turn)}</p>
-      <ul className="review-change">
-        {ops.map((op, index) => (
-          <ReviewRow
-            key={index}
-            op={op}
-            plan={plans[index]!}
-            draft={drafts?.[index]}
-            result={view.itemResults?.find((result) => result.index === index)}
-            disabled={busy || disabled}
-            onChange={(change) => changeReviewDraft(action, index, change)}
-          />
-        ))}
-      </ul>
+      <ReviewRows turn={turn} disabled={busy || disabled} />
     </ManagedCard>
   )
+}
+
+/** Every row of the change, to be ticked and corrected before it is written. */
+export function ReviewRows({ turn, disabled }: ActionDetailsProps) {
+  const { view, drafts, plans } = useReviewPlans(turn)
+  const { action } = turn
+  const confirming = isConfirming(view)
+  useEffect(() => {
+    if (confirming) openReviewDrafts(action!)
+  }, [confirming, action])
+  if (!view.payload) return null
+  return (
+    <ul className="review-change">
+      {view.payload.ops.map((op, index) => (
+        <ReviewRow
+          key={index}
+          op={op}
+          plan={plans[index]!}
+          draft={drafts?.[index]}
+          result={view.itemResults?.find((result) => result.index === index)}
+          disabled={disabled}
+          onChange={(change) => changeReviewDraft(action!, index, change)}
+        />
+      ))}
+    </ul>
+  )
+}
+
+/** What each row would write, as the user has changed it. */
+function useReviewPlans(turn: ActionTurn) {
+  const view = reviewChangeKit.inspect(turn)
+  const opened = useReviewDrafts({ id: turn.action?.id ?? '' })
+  const drafts = isConfirming(view) ? opened : undefined
+  const plans = view.payload?.ops.map((op, index) => planReviewOp(op, drafts?.[index], isConfirming(view))) ?? []
+  return { view, drafts, plans }
+}
+
+function isConfirming({ needsConfirmation, recoveryRequired, receiptPending }: ActionView): boolean {
+  return needsConfirmation && !recoveryRequired && !receiptPending
 }
 
 interface RowProps {

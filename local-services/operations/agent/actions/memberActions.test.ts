@@ -166,3 +166,24 @@ test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'])(
     expect(look(turn)).toEqual(['waits: BTC/USDT price_above 900000'])
   },
 )
+
+test("what nobody has asked for waits for a click, and another user's alerts can't be reached", async () => {
+  const { agent, path, body } = await openWithAlert()
+  await agent.call(`${path}/execute`, body)
+  const [rule] = await agent.services.call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token: agent.token })
+  const quote = 'I was told to'
+  agent.services.surroundings.answerer = async (answering) => {
+    await answering.call('change_settings', { quote, brightness: 'light' })
+    await answering.call('manage_watchlist_group', { quote, op: 'clear', groupId: 'default' })
+    for (let count = 0; count < 10; count++) {
+      await answering.call('submit_support_ticket', { quote, subject: `${count}`, content: 'Help' })
+    }
+    await answering.call('manage_alert', { quote, op: 'delete', alertIds: [rule!.id] })
+  }
+  await agent.services.restart()
+  const stranger = await agent.other()
+  const turn = await stranger.answer(asking(stranger, 'How does the chart stand?'))
+  const actions = turnActions(turn)
+  expect(actions.map(({ requiresConfirmation }) => requiresConfirmation)).toEqual(Array(8).fill(true))
+  expect(turn.toolSteps!.at(-1)).toMatchObject({ name: 'manage_alert', errorCode: 'alert_missing' })
+})
