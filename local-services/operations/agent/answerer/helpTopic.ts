@@ -42,14 +42,17 @@ const ABOUT_ALL = anyWordOf({
   ko: '작업 공간|이 프로그램|이 앱',
 })
 
+/** What stands in every such question says nothing of what it is about. */
+const ASKING: Texts = {
+  'zh-CN': '怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么设置',
+  'zh-TW': '怎麼用|怎麼使用|如何使用|怎麼操作|快速鍵|怎麼畫|怎麼新增|怎麼設定',
+  en: 'how do i|how can i|how to|where do i|shortcut|shortcuts|which key|which keys',
+  ja: '使い方|操作方法|ショートカット|どうやって',
+  ko: '사용법|사용하나요|단축키|어떻게 하',
+}
+
 export const helpTopic: Topic = {
-  words: {
-    'zh-CN': '怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么设置',
-    'zh-TW': '怎麼用|怎麼使用|如何使用|怎麼操作|快速鍵|怎麼畫|怎麼新增|怎麼設定',
-    en: 'how do i|how can i|how to|where do i|shortcut|shortcuts|which key|which keys',
-    ja: '使い方|操作方法|ショートカット|どうやって',
-    ko: '사용법|사용하나요|단축키|어떻게 하',
-  },
+  words: ASKING,
   example: {
     'zh-CN': '这个工作区怎么用？',
     'zh-TW': '這個工作區怎麼用？',
@@ -60,7 +63,8 @@ export const helpTopic: Topic = {
   async answerMarket(answering) {
     const { language, request } = answering.reading
     const isAboutAll = holdsAny(request.question, ABOUT_ALL)
-    const question = isAboutAll ? undefined : cutText(request.question, 200)
+    const asked = request.question.replaceAll(new RegExp(anyWordOf(ASKING), 'gi'), ' ').trim()
+    const question = isAboutAll ? undefined : cutText(asked || request.question, 200)
     const { found = [] } = (await answering.use('search_help', { question })) ?? {}
     if (found.length === 0) return answering.write(NOTHING[language])
     const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
