@@ -423,8 +423,26 @@ async function timeModelAnswers(): Promise<void> {
   await timeStall('three answers of a language model at once, each of 1,000 pieces a second', () =>
     Promise.all(listOf(3, () => fetchWhole(`${CHART_AGENT_ROOT}/turns/stream`, { body: question({ context }) }))),
   )
+  await timeDrafts(model, context)
   model.close()
   await services.close()
+}
+
+/** Each answer gives a script of some 300 lines, which is checked first. A model writes no longer one. */
+async function timeDrafts(model: TestModelServer, context: ReturnType<typeof chartOf>): Promise<void> {
+  const averages = listOf(300, (i) => `a${i} = ta.sma(close, ${i + 2}) // ${i + 2} bars`)
+  const code = ['//@version=5', 'indicator("Long")', ...averages, 'plot(a0)'].join('\n')
+  const drafts = listOf<ScriptedReply>(20, () => ({ calls: [['write_pine_script', { code }]] }))
+  model.follow(...drafts, { text: 'Here it is.' })
+  // One account may ask three questions at a time.
+  const askers = await Promise.all(listOf(7, () => services.register()))
+  const asked = listOf(20, (i) => ({
+    body: question({ context }),
+    headers: { Authorization: `Bearer ${askers[i % 7]!.token}` },
+  }))
+  await timeStall('twenty scripts of a language model that are checked at once', () =>
+    Promise.all(asked.map((sending) => fetchWhole(`${CHART_AGENT_ROOT}/turns/stream`, sending))),
+  )
 }
 
 async function timeDrillRoutes(): Promise<void> {

@@ -1,4 +1,5 @@
 import { deepClone } from '#packages/core/records/deepClone.ts'
+import { isWithinLength } from '#packages/core/records/guards.ts'
 import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { fieldsOf, isJsonObject, listOf, type Fields } from '#packages/core/records/readFields.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
@@ -45,7 +46,7 @@ function cutToFit(copy: EntryData): EntryData | undefined {
 }
 
 export function scriptSourceFits(source: string): boolean {
-  return Array.from(source).length <= MAX_SOURCE.characters && jsonBytes(source) <= MAX_SOURCE.bytes
+  return isWithinLength(source, MAX_SOURCE.characters) && jsonBytes(source) <= MAX_SOURCE.bytes
 }
 
 function cutBacktest(data: EntryData): void {

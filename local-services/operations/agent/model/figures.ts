@@ -112,6 +112,15 @@ function roundTolerance({ value, tolerance }: Pick<Figure, 'value' | 'tolerance'
   return Math.max(tolerance, Math.min(unit / 2, value * ROUND_SHARE))
 }
 
+/** Telling figures from names takes too long for a whole script, and there a number is known by its digits alone. */
+const LONG_TEXT = 5000
+
+function valuesIn(text: string): Iterable<number> {
+  if (text.length <= LONG_TEXT) return figuresIn(text).map(({ value }) => value)
+  const numbers = text.match(/\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?/g) ?? []
+  return new Set(numbers.map((digits) => Number(digits.replaceAll(',', ''))))
+}
+
 interface ReadFigure {
   value: number
   evidenceId: string | undefined
@@ -128,7 +137,7 @@ export class ReadFigures {
   add(record: unknown, evidenceId: string | undefined): void {
     if (typeof record === 'number') this.read.push({ value: Math.abs(record), evidenceId })
     else if (typeof record === 'string') {
-      for (const { value } of figuresIn(record)) this.read.push({ value, evidenceId })
+      for (const value of valuesIn(record)) this.read.push({ value, evidenceId })
     } else if (typeof record === 'object' && record !== null) {
       for (const part of Object.values(record)) this.add(part, evidenceId)
     }
