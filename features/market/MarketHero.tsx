@@ -18,7 +18,8 @@ export function MarketHero() {
   const { currentSymbol: stock, lastCandle, quoteSnapshot, change, changePercent } = useMarketQuote()
   if (!stock) return null
   const { market, code } = stock
-  const [name, displayCode] = [nameOf(stock), toQualifiedCode(stock)]
+  const displayCode = toQualifiedCode(stock)
+  const name = nameOf(stock) || displayCode
   const price = quoteSnapshot?.price ?? lastCandle?.close
   const hasPrice = price !== undefined && price > 0
   const sign = Math.sign(change ?? 0)

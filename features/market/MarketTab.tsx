@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, ChevronsDownUp, ChevronsUpDown, Lock, Search } from 'lucide-react'
-import { memo, Suspense, useEffect, useRef, useState } from 'react'
+import { memo, Suspense, useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -8,6 +8,7 @@ import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { useIsResting } from '#app/kit/useIsResting.ts'
 import { useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -20,9 +21,6 @@ import { MarketQuoteContext, type MarketQuote } from './MarketQuoteContext.ts'
 import { ORDER_FLOW, shownSceneOf, useMarketScenes } from './marketScenes.ts'
 import { FundamentalLoading } from './panelParts.tsx'
 import './MarketTab.css'
-
-/** Longer than a held key takes from one instrument to the next. */
-const REST_MS = 250
 
 /** What the screen with a head of its own has shown above. */
 const HEAD_FIGURES: readonly PanelKey[] = ['market', 'details']
@@ -133,22 +131,6 @@ const Scenes = memo(function Scenes({ stock, visible, hasHead }: ScenesProps) {
     </>
   )
 })
-
-/**
- * Whether the user stays at the instrument. The first change counts at once. Those that follow it closely wait, so that
- * running through the watchlist asks for the first and the last instrument only.
- */
-function useIsResting(symbolKey: string): boolean {
-  const [rested, setRested] = useState(symbolKey)
-  const changedAt = useRef(-REST_MS)
-  useEffect(() => {
-    const isHurried = performance.now() - changedAt.current < REST_MS
-    changedAt.current = performance.now()
-    const timer = setTimeout(() => setRested(symbolKey), isHurried ? REST_MS : 0)
-    return () => clearTimeout(timer)
-  }, [symbolKey])
-  return rested === symbolKey
-}
 
 interface SectionProps {
   panel: PanelKey

@@ -1,14 +1,13 @@
 import { memo, useMemo, useSyncExternalStore } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { formatMonthDayInMarketZone } from '#app/i18n/time/zoneTexts.ts'
 import { useStableValue } from '#app/kit/useStableValue.ts'
+import { closedSinceText } from '#features/market/closedSinceText.ts'
 import { FactList } from '#features/market/panelParts.tsx'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
-import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { FlowTotals } from '#packages/core/wire/stream.ts'
 import { askAboutOrderFlow } from './askAboutOrderFlow.ts'
@@ -59,7 +58,7 @@ function FlowOverview({ stock, view, retry }: FlowOverviewProps) {
     restingSince === null
       ? statisticsFrom !== null &&
         t('panelExtras.orderFlow.statisticsFrom', { time: formatClockShortInZone(statisticsFrom, zone) })
-      : t('panelExtras.orderFlow.closedSince', { time: closingTimeText(restingSince, zone) })
+      : closedSinceText(restingSince, zone)
   const hasFlow = figures.buyShare !== null
   return (
     <FlowBody>
@@ -159,10 +158,3 @@ const SharesBar = memo(function SharesBar({ buyShare, sellShare, lastMinute, las
     </div>
   )
 })
-
-/** The time alone for today, and else with its date. */
-function closingTimeText(timeMs: number, zone: string): string {
-  const clock = formatClockShortInZone(timeMs, zone)
-  const isToday = zonedDay(timeMs, zone) === zonedDay(Date.now(), zone)
-  return isToday ? clock : `${formatMonthDayInMarketZone(timeMs, zone)} ${clock}`
-}

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useIsResting } from '#app/kit/useIsResting.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import { fetchQuoteSnapshots, quoteMapKey, type FacadeQuote } from '#market-data/facade/quoteSnapshots.ts'
 import { isPollingFallbackSymbol, usePollingFallbackSet } from '#market-data/live/liveStatus.ts'
@@ -54,8 +55,9 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   const { currentSymbol, timeframe, lastCandle } = useActiveChartSession({ includeCandles: enabled })
   const symbol = enabled ? currentSymbol : null
   const quote = useQuote(symbol)
-  const { item, error, updatedAt } = useHttpQuote(symbol)
-  const dailyBasic = useDailyBasic(symbol)
+  const asked = useIsResting(symbolCodeKey(symbol)) ? symbol : null
+  const { item, error, updatedAt } = useHttpQuote(asked)
+  const dailyBasic = useDailyBasic(asked)
   const seriesTag = useSeriesTag(symbol, timeframe, lastCandle?.time)
   usePollingFallbackSet()
 

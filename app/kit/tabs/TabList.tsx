@@ -24,8 +24,14 @@ export function TabList({ className, children, ...naming }: TabListProps) {
 
   useLayoutEffect(() => {
     const [list, indicator] = [listRef.current!, indicatorRef.current!]
-    const place = () => placeIndicator(indicator, list, value, orientation)
-    const sizes = new ResizeObserver(place)
+    let isRevealed = false
+    // The observer calls once by itself, after the frame's own layout. Measuring at once would force another one, which
+    // holds up a screen that opens with these tabs.
+    const sizes = new ResizeObserver(() => {
+      placeIndicator(indicator, list, value, orientation)
+      if (!isRevealed) revealChosenTab(list)
+      isRevealed = true
+    })
     const observeTabs = () => {
       sizes.disconnect()
       for (const element of [list, ...list.querySelectorAll('[role="tab"]')]) sizes.observe(element)
@@ -34,8 +40,6 @@ export function TabList({ className, children, ...naming }: TabListProps) {
     const members = new MutationObserver(observeTabs)
     members.observe(list, { childList: true })
     observeTabs()
-    place()
-    revealChosenTab(list)
     return () => {
       sizes.disconnect()
       members.disconnect()

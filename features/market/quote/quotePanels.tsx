@@ -1,9 +1,11 @@
 import { memo } from 'react'
-import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
+import { formatCompactWithUnit, formatWanAmount } from '#app/i18n/numbers/amounts.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useNowTicker } from '#app/kit/useNowTicker.ts'
+import { closedSinceText } from '#features/market/closedSinceText.ts'
 import { LiveFigure } from '#features/market/LiveFigure.tsx'
 import { useMarketQuote, type MarketQuote } from '#features/market/MarketQuoteContext.ts'
 import {
@@ -15,10 +17,17 @@ import {
   SectionNote,
 } from '#features/market/panelParts.tsx'
 import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 
+/** The dataset counts in units of 10,000 yuan. The largest companies are worth 万亿. */
+const marketValueText = (value: MaybeNumber) => formatCompactWithUnit(isFiniteNumber(value) ? value * WAN : null)
 const ratioText = (value: MaybeNumber) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
 
 const live = (text: string) => <LiveFigure text={text} />
@@ -71,12 +80,19 @@ export function QuoteOverviewPanel() {
   ]
   return (
     <>
-      {freshnessTag && <SectionNote>{freshnessTag.text}</SectionNote>}
+      {freshnessTag ? <SectionNote>{freshnessTag.text}</SectionNote> : <RestNote stock={stock} />}
       <DayRange low={low} high={high} open={open} price={price} textOf={priceText} />
       <FactList facts={facts} />
     </>
   )
 }
+
+/** Without one, the figures are those of a day that goes on. */
+const RestNote = memo(function RestNote({ stock }: { stock: StockInfo }) {
+  useI18n()
+  const since = tradingScheduleOf(stock).restingSince(useNowTicker(MINUTE_MS))
+  return since !== undefined && <SectionNote>{closedSinceText(since, marketTimeZone(stock))}</SectionNote>
+})
 
 interface DayRangeProps {
   low: number
@@ -125,9 +141,9 @@ const Details = memo(function Details({ dailyBasic }: Pick<MarketQuote, 'dailyBa
     <FactList
       facts={[
         { label: t('marketIntel.quote.peTtm'), value: ratioText(peTtm) },
-        { label: t('marketIntel.quote.marketCap'), value: formatWanAmount(totalMv) },
+        { label: t('marketIntel.quote.marketCap'), value: marketValueText(totalMv) },
         { label: t('marketIntel.quote.pb'), value: ratioText(pb) },
-        { label: t('marketIntel.quote.floatCap'), value: formatWanAmount(circMv) },
+        { label: t('marketIntel.quote.floatCap'), value: marketValueText(circMv) },
         { label: t('marketIntel.quote.psTtm'), value: ratioText(psTtm) },
         { label: t('marketIntel.quote.totalShares'), value: formatWanAmount(totalShare) },
         { label: t('marketIntel.quote.dividendYield'), value: formatPercent2(dvTtm) },

@@ -36,6 +36,7 @@ test('rows that can not be ranked are left out', () => {
   const rows = [
     row('600001.SH', 10.5),
     row('600002.SH', null),
+    row('600005.SH', 0),
     row('600003.SH', 10, { pre_close: 0 }),
     row('600004.SH', 10, { vol: null }),
     row('510300.SH', 10),

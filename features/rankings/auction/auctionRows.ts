@@ -67,8 +67,8 @@ export function normalizeAuctionRows(rows: readonly ReferenceRow[]): AuctionRow[
     const preClose = numberOrNull(row['pre_close'])
     const volume = numberOrNull(row['vol'])
     if (!TS_CODE.test(tsCode) || !isAShareStockCode(tsCode.slice(-2), tsCode)) return []
-    // Without a previous close there is no change to rank by.
-    if (price === null || !preClose || volume === null) return []
+    // A share whose orders did not meet has a price of 0. Without both prices there is no change to rank by.
+    if (!price || !preClose || volume === null) return []
     const changePct = ((price - preClose) / preClose) * 100
     return {
       tsCode,

@@ -8,7 +8,7 @@ import { beforeFirstDot, splitSuffix } from './splitSuffix.ts'
 const SHANGHAI_STOCK = /^(?:60[0135]|68[89])/
 const SHENZHEN_STOCK = /^(?:00[0-3]|30[0-2])/
 const SHENZHEN_FUND = /^1[568]/
-const INDEX = /^(?:399\d{3}|9[78]\d{4})$/
+const INDEX = /^(?:[38]99\d{3}|9[78]\d{4})$/
 /** These codes are indices in Shanghai, but stocks in Shenzhen. */
 const SHANGHAI_INDEX = /^000\d{3}$/
 const CONVERTIBLE_BOND = /^1[12]\d{4}$/
