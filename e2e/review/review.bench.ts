@@ -74,11 +74,12 @@ async function reopenMarketStep() {
     () => query('.review-header button:last-of-type')!.click(),
     () => !isMarketShown(),
   )
-  performance.clearResourceTimings()
+  const reopenedMs = performance.now()
   const openMs = await timeOf(() => query('[data-row="review"]')!.click(), isMarketShown)
+  // The step that was shown in between may still have requests of its own under way.
   const requests = performance
     .getEntriesByType('resource')
-    .filter(({ name }) => /\/v5\/k\/(reference|dragon)/.test(name))
+    .filter(({ name, startTime }) => startTime >= reopenedMs && /\/v5\/k\/(reference|dragon)/.test(name))
   return { ratio: openMs / changeMs, requestCount: requests.length }
 }
 
