@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { AnswerHeatmapView } from '#agent/answers/blocks/figures/AnswerHeatmapView.tsx'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -13,6 +14,7 @@ import { marketOverviewLang, type MarketOverview } from '#market-data/reference/
 import { fetchPlateMembers } from '#market-data/reference/infoway/marketBoards.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { formatSignedPercent, reviewToneClass, toReviewInstrument } from '#state/review/model/model.ts'
 import { useMarketOverview } from './useMarketOverview.ts'
 import '#agent/answers/blocks/figures/figures.css'
@@ -27,6 +29,7 @@ const MEMBERS_TTL_MS = 5 * MINUTE_MS
 export function GlobalSectorStep() {
   const { t } = useI18n()
   const { reviewMarket } = useReviewDay()
+  const { timeZone } = reviewMarketProfile(reviewMarket)
   const { value, isLoading, dataState } = useMarketOverview()
   const [kind, setKind] = useState<'industries' | 'concepts'>('industries')
   const [openCode, setOpenCode] = useState<string>()
@@ -38,6 +41,11 @@ export function GlobalSectorStep() {
     <div className="review-page sector-step">
       <div className="review-page__head">
         <h3>{t('reviewDomain.steps.sector.title')}</h3>
+        {value?.asOfMs && (
+          <span>
+            {t('reviewFlow.globalMarket.breadthAsOf', { time: formatDateTimeInZone(value.asOfMs, timeZone) })}
+          </span>
+        )}
         <span className="review-page__actions">
           <ReviewMarketAskButton scene="review.sector" market={t(`reviewFlow.globalMarket.markets.${reviewMarket}`)} />
         </span>
@@ -87,10 +95,11 @@ export function GlobalSectorStep() {
   )
 }
 
-/** The strongest and the weakest boards. None is in both lists. */
+/** The strongest and the weakest boards. None is in both lists, and few boards are shared out evenly. */
 export function splitBoards<Ranked extends { changePct: number }>(boards: readonly Ranked[], count: number) {
   const ranked = boards.toSorted((a, b) => b.changePct - a.changePct)
-  return { strong: ranked.slice(0, count), weak: ranked.slice(Math.max(count, ranked.length - count)).toReversed() }
+  const listed = Math.min(count, Math.ceil(ranked.length / 2))
+  return { strong: ranked.slice(0, listed), weak: ranked.slice(Math.max(listed, ranked.length - listed)).toReversed() }
 }
 
 interface GlobalSectorListProps {

@@ -71,8 +71,9 @@ test('no board is among the strongest and the weakest', () => {
     )
     return [strong, weak].map((boards) => boards.map(({ changePct }) => changePct))
   }
-  expect([split(1), split(3), split(6)]).toEqual([
+  expect([split(1), split(2), split(3), split(6)]).toEqual([
     [[0], []],
+    [[1], [0]],
     [[2, 1], [0]],
     [
       [5, 4],
