@@ -14,9 +14,11 @@ import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetri
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import type { DrillReview } from '#packages/core/wire/drills.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { attachDrillFeed, detachDrillFeed } from './feed/externalChartFeed.ts'
 import { PlanLines, type PlanLine } from './plan/PlanLines.tsx'
 import { TrainingTradeOverlay } from './plan/TrainingTradeOverlay.tsx'
+import { aggregateBarsToTimeframe } from './session/barBuckets.ts'
 import { exitDrillReview, REVIEW_CHART_ID, startDrillReview } from './review/drillReviewSession.ts'
 
 await startLocaleCatalogLoad()
@@ -45,11 +47,14 @@ await compareSpeed({
   goal: 2,
   subject: () => {
     if (!startDrillReview({ review, mode: 'static' })) throw new Error('no review')
+    bare.showSession()
     exitDrillReview()
   },
   baseline: () => {
-    const fed = { symbol: stock, timeframe: '15m', candles: bars, cursorIndex: bars.length - 1 }
+    const candles = aggregateBarsToTimeframe(bars, '1d')
+    const fed = { symbol: stock, timeframe: '1d', candles, cursorIndex: candles.length - 1 }
     if (!attachDrillFeed(REVIEW_CHART_ID, fed, { replays: false })) throw new Error('no chart')
+    bare.showSession()
     detachDrillFeed(REVIEW_CHART_ID)
   },
 })
@@ -117,7 +122,11 @@ function openPanningChart() {
     viewport.pan(steps++ % 100 < 50 ? 2 : -2)
     renderPipeline.renderSync()
   }
-  return { panStep, host: { controller, container } as unknown as HostedChart }
+  const showSession = () => {
+    controller.setCandles(useAppStore.getState().getChartSession(REVIEW_CHART_ID).candles)
+    renderPipeline.renderSync()
+  }
+  return { panStep, showSession, host: { controller, container } as unknown as HostedChart }
 }
 
 function showPlan(host: HostedChart): void {

@@ -1,4 +1,12 @@
-import { useEffectEvent, useLayoutEffect, useRef, useState, type CSSProperties, type PointerEvent } from 'react'
+import {
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type CSSProperties,
+  type KeyboardEvent,
+  type PointerEvent,
+} from 'react'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -12,7 +20,18 @@ interface PanelDragOptions {
   initialPlacement?: 'css' | 'viewport-center'
   /** Box and position are in the pixels of styles: measured ones divided by `readZoomFactor()`. */
   resolveInitialPosition?: (panelBox: DOMRect) => Point | null | undefined
+  /** Receives where the user has left the panel. */
+  onMoved?: (position: Point) => void
 }
+
+const ARROW_STEP_PX = 8
+const LONG_ARROW_STEP_PX = 20
+const ARROWS = new Map([
+  ['ArrowLeft', { x: -1, y: 0 }],
+  ['ArrowRight', { x: 1, y: 0 }],
+  ['ArrowUp', { x: 0, y: -1 }],
+  ['ArrowDown', { x: 0, y: 1 }],
+])
 
 /** Moves a floating panel by its header, which needs `touch-action: none`, and keeps it inside the window. */
 export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
@@ -44,11 +63,33 @@ export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
     if (!panel || drag.isDragging() || !isPressOnGrip(event, CONTROLS)) return
     event.preventDefault()
     const start = position ?? keepInWindow(measurePanel(panel), panel)
+    let current = start
     setPosition(start)
+    const stopGrabbing = showGrabbing()
     drag.start(event, {
-      onMove: (travel) => setPosition(keepInWindow({ x: start.x + travel.x, y: start.y + travel.y }, panel)),
-      onEnd: showGrabbing(),
+      onMove(travel) {
+        current = keepInWindow({ x: start.x + travel.x, y: start.y + travel.y }, panel)
+        setPosition(current)
+      },
+      onEnd(end) {
+        stopGrabbing()
+        if (end === 'released') options.onMoved?.(current)
+      },
     })
+  }
+
+  /** For a grip that can be focused. */
+  function handleArrowKeys(event: KeyboardEvent): void {
+    const panel = panelRef.current
+    const arrow = ARROWS.get(event.key)
+    if (!panel || !arrow) return
+    event.preventDefault()
+    event.stopPropagation()
+    const from = position ?? measurePanel(panel)
+    const step = event.shiftKey ? LONG_ARROW_STEP_PX : ARROW_STEP_PX
+    const moved = keepInWindow({ x: from.x + arrow.x * step, y: from.y + arrow.y * step }, panel)
+    setPosition(moved)
+    options.onMoved?.(moved)
   }
 
   const dragStyle: CSSProperties | undefined = position && {
@@ -59,7 +100,7 @@ export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
     bottom: 'auto',
     transform: 'none',
   }
-  return { panelRef, dragStyle, handleDragStart }
+  return { panelRef, dragStyle, handleDragStart, handleArrowKeys }
 }
 
 function initialPosition(panel: HTMLElement, options: PanelDragOptions): Point | undefined {

@@ -1,5 +1,6 @@
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
 import type { PosterChart, PosterMark, PosterModel } from './buildPosterModel.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 import { fitText, wrapTextLines } from './fitText.ts'
 
 // Draws a poster from top to bottom. Lengths are drawing units, of which the picture has two pixels each. It keeps its
@@ -10,6 +11,11 @@ const PIXEL_RATIO = 2
 const MARGIN = 56
 const RIGHT = POSTER_SIZE.width - MARGIN
 const WIDTH = POSTER_SIZE.width - 2 * MARGIN
+
+const MARK_RADIUS = 12
+const SMALLEST_LETTERED_RADIUS = 8
+/** With more, the marks shrink, so that the chart stays visible. */
+const MARKS_WITH_LETTERS = 24
 
 const BRAND = { latin: 'Kestrune', chinese: '澈屿' }
 
@@ -36,7 +42,8 @@ export function drawPoster(canvas: HTMLCanvasElement, model: PosterModel, pictur
   const ctx = canvas.getContext('2d')!
   ctx.scale(PIXEL_RATIO, PIXEL_RATIO)
   const brush = new Brush(ctx, family, COLORS[model.tone])
-  drawGround(brush)
+  ctx.fillStyle = COLORS.ground
+  ctx.fillRect(0, 0, POSTER_SIZE.width, POSTER_SIZE.height)
   drawBrand(brush, model)
   drawReturn(brush, model)
   const chartTop = drawPlayer(brush, model, pictures.avatar) + 28
@@ -84,7 +91,7 @@ class Brush {
     this.ctx.roundRect(x, y, width, height, radius)
   }
 
-  fill(color: string | CanvasGradient, alpha = 1): void {
+  fill(color: string, alpha = 1): void {
     this.ctx.globalAlpha = alpha
     this.ctx.fillStyle = color
     this.ctx.fill()
@@ -103,41 +110,21 @@ class Brush {
   }
 }
 
-function drawGround({ ctx, accent }: Brush): void {
-  const { width, height } = POSTER_SIZE
-  ctx.fillStyle = COLORS.ground
-  ctx.fillRect(0, 0, width, height)
-  const glow = ctx.createRadialGradient(width * 0.28, 330, 0, width * 0.28, 330, 560)
-  glow.addColorStop(0, `${accent}33`)
-  glow.addColorStop(1, `${accent}00`)
-  ctx.fillStyle = glow
-  ctx.fillRect(0, 0, width, height)
-}
-
 function drawBrand(brush: Brush, { slogan, kindLabel, meta }: PosterModel): void {
   const latin = brush.write(BRAND.latin, MARGIN, 80, { size: 28, weight: 600 })
   const chinese = brush.write(BRAND.chinese, MARGIN + latin + 12, 80, { size: 22, color: COLORS.muted })
   const room = WIDTH - latin - chinese - 36
   brush.write(slogan, RIGHT, 80, { size: 22, smallest: 15, color: COLORS.muted, align: 'right', maxWidth: room })
 
-  brush.ctx.font = brush.font(20, 600)
-  const chipWidth = brush.ctx.measureText(kindLabel).width + 32
-  brush.box(MARGIN, 128, chipWidth, 40, 20)
-  brush.fill(brush.accent, 0.14)
-  brush.stroke(brush.accent, { alpha: 0.6 })
-  brush.write(kindLabel, MARGIN + 16, 155, { size: 20, weight: 600 })
-  const metaX = MARGIN + chipWidth + 16
+  const kind = brush.write(kindLabel, MARGIN, 155, { size: 20, weight: 600 })
+  const metaX = MARGIN + kind + 16
   brush.write(meta, metaX, 155, { size: 20, smallest: 15, color: COLORS.muted, maxWidth: RIGHT - metaX })
 }
 
 function drawReturn(brush: Brush, { returnLabel, returnText, tone }: PosterModel): void {
-  const { ctx, accent } = brush
   brush.write(returnLabel, MARGIN, 240, { size: 24, color: COLORS.muted })
-  ctx.shadowColor = `${accent}66`
-  ctx.shadowBlur = 48
-  const color = tone === 'flat' ? COLORS.text : accent
+  const color = tone === 'flat' ? COLORS.text : brush.accent
   brush.write(returnText, MARGIN - 4, 400, { size: 168, smallest: 72, weight: 600, color })
-  ctx.shadowBlur = 0
 }
 
 /** Returns where the row ends. */
@@ -172,12 +159,13 @@ function drawChartPanel(brush: Brush, model: PosterModel, { top, bottom }: Span)
   brush.box(MARGIN, top, WIDTH, bottom - top, 16)
   brush.fill(COLORS.panel)
   const baseline = top + 44
-  const legendStyle = { size: 16, smallest: 12, color: COLORS.muted, align: 'right' as const, maxWidth: 150 }
+  const legendStyle = { size: 15, color: COLORS.muted, align: 'right' as const, maxWidth: 200 }
   let x = RIGHT - 22
-  for (const [label, action] of [
+  const legend = [
     [legendSell, 'sell'],
     [legendBuy, 'buy'],
-  ] as const) {
+  ] as const
+  for (const [label, action] of chart.trades.length > 0 ? legend : []) {
     x -= brush.write(label, x, baseline - 3, legendStyle) + 16
     drawMark(brush, x, baseline - 9, action, 9)
     x -= 24
@@ -236,10 +224,11 @@ function drawCurve(brush: Brush, { points, trades }: CurveChart, { top, bottom }
   const { ctx, accent } = brush
   const [left, width] = [MARGIN + 40, WIDTH - 80]
   const values = [0, ...points.map(({ y }) => y)]
-  const [highest, lowest] = [Math.max(...values), Math.min(...values)]
+  const isFlat = values.every((value) => value === 0)
+  const [highest, lowest] = isFlat ? [1, -1] : [Math.max(...values), Math.min(...values)]
   const place = ({ x, y }: { x: number; y: number }) => ({
     x: left + x * width,
-    y: top + ((highest - y) / (highest - lowest || 1)) * (bottom - top),
+    y: top + ((highest - y) / (highest - lowest)) * (bottom - top),
   })
   const zero = place({ x: 0, y: 0 }).y
   const way = points.map(place)
@@ -248,32 +237,20 @@ function drawCurve(brush: Brush, { points, trades }: CurveChart, { top, bottom }
   ctx.lineTo(left + width, zero)
   brush.stroke(COLORS.muted, { alpha: 0.5, dash: [4, 5] })
 
-  const extreme = highest > -lowest ? top : bottom
-  const shade = ctx.createLinearGradient(0, extreme, 0, zero === extreme ? extreme + 1 : zero)
-  shade.addColorStop(0, `${accent}52`)
-  shade.addColorStop(1, `${accent}05`)
   ctx.beginPath()
   ctx.moveTo(way[0]!.x, zero)
   for (const { x, y } of way) ctx.lineTo(x, y)
   ctx.lineTo(way.at(-1)!.x, zero)
-  brush.fill(shade)
+  brush.fill(accent, 0.14)
 
   ctx.beginPath()
   for (const { x, y } of way) ctx.lineTo(x, y)
   ctx.lineJoin = 'round'
-  ctx.shadowColor = accent
-  ctx.shadowBlur = 18
   brush.stroke(accent, { width: 5 })
-  ctx.shadowBlur = 0
   const end = way.at(-1)!
-  for (const [radius, alpha] of [
-    [16, 0.25],
-    [8, 1],
-  ] as const) {
-    ctx.beginPath()
-    ctx.arc(end.x, end.y, radius, 0, 2 * Math.PI)
-    brush.fill(accent, alpha)
-  }
+  ctx.beginPath()
+  ctx.arc(end.x, end.y, 8, 0, 2 * Math.PI)
+  brush.fill(accent)
   drawTrades(brush, trades, place)
 }
 
@@ -283,6 +260,8 @@ function drawTrades(
   place: (mark: PosterMark) => { x: number; y: number },
 ): void {
   const { ctx } = brush
+  const markCount = trades.reduce((count, { marks }) => count + marks.length, 0)
+  const radius = clamp(MARKS_WITH_LETTERS * (MARK_RADIUS / markCount), 2, MARK_RADIUS)
   for (const { tone, marks } of trades) {
     const placed = marks.map((mark) => ({ ...place(mark), action: mark.action }))
     if (placed.length > 1) {
@@ -290,7 +269,8 @@ function drawTrades(
       for (const { x, y } of placed) ctx.lineTo(x, y)
       brush.stroke(COLORS[tone], { width: 1.5, dash: [5, 5] })
     }
-    for (const { x, y, action } of placed) drawMark(brush, x, y + (action === 'buy' ? 16 : -16), action, 12)
+    for (const { x, y, action } of placed)
+      drawMark(brush, x, y + (action === 'buy' ? 1 : -1) * (radius + 4), action, radius)
   }
 }
 
@@ -299,36 +279,27 @@ function drawMark(brush: Brush, x: number, y: number, action: 'buy' | 'sell', ra
   ctx.beginPath()
   ctx.arc(x, y, radius, 0, 2 * Math.PI)
   brush.fill(action === 'buy' ? COLORS.up : COLORS.down)
+  if (radius < SMALLEST_LETTERED_RADIUS) return
   const size = Math.round(radius * 1.25)
   brush.write(action === 'buy' ? 'B' : 'S', x, y + size * 0.36, { size, weight: 600, align: 'center' })
 }
 
 function drawStats(brush: Brush, { stats }: PosterModel): void {
-  const { ctx } = brush
   const column = WIDTH / stats.length
   for (const [index, { label, value }] of stats.entries()) {
-    const x = MARGIN + index * column + (index > 0 ? 20 : 0)
-    const maxWidth = column - 28
-    if (index > 0) {
-      ctx.beginPath()
-      ctx.rect(MARGIN + index * column, 1026, 1, 72)
-      brush.fill(COLORS.line)
-    }
+    const x = MARGIN + index * column
+    const maxWidth = column - 16
     brush.write(label, x, 1046, { size: 20, smallest: 14, color: COLORS.muted, maxWidth })
     brush.write(value, x, 1096, { size: 34, smallest: 20, weight: 600, maxWidth })
   }
 }
 
 function drawInvitation(brush: Brush, model: PosterModel, qrCode: CanvasImageSource | null): void {
-  const { ctx, accent } = brush
+  const { ctx } = brush
   const { ctaTitle, ctaSub, scan } = model
   const [top, height, code] = [1140, 220, 172]
-  const tint = ctx.createLinearGradient(MARGIN, top, RIGHT, top + height)
-  tint.addColorStop(0, `${accent}2e`)
-  tint.addColorStop(1, `${accent}0a`)
-  brush.box(MARGIN, top, WIDTH, height, 18)
-  brush.fill(tint)
-  brush.stroke(accent, { alpha: 0.5 })
+  brush.box(MARGIN, top, WIDTH, height, 16)
+  brush.fill(COLORS.panel)
   const codeX = RIGHT - 22 - code
   const codeY = top + (height - code) / 2
   brush.box(codeX, codeY, code, code, 12)
@@ -342,16 +313,5 @@ function drawInvitation(brush: Brush, model: PosterModel, qrCode: CanvasImageSou
   for (const [index, line] of wrapTextLines(ctx, ctaSub, maxWidth, 2).entries()) {
     brush.write(line, left, top + 112 + index * 30, { size: 20, color: COLORS.muted })
   }
-  const scanText = `${scan} →`
-  ctx.font = brush.font(18, 600)
-  const pillWidth = Math.min(maxWidth, ctx.measureText(scanText).width + 32)
-  brush.box(left, top + height - 64, pillWidth, 36, 18)
-  brush.fill(accent)
-  brush.write(scanText, left + 16, top + height - 40, {
-    size: 18,
-    smallest: 12,
-    weight: 600,
-    color: COLORS.ground,
-    maxWidth: pillWidth - 32,
-  })
+  brush.write(scan, left, top + height - 32, { size: 18, color: COLORS.muted, maxWidth })
 }

@@ -9,12 +9,18 @@ import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { useDealing } from '#features/training/start/dealing.ts'
 import { TRAINING_PANE } from '#features/training/trainingScreens.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+import { isRecord } from '#packages/core/records/isRecord.ts'
+import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { Action, PlaybackControls, Rate, TrainingBottomDock } from './TrainingBottomDock.tsx'
 import type { TrainingDock } from './TrainingDock.ts'
 import { openTrainingDock, useTrainingDock } from './trainingDocks.ts'
 import { useDock } from './useDock.ts'
 import './FloatingTraining.css'
+
+const PLACE_KEY = 'training-capsule'
 
 /**
  * Training at the chart. Beside a right panel that shows something else it is a capsule over the chart, with the
@@ -33,7 +39,11 @@ export function FloatingTraining() {
   if (!dock || (isInPanel && !hasNoPanel)) return null
   if (!hasNoPanel) {
     return (
-      <TrainingCapsule dock={dock} onExpand={() => eventBus.emit('switch-right-panel-tab', { tab: TRAINING_PANE })} />
+      <TrainingCapsule
+        dock={dock}
+        isFloating
+        onExpand={() => eventBus.emit('switch-right-panel-tab', { tab: TRAINING_PANE })}
+      />
     )
   }
   return (
@@ -47,10 +57,20 @@ export function FloatingTraining() {
   )
 }
 
-function TrainingCapsule({ dock, onExpand }: { dock: TrainingDock; onExpand: () => void }) {
+interface TrainingCapsuleProps {
+  dock: TrainingDock
+  /** It can be moved over the chart. */
+  isFloating?: boolean
+  onExpand: () => void
+}
+
+function TrainingCapsule({ dock, isFloating = false, onExpand }: TrainingCapsuleProps) {
   const { t } = useI18n()
   const { run, figures, isActing } = useDock(dock)
-  const { panelRef, dragStyle, handleDragStart } = usePanelDrag(true)
+  const { panelRef, dragStyle, handleDragStart, handleArrowKeys } = usePanelDrag(isFloating, {
+    resolveInitialPosition: readPlace,
+    onMoved: (place) => writeStoredJson(PLACE_KEY, place),
+  })
   const position = run?.position
   return (
     <div
@@ -62,10 +82,14 @@ function TrainingCapsule({ dock, onExpand }: { dock: TrainingDock; onExpand: () 
     >
       <div
         className="training-capsule__grip"
-        title={t('miscUi.training.dock.movePanel')}
-        onPointerDown={handleDragStart}
+        title={isFloating ? t('miscUi.training.dock.movePanel') : undefined}
+        onPointerDown={isFloating ? handleDragStart : undefined}
       >
-        <Icon icon={GripVertical} size="sm" />
+        {isFloating && (
+          <span role="button" tabIndex={0} aria-label={t('miscUi.training.dock.movePanel')} onKeyDown={handleArrowKeys}>
+            <Icon icon={GripVertical} size="sm" />
+          </span>
+        )}
         {position && t(`miscUi.training.side.${position.side}`)}
         {position && <Rate rate={figures?.openReturn ?? null} />}
       </div>
@@ -80,4 +104,11 @@ function TrainingCapsule({ dock, onExpand }: { dock: TrainingDock; onExpand: () 
       <Action icon={Maximize2} label={t('miscUi.training.dock.expandPanel')} onClick={onExpand} />
     </div>
   )
+}
+
+function readPlace(): Point | null {
+  const place = readStoredJson(PLACE_KEY)
+  return isRecord(place) && isFiniteNumber(place['x']) && isFiniteNumber(place['y'])
+    ? { x: place['x'], y: place['y'] }
+    : null
 }

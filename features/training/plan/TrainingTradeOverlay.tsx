@@ -1,5 +1,5 @@
 import { useId, useMemo, useRef } from 'react'
-import type { HostedChart } from '#chart/host/HostedChart.ts'
+import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
 import {
   barIndexOf,
   groupTradeMarks,
@@ -32,14 +32,17 @@ export function TrainingTradeOverlay({ run, pastRuns }: TrainingTradeOverlayProp
     if (!svg) return
     const area = plotAreaOf(chart)
     const state = drawn.current
-    const bars = chart.controller.getViewport().getAllCandles()
+    const viewport = chart.controller.getViewport()
+    const bars = viewport.getAllCandles()
     if (state.points !== points || state.barsVersion !== bars.version) {
       state.marks = groupTradeMarks(points, (time) => barIndexOf(bars.time, bars.length, time))
       Object.assign(state, { points, barsVersion: bars.version })
     }
-    const placed = area ? placeTradeMarks(state.marks, barPlacer(chart), area) : []
-    const key =
-      placed.map(({ x, y, letter, leaderFromY }) => `${x},${y},${letter},${leaderFromY}`).join() + areaKey(area)
+    const originX = viewport.indexToX(state.marks[0]?.index ?? 0)
+    const placed = area ? placeTradeMarks(state.marks, barPlacer(viewport, originX), area) : []
+    // A chart that only moves sideways moves its marks as one.
+    svg.querySelector('.training-trade-overlay__marks')!.setAttribute('transform', `translate(${originX})`)
+    const key = JSON.stringify([placed, area])
     if (key === state.key) return
     state.key = key
     draw(svg, placed, area)
@@ -51,23 +54,20 @@ export function TrainingTradeOverlay({ run, pastRuns }: TrainingTradeOverlayProp
       <clipPath id={clipId}>
         <rect />
       </clipPath>
-      <g className="training-trade-overlay__marks" clipPath={`url(#${clipId})`} />
+      <g clipPath={`url(#${clipId})`}>
+        <g className="training-trade-overlay__marks" />
+      </g>
     </svg>
   )
 }
 
-function barPlacer({ controller }: HostedChart) {
-  const viewport = controller.getViewport()
+function barPlacer(viewport: ChartViewport, originX: number) {
   const { high, low } = viewport.getAllCandles()
   return (index: number) => ({
-    x: viewport.indexToX(index),
+    x: Math.round(viewport.indexToX(index) - originX),
     highY: viewport.priceToY(high[index]!),
     lowY: viewport.priceToY(low[index]!),
   })
-}
-
-function areaKey(area: PlotArea | null): string {
-  return area ? `|${area.left},${area.right},${area.top},${area.bottom}` : ''
 }
 
 function draw(svg: SVGSVGElement, placed: readonly PlacedMark[], area: PlotArea | null): void {

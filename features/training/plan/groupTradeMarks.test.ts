@@ -19,7 +19,7 @@ test('trades of one bar share a letter, also when the bars have become longer', 
 test('marks never touch, however dense the bars are', () => {
   const marks = Array.from({ length: 60 }, (_, index) => ({ index, letter: 'BST'[index % 3] as TradeLetter }))
   const barAt = (index: number) => ({ x: 100 + index * 3, highY: 2000 - (index % 7), lowY: 2010 })
-  const placed = placeTradeMarks(marks, barAt, { left: 0, right: 1000, top: 0, bottom: 4000 })
+  const placed = placeTradeMarks(marks, barAt, { top: 0, bottom: 4000 })
   expect(placed).toHaveLength(60)
   const gaps = placed.flatMap((a, index) => placed.slice(index + 1).map((b) => Math.hypot(a.x - b.x, a.y - b.y)))
   expect(Math.min(...gaps)).toBeGreaterThanOrEqual(2 * MARK_RADIUS_PX)

@@ -73,16 +73,19 @@ export interface ShownBar {
   lowY: number
 }
 
-/** Buys hang below their bar, all others stand above it. Marks that would touch are stacked away from the bars. */
+/**
+ * Buys hang below their bar, all others stand above it. Marks that would touch are stacked away from the bars. Those off
+ * screen count too, so that a moving chart moves all marks alike.
+ */
 export function placeTradeMarks(
   marks: readonly TradeMark[],
   barAt: (index: number) => ShownBar,
-  { left, right, top, bottom }: PlotArea,
+  { top, bottom }: Pick<PlotArea, 'top' | 'bottom'>,
 ): PlacedMark[] {
   const stacks: Record<'above' | 'below', PlacedMark[]> = { above: [], below: [] }
   return marks.flatMap(({ index, letter }) => {
     const { x, highY, lowY } = barAt(index)
-    if (!Number.isFinite(highY) || !Number.isFinite(lowY) || !(x >= left && x <= right)) return []
+    if (!Number.isFinite(highY) || !Number.isFinite(lowY)) return []
     const isBelow = letter === 'B'
     const direction = isBelow ? 1 : -1
     const anchor = isBelow ? Math.max(highY, lowY) : Math.min(highY, lowY)

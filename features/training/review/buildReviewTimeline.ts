@@ -34,22 +34,21 @@ export function buildReviewTimeline(review: DrillReview): ReviewTimeline {
   const indexByTime = new Map(times.map((time, index) => [time, index]))
   const states: ReviewBarState[] = []
   const rounds: ReviewRound[] = []
-  const earlierReturns: number[] = []
+  let returnBefore = 0
   for (const record of review.records) {
     const ops = opsOf(record, indexByTime, priceScale)
     const replayed: ReplayedRound = { history: [], entryIndex: null, exitIndex: null, lastReturn: 0 }
     replayTrainingRound(source, review.run.rules.feeRate, record, (run, index) => {
       const opsOfBar = ops.filter(({ barIndex }) => barIndex === index)
-      const shown = stateOf(run, opsOfBar, earlierReturns)
+      const shown = stateOf(run, opsOfBar, returnBefore)
       // Two rounds share the bar at which one ends and the next begins.
       const before = states[index]
       states[index] = before ? { ...shown, ops: [...before.ops, ...shown.ops] } : shown
       follow(replayed, run, index)
     })
     rounds.push(roundOf(record, ops, replayed, indexByTime, priceScale))
-    if (record.scored) earlierReturns.push(record.accountReturnRate ?? 0)
+    if (record.scored) returnBefore = compoundReturns([returnBefore, record.accountReturnRate ?? 0])
   }
-  const finalReturn = compoundReturns(earlierReturns)
   return {
     startIndex,
     times,
@@ -57,7 +56,7 @@ export function buildReviewTimeline(review: DrillReview): ReviewTimeline {
     rounds,
     ops: rounds.flatMap(({ ops }) => ops),
     states: fillGaps(states, times.length),
-    finalReturn,
+    finalReturn: returnBefore,
   }
 }
 
@@ -66,7 +65,7 @@ function sourceOf({ questionNo, market, timeframe, bars, priceScale, adjust }: D
   return { symbol, timeframe, candles: bars.items, priceScale, dataRevision: '1', adjust }
 }
 
-function stateOf(run: Readonly<RunDraft>, ops: readonly ReviewOp[], earlierReturns: readonly number[]): ReviewBarState {
+function stateOf(run: Readonly<RunDraft>, ops: readonly ReviewOp[], returnBefore: number): ReviewBarState {
   const { position, plan, status, marks, source } = run
   const priceOf = (cents: number) => cents / source.priceScale
   const roundPnl = marks.at(-1)!.returnRate
@@ -89,7 +88,7 @@ function stateOf(run: Readonly<RunDraft>, ops: readonly ReviewOp[], earlierRetur
     scaleOrders: Object.fromEntries(orders),
     roundPnl,
     realizedPnl: position?.realizedPnl ?? 0,
-    questionReturn: compoundReturns([...earlierReturns, roundPnl]),
+    questionReturn: compoundReturns([returnBefore, roundPnl]),
   }
 }
 

@@ -1,3 +1,4 @@
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { setScaleOrder } from './playNextBar.ts'
 import { closePosition, markEquity, openPosition, scalePosition, type Fill, type RunDraft } from './RunDraft.ts'
 import { TRAINING_SCHEMA_VERSION, type TrainingEvent, type TrainingSource } from './TrainingRun.ts'
@@ -19,15 +20,16 @@ export function replayTrainingRound(
   { startTime, endTime, events }: RecordedRound,
   onBar: (run: Readonly<RunDraft>, index: number) => void,
 ): void {
-  const indexOf = (time: number) => source.candles.findIndex((bar) => bar.time >= time)
+  const { candles } = source
+  const indexOf = (time: number) => lastIndexWhere(candles.length, (index) => candles[index]!.time < time) + 1
   // A plan that was withdrawn can lie before the bar on which the round's last plan was made.
   const firstIndex = indexOf(Math.min(startTime, events[0]?.time ?? startTime))
   const lastIndex = indexOf(endTime)
-  if (firstIndex < 0 || lastIndex < 0) return
+  if (lastIndex >= candles.length) return
   const draft = draftAt(source, feeRate, firstIndex)
   let next = 0
   for (let index = firstIndex; index <= lastIndex; index++) {
-    const { time } = source.candles[index]!
+    const { time } = candles[index]!
     draft.cursor = index
     for (; events[next] && events[next]!.time <= time; next++) apply(draft, events[next]!)
     if (draft.status === 'active') markEquity(draft)
