@@ -53,8 +53,9 @@ test.each([
 async function step(page: Page, bars: number): Promise<void> {
   const button = page.locator('.training-dock > footer .ks-icon-btn').nth(1)
   for (let bar = 0; bar < bars; bar++) {
-    const before = await page.evaluate(() => workspaceState().replayCursorTime)
+    // A step that ends the day of a trade adds no bar, so the chart cannot tell.
+    const answer = page.waitForResponse(/\/step$/)
     await button.click()
-    await page.waitForFunction((time) => workspaceState().replayCursorTime !== time, before)
+    await answer
   }
 }
