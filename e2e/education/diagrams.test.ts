@@ -6,6 +6,7 @@ const LANGUAGES = ['en', 'zh-CN', 'zh-TW', 'ja', 'ko']
 test.each(LANGUAGES)('every word of a lesson’s drawing has its place: %s', async (lang) => {
   const page = await openShowcase(`lessons?still=1&lang=${lang}`)
   await page.locator('main svg').first().waitFor()
+  await photograph(page, `lessons-${lang}`, { fullPage: true })
   const faults = await page.evaluate(() => {
     /** In units of the drawing. */
     const SIDE = 8
@@ -29,5 +30,4 @@ test.each(LANGUAGES)('every word of a lesson’s drawing has its place: %s', asy
     })
   })
   expect(faults).toEqual([])
-  await photograph(page, `lessons-${lang}`, { fullPage: true })
 })

@@ -1,7 +1,127 @@
 export const learningCenter = {
-  categories: { candlestick: { label: 'Candles', description: 'What one, two and three candles say' } },
+  categories: {
+    basics: { label: 'Basics', description: 'What to know before you read a chart' },
+    candlestick: { label: 'Candles', description: 'What one, two and three candles say' },
+    reversal: { label: 'Reversals', description: 'How a trend ends' },
+    continuation: { label: 'Continuation', description: 'A trend rests, and goes on' },
+  },
   difficulty: { easy: 'Easy', medium: 'Medium', hard: 'Hard' },
   lessons: {
+    'candle-parts': {
+      title: 'The parts of a candle',
+      subtitle: 'Where each of the four prices is',
+      brief:
+        'A chart is a row of such blocks. Find the high, the low, the open and the close first; all later lessons are about how these four stand to each other.',
+      keyPoints: {
+        '1': 'A rising candle closes at its body’s top, a falling one at the bottom',
+        '2': 'Where a shadow reaches, the price has been but did not stay',
+      },
+    },
+    'trend-types': {
+      title: 'Three kinds of trend',
+      subtitle: 'Up, down and sideways',
+      brief:
+        'Watch where the highs and lows go. Both higher each time: up. Both lower: down. Both at about the same height: sideways.',
+      explanation: { '1': 'HH is a higher high, HL a higher low; LH and LL are their lower counterparts.' },
+      keyPoints: {
+        '1': 'One stock can rise by the week and fall by the day',
+        '2': 'The first lower low in a rise is a warning, not a verdict',
+      },
+      tradingTips: { '1': 'Trading with the trend makes it easier to see when you are wrong' },
+    },
+    'support-resistance': {
+      title: 'Support and resistance',
+      subtitle: 'Where the price stops again and again',
+      brief:
+        'At the lower line somebody buys, at the upper one somebody sells. They remember the last time, and so they wait there again.',
+      keyPoints: {
+        '1': 'Each is a zone rather than a thin line',
+        '2': 'Once broken, support often becomes resistance, and the other way round',
+      },
+      tradingTips: { '1': 'Each touch uses up some of the orders that wait there' },
+    },
+    balance: {
+      title: 'Buyers and sellers',
+      subtitle: 'Why a price moves',
+      brief:
+        'Each trade has a buyer and a seller, and the same number of shares on both sides. What differs is who is in a hurry: whoever must buy pays more, and the price goes up.',
+      keyPoints: { '1': '"More buyers" really means more people who are ready to pay more' },
+      tradingTips: { '1': 'Seeing who is in a hurry helps more than guessing at news' },
+    },
+    'price-volume': {
+      title: 'Price and volume',
+      subtitle: 'What eight combinations say',
+      brief:
+        'The price tells the direction, the volume how many go along. A rise on high volume has followers; one on low volume may only lack sellers.',
+      keyPoints: {
+        '1': 'High or low is meant against its own last days',
+        '2': 'A huge volume after a long rise is often the last ones joining',
+      },
+      tradingTips: { '1': 'Index changes and dividend days bring volume that tells nothing' },
+    },
+    'volume-levels': {
+      title: 'Volume at each price',
+      subtitle: 'At which prices people bought',
+      brief:
+        'Each bar at the right shows how much was traded at one price. The longer it is, the more people hold shares from there, and the more happens when the price comes back.',
+      keyPoints: {
+        '1': 'Bars above the price belong to people who wait to get out without a loss',
+        '2': 'Where little was traded, the price often moves fast',
+      },
+      tradingTips: { '1': 'It keeps changing, since today’s trades rewrite it too' },
+    },
+    'intraday-chart': {
+      title: 'The intraday chart',
+      subtitle: 'A day’s price and its average',
+      brief:
+        'The solid line is the price, the dashed one the average of all trades of the day. While the price stays above it, most who bought today are ahead and in no hurry to sell.',
+      keyPoints: {
+        '1': 'The level line is yesterday’s close, from which the change is counted',
+        '2': 'The columns below are the volume of each stretch of time',
+      },
+      tradingTips: { '1': 'Most happens near the open and the close; small moves between mostly mean little' },
+    },
+    'exit-lines': {
+      title: 'Three ways to place an exit',
+      subtitle: 'Fixed, trailing, close behind',
+      brief:
+        'Decide before you buy where you were wrong. A fixed line stays; a trailing one only moves up; one that follows closely keeps most of the gain, and is the first to be hit by a small swing.',
+      keyPoints: { '1': 'A trailing line never moves down', '2': 'The farther the line, the smaller the position' },
+      tradingTips: { '1': 'When the price gaps, the exit comes at a worse price than the line' },
+    },
+    'position-sizing': {
+      title: 'Buying in parts',
+      subtitle: 'Most first, or equal parts',
+      brief:
+        'Adding while the price rises lifts your average cost. With the largest part first it stays low; with three equal parts, the last one pulls it up.',
+      keyPoints: {
+        '1': 'The shares are examples; what matters is that each is smaller',
+        '2': 'Before adding, the part before should be in profit',
+      },
+      tradingTips: { '1': 'Buying more while it falls is another matter: it turns a small mistake into a large one' },
+    },
+    'risk-reward': {
+      title: 'Risk and reward',
+      subtitle: 'What you lose when wrong, and gain when right',
+      brief:
+        'From the entry to the stop is what you are ready to lose, to the target what you hope to gain. With twice as much to gain, being right a little more than once in three is enough.',
+      keyPoints: {
+        '1': 'Set the stop first, then see whether the target is far enough',
+        '2': 'The farther the target, the less often it is reached',
+      },
+      tradingTips: { '1': 'A stop set closer for a nicer ratio is simply hit more often' },
+    },
+    'market-cycle': {
+      title: 'The moods of a market',
+      subtitle: 'From doubt to greed and back',
+      brief:
+        'People believe in a rise only after it has gone some way, and are surest at the top. On the way down it is the same: when fear is greatest, most of the fall is often over.',
+      keyPoints: {
+        '1': 'No two rounds are alike, yet the order of moods is',
+        '2': 'Your own mood is on this curve too; write it down and you will see it',
+      },
+      tradingTips: { '1': 'It is clear only afterwards, and no help in choosing a day' },
+    },
     'candle-anatomy': {
       title: 'One candle',
       subtitle: 'Four prices in one shape',
@@ -249,6 +369,147 @@ export const learningCenter = {
         '2': 'The last bar is long and goes the other way',
       },
       tradingTips: { '1': 'Without the last bar, small bodies may only be a quiet hour' },
+    },
+    'head-shoulders': {
+      title: 'Head and shoulders',
+      subtitle: 'Three tops, the middle one highest',
+      brief:
+        'Buyers reach a new high once more, and the next try falls short of it. When the price closes below the neckline, those who bought late start to sell.',
+      keyPoints: {
+        '1': 'The head stands clear of both shoulders, which are about equal',
+        '2': 'Without a close below the neckline it is only three tops',
+      },
+      tradingTips: { '1': 'Many wait for the price to come back to the neckline; often it never does' },
+    },
+    'double-top': {
+      title: 'Double top',
+      subtitle: 'Two tries at the same high',
+      brief:
+        'At the first top somebody sells; when the price returns there, they are still selling. Once the low between is lost, all who bought at either top are losing.',
+      keyPoints: {
+        '1': 'The farther apart the tops, the more they weigh',
+        '2': 'It is complete only below the low between them',
+      },
+      tradingTips: { '1': 'Until then it looks like any sideways range' },
+    },
+    'triple-top': {
+      title: 'Triple top',
+      subtitle: 'Three tries, and no way through',
+      brief:
+        'Three times the price reaches one height, three times it is sent back. Each try costs buyers some patience; when the support gives way, nobody is left to buy.',
+      keyPoints: {
+        '1': 'The three tops are about equally high',
+        '2': 'Once truly broken upwards, the same height often supports',
+      },
+      tradingTips: { '1': 'Those who sell early put the stop above the highest of the tops' },
+    },
+    rounding: {
+      title: 'Rounding turns',
+      subtitle: 'No single day turns it, and yet it turns',
+      brief:
+        'The rise slows day by day, rests, and becomes a fall that speeds up. There is no news and no panic, only ever fewer people who want to buy.',
+      explanation: { '1': 'Its mirror is the rounding bottom, which often takes longer.' },
+      keyPoints: { '1': 'Both flanks are about equally high', '2': 'Volume often shrinks first and grows later' },
+      tradingTips: { '1': 'It has no clear trigger, which makes a stop hard to place' },
+    },
+    'v-reversal': {
+      title: 'V reversal',
+      subtitle: 'Down fast, and up as fast',
+      brief:
+        'Panic drives the price down, and at some point there are suddenly no sellers left. There is no rest and no second chance: it turns at once.',
+      keyPoints: { '1': 'Both legs are about equally steep', '2': 'The low is a single bar' },
+      tradingTips: { '1': 'Most who try to buy such a low are merely early' },
+    },
+    island: {
+      title: 'Island reversal',
+      subtitle: 'A few bars between two gaps',
+      brief:
+        'The price gaps up, stays there for some days, and gaps down again. Nobody who bought in these days had a chance to get out without a loss.',
+      keyPoints: { '1': 'Both gaps lie at about the same prices', '2': 'The smaller the island, the sharper the turn' },
+      tradingTips: { '1': 'Once the second gap is filled, the idea has failed' },
+    },
+    diamond: {
+      title: 'Diamond',
+      subtitle: 'It opens, then closes',
+      brief:
+        'First the swings widen and everybody wants to be right; then they narrow and nobody wants to act. Once it has closed, the price often leaves at once.',
+      keyPoints: {
+        '1': 'Rare, and the easiest pattern to see where there is none',
+        '2': 'After a rise it is a top; it exists after a fall too',
+      },
+      tradingTips: { '1': 'Waiting for a close outside its lines avoids some false starts' },
+    },
+    'ascending-triangle': {
+      title: 'Ascending triangle',
+      subtitle: 'Rising lows under one flat top',
+      brief:
+        'Somebody keeps selling at one price. At each dip buyers come in earlier than before; once that order is filled, the price goes up.',
+      explanation: { '1': 'The descending triangle is its mirror: a flat floor and falling tops.' },
+      keyPoints: { '1': 'The top is touched at least two or three times', '2': 'Only a close above it is a breakout' },
+      tradingTips: { '1': 'Falling back after a breakout is common; many put the stop below the last low' },
+    },
+    'symmetrical-triangle': {
+      title: 'Symmetrical triangle',
+      subtitle: 'Both sides give way',
+      brief: 'Highs fall and lows rise. Both sides wait and trade less and less, until one of them moves.',
+      keyPoints: {
+        '1': 'It names no direction, though more often the old trend goes on',
+        '2': 'If it reaches its tip without a move, little usually comes of it',
+      },
+      tradingTips: { '1': 'Trading inside it earns small swings and pays fees for each' },
+    },
+    flags: {
+      title: 'Flags',
+      subtitle: 'A rush, then a short rest',
+      brief:
+        'First the price rushes up a pole, then it drifts back in a small channel. Those who gained sell some, those who missed it buy, and it goes on.',
+      keyPoints: {
+        '1': 'The flag is short and drifts against the pole',
+        '2': 'If it gives back more than half of the pole, it is no flag',
+      },
+      tradingTips: { '1': 'A common estimate is another pole’s length; it is no more than that' },
+    },
+    wedges: {
+      title: 'Wedges',
+      subtitle: 'Still rising, ever narrower',
+      brief:
+        'Both lines rise, the lower one faster. Each new high is only a little above the last: buyers push as before and gain less.',
+      explanation: { '1': 'The falling wedge is its mirror and more often ends upwards.' },
+      keyPoints: { '1': 'Both lines go the same way, and would meet', '2': 'It mostly breaks against its slope' },
+      tradingTips: { '1': 'Until it breaks, the rise can go on longer than expected' },
+    },
+    rectangle: {
+      title: 'Rectangle',
+      subtitle: 'Back and forth between two prices',
+      brief:
+        'Somebody sells at the top and somebody buys at the bottom, and neither gives way. The price goes back and forth until one side’s orders are used up.',
+      keyPoints: {
+        '1': 'Both edges are touched at least twice',
+        '2': 'The longer it lasts, the stronger the move that ends it often is',
+      },
+      tradingTips: { '1': 'It often comes back to the edge; if that holds, it says more than the first break' },
+    },
+    'cup-handle': {
+      title: 'Cup and handle',
+      subtitle: 'A slow return, then a short rest',
+      brief:
+        'It takes long until the price is back at its old high. Those who were trapped there sell with relief, which makes the handle; once they are out, nobody stands in the way.',
+      keyPoints: {
+        '1': 'The cup has a round bottom, not a sharp one',
+        '2': 'The handle gives back at most half of the cup',
+      },
+      tradingTips: { '1': 'It takes weeks or months; on short timeframes it is mostly chance' },
+    },
+    channels: {
+      title: 'Channels',
+      subtitle: 'A trend between two parallels',
+      brief:
+        'The price rises between two parallels: at the upper one it rests, at the lower one somebody buys. The rhythm is steady, and everybody knows where it lies.',
+      keyPoints: {
+        '1': 'Each line needs two points, and three to be trusted',
+        '2': 'A rise that no longer reaches the upper line is often the first sign of weakness',
+      },
+      tradingTips: { '1': 'Most trade with the channel’s direction, not against it' },
     },
     'start-1': { title: 'Opening Kestrune for the first time' },
   },

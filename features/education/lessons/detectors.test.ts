@@ -16,6 +16,24 @@ import {
   detectThreeInside,
   detectThreeMethods,
 } from './candlestick-triple/detectors.ts'
+import {
+  detectAscendingDescendingTriangle,
+  detectChannel,
+  detectCupHandle,
+  detectFlag,
+  detectRectangle,
+  detectSymmetricalTriangle,
+  detectWedge,
+} from './continuation/detectors.ts'
+import {
+  detectDiamond,
+  detectDoubleTop,
+  detectHeadShouldersTop,
+  detectIslandReversal,
+  detectRoundingTurn,
+  detectTripleTop,
+  detectVBottom,
+} from './reversal/detectors.ts'
 
 type Bar = readonly [open: number, close: number, high: number, low: number]
 
@@ -230,4 +248,102 @@ test.each<{ name: string; detect: LessonDetector; bars: Bar[]; found: string[] }
   expect(look(detect, bars)).toEqual(found)
   expect(look(detect, atOtherPrices(bars))).toEqual(found)
   expect(look(detect, bars.slice(1))).toEqual([])
+})
+
+/** Bars along the legs between these prices, with small bodies and shadows. */
+function barsAlong(prices: readonly number[], barsInLeg: number): Bar[] {
+  const course = prices.slice(1).flatMap((to, leg) => {
+    const from = prices[leg]!
+    return Array.from({ length: barsInLeg }, (_, step) => from + ((to - from) * step) / barsInLeg)
+  })
+  return [...course, prices.at(-1)!].map((price, index): Bar => {
+    const close = price + (index % 2 === 0 ? 0.1 : -0.1)
+    return [price, close, Math.max(price, close) + 0.2, Math.min(price, close) - 0.2]
+  })
+}
+
+const rounding = Array.from({ length: 20 }, (_, index) => 20 - ((index - 9.5) / 3) ** 2)
+const cup = [20, 17, 14, 12, 11, 10.5, 10.2, 10, 10, 10.2, 10.5, 11, 13, 16, 20, 19.5, 19, 18.5, 19, 19.8]
+const diamond = [20, 20.5, 20, 20.5, 20, 22, 19, 23, 18, 24, 19, 23, 19.5, 22.5, 20, 20.6, 20.2, 20.5, 20.3, 20.4]
+
+test.each<{ name: string; detect: LessonDetector; prices: number[]; legs?: number; label: string }>([
+  {
+    name: 'head and shoulders',
+    detect: detectHeadShouldersTop,
+    prices: [10, 20, 15, 26, 15, 20, 8],
+    legs: 6,
+    label: 'n35',
+  },
+  { name: 'two tops', detect: detectDoubleTop, prices: [10, 20, 14, 20, 8], legs: 6, label: 'n36' },
+  { name: 'three tops', detect: detectTripleTop, prices: [10, 20, 14, 20, 14, 20, 8], legs: 6, label: 'n38' },
+  { name: 'a V', detect: detectVBottom, prices: [30, 10, 30], legs: 6, label: 'n37' },
+  { name: 'a rounding top', detect: detectRoundingTurn, prices: rounding, label: 'n40' },
+  { name: 'a diamond', detect: detectDiamond, prices: diamond, label: 'n43' },
+  {
+    name: 'an ascending triangle',
+    detect: detectAscendingDescendingTriangle,
+    prices: [10, 20, 12, 20, 14, 20, 16, 20, 18, 26],
+    legs: 5,
+    label: 'n29',
+  },
+  {
+    name: 'a symmetrical triangle',
+    detect: detectSymmetricalTriangle,
+    prices: [10, 30, 12, 28, 14, 26, 16, 24, 18, 30],
+    legs: 5,
+    label: 'n31',
+  },
+  { name: 'a rising wedge', detect: detectWedge, prices: [8, 20, 12, 22, 16, 24, 20, 26, 12], legs: 5, label: 'n34' },
+  {
+    name: 'a rectangle',
+    detect: detectRectangle,
+    prices: [6, 20, 12, 20, 12, 20, 12, 20, 12, 28],
+    legs: 5,
+    label: 'n36',
+  },
+  { name: 'a cup with its handle', detect: detectCupHandle, prices: cup, label: 'n37' },
+  {
+    name: 'a rising channel',
+    detect: detectChannel,
+    prices: [10, 18, 14, 22, 18, 26, 22, 30, 26, 34, 20],
+    legs: 5,
+    label: 'n38',
+  },
+])('$name is found at any price', ({ detect, prices, legs = 1, label }) => {
+  const bars = barsAlong(prices, legs)
+  const labelsOf = (given: readonly Bar[]) => new Set(look(detect, given).map((found) => found.split(' ')[0]))
+  expect(labelsOf(bars)).toContain(label)
+  expect(labelsOf(atOtherPrices(bars))).toContain(label)
+  expect(look(detect, [])).toEqual([])
+  expect(
+    look(
+      detect,
+      Array.from({ length: 60 }, (): Bar => [10, 10, 10, 10]),
+    ),
+  ).toEqual([])
+})
+
+test('a flag drifts back from its pole, and an island lies between two gaps', () => {
+  const flag: Bar[] = [
+    [10, 13, 13, 10],
+    [13, 16, 16, 13],
+    [16, 20, 20, 16],
+    [20, 19.8, 20, 19.5],
+    [19.8, 19.6, 19.9, 19.3],
+    [19.6, 19.4, 19.7, 19.2],
+    [19.4, 19.2, 19.5, 19],
+    [19.2, 19, 19.3, 18.9],
+    [19, 22, 22, 19],
+    [22, 24, 24, 22],
+  ]
+  expect(look(detectFlag, flag)).toEqual(['n32 0-7 90%'])
+  expect(look(detectFlag, flag.slice(0, 9))).toEqual([])
+  const island: Bar[] = [
+    [10, 11, 11, 10],
+    [11, 12, 12, 11],
+    [14, 15, 15, 14],
+    [12, 11, 12, 11],
+    [11, 10, 11, 10],
+  ]
+  expect(look(detectIslandReversal, island)).toEqual(['n41 2-3 90%'])
 })

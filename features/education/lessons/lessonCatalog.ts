@@ -1,8 +1,11 @@
 import type { Translate } from '#app/i18n/i18n.ts'
+import { BASICS_LESSONS } from './basics/lessons.ts'
 import { CANDLESTICK_DOUBLE_LESSONS } from './candlestick-double/lessons.ts'
 import { CANDLESTICK_SINGLE_LESSONS } from './candlestick-single/lessons.ts'
 import { CANDLESTICK_TRIPLE_LESSONS } from './candlestick-triple/lessons.ts'
+import { CONTINUATION_LESSONS } from './continuation/lessons.ts'
 import type { Lesson, LessonDifficulty, LessonRow } from './Lesson.ts'
+import { REVERSAL_LESSONS } from './reversal/lessons.ts'
 
 interface LessonCategory {
   key: string
@@ -11,11 +14,13 @@ interface LessonCategory {
 }
 
 /** In the order of their buttons. */
-export const LESSON_CATEGORIES: readonly LessonCategory[] = ['candlestick'].map((key) => ({
-  key,
-  labelKey: `learningCenter.categories.${key}.label`,
-  descriptionKey: `learningCenter.categories.${key}.description`,
-}))
+export const LESSON_CATEGORIES: readonly LessonCategory[] = ['basics', 'candlestick', 'reversal', 'continuation'].map(
+  (key) => ({
+    key,
+    labelKey: `learningCenter.categories.${key}.label`,
+    descriptionKey: `learningCenter.categories.${key}.description`,
+  }),
+)
 
 export const DIFFICULTY_LABEL_KEYS: Record<LessonDifficulty, string> = {
   easy: 'learningCenter.difficulty.easy',
@@ -25,9 +30,12 @@ export const DIFFICULTY_LABEL_KEYS: Record<LessonDifficulty, string> = {
 
 /** Each family brings its list. Within a category, lessons stand in this order. */
 const ROWS: readonly LessonRow[] = [
+  ...BASICS_LESSONS,
   ...CANDLESTICK_SINGLE_LESSONS,
   ...CANDLESTICK_DOUBLE_LESSONS,
   ...CANDLESTICK_TRIPLE_LESSONS,
+  ...REVERSAL_LESSONS,
+  ...CONTINUATION_LESSONS,
 ]
 
 /** The texts must have been loaded by `ensureLearningCenterCatalog`. */
