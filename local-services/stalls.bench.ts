@@ -381,6 +381,21 @@ async function timeAgentRoutes(): Promise<void> {
     await time(`"${example.en}"`, `${CHART_AGENT_ROOT}/turns/stream`, { body: topical })
   }
 
+  const fields = [
+    'price',
+    'pctChg',
+    'volumeRatio',
+    'turnoverRate',
+    'fromHigh',
+    'macdDif',
+    'rsi',
+    'kdjK',
+    'atrPct',
+    'ma250',
+  ]
+  const where = { all: fields.map((field) => ({ field, pctRank: { within: 'industry', value: 1 } })) }
+  await time('a search of the whole mainland by ten conditions', `${CHART_AGENT_ROOT}/screen:run`, { body: { where } })
+
   const { id, token: ownerToken } = await services.register()
   const { store } = services.operations.agent
   const text = '答'.repeat(300_000)

@@ -207,6 +207,7 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
     screen: hasFeature(policy, 'stockScreen') ? { disabled: isBusy, run: () => setScreening(true) } : undefined,
     checkup: hasFeature(policy, 'memberData') ? { disabled: isBusy, run: () => {} } : undefined,
   })
+  const screenTool = tools.builtinSkills.find(({ key }) => key === 'screen')
   return (
     <div className="agent-composer__tools">
       <ComposerToolMenu
@@ -217,6 +218,19 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
         onAnalyze={(choice) => controller.submitTurn({ oneClick: choice })}
         onCheckup={(group) => controller.submitTurn({ checkup: group ?? true })}
       />
+      {screenTool && (
+        <Tooltip content={screenTool.label}>
+          <IconButton
+            variant={isScreening ? 'subtle' : 'ghost'}
+            icon={<Icon icon={screenTool.icon} />}
+            aria-label={screenTool.label}
+            aria-haspopup="dialog"
+            aria-expanded={isScreening}
+            disabled={screenTool.disabled}
+            onClick={() => setScreening(!isScreening)}
+          />
+        </Tooltip>
+      )}
       {isScreening && (
         <Suspense>
           <ScreenLauncher

@@ -60,6 +60,7 @@ export function ScreenChipList({
         <Button
           size="sm"
           variant="ghost"
+          className="screen-chips__add"
           icon={<Icon icon={Plus} size="sm" />}
           disabled={disabled || addDisabled}
           onClick={on.onAdd}

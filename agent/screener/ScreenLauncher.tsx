@@ -1,20 +1,27 @@
+import { Check } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { ScreenAnswer, ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
-import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+import { countConditions, SCREEN_LIMITS, type ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { describeScreenError, FIRST_PAGE_ROWS } from './results/runScreen.ts'
 import { ScreenChipEditor } from './ScreenChipEditor.tsx'
+import { ScreenHeader } from './editor/ScreenConditionEditor.tsx'
 import { useScreenCatalog } from './screenCatalog.ts'
 import { buildScreenChips, normalizeScreenSpec, type ScreenChip } from './screenChips.ts'
 import { useScreeningOff } from './useScreeningOff.ts'
 import './screener.css'
+
+/** Of the launcher from the panel's edges. */
+const PANEL_MARGIN_PX = 4
 
 interface ScreenLauncherProps {
   anchorRef: RefObject<HTMLElement | null>
@@ -34,6 +41,8 @@ export function ScreenLauncher(props: ScreenLauncherProps) {
   const { t } = useI18n()
   const catalog = useScreenCatalog()
   const isOff = useScreeningOff()
+  const panel = props.anchorRef.current?.closest<HTMLElement>('.agent-panel') ?? null
+  const panelWidth = useBoxFact(panel, ({ width }) => width)
   return (
     <DropdownPortal
       isOpen
@@ -41,11 +50,11 @@ export function ScreenLauncher(props: ScreenLauncherProps) {
       onClose={props.onClose}
       role="dialog"
       className="ks-popover screen-launcher"
-      placement="top-start"
+      placement="top"
+      style={{ width: panelWidth - 2 * PANEL_MARGIN_PX }}
       ariaLabel={t('chartAgentScreen.launcher.dialog')}
       autoFocus
     >
-      <h3>{t('chartAgentScreen.launcher.dialog')}</h3>
       {catalog.state === 'loading' && <p role="status">{t('chartAgentScreen.launcher.catalogLoading')}</p>}
       {catalog.state === 'error' && (
         <ErrorLine>
@@ -62,7 +71,7 @@ export function ScreenLauncher(props: ScreenLauncherProps) {
 }
 
 function Screen({ catalog, ...props }: ScreenLauncherProps & { catalog: ScreenCatalog }) {
-  const { draft, onDraftChange, hasQuestion, disabled, onResult, onSendWithQuestion } = props
+  const { draft, onDraftChange, hasQuestion, disabled, onClose, onResult, onSendWithQuestion } = props
   const { t } = useI18n()
   const [edited, setEdited] = useState<ScreenChip | 'new'>()
   const [failure, setFailure] = useState<{ text: string; invalid: ReadonlyMap<string, string> }>()
@@ -110,21 +119,37 @@ function Screen({ catalog, ...props }: ScreenLauncherProps & { catalog: ScreenCa
   const isBlocked = disabled || isRunning || chips.length === 0
   return (
     <>
+      <ScreenHeader title={t('chartAgentScreen.launcher.dialog')} onClose={onClose} />
       {catalog.templates.length > 0 && (
-        <div className="screen-launcher__templates" role="group" aria-label={t('chartAgentScreen.launcher.templates')}>
-          {catalog.templates.map(({ id, labelZh, spec }) => (
-            <Button
-              key={id}
-              size="sm"
-              aria-pressed={isSameJson(normalizeScreenSpec(spec), normalizeScreenSpec(draft))}
-              disabled={isRunning}
-              onClick={() => change(normalizeScreenSpec({ ...structuredClone(spec), market: catalog.market }))}
-            >
-              {labelZh}
-            </Button>
-          ))}
+        <div role="group" aria-label={t('chartAgentScreen.launcher.templates')}>
+          <h4>{t('chartAgentScreen.launcher.templates')}</h4>
+          {catalog.templates.map(({ id, labelZh, spec }) => {
+            const isChosen = isSameJson(normalizeScreenSpec(spec), normalizeScreenSpec(draft))
+            return (
+              <button
+                key={id}
+                type="button"
+                className="screen-row"
+                aria-pressed={isChosen}
+                disabled={isRunning}
+                onClick={() => change(normalizeScreenSpec({ ...structuredClone(spec), market: catalog.market }))}
+              >
+                {labelZh}
+                {isChosen && <Icon icon={Check} size="sm" />}
+              </button>
+            )
+          })}
         </div>
       )}
+      <h4>
+        {t('chartAgentScreen.chip.aria')}
+        <span>
+          {t('chartAgentScreen.launcher.count', {
+            count: countConditions(draft.where),
+            max: SCREEN_LIMITS.conditions,
+          })}
+        </span>
+      </h4>
       {conditions}
       {failure && <ErrorLine>{failure.text}</ErrorLine>}
       <footer>

@@ -158,7 +158,7 @@ export function applyScreenEdit(spec: ScreenSpec, edit: ScreenEdit, target?: Scr
   return next
 }
 
-export function removeChip(spec: ScreenSpec, { target }: ScreenChip): ScreenSpec {
+export function removeChip(spec: ScreenSpec, { target }: Pick<ScreenChip, 'target'>): ScreenSpec {
   const next = structuredClone(spec)
   if (target.kind === 'universe') delete next.universe?.[target.key]
   else if (target.path === 'where') delete next.where

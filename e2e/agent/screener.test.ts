@@ -4,26 +4,26 @@ import { answersIn, ask, openAgent } from './agentJourney.ts'
 test('a search is put together from conditions, kept over a reload, changed, and sent with a question', async () => {
   const { page, panel } = await openAgent()
   const openLauncher = async () => {
-    await panel.getByRole('button', { name: 'More tools' }).click()
-    await page.getByRole('menuitem', { name: 'Screen stocks' }).click()
+    await panel.getByRole('button', { name: 'Screen stocks' }).click()
   }
   await openLauncher()
   const launcher = page.getByRole('dialog', { name: 'Screen stocks' })
   await launcher.getByRole('button', { name: 'Above the 20-day average, widely traded' }).click()
-  await launcher.getByRole('button', { name: 'Add a condition' }).click()
+  await launcher.getByRole('button', { name: 'Add', exact: true }).click()
   await launcher.getByRole('button', { name: 'Turnover rate', exact: true }).click()
   await page.keyboard.type('0.1')
   await page.keyboard.press('Enter')
   await launcher.getByRole('button', { name: 'Find stocks' }).click()
 
   const result = panel.getByRole('region', { name: 'Stocks found' })
-  const count = result.getByText(/^\d+ of \d+ stocks match$/)
+  const count = result.getByText(/^\d+ stocks$/)
   await count.waitFor()
   const before = await count.textContent()
   await page.reload()
   await count.waitFor()
   expect(await count.textContent()).toBe(before)
 
+  await result.getByRole('button', { name: 'Change conditions' }).click()
   await result.getByRole('button', { name: /^Remove “Turnover rate: market percentile/ }).click()
   await expect.poll(() => count.textContent()).not.toBe(before)
   await result.getByRole('button', { name: 'Add to watchlist' }).click()

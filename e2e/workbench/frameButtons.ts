@@ -91,6 +91,7 @@ function visibleState(page: Page): Promise<string> {
         location.pathname,
         !!document.querySelector(turned),
         !!document.querySelector('.dock--bottom'),
+        !!document.querySelector('.first-minute'),
         [...document.querySelectorAll('.ks-toast--success')].map((toast) => toast.textContent),
       ]
       return JSON.stringify([workspace, opened.length, view, tool, page])

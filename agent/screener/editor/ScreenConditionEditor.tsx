@@ -1,9 +1,9 @@
-import { ChevronLeft } from 'lucide-react'
+import { Check, ChevronLeft } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import type { ScreenEdit, UniverseKey } from '#agent/screener/screenChips.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Icon } from '#app/kit/button/Icon.tsx'
+import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { SCREEN_GROUPS, type ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
@@ -16,6 +16,7 @@ import {
   type EditorTarget,
 } from './screenForm.ts'
 import { ScreenNamesPicker } from './ScreenNamesPicker.tsx'
+import { useScrollStateTracker } from './useScrollStateTracker.ts'
 import { DaysInput, ScreenValueEditor } from './ScreenValueEditor.tsx'
 
 interface ScreenConditionEditorProps {
@@ -57,17 +58,10 @@ export function ScreenConditionEditor(props: ScreenConditionEditorProps) {
         apply()
       }}
     >
-      <header>
-        {!initial && (
-          <IconButton
-            size="sm"
-            icon={<Icon icon={ChevronLeft} size="sm" />}
-            aria-label={t('chartAgentScreen.editor.back')}
-            onClick={() => setTarget(undefined)}
-          />
-        )}
-        <strong>{targetTitleOf(target, catalog) ?? t('chartAgentScreen.editor.excludeNew')}</strong>
-      </header>
+      <ScreenHeader
+        title={targetTitleOf(target, catalog) ?? t('chartAgentScreen.editor.excludeNew')}
+        onBack={initial ? undefined : () => setTarget(undefined)}
+      />
       {namesField ? (
         <ScreenNamesPicker {...editing} names={catalog.names[namesField]} canExclude={target.kind === 'field'} />
       ) : target.kind === 'field' ? (
@@ -107,14 +101,15 @@ function FieldPicker({
   } as const
   return (
     <div className="screen-editor">
-      <div className="screen-editor__fields">
+      <ScreenHeader title={t('chartAgentScreen.editor.add')} onClose={onCancel} />
+      <div ref={useScrollStateTracker()} className="screen-editor__fields">
         {universe.length > 0 && (
           <Group label={t('chartAgentScreen.editor.group.scope')}>
             {universe.map((key) => (
-              <Button
+              <button
                 key={key}
-                size="sm"
-                variant="ghost"
+                type="button"
+                className="screen-row"
                 disabled={universeTaken.has(key)}
                 onClick={() =>
                   key === 'excludeNewDays'
@@ -123,7 +118,8 @@ function FieldPicker({
                 }
               >
                 {t(`chartAgentScreen.editor.${settings[key]}`)}
-              </Button>
+                {universeTaken.has(key) && <Icon icon={Check} size="sm" />}
+              </button>
             ))}
           </Group>
         )}
@@ -133,24 +129,21 @@ function FieldPicker({
           return (
             <Group key={group} label={t(`chartAgentScreen.editor.group.${group}`)}>
               {members.map((field) => (
-                <Button
+                <button
                   key={field.id}
-                  size="sm"
-                  variant="ghost"
+                  type="button"
+                  className="screen-row"
                   title={field.note}
                   onClick={() => onChoose({ kind: 'field', field })}
                 >
                   {field.labelZh}
                   {field.unit && <small aria-hidden>{field.unit}</small>}
-                </Button>
+                </button>
               ))}
             </Group>
           )
         })}
       </div>
-      <footer>
-        <Button onClick={onCancel}>{t('chartAgent.common.cancel')}</Button>
-      </footer>
     </div>
   )
 }
@@ -159,7 +152,31 @@ function Group({ label, children }: { label: string; children: ReactNode }) {
   return (
     <section role="group" aria-label={label}>
       <h4>{label}</h4>
-      <div>{children}</div>
+      {children}
     </section>
+  )
+}
+
+interface ScreenHeaderProps {
+  title: string
+  onBack?: (() => void) | undefined
+  onClose?: () => void
+}
+
+export function ScreenHeader({ title, onBack, onClose }: ScreenHeaderProps) {
+  const { t } = useI18n()
+  return (
+    <header className="screen-header">
+      {onBack && (
+        <IconButton
+          size="sm"
+          icon={<Icon icon={ChevronLeft} size="sm" />}
+          aria-label={t('chartAgentScreen.editor.back')}
+          onClick={onBack}
+        />
+      )}
+      <h3>{title}</h3>
+      {onClose && <IconButton size="sm" icon={<CloseIcon />} aria-label={t('common.close')} onClick={onClose} />}
+    </header>
   )
 }

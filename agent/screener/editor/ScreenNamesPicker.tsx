@@ -6,6 +6,7 @@ import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import type { ScreenName } from '#packages/core/screen/ScreenAnswer.ts'
 import { SCREEN_LIMITS } from '#packages/core/screen/ScreenSpec.ts'
 import type { FormEditing } from './ScreenValueEditor.tsx'
+import { useScrollStateTracker } from './useScrollStateTracker.ts'
 
 /** More than these are searched. */
 const VISIBLE_NAMES = 30
@@ -17,6 +18,7 @@ interface ScreenNamesPickerProps extends FormEditing {
 
 export function ScreenNamesPicker({ form, update, showsErrors, names, canExclude }: ScreenNamesPickerProps) {
   const { t } = useI18n()
+  const trackerRef = useScrollStateTracker()
   if (!names) return <p>{t('chartAgentScreen.editor.namesUnavailable')}</p>
   const chosen = names.filter(({ id }) => form.names.includes(id))
   const query = form.query.trim().toLowerCase()
@@ -48,7 +50,7 @@ export function ScreenNamesPicker({ form, update, showsErrors, names, canExclude
           onChange={(event) => update({ query: event.target.value })}
         />
       )}
-      <div className="screen-editor__names">
+      <div ref={trackerRef} className="screen-editor__names">
         {shown.map(({ id, label }) => (
           <Checkbox key={id} label={label} checked={form.names.includes(id)} onChange={() => toggle(id)} />
         ))}

@@ -32,7 +32,7 @@ export function ScreenValueEditor({ form, update, showsErrors, unit }: FormEditi
       fullWidth
       inputMode="decimal"
       autoFocus={field !== 'high'}
-      label={t(label)}
+      aria-label={t(label)}
       suffix={isRank ? t('chartAgentScreen.editor.percentile') : unit}
       value={form[field]}
       error={error}
@@ -52,20 +52,16 @@ export function ScreenValueEditor({ form, update, showsErrors, unit }: FormEditi
         onChange={(mode) => update({ mode })}
       />
       <div className="screen-editor__values">
-        <label className="ks-input-wrapper">
-          <span className="ks-input__label">{t('chartAgentScreen.editor.operator')}</span>
-          <Select
-            options={operators.map((operator) => ({
-              value: operator,
-              label:
-                operator === 'between'
-                  ? t('chartAgentScreen.editor.between')
-                  : (OPERATOR_SYMBOLS[operator] ?? operator),
-            }))}
-            value={op}
-            onChange={(event) => update({ op: event.target.value as ScreenOperator })}
-          />
-        </label>
+        <Select
+          aria-label={t('chartAgentScreen.editor.operator')}
+          options={operators.map((operator) => ({
+            value: operator,
+            label:
+              operator === 'between' ? t('chartAgentScreen.editor.between') : (OPERATOR_SYMBOLS[operator] ?? operator),
+          }))}
+          value={op}
+          onChange={(event) => update({ op: event.target.value as ScreenOperator })}
+        />
         {op === 'between' && !isRank ? (
           <>
             {number(

@@ -1,16 +1,19 @@
-import { X } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { ChevronDown, Maximize2, Pencil, RefreshCw, X } from 'lucide-react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from 'react'
 import { AnswerDataTableView } from '#agent/answers/blocks/table/AnswerDataTableView.tsx'
 import { useInstrumentDisabledReason } from '#agent/answers/useInstrumentDisabledReason.ts'
-import { buildScreenChips, screenPathLabel, type ScreenChip } from '#agent/screener/screenChips.ts'
+import { buildScreenChips, removeChip, type ScreenChip } from '#agent/screener/screenChips.ts'
 import { ScreenChipEditor } from '#agent/screener/ScreenChipEditor.tsx'
 import { useScreenCatalog } from '#agent/screener/screenCatalog.ts'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { formatShortDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Icon } from '#app/kit/button/Icon.tsx'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { DialogBody } from '#app/kit/dialog/dialogParts.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
@@ -19,15 +22,18 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
-import type { ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
+import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useScreeningOff } from '#agent/screener/useScreeningOff.ts'
 import type { LocalScreenRecord } from './localScreenRecords.ts'
 import { describeScreenError, FIRST_PAGE_ROWS, loadLocalScreenPage, MAX_ROWS, readAllRows } from './runScreen.ts'
+import { ScreenFunnel } from './ScreenFunnel.tsx'
 import {
   formatScreenCells,
+  narrowColumnsOf,
   screenRowInstrument,
   screenViewFromRun,
+  sortOf,
   tableColumnsOf,
   type ScreenView,
 } from './screenViews.ts'
@@ -57,7 +63,9 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
   }, [isNew])
   const [running, setRunning] = useState<'rerun' | 'expand'>()
   const [failure, setFailure] = useState<{ text: string; invalid: ReadonlyMap<string, string>; retry: () => void }>()
+  const [isEditing, setEditing] = useState(false)
   const [edited, setEdited] = useState<ScreenChip | 'new'>()
+  const [isEnlarged, setEnlarged] = useState(false)
   const operation = useRef<AbortController>(undefined)
   const { catalog } = useScreenCatalog(record.spec.market)
   useEffect(() => () => operation.current?.abort(), [])
@@ -115,34 +123,61 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
 
   const expand = () => void run('expand', (signal) => readAllRows(view!, signal, setView))
 
+  const toggleEditing = () => {
+    setEditing(!isEditing)
+    setEdited(undefined)
+  }
+  const rerunWithout = (path: string) => {
+    rerun(removeChip(record.spec, { target: { kind: 'where', path } }))
+  }
+  const shown = isOff ? undefined : view
+  const isEmpty = shown?.totalMatched === 0
   return (
     <section ref={card} className="screen-result" aria-label={t('chartAgentScreen.card.title')}>
       <header>
-        <strong>{t('chartAgentScreen.card.title')}</strong>
-        <span>{record.tradeDate}</span>
-        {onRemove && (
-          <IconButton
-            size="sm"
-            icon={<Icon icon={X} size="sm" />}
-            aria-label={t('chartAgentScreen.card.remove')}
-            onClick={onRemove}
-          />
-        )}
+        <strong role="status">
+          {isEmpty
+            ? t('chartAgentScreen.card.none')
+            : shown
+              ? t('chartAgentScreen.card.found', { count: shown.totalMatched })
+              : t('chartAgentScreen.card.title')}
+        </strong>
+        <span>{!isEmpty && momentOf(record, shown)}</span>
+        {!isOff && !isEmpty && <Tool icon={Pencil} name="edit" aria-expanded={isEditing} onClick={toggleEditing} />}
+        {!isOff && <Tool icon={RefreshCw} name="rerun" aria-busy={running === 'rerun'} onClick={() => rerun()} />}
+        {shown && shown.rows.length > 0 && <Tool icon={Maximize2} name="enlarge" onClick={() => setEnlarged(true)} />}
+        {onRemove && <Tool icon={X} name="remove" onClick={onRemove} />}
       </header>
+      {isEmpty && <p>{momentOf(record, shown)}</p>}
       {isOff && <p>{t('chartAgentScreen.errors.replayUnavailable')}</p>}
-      {catalog && !isOff && (
-        <ScreenChipEditor
-          spec={record.spec}
-          catalog={catalog}
-          edited={edited}
-          onEdit={setEdited}
-          invalid={failure?.invalid}
-          disabled={running !== undefined}
-          onChange={rerun}
-        />
-      )}
+      {catalog &&
+        !isOff &&
+        (isEditing ? (
+          <ScreenChipEditor
+            spec={record.spec}
+            catalog={catalog}
+            edited={edited}
+            onEdit={setEdited}
+            invalid={failure?.invalid}
+            disabled={running !== undefined}
+            onChange={rerun}
+          />
+        ) : (
+          !isEmpty && (
+            <p>
+              {buildScreenChips(record.spec, catalog)
+                .map(({ label }) => label)
+                .join(' · ')}
+            </p>
+          )
+        ))}
       {!isOff && !view && !failure && <SkeletonRows />}
-      {!isOff && view && <Result view={view} catalog={catalog} />}
+      {shown && shown.totalMatched > 0 && <ScreenTable view={shown} />}
+      {/* The head has the moment that the note of a search tells. */}
+      {shown?.figuresAtMs === undefined && shown?.notes.map((note) => <p key={note}>{note}</p>)}
+      {isEmpty && catalog && (
+        <ScreenFunnel view={shown} catalog={catalog} disabled={running !== undefined} onLeaveOut={rerunWithout} />
+      )}
       {failure && (
         <ErrorLine>
           {failure.text}{' '}
@@ -151,70 +186,105 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
           </Button>
         </ErrorLine>
       )}
-      {!isOff && view && (
+      {isEmpty && (
         <footer>
-          {view.rows.length < Math.min(view.totalMatched, MAX_ROWS) && (
-            <Button size="sm" loading={running === 'expand'} onClick={expand}>
-              {t('chartAgentScreen.card.expand', { count: Math.min(view.totalMatched, MAX_ROWS) })}
-            </Button>
-          )}
-          {view.rows.length > 0 && <AddToWatchlist view={view} />}
-          <Button size="sm" variant="ghost" loading={running === 'rerun'} onClick={() => rerun()}>
-            {t('chartAgentScreen.card.rerun')}
+          <Button size="sm" aria-expanded={isEditing} onClick={toggleEditing}>
+            {t('chartAgentScreen.card.edit')}
           </Button>
         </footer>
+      )}
+      {shown && shown.rows.length > 0 && (
+        <footer>
+          {shown.rows.length < Math.min(shown.totalMatched, MAX_ROWS) && (
+            <Button
+              size="sm"
+              variant="ghost"
+              className="screen-result__expand"
+              loading={running === 'expand'}
+              onClick={expand}
+            >
+              {t('chartAgentScreen.card.expand', { count: Math.min(shown.totalMatched, MAX_ROWS) })}
+            </Button>
+          )}
+          <AddToWatchlist view={shown} />
+        </footer>
+      )}
+      {shown && (
+        <TitledDialog
+          open={isEnlarged}
+          onOpenChange={setEnlarged}
+          title={t('chartAgentScreen.card.title')}
+          size="xl"
+          gradient={false}
+          fillsNarrowWindow
+        >
+          <DialogBody className="answer-block__dialog">
+            <ScreenTable view={shown} roomy onOpened={() => setEnlarged(false)} />
+          </DialogBody>
+        </TitledDialog>
       )}
     </section>
   )
 }
 
-function Result({ view, catalog }: { view: ScreenView; catalog: ScreenCatalog | undefined }) {
+interface ToolProps extends Omit<ComponentProps<typeof IconButton>, 'icon' | 'aria-label'> {
+  icon: Glyph
+  name: 'edit' | 'rerun' | 'enlarge' | 'remove'
+}
+
+function Tool({ icon, name, ...rest }: ToolProps) {
+  const { t } = useI18n()
+  const label = t(`chartAgentScreen.card.${name}`)
+  return <IconButton size="xs" icon={<Icon icon={icon} size="sm" />} aria-label={label} title={label} {...rest} />
+}
+
+/** The moment of the figures, at the market's own time. A result of an answer knows only its day. */
+function momentOf({ spec, tradeDate }: LocalScreenRecord, view: ScreenView | undefined): string {
+  if (view?.figuresAtMs === undefined) return tradeDate
+  return formatShortDateTimeInZone(view.figuresAtMs, marketTimeZoneForMarket(spec.market === 'CN' ? 'SH' : spec.market))
+}
+
+interface ScreenTableProps {
+  view: ScreenView
+  /** In a window of its own, with all columns. */
+  roomy?: boolean
+  onOpened?: () => void
+}
+
+function ScreenTable({ view, roomy = false, onOpened }: ScreenTableProps) {
   const { t, locale } = useI18n()
-  const { columns, rows, totalMatched, universeRows, notes, relaxations, spec } = view
   const disabledReason = useInstrumentDisabledReason()
-  const cells = useMemo(() => formatScreenCells(columns, rows, locale), [columns, rows, locale])
-  const [idColumn, nameColumn] = ['instrument', 'text'].map((kind) =>
-    columns.findIndex((column) => column.kind === kind),
+  const { columns, rows } = view
+  const shown = useMemo(
+    () => (roomy ? columns.map((_, index) => index) : narrowColumnsOf(view)),
+    [view, columns, roomy],
   )
-  const idOf = (row: number) => String(rows[row]?.[idColumn!] ?? '')
-  if (totalMatched === 0) {
-    return (
-      <div role="status">
-        <p>{t('chartAgentScreen.card.empty', { total: universeRows })}</p>
-        {catalog && relaxations.length > 0 && (
-          <ul>
-            {relaxations.map(({ path, count }) => (
-              <li key={path}>
-                {t('chartAgentScreen.card.relaxation', { condition: screenPathLabel(spec, path, catalog), count })}
-              </li>
-            ))}
-          </ul>
-        )}
-      </div>
-    )
-  }
+  const cells = useMemo(() => {
+    return formatScreenCells(columns, rows, locale).map((row) => shown.map((index) => row[index]))
+  }, [columns, rows, locale, shown])
+  const sort = sortOf(view)
+  const idColumn = columns.findIndex(({ kind }) => kind === 'instrument')
+  const idOf = (row: number) => String(rows[row]?.[idColumn] ?? '')
+  const nameColumn = shown.findIndex((index) => columns[index]!.key === 'name')
   return (
-    <>
-      <p>{t('chartAgentScreen.card.matched', { count: totalMatched, total: universeRows })}</p>
-      <AnswerDataTableView
-        label={t('chartAgentScreen.card.title')}
-        columns={tableColumnsOf(columns)}
-        rows={cells}
-        sortable
-        rowAction={{
-          column: nameColumn!,
-          available: (row) => idOf(row) !== '',
-          label: (row) => t('chartAgentScreen.card.open', { name: cells[row]![nameColumn!]!.text }),
-          onOpen: (row) => resolveAndOpenStock({ displaySymbol: '', market: '', instrumentId: idOf(row) }),
-          disabledReason: () => disabledReason,
-        }}
-      />
-      {notes.map((note) => (
-        <p key={note} className="screen-result__note">
-          {note}
-        </p>
-      ))}
-    </>
+    <AnswerDataTableView
+      label={t('chartAgentScreen.card.title')}
+      columns={tableColumnsOf(shown.map((index) => columns[index]!))}
+      rows={cells}
+      sortable
+      defaultSort={sort && { ...sort, column: shown.indexOf(sort.column) }}
+      roomy={roomy}
+      rowAction={{
+        column: nameColumn,
+        available: (row) => idOf(row) !== '',
+        label: (row) => t('chartAgentScreen.card.open', { name: cells[row]![nameColumn]!.text }),
+        onOpen(row) {
+          onOpened?.()
+          resolveAndOpenStock({ displaySymbol: '', market: '', instrumentId: idOf(row) })
+        },
+        disabledReason: () => disabledReason,
+      }}
+    />
   )
 }
 
@@ -240,7 +310,13 @@ function AddToWatchlist({ view }: { view: ScreenView }) {
   const label = t('chartAgentScreen.card.addToWatchlist')
   return (
     <>
-      <Button size="sm" loading={isAdding} aria-haspopup="menu" {...button}>
+      <Button
+        size="sm"
+        loading={isAdding}
+        iconRight={<Icon icon={ChevronDown} size="sm" />}
+        aria-haspopup="menu"
+        {...button}
+      >
         {label}
       </Button>
       <MenuOrSheet {...dropdown} label={label}>

@@ -1,5 +1,5 @@
 import { answerTextCell, EMPTY_VALUE, formatAnswerCell, type AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
-import type { AnswerTableColumn } from '#agent/answers/blocks/table/answerTable.ts'
+import type { AnswerSort, AnswerTableColumn } from '#agent/answers/blocks/table/answerTable.ts'
 import { instrumentCodeOf, instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
@@ -8,6 +8,7 @@ import type { ReferenceColumn, ReferenceEvidence } from '#packages/core/agent/ev
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AnswerFormat } from '#packages/core/agent/blocks/answerData.ts'
 import type { ScreenAnswer, ScreenCell, ScreenColumn, ScreenHeader } from '#packages/core/screen/ScreenAnswer.ts'
+import { isScreenLeaf, membersOf, type ScreenLeaf, type ScreenNode } from '#packages/core/screen/ScreenSpec.ts'
 
 /** One result as it is shown, wherever it has come from. */
 export interface ScreenView extends Required<ScreenHeader> {
@@ -90,6 +91,32 @@ export function tableColumnsOf(columns: readonly ScreenColumn[]): AnswerTableCol
     numeric: kind === 'number' || kind === 'percent',
     minor: kind === 'instrument',
   }))
+}
+
+/** The rows come by the first condition with a number, those that meet it by far before the others. */
+export function sortOf(view: ScreenView): AnswerSort | undefined {
+  const leaf = firstNumericLeaf(view.spec.where, view.columns)
+  // Against another field the distance between the two counts, which no column shows.
+  if (leaf?.ref) return undefined
+  const column = view.columns.findIndex(({ key }) => key === (leaf?.field ?? 'pctChg'))
+  return column < 0 ? undefined : { column, desc: !leaf?.op?.startsWith('<') }
+}
+
+/** What has room in the panel: the name, the day's change, and what the rows are ordered by. */
+export function narrowColumnsOf({ spec, columns }: ScreenView): number[] {
+  const field = firstNumericLeaf(spec.where, columns)?.field
+  const keys = ['name', 'pctChg', field && field !== 'pctChg' ? field : 'price']
+  return keys.map((wanted) => columns.findIndex(({ key }) => key === wanted)).filter((column) => column >= 0)
+}
+
+function firstNumericLeaf(node: ScreenNode | undefined, columns: readonly ScreenColumn[]): ScreenLeaf | undefined {
+  if (!node) return undefined
+  if (isScreenLeaf(node)) return columns.find(({ key }) => key === node.field)?.kind === 'text' ? undefined : node
+  for (const member of membersOf(node) ?? []) {
+    const leaf = firstNumericLeaf(member, columns)
+    if (leaf) return leaf
+  }
+  return undefined
 }
 
 /** The code alone tells it, and there is little room. */

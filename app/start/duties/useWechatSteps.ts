@@ -1,10 +1,8 @@
 import { useEffect } from 'react'
 import { tabStore } from '#app/platform/browserStores.ts'
-import { handOffToDesktopClient } from '#features/account/wechat/wechatRoundTrip.ts'
 import { isFlagSet, takePostSignInPath, WECHAT_DESKTOP_HANDOFF_KEY } from '#features/account/wechat/wechatSteps.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
-import { WECHAT_BOUND_EVENT } from '#services/auth/actions/wechatActions.ts'
-import { WECHAT_OAUTH_PENDING_KEY } from '#services/auth/api/wechatCalls.ts'
+import { WECHAT_BOUND_EVENT, WECHAT_OAUTH_PENDING_KEY } from '#services/auth/api/wechatCalls.ts'
 import { isNativeShell, isWeb } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -17,6 +15,11 @@ interface SessionState {
   userId: string | undefined
 }
 
+async function handOff(): Promise<void> {
+  const { handOffToDesktopClient } = await import('#features/account/wechat/wechatRoundTrip.ts')
+  await handOffToDesktopClient()
+}
+
 /** In a browser, a sign-in may have begun on another page, on another device or in the desktop client. */
 export function useWechatSteps({ isSettled, userId }: SessionState): void {
   useEffect(() => {
@@ -27,7 +30,7 @@ export function useWechatSteps({ isSettled, userId }: SessionState): void {
     }
     const path = takePostSignInPath()
     if (path) return location.replace(path)
-    if (isForDesktop) void handOffToDesktopClient()
+    if (isForDesktop) void handOff()
     isForDesktop = false
   }, [isSettled, userId])
 
@@ -35,7 +38,7 @@ export function useWechatSteps({ isSettled, userId }: SessionState): void {
     if (!isWeb() || isNativeShell() || !isFlagSet(WECHAT_DESKTOP_HANDOFF_KEY)) return undefined
     return listen(window, WECHAT_BOUND_EVENT, () => {
       tabStore.remove(WECHAT_DESKTOP_HANDOFF_KEY)
-      void handOffToDesktopClient()
+      void handOff()
     })
   }, [])
 }

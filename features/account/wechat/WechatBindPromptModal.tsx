@@ -8,9 +8,12 @@ import { tabStore } from '#app/platform/browserStores.ts'
 import { LoginWallAuthForm } from '#features/account/sign-in/LoginWallAuthForm.tsx'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { WECHAT_BOUND_EVENT } from '#services/auth/actions/wechatActions.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
-import { WECHAT_OAUTH_PENDING_KEY, WECHAT_OAUTH_RETURN_TO_KEY } from '#services/auth/api/wechatCalls.ts'
+import {
+  WECHAT_BOUND_EVENT,
+  WECHAT_OAUTH_PENDING_KEY,
+  WECHAT_OAUTH_RETURN_TO_KEY,
+} from '#services/auth/api/wechatCalls.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { WechatTitle } from './WechatTitle.tsx'
 import { isFlagSet, WECHAT_DESKTOP_HANDOFF_KEY, WECHAT_PROMPT_DISMISSED_EVENT } from './wechatSteps.ts'

@@ -1,9 +1,7 @@
 // Where a sign-in with WeChat ends: on a path of this page, or in the desktop client.
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { DESKTOP_EDITION } from '#packages/core/desktop/desktopEdition.ts'
-import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isDesktopHandoffReturn } from '#packages/core/wire/identities.ts'
@@ -11,7 +9,6 @@ import { loginWithSsoHandoff } from '#services/auth/actions/accountActions.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
 import { APP_PATH } from '#services/auth/api/wechatCalls.ts'
 import { askAboutHandoff, isHandoffExpected } from '#services/auth/session/handoffLink.ts'
-import { isDesktopHost } from '#services/config/shell.ts'
 
 const MAX_RETURN_PATH_LENGTH = 128
 const FAILURE_TOAST_MS = 6000
@@ -43,17 +40,6 @@ export async function handOffToDesktopClient(): Promise<boolean> {
   }
 }
 
-/** In the desktop client: signs in with the session that a browser or the sign-in window hands over. */
-export function subscribeWechatDesktopHandoff(): Release {
-  if (!isDesktopHost()) return () => {}
-  const { onWechatDesktopHandoff } = getDesktopBridge()
-  if (!onWechatDesktopHandoff) {
-    log.warn('The desktop host has no channel for a handed-over sign-in.')
-    return () => {}
-  }
-  return onWechatDesktopHandoff((token) => void takeOver(token))
-}
-
 let isAsking = false
 
 /** A web page can open a hundred links at once. Those that come while the question is open are dropped. */
@@ -64,7 +50,7 @@ async function askOnce(): Promise<boolean> {
 }
 
 /** Any web page can open such a link, so one that nobody here has asked for is confirmed first. */
-async function takeOver(handed: unknown): Promise<void> {
+export async function takeOverHandoff(handed: unknown): Promise<void> {
   const token = typeof handed === 'string' ? handed.trim() : ''
   if (!token || !(isHandoffExpected() || (await askOnce()))) return
   const { success, error } = await loginWithSsoHandoff(token)

@@ -1,6 +1,12 @@
 // What a WeChat sign-in leaves to the next page of this tab.
 import { tabStore } from '#app/platform/browserStores.ts'
+import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { takeRelayResume } from './relay/wechatRelayLogin.ts'
+
+const log = createLogger('Wechat')
 
 /** "1" while a sign-in runs for the desktop client. */
 export const WECHAT_DESKTOP_HANDOFF_KEY = 'ks_wechat_desktop_handoff'
@@ -16,3 +22,20 @@ export function takePostSignInPath(): string | undefined {
 
 /** Sent on the window when the user keeps the account that a WeChat sign-in has made. */
 export const WECHAT_PROMPT_DISMISSED_EVENT = 'ks-wechat-bind-prompt-dismissed'
+
+/**
+ * In the desktop client: signs in with the session that a browser or the sign-in window hands over. The host sends one
+ * as soon as the page has loaded, so it must be heard from the start. What happens then loads with the first.
+ */
+export function subscribeWechatDesktopHandoff(): Release {
+  if (!isDesktopHost()) return () => {}
+  const { onWechatDesktopHandoff } = getDesktopBridge()
+  if (!onWechatDesktopHandoff) {
+    log.warn('The desktop host has no channel for a handed-over sign-in.')
+    return () => {}
+  }
+  return onWechatDesktopHandoff(async (token) => {
+    const { takeOverHandoff } = await import('./wechatRoundTrip.ts')
+    await takeOverHandoff(token)
+  })
+}

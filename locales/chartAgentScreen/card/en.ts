@@ -1,8 +1,5 @@
 export default {
   title: 'Stocks found',
-  matched: '{count} of {total} stocks match',
-  empty: 'None of {total} stocks meets all conditions',
-  relaxation: '{count} without “{condition}”',
   expand: 'Show all {count}',
   open: 'Open {name}',
   rerun: 'Search again',
@@ -11,4 +8,12 @@ export default {
   addToWatchlist: 'Add to watchlist',
   noGroup: 'Watchlist',
   watchlistAdded: 'Added {count}',
+  found: '{count} stocks',
+  found_one: '{count} stock',
+  none: 'No stock meets all conditions',
+  condition: 'Condition',
+  left: 'Left',
+  without: 'Without it',
+  show: 'Show {count}',
+  enlarge: 'Enlarge',
 }

@@ -1,8 +1,5 @@
 export default {
   title: '検索結果',
-  matched: '{total} 銘柄中 {count} 銘柄が該当',
-  empty: '{total} 銘柄のうち、すべての条件を満たすものはありません',
-  relaxation: '「{condition}」を外すと {count} 銘柄',
   expand: '{count} 銘柄すべてを表示',
   open: '{name}を開く',
   rerun: '再検索',
@@ -11,4 +8,11 @@ export default {
   addToWatchlist: 'ウォッチリストに追加',
   noGroup: 'ウォッチリスト',
   watchlistAdded: '{count} 銘柄を追加しました',
+  found: '{count}銘柄',
+  none: 'すべての条件を満たす銘柄はありません',
+  condition: '条件',
+  left: '残り',
+  without: '外すと',
+  show: '{count}銘柄を見る',
+  enlarge: '拡大',
 }

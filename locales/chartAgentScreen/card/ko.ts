@@ -1,8 +1,5 @@
 export default {
   title: '검색 결과',
-  matched: '{total}개 중 {count}개 종목 일치',
-  empty: '{total}개 종목 중 모든 조건에 맞는 종목이 없습니다',
-  relaxation: '“{condition}” 없이는 {count}개',
   expand: '{count}개 모두 보기',
   open: '{name} 열기',
   rerun: '다시 검색',
@@ -11,4 +8,11 @@ export default {
   addToWatchlist: '관심종목에 추가',
   noGroup: '관심종목',
   watchlistAdded: '{count}개 추가됨',
+  found: '{count}개 종목',
+  none: '모든 조건에 맞는 종목이 없습니다',
+  condition: '조건',
+  left: '남음',
+  without: '제외하면',
+  show: '{count}개 보기',
+  enlarge: '크게 보기',
 }

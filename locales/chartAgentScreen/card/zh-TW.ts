@@ -1,8 +1,5 @@
 export default {
   title: '選股結果',
-  matched: '{total} 檔中有 {count} 檔符合',
-  empty: '{total} 檔股票中沒有符合全部條件的',
-  relaxation: '去掉「{condition}」後有 {count} 檔',
   expand: '顯示全部 {count} 檔',
   open: '開啟{name}',
   rerun: '重新篩選',
@@ -11,4 +8,11 @@ export default {
   addToWatchlist: '加入自選',
   noGroup: '自選股',
   watchlistAdded: '已加入 {count} 檔',
+  found: '{count} 檔股票',
+  none: '沒有股票符合全部條件',
+  condition: '條件',
+  left: '剩餘',
+  without: '去掉它',
+  show: '看 {count} 檔',
+  enlarge: '放大',
 }

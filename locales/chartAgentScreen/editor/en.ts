@@ -15,7 +15,7 @@ export default {
   back: 'Back',
   apply: 'Apply',
   modeAria: 'Compare with',
-  mode: { value: 'Value', industry: 'In its industry', market: 'In the market' },
+  mode: { value: 'Value', industry: 'In industry', market: 'In market' },
   operator: 'Condition',
   between: 'between',
   value: 'Value',
@@ -35,4 +35,5 @@ export default {
     pick: 'Choose at least one',
     tooMany: 'Choose at most {max}',
   },
+  add: 'Add condition',
 }

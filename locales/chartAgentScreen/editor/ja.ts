@@ -35,4 +35,5 @@ export default {
     pick: '1 つ以上選んでください',
     tooMany: '{max} 個まで選べます',
   },
+  add: '条件を追加',
 }

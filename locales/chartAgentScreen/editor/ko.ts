@@ -28,4 +28,5 @@ export default {
     pick: '하나 이상 선택하세요',
     tooMany: '최대 {max}개까지 선택할 수 있습니다',
   },
+  add: '조건 추가',
 }

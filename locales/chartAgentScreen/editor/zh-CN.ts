@@ -28,4 +28,5 @@ export default {
     pick: '请至少选择一项',
     tooMany: '最多选择 {max} 项',
   },
+  add: '添加条件',
 }

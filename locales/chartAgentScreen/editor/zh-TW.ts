@@ -28,4 +28,5 @@ export default {
     pick: '請至少選擇一項',
     tooMany: '最多選擇 {max} 項',
   },
+  add: '新增條件',
 }

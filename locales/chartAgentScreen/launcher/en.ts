@@ -2,8 +2,8 @@ export default {
   button: 'Screen stocks',
   hint: 'Search the whole market by conditions',
   dialog: 'Screen stocks',
-  templates: 'Ready-made conditions',
-  add: 'Add a condition',
+  templates: 'Templates',
+  add: 'Add',
   clear: 'Clear',
   run: 'Find stocks',
   runTitle: 'The result appears in the conversation',
@@ -12,4 +12,5 @@ export default {
   tooMany: 'At most {max} conditions',
   catalogLoading: 'Loading the conditions…',
   catalogFailed: 'The conditions could not be loaded',
+  count: '{count} of {max}',
 }

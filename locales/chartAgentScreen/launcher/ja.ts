@@ -2,8 +2,8 @@ export default {
   button: '条件で銘柄を探す',
   hint: '市場全体を条件で検索',
   dialog: '条件で銘柄を探す',
-  templates: '用意された条件',
-  add: '条件を追加',
+  templates: 'テンプレート',
+  add: '追加',
   clear: 'クリア',
   run: '検索',
   runTitle: '結果は会話に表示されます',
@@ -12,4 +12,5 @@ export default {
   tooMany: '条件は {max} 個までです',
   catalogLoading: '条件を読み込んでいます…',
   catalogFailed: '条件を読み込めませんでした',
+  count: '{count}/{max}',
 }

@@ -2,8 +2,8 @@ export default {
   button: '조건으로 종목 검색',
   hint: '시장 전체를 조건으로 검색',
   dialog: '조건으로 종목 검색',
-  templates: '준비된 조건',
-  add: '조건 추가',
+  templates: '템플릿',
+  add: '추가',
   clear: '지우기',
   run: '검색',
   runTitle: '결과는 대화에 표시됩니다',
@@ -12,4 +12,5 @@ export default {
   tooMany: '조건은 최대 {max}개입니다',
   catalogLoading: '조건을 불러오는 중…',
   catalogFailed: '조건을 불러올 수 없습니다',
+  count: '{count}/{max}',
 }

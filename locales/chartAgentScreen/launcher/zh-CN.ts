@@ -2,8 +2,8 @@ export default {
   button: '条件选股',
   hint: '按条件筛选整个市场',
   dialog: '条件选股',
-  templates: '现成的条件',
-  add: '添加条件',
+  templates: '模板',
+  add: '添加',
   clear: '清空',
   run: '开始选股',
   runTitle: '结果会出现在对话中',
@@ -12,4 +12,5 @@ export default {
   tooMany: '最多 {max} 个条件',
   catalogLoading: '正在读取条件…',
   catalogFailed: '无法读取条件',
+  count: '{count}/{max}',
 }

@@ -2,8 +2,8 @@ export default {
   button: '條件選股',
   hint: '按條件篩選整個市場',
   dialog: '條件選股',
-  templates: '現成的條件',
-  add: '新增條件',
+  templates: '範本',
+  add: '新增',
   clear: '清空',
   run: '開始選股',
   runTitle: '結果會出現在對話中',
@@ -12,4 +12,5 @@ export default {
   tooMany: '最多 {max} 個條件',
   catalogLoading: '正在讀取條件…',
   catalogFailed: '無法讀取條件',
+  count: '{count}/{max}',
 }

@@ -6,6 +6,7 @@ import { markAttributionPending } from '#services/attribution/installAttribution
 import { authApi } from '#services/auth/api/authApi.ts'
 import {
   APP_PATH,
+  WECHAT_BOUND_EVENT,
   WECHAT_FRESH_ACCOUNT_KEY,
   WECHAT_LINK_PENDING_KEY,
   WECHAT_OAUTH_PENDING_KEY,
@@ -18,9 +19,6 @@ import { beginAuthOperation, currentUserId, type AuthOperation } from '#services
 import { isWechatBrowser } from '#services/config/shell.ts'
 import { hasErrorCode } from '#services/http/failures.ts'
 import { failedResult, giveUp, runSignIn, type AuthActionResult } from './runSignIn.ts'
-
-/** Sent on the window when the WeChat identity of this session has come to belong to an existing account. */
-export const WECHAT_BOUND_EVENT = 'ks-wechat-bound'
 
 export type WechatRelayLoginResult =
   | { status: 'pending' | 'expired' | 'confirmed' }

@@ -14,6 +14,8 @@ import { sessionHeaders } from '#services/http/operationsHeaders.ts'
 import { validateAuthResponse, type AuthSession } from './authReplies.ts'
 import { openSession } from './sessionCalls.ts'
 
+/** Sent on the window when the WeChat identity of this session has come to belong to an existing account. */
+export const WECHAT_BOUND_EVENT = 'ks-wechat-bound'
 /** Set in this tab while a round trip links WeChat to an account. The callback page reads it to tell that from a sign-in. */
 export const WECHAT_LINK_PENDING_KEY = 'ks_wechat_link_pending'
 export const WECHAT_OAUTH_PENDING_KEY = 'ks_wechat_oauth_pending'

@@ -133,6 +133,8 @@ export interface WebWindow extends EventEmitter<WebWindowEvents> {
 export interface WebWindowEvents {
   /** The page wanted to open another window, which it can't. */
   'blocked-window': [url: string]
+  /** A request has ended, with the status of its answer or with the reason why there is none. */
+  'request-ended': [url: string, outcome: number | string]
   closed: []
 }
 

@@ -1,4 +1,5 @@
 import type { DesktopEditionConfig } from '#packages/core/desktop/desktopEdition.ts'
+import { OPERATIONS_API_ROOT, OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { MainLocale } from '#src/main/language/MainLocale.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import type { Shell, ShellWindow, WebWindow } from '#src/main/shell/Shell.ts'
@@ -18,6 +19,7 @@ const AUTO_CLOSE_MS = 300_000
 const MAX_DESKTOP_ROUTE_REENTRIES = 2
 const WECHAT_POPUP_PARTITION = 'ks-wechat-login'
 const LOGGED_URL_LENGTH = 128
+const TRACED_AGENT_LENGTH = 80
 
 const log = createMainLogger('WechatLoginPopup')
 
@@ -88,7 +90,12 @@ export class WechatLoginWindow {
       partition: WECHAT_POPUP_PARTITION,
       title: this.surroundings.locale.mt('wechat.popupTitle'),
       bounds: { width: POPUP_WIDTH, height: POPUP_HEIGHT, ...placeOver(getParentWindow()) },
-      userAgent: buildWechatPopupUserAgent,
+      userAgent(own) {
+        const userAgent = buildWechatPopupUserAgent(own)
+        const isStripped = !/electron|kestrune/i.test(userAgent)
+        trace(`ua stripped=${isStripped ? 'ok' : 'FAILED'} "${userAgent.slice(0, TRACED_AGENT_LENGTH)}"`)
+        return userAgent
+      },
       mayLoad: (url, isRedirect) => guard.decide(url, isRedirect),
     })
     const autoClose = setTimeout(() => {
@@ -98,6 +105,12 @@ export class WechatLoginWindow {
     window.on('closed', () => {
       trace('popup closed')
       clearTimeout(autoClose)
+    })
+    const siteHosts = [edition.siteDomain, new URL(startUrl).hostname]
+    window.on('request-ended', (url, outcome) => {
+      const { hostname, pathname } = new URL(url)
+      if (!siteHosts.includes(hostname) || !isSignInPath(pathname)) return
+      trace(`api ${typeof outcome === 'number' ? outcome : `ERROR ${outcome}`} ${tracedUrl(url)}`)
     })
     window.on('blocked-window', (url) => {
       trace(`window blocked ${tracedUrl(url)}`)
@@ -187,6 +200,10 @@ class NavigationGuard {
     }
     return true
   }
+}
+
+function isSignInPath(path: string): boolean {
+  return path.startsWith(`${OPERATIONS_API_ROOT}/oauth/`) || path === OPERATIONS_ROUTES.ssoHandoff
 }
 
 function placeOver(parent: ShellWindow | undefined): { x?: number; y?: number } {

@@ -1,3 +1,7 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { IPC_CHANNELS } from '#packages/core/desktop/channels.ts'
 import { registerWechatHandler } from '#src/main/ipc/wechatHandler.ts'
@@ -95,6 +99,32 @@ test('the login window stays on the site, and says so when that leads in a circl
   expect([mayLoad('https://stranger.example/', false), mayLoad('file:///etc/passwd', true)]).toEqual([false, false])
   expect([1, 2, 3].map(() => mayLoad(START, false))).toEqual([true, true, false])
   expect(decodeURIComponent(popup.loaded.at(-1)!)).toContain('<b>')
+})
+
+test('the trace tells how the sign-in went, without what would let somebody else in', async () => {
+  const { shell, openMainWindow } = await open()
+  // Other sign-ins write to the same file.
+  const id = randomUUID()
+  const startUrl = `${SITE}/${id}`
+  await shell.invoke(await openMainWindow(), IPC_CHANNELS.WECHAT_LOGIN_POPUP_OPEN, `${startUrl}?state=secret`)
+  const popup = shell.webWindows[0]!
+  popup.options.userAgent(`${id} KestruneDesktop/3.2.39`)
+  popup.emit('request-ended', `${SITE}/api/v1/oauth/${id}?state=secret`, 200)
+  popup.emit('request-ended', `${SITE}/api/v1/oauth/${id}`, 'net::ERR_FAILED')
+  popup.emit('request-ended', `${SITE}/assets/${id}.js`, 404)
+  popup.emit('request-ended', `https://${id}.example/api/v1/oauth/`, 200)
+  const lines = () => {
+    const text = readFileSync(join(tmpdir(), 'kestrune-wechat-popup-trace.log'), 'utf8')
+    return text.split('\n').flatMap((line) => (line.includes(id) ? line.slice(line.indexOf(' ') + 1) : []))
+  }
+  await expect
+    .poll(() => lines().toSorted())
+    .toEqual([
+      `api 200 ${SITE}/api/v1/oauth/${id}`,
+      `api ERROR net::ERR_FAILED ${SITE}/api/v1/oauth/${id}`,
+      `open start=${startUrl}`,
+      `ua stripped=ok "${id}"`,
+    ])
 })
 
 test('a packaged program opens no page of this machine, and its window names no program', () => {

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto'
+import { hash } from 'node:crypto'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
@@ -16,7 +16,7 @@ import {
   type ScreenSpec,
 } from '#packages/core/screen/ScreenSpec.ts'
 import { findField, type ScreenField } from './fields.ts'
-import { matchNode, matchUniverse, type Match } from './match.ts'
+import { HOLDS, matchNode, matchUniverse, UNKNOWN, type Verdicts } from './match.ts'
 import { ScreenTable } from './ScreenTable.ts'
 
 /** How long the figures of an open market may be reused. */
@@ -82,8 +82,13 @@ export class Screener {
     const day = request.day ?? newestOpenDay(spec.market, nowMs)
     const specHash = hashOf(spec)
     const key = `${owner} ${specHash} ${day}`
-    let run = offset > 0 ? this.runs.get(key) : undefined
-    if (!run || Math.abs(nowMs - run.madeAtMs) > KEPT_RUN_MS) {
+    let run = this.runs.get(key)
+    const isKept =
+      offset > 0
+        ? run && Math.abs(nowMs - run.madeAtMs) <= KEPT_RUN_MS
+        : // The same conditions find the same stocks, as long as the figures are the same.
+          run?.table === this.tableOf(spec.market, day, nowMs)
+    if (!run || !isKept) {
       run = await this.screen(spec, specHash, day, nowMs)
       this.runs.set(key, run)
     }
@@ -121,16 +126,18 @@ export class Screener {
     const table = this.tableOf(spec.market, day, nowMs)
     const universe = matchUniverse(table, spec.universe)
     const conditions = conditionsOf(spec.where)
-    const matches: Match[] = []
-    for (const { node } of conditions) matches.push(await matchNode(table, node))
+    const verdicts: Verdicts[] = []
+    for (const { node } of conditions) verdicts.push(await matchNode(table, node))
 
-    const eligible = universe.filter((index) => matches.every(({ isKnown }) => isKnown(index)))
+    let eligibleRows = 0
+    for (const index of universe) if (!isUnknownToAny(verdicts, index)) eligibleRows++
     let left = universe
     const funnel = conditions.map(({ path }, place): ScreenFunnelStep => {
-      left = left.filter(matches[place]!.holds)
+      const own = verdicts[place]!
+      left = left.filter((index) => own[index] === HOLDS)
       return { path, count: left.length }
     })
-    const relaxations = left.length > 0 ? [] : relax(universe, conditions, matches)
+    const relaxations = left.length > 0 ? [] : relax(universe, conditions, verdicts)
     const fields = fieldsOf(spec.where, spec.market)
     return {
       header: {
@@ -139,7 +146,7 @@ export class Screener {
         tradeDate: dateKeyOfDay(day),
         quality: 'complete',
         totalMatched: left.length,
-        eligibleRows: eligible.length,
+        eligibleRows,
         universeRows: universe.length,
         funnel,
         relaxations,
@@ -162,10 +169,7 @@ function newestOpenDay(market: ScreenMarket, nowMs: number): Day {
 
 /** The same for equal conditions, however their members are ordered. */
 export function hashOf(spec: ScreenSpec): string {
-  return createHash('sha256')
-    .update(JSON.stringify(sorted(spec)))
-    .digest('hex')
-    .slice(0, HASH_LENGTH)
+  return hash('sha256', JSON.stringify(sorted(spec))).slice(0, HASH_LENGTH)
 }
 
 function sorted(value: unknown): unknown {
@@ -187,12 +191,17 @@ function conditionsOf(where: ScreenNode | undefined): Condition[] {
   return [{ path: 'where', node: where }]
 }
 
-function relax(universe: readonly number[], conditions: readonly Condition[], matches: readonly Match[]) {
+function isUnknownToAny(verdicts: readonly Verdicts[], index: number): boolean {
+  for (const own of verdicts) if (own[index] === UNKNOWN) return true
+  return false
+}
+
+function relax(universe: readonly number[], conditions: readonly Condition[], verdicts: readonly Verdicts[]) {
   if (conditions.length < 2) return []
   return conditions
     .map(({ path }, left): ScreenFunnelStep => ({
       path,
-      count: universe.filter((index) => matches.every(({ holds }, place) => place === left || holds(index))).length,
+      count: universe.filter((index) => verdicts.every((of, place) => place === left || of[index] === HOLDS)).length,
     }))
     .filter(({ count }) => count > 0)
 }
@@ -221,14 +230,16 @@ async function sort(
   const leaf = leavesOf(where).find(({ field }) => findField(field, market)?.kind !== 'category')
   const [values, others] = await Promise.all([valuesOf(leaf?.field ?? 'pctChg'), leaf?.ref && valuesOf(leaf.ref)])
   const sign = leaf?.op?.startsWith('<') ? -1 : 1
-  const strengths = values!.map((value, index) => {
-    const other = others ? others[index] : 0
-    if (value === undefined || other === undefined) return -Infinity
+  const strengthOf = (index: number) => {
+    const [value, other] = [values![index]!, others ? others[index]! : 0]
     // Relative to the other field, which may be negative, as the lines of MACD are.
-    return (sign * (value - other)) / (Math.abs(other) || 1)
-  })
-  const codeOf = (index: number) => table.stocks[index]!.instrument.displaySymbol
-  return indexes.toSorted((a, b) => strengths[b]! - strengths[a]! || (codeOf(a) < codeOf(b) ? -1 : 1))
+    const strength = (sign * (value - other)) / (Math.abs(other) || 1)
+    return Number.isNaN(strength) ? -Infinity : strength
+  }
+  const strengths = new Float64Array(table.stocks.length)
+  for (const index of indexes) strengths[index] = strengthOf(index)
+  // Equal ones stay in the order of the table, which is that of their codes.
+  return indexes.toSorted((a, b) => strengths[b]! - strengths[a]! || 0)
 }
 
 async function toAnswer(
@@ -241,13 +252,12 @@ async function toAnswer(
     return [nameIn(instrument, language), instrument.instrumentId]
   })
   for (const field of fields) {
-    const values = field.kind === 'category' ? undefined : await table.column(field)
-    for (const [row, index] of shown.entries()) {
-      const cell = values
-        ? (values[index] ?? null)
-        : (field as Extract<ScreenField, { kind: 'category' }>).read(table.stocks[index]!).join(' ')
-      cells[row]!.push(cell)
+    if (field.kind === 'category') {
+      for (const [row, index] of shown.entries()) cells[row]!.push(field.read(table.stocks[index]!).join(' '))
+      continue
     }
+    const values = await table.column(field)
+    for (const [row, index] of shown.entries()) cells[row]!.push(Number.isNaN(values[index]) ? null : values[index]!)
   }
   const columns: ScreenColumn[] = [
     { key: 'name', kind: 'text', label: COLUMN_NAMES.name[language] },

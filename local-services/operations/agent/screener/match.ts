@@ -13,12 +13,12 @@ import { findField } from './fields.ts'
 import type { ScreenTable } from './ScreenTable.ts'
 import type { StockDay } from './StockDay.ts'
 
-/** What a condition says of each stock of a table, by its index. */
-export interface Match {
-  holds: (index: number) => boolean
-  /** Whether the stock has a value for it. */
-  isKnown: (index: number) => boolean
-}
+/** What a condition says of each stock of a table, by its index. They rise, so a group takes the lowest or the highest. */
+export type Verdicts = Uint8Array
+/** The stock has no value for the condition, and so never matches. */
+export const UNKNOWN = 0
+const FAILS = 1
+export const HOLDS = 2
 
 const COMPARE: Record<Comparison, (value: number, bound: number) => boolean> = {
   '>=': (value, bound) => value >= bound,
@@ -29,7 +29,15 @@ const COMPARE: Record<Comparison, (value: number, bound: number) => boolean> = {
   '!=': (value, bound) => value !== bound,
 }
 
-export function matchUniverse({ stocks, day, kind }: ScreenTable, universe: ScreenUniverse = {}): number[] {
+/** The stocks that are searched at all. Whoever changes a condition searches among the same ones again. */
+export function matchUniverse(table: ScreenTable, universe: ScreenUniverse = {}): readonly number[] {
+  const key = JSON.stringify(universe)
+  let indexes = table.universes.get(key)
+  if (!indexes) table.universes.set(key, (indexes = findUniverse(table, universe)))
+  return indexes
+}
+
+function findUniverse({ stocks, day, kind }: ScreenTable, universe: ScreenUniverse): number[] {
   const { symbols, boards, industries, concepts, excludeSt, excludeNewDays, includeSuspended } = universe
   const wanted = symbols && new Set(symbols.map(({ instrumentId }) => instrumentId?.toLowerCase()))
   const isEligible = ({ instrument }: StockDay) =>
@@ -43,38 +51,40 @@ export function matchUniverse({ stocks, day, kind }: ScreenTable, universe: Scre
   return stocks.flatMap((stock, index) => (isEligible(stock) && isOldEnough(stock) ? [index] : []))
 }
 
-export async function matchNode(table: ScreenTable, node: ScreenNode): Promise<Match> {
+export async function matchNode(table: ScreenTable, node: ScreenNode): Promise<Verdicts> {
   if (isScreenLeaf(node)) return matchLeaf(table, node)
   const isAll = 'all' in node
   const members = await Promise.all((isAll ? node.all : node.any).map((member) => matchNode(table, member)))
-  return {
-    holds: (index) => (isAll ? members.every(({ holds }) => holds(index)) : members.some(({ holds }) => holds(index))),
-    isKnown: (index) =>
-      isAll ? members.every(({ isKnown }) => isKnown(index)) : members.some(({ isKnown }) => isKnown(index)),
-  }
+  const choose = isAll ? Math.min : Math.max
+  return members.reduce((one, other) => one.map((verdict, index) => choose(verdict, other[index]!)))
 }
 
-/** A stock without a value never matches, whichever the operator. */
-async function matchLeaf(table: ScreenTable, leaf: ScreenLeaf): Promise<Match> {
+async function matchLeaf(table: ScreenTable, leaf: ScreenLeaf): Promise<Verdicts> {
   const { op = '>=', value, ref, pctRank } = leaf
   const field = findField(leaf.field, table.kind)!
+  const verdicts = new Uint8Array(table.stocks.length)
   if (field.kind === 'category') {
     const names = new Set(value as string[])
-    const namesOf = (index: number) => field.read(table.stocks[index]!)
-    const isKnown = (index: number) => namesOf(index).length > 0
-    const isNamed = (index: number) => namesOf(index).some((name) => names.has(name))
-    return { isKnown, holds: (index) => isKnown(index) && isNamed(index) === (op !== 'notIn') }
+    for (const [index, stock] of table.stocks.entries()) {
+      const own = field.read(stock)
+      const isNamed = own.some((name) => names.has(name))
+      verdicts[index] = own.length === 0 ? UNKNOWN : isNamed === (op !== 'notIn') ? HOLDS : FAILS
+    }
+    return verdicts
   }
   const values = pctRank ? await table.rank(field, pctRank.within) : await table.column(field)
-  if (op === 'between') {
-    const [low, high] = value as [number, number]
-    const isWithin = (found: number | undefined) => found !== undefined && found >= low && found <= high
-    return { isKnown: (index) => values[index] !== undefined, holds: (index) => isWithin(values[index]) }
-  }
   const other = ref ? findField(ref, table.kind) : undefined
-  const others = other && other.kind !== 'category' ? await table.column(other) : undefined
-  const boundOf = (index: number) => (others ? others[index] : (pctRank?.value ?? (value as number)))
+  const bounds = other && other.kind !== 'category' ? await table.column(other) : undefined
+  const bound = pctRank?.value ?? (value as number)
+  const [low, high] = op === 'between' ? (value as [number, number]) : []
   const compare = COMPARE[op as Comparison]
-  const isKnown = (index: number) => values[index] !== undefined && boundOf(index) !== undefined
-  return { isKnown, holds: (index) => isKnown(index) && compare(values[index]!, boundOf(index)!) }
+  for (let index = 0; index < verdicts.length; index++) {
+    const found = values[index]!
+    const against = bounds ? bounds[index]! : bound
+    // A figure that is missing is NaN, and equals nothing.
+    if (found !== found || against !== against) continue
+    const holds = low === undefined ? compare(found, against) : found >= low && found <= high!
+    verdicts[index] = holds ? HOLDS : FAILS
+  }
+  return verdicts
 }

@@ -51,15 +51,30 @@ const table = warm.newestTable('CN')
 const columns = await Promise.all(
   spec.where.all.map(({ field }) => table.column(findField(field, 'CN') as NumberField)),
 )
+function filterTable() {
+  const found = table.stocks.map((_, index) => index)
+  const left = found.filter((index) => columns.every((values) => values[index]! > -100))
+  const sorted = left.toSorted((a, b) => columns[0]![b]! - columns[0]![a]!)
+  return sorted.slice(0, request.limit).map((index) => columns.map((values) => values[index]))
+}
 await compareSpeed({
   name: 'a further search of the same figures, against filtering a ready table',
   goal: 2,
   subject: () => warm.run(request),
-  baseline: () => {
-    const found = table.stocks.map((_, index) => index)
-    const left = found.filter((index) => columns.every((values) => values[index] !== undefined && values[index] > -100))
-    const sorted = left.toSorted((a, b) => columns[0]![b]! - columns[0]![a]!)
-    return sorted.slice(0, request.limit).map((index) => columns.map((values) => values[index]))
+  baseline: filterTable,
+})
+
+let runs = 0
+await compareSpeed({
+  name: 'the same with a changed condition',
+  goal: 2,
+  subject() {
+    const [first, ...others] = spec.where.all
+    return warm.run({
+      ...request,
+      spec: { ...spec, where: { all: [{ ...first!, value: 1 + ++runs / 1e6 }, ...others] } },
+    })
   },
+  baseline: filterTable,
 })
 await services.close()

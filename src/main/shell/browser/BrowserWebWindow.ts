@@ -36,6 +36,17 @@ export class BrowserWebWindow extends EventEmitter<WebWindowEvents> implements W
     this.targetId = target.targetId
     page.on('Page.frameAttached', ({ frameId }) => this.#frames.add(frameId))
     page.on('Page.windowOpen', ({ url }) => this.emit('blocked-window', url))
+    const asked = new Map<string, string>()
+    page.on('Network.requestWillBeSent', ({ requestId, request }) => asked.set(requestId, request.url))
+    page.on('Network.responseReceived', ({ requestId, response }) => {
+      asked.delete(requestId)
+      this.emit('request-ended', response.url, response.status)
+    })
+    page.on('Network.loadingFailed', ({ requestId, errorText }) => {
+      const url = asked.get(requestId)
+      asked.delete(requestId)
+      if (url) this.emit('request-ended', url, errorText)
+    })
     // A link of another program's scheme never gets to the network.
     page.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
       if (frameId === this.targetId && !WEB_ADDRESS.test(url)) options.mayLoad(url, false)
@@ -45,6 +56,7 @@ export class BrowserWebWindow extends EventEmitter<WebWindowEvents> implements W
   async prepare(): Promise<void> {
     await Promise.all([
       this.page.send('Page.enable'),
+      this.page.send('Network.enable'),
       this.page.send('Emulation.setUserAgentOverride', { userAgent: this.options.userAgent(this.target.userAgent) }),
       this.page.send('Runtime.runIfWaitingForDebugger'),
     ])
