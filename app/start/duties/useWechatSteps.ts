@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { tabStore } from '#app/platform/browserStores.ts'
-import { isFlagSet, takePostSignInPath, WECHAT_DESKTOP_HANDOFF_KEY } from '#features/account/wechat/wechatSteps.ts'
+import { deviceStore, tabStore } from '#app/platform/browserStores.ts'
+import { isFlagSet, RELAY_RESUME_KEY, WECHAT_DESKTOP_HANDOFF_KEY } from '#features/account/wechat/wechatSteps.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { WECHAT_BOUND_EVENT, WECHAT_OAUTH_PENDING_KEY } from '#services/auth/api/wechatCalls.ts'
 import { isNativeShell, isWeb } from '#services/config/shell.ts'
@@ -15,11 +15,6 @@ interface SessionState {
   userId: string | undefined
 }
 
-async function handOff(): Promise<void> {
-  const { handOffToDesktopClient } = await import('#features/account/wechat/wechatRoundTrip.ts')
-  await handOffToDesktopClient()
-}
-
 /** In a browser, a sign-in may have begun on another page, on another device or in the desktop client. */
 export function useWechatSteps({ isSettled, userId }: SessionState): void {
   useEffect(() => {
@@ -28,10 +23,7 @@ export function useWechatSteps({ isSettled, userId }: SessionState): void {
       if (isFlagSet(WECHAT_OAUTH_PENDING_KEY)) useAppStore.getState().setAccountModalVisible(true)
       return
     }
-    const path = takePostSignInPath()
-    if (path) return location.replace(path)
-    if (isForDesktop) void handOff()
-    isForDesktop = false
+    void leadOn()
   }, [isSettled, userId])
 
   useEffect(() => {
@@ -41,4 +33,21 @@ export function useWechatSteps({ isSettled, userId }: SessionState): void {
       void handOff()
     })
   }, [])
+}
+
+/** The sign-in may have been for the page that confirms another device's, or for the desktop client. */
+async function leadOn(): Promise<void> {
+  const wasForDesktop = isForDesktop
+  isForDesktop = false
+  if (deviceStore.get(RELAY_RESUME_KEY) !== null) {
+    const { takeRelayResume } = await import('#features/account/wechat/relay/wechatRelayLogin.ts')
+    const path = takeRelayResume(Date.now())
+    if (path) return location.replace(path)
+  }
+  if (wasForDesktop) await handOff()
+}
+
+async function handOff(): Promise<void> {
+  const { handOffToDesktopClient } = await import('#features/account/wechat/wechatRoundTrip.ts')
+  await handOffToDesktopClient()
 }

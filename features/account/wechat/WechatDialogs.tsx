@@ -1,15 +1,19 @@
 import { useEffect } from 'react'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { clearRelayTicket, closeRelaySignIn, useRelaySignInOpen } from './relay/wechatRelayLogin.ts'
+import { clearRelayTicket, loadRelayTicket } from './relay/wechatRelayLogin.ts'
 import { WechatRelayLoginSheet } from './relay/WechatRelayLoginSheet.tsx'
 import { WechatBindPromptModal } from './WechatBindPromptModal.tsx'
 import { WechatClaimExistingModal } from './WechatClaimExistingModal.tsx'
+import { closeRelaySignIn, useWechatDialogs } from './wechatDialogs.ts'
 import { WechatOfficialFollowModal } from './WechatOfficialFollowModal.tsx'
 import './wechat.css'
 
 export function WechatDialogs() {
-  const isRelayOpen = useRelaySignInOpen()
+  const relay = useWechatDialogs((state) => state.relay)
   const isLoggedIn = useAuthStore((state) => state.isLoggedIn)
+  useEffect(() => {
+    if (useWechatDialogs.getState().relay === 'resumed' && !loadRelayTicket(Date.now())) closeRelaySignIn()
+  }, [])
   // A change of user mounts the page's dialogs anew, so the sheet may be gone before it has heard of its success.
   useEffect(() => {
     if (!isLoggedIn) return
@@ -21,7 +25,7 @@ export function WechatDialogs() {
       <WechatBindPromptModal />
       <WechatClaimExistingModal />
       <WechatOfficialFollowModal />
-      {isRelayOpen && !isLoggedIn && <WechatRelayLoginSheet onClose={closeRelaySignIn} />}
+      {relay !== 'closed' && !isLoggedIn && <WechatRelayLoginSheet onClose={closeRelaySignIn} />}
     </>
   )
 }

@@ -16,7 +16,8 @@ import {
 } from '#services/auth/api/wechatCalls.ts'
 import { AuthCard, AuthCardLink } from './AuthCard.tsx'
 import { handOffToDesktopClient, resolveWechatCallbackLanding, sanitizeReturnPath } from './wechatRoundTrip.ts'
-import { takePostSignInPath, WECHAT_DESKTOP_HANDOFF_KEY } from './wechatSteps.ts'
+import { takeRelayResume } from './relay/wechatRelayLogin.ts'
+import { WECHAT_DESKTOP_HANDOFF_KEY } from './wechatSteps.ts'
 
 interface CallbackState {
   title: string
@@ -108,7 +109,7 @@ async function finishLink(
   }
   const path = sanitizeReturnPath(returnTo)
   const linkPage = path.startsWith(WECHAT_PATHS.link) ? path : `${WECHAT_PATHS.link}?done=1`
-  location.replace(takePostSignInPath() ?? linkPage)
+  location.replace(takeRelayResume(Date.now()) ?? linkPage)
 }
 
 /** Goes to WeChat at once. The desktop's sign-in window begins here, and so can the system's browser. */

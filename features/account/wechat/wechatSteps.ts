@@ -4,20 +4,18 @@ import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
-import { takeRelayResume } from './relay/wechatRelayLogin.ts'
 
 const log = createLogger('Wechat')
 
 /** "1" while a sign-in runs for the desktop client. */
 export const WECHAT_DESKTOP_HANDOFF_KEY = 'ks_wechat_desktop_handoff'
 
+/** Hold what the two pages of a relay sign-in remember. `wechatRelayLogin.ts` reads them, and loads with such a page. */
+export const RELAY_TICKET_KEY = 'ks_wechat_relay_ticket'
+export const RELAY_RESUME_KEY = 'ks_wechat_relay_resume'
+
 export function isFlagSet(key: string): boolean {
   return tabStore.get(key) === '1'
-}
-
-/** Returns once where a sign-in on this device was to lead: to the page that confirms another device's. */
-export function takePostSignInPath(): string | undefined {
-  return takeRelayResume(Date.now())
 }
 
 /** Sent on the window when the user keeps the account that a WeChat sign-in has made. */
@@ -34,8 +32,10 @@ export function subscribeWechatDesktopHandoff(): Release {
     log.warn('The desktop host has no channel for a handed-over sign-in.')
     return () => {}
   }
-  return onWechatDesktopHandoff(async (token) => {
-    const { takeOverHandoff } = await import('./wechatRoundTrip.ts')
-    await takeOverHandoff(token)
-  })
+  return onWechatDesktopHandoff((token) => void takeOver(token))
+}
+
+async function takeOver(token: unknown): Promise<void> {
+  const { takeOverHandoff } = await import('./wechatRoundTrip.ts')
+  await takeOverHandoff(token)
 }
