@@ -6,7 +6,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
 import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
 import { registerMobileShellNavigator } from '#app/platform/phone/mobileShellNavigator.ts'
-import { normalizeMobileTab } from '#app/platform/phone/mobileTabs.ts'
+import { normalizeMobileTab, type MobileTab } from '#app/platform/phone/mobileTabs.ts'
 import { PageBackContext, PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { LandscapeLayerContext } from '#app/platform/rotation/rotatedLayer.tsx'
@@ -67,7 +67,8 @@ function Shell() {
   const pages = useMemo(() => [...screens, ...panePages.map(pageOfPane)], [screens, panePages])
   const { tabs } = useMobileTabs()
   const untabbedPanes = useMemo(() => {
-    const isUntabbed = ({ id }: PaneRow) => screens.some(({ pane, path }) => pane === id && !hasTab(tabs, path))
+    const isUntabbed = ({ id }: PaneRow) =>
+      screens.some((row) => row.pane === id && !tabs.some(({ key }) => key === litTabOf(row)))
     return [...rail.filter(isPaneRow).filter(isUntabbed), ...panePages]
   }, [screens, rail, panePages, tabs])
   const actions = useMemo(() => phoneActionsOf(PLACES.actions, pages, rail), [pages, rail])
@@ -176,6 +177,12 @@ const Page = memo(function Page({ row, isTab, isShown, onStand }: PageProps) {
 
 const openChart = () => openPage(CHART_PATH)
 
+/** The lessons, for example, belong to "Me". */
+function litTabOf(row: PhoneScreenRow): MobileTab | undefined {
+  const tab = tabOf(row)
+  return tab && normalizeMobileTab(tab)
+}
+
 function hasTab(tabs: readonly MobileTabRow[], pagePath: string): boolean {
   return tabs.some(({ path }) => path === pagePath)
 }
@@ -203,7 +210,7 @@ function Tabs({ page }: { page: PhoneScreenRow | undefined }) {
   const { tabs: allTabs, areSheetTabs } = useMobileTabs()
   const tabs = allTabs.filter(({ path }) => path === MARKET_PATH || screens.some((row) => row.path === path))
   const ownTab = page && tabOf(page)
-  const litTab = ownTab && normalizeMobileTab(ownTab)
+  const litTab = page && litTabOf(page)
   const index = tabs.findIndex(({ key }) => key === ownTab)
   const openSheet = useMobileShellStore((state) => state.openSheet)
   const lastTab = (areSheetTabs && page?.path === CHART_PATH && openSheet) || litTab
