@@ -10,6 +10,8 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
+import { DailyBriefEntry } from '#features/daily-brief/DailyBriefEntry.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -115,6 +117,7 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
         count={controller.filteredWatchlist.length}
         actions={
           <>
+            {isPhoneSurfaceShown() && <DailyBriefEntry iconSize={20} />}
             <WatchCurrentButton watchlist={watchlist} stock={chart.currentSymbol} />
             <IconButton
               size="sm"

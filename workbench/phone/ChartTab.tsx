@@ -4,7 +4,6 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { useMobileViewport } from '#app/platform/phone/useMobileViewport.ts'
-import { DailyBriefEntry } from '#features/daily-brief/DailyBriefEntry.tsx'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
 import { lazyScreen, type Screen } from '#workbench/places/lazyScreen.tsx'
@@ -50,7 +49,7 @@ export function ChartTab({ openChart }: PhoneScreenProps) {
   const pages = [...use(PanePagesContext).map(commandOfPane), REVIEW]
   return (
     <>
-      <NarrowHeader places={PLACES} entry={<DailyBriefEntry iconSize={20} />} onPricePress={openMarketView}>
+      <NarrowHeader places={PLACES} onPricePress={openMarketView}>
         {isTurned && (
           <IconButton
             icon={<Icon icon={RectangleVertical} size="lg" />}

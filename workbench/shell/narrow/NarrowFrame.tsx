@@ -27,15 +27,13 @@ import './NarrowFrame.css'
 
 interface NarrowHeaderProps {
   places: Places
-  /** Stands beside the instrument. */
-  entry?: ReactNode
   /** Makes a button of the price. */
   onPricePress?: () => void
   /** They end the line of the tools. */
   children?: ReactNode
 }
 
-export function NarrowHeader({ places, entry, onPricePress, children }: NarrowHeaderProps) {
+export function NarrowHeader({ places, onPricePress, children }: NarrowHeaderProps) {
   const rows = useControlRows(places)
   const controlsAt = (place: ControlRow['narrow']) =>
     rows.map((row) => row.narrow === place && <RowControl key={row.id} row={row} />)
@@ -43,7 +41,6 @@ export function NarrowHeader({ places, entry, onPricePress, children }: NarrowHe
     <header className="narrow-header">
       <div className="narrow-header__headline">
         {controlsAt('headline')}
-        {entry}
         <HeadlinePrice onPress={onPricePress} />
       </div>
       <div className="narrow-header__tools">
