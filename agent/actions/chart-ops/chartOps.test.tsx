@@ -178,9 +178,15 @@ test('the new timeframe counts for what follows, and each operation fails alone'
 })
 
 test('two timeframes that are taken back with the older first end where they began', async () => {
-  await openChart()
+  const { controller } = await openChart()
+  const shownBars = () => {
+    const { start, end } = controller.getViewport().getVisibleRange()
+    return end - start
+  }
+  const before = shownBars()
   const first = turnWith([setTimeframe('1w')])
   const weekly = (await apply(first)).turn as Turn
+  controller.navigate((viewport) => viewport.setRange(BARS.length - 4, BARS.length - 1))
   const second = turnWith([setTimeframe('1mo')], { id: TURN_ID.replaceAll('1', '2'), interval: '1w' })
   const monthly = (await apply(second)).turn as Turn
   serveReceipts(first)
@@ -191,6 +197,7 @@ test('two timeframes that are taken back with the older first end where they beg
   await expect.poll(() => workspace().timeframe).toBe('1d')
   loadBars(BARS)
   await undone
+  expect(shownBars()).toBe(before)
 })
 
 test('each of two equal indicators can be closed by its own name', async () => {

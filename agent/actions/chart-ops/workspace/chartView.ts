@@ -74,11 +74,11 @@ export function isSwitchedAgain({ chartIndex, timeframes }: ViewSnapshot): boole
   return timeframes !== undefined && !isSameJson(readTimeframes(chartIndex), timeframes.set)
 }
 
-/** The later switch goes back to where the earlier one began, since that one has been taken back in the meantime. */
+/** The later switch goes back to where the earlier one began, and to what was shown then, since that one is gone. */
 export function withoutEarlierSwitch(later: ViewSnapshot, earlier: ViewSnapshot): ViewSnapshot {
   const [timeframes, gone] = [later.timeframes, earlier.timeframes]
   const isNext = later.chartIndex === earlier.chartIndex && gone && isSameJson(timeframes?.before, gone.set)
-  return isNext ? { ...later, timeframes: { ...timeframes!, before: gone.before } } : later
+  return isNext ? { ...later, range: earlier.range, timeframes: { ...timeframes!, before: gone.before } } : later
 }
 
 /** Returns false when only the time could not be shown again. */
