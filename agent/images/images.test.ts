@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createStore } from 'zustand/vanilla'
 import type { PanelState } from '#agent/panel/PanelState.ts'
 import { NO_ADDITIONS } from '#agent/sending/TurnSendRequest.ts'
@@ -6,6 +6,7 @@ import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { samplePicture } from '#packages/core/agent/samples.testing.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { createGate, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { ImageUploads } from './ImageUploads.ts'
 import { resolveImageUrl } from './resolveImageUrl.ts'
 
@@ -42,7 +43,7 @@ test.each([
 ])('of $name, $attached is attached', async ({ files, attached: count, error: text }) => {
   const { uploads, attached, error } = openUploads()
   uploads.add(files)
-  await vi.waitFor(() => expect(uploads.isBlocking).toBe(false))
+  await eventually(() => expect(uploads.isBlocking).toBe(false))
   expect({ attached: attached(), error: error() }).toEqual({ attached: count, error: expect.stringContaining(text) })
 })
 
@@ -50,7 +51,7 @@ test('a failed upload holds the question back until it is removed', async () => 
   page.answer(UPLOAD, () => refusal(413, 'UPLOAD_QUOTA_EXCEEDED'))
   const { uploads, attached, error } = openUploads()
   uploads.add([fileOf(9)])
-  await vi.waitFor(() => expect(error()).toContain('upload limit'))
+  await eventually(() => expect(error()).toContain('upload limit'))
   const [image] = uploads.store.getState().pending
   expect({ state: image!.state, isBlocking: uploads.isBlocking }).toEqual({ state: 'failed', isBlocking: true })
   uploads.removePending(image!.id)

@@ -6,6 +6,7 @@ import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright'
 import { WebSocket } from 'undici'
+import { PAGE_TIMEOUT_MS } from '#e2e/harness/openPage.ts'
 import { BROWSER_SETTING, findDesktopBrowser } from '#src/main/shell/browser/findDesktopBrowser.ts'
 
 const POLL_MS = 10
@@ -112,5 +113,6 @@ export async function connectToBrowser(profile: string): Promise<Page> {
   const [port] = readFileSync(portFile, 'utf8').split('\n')
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const [context] = browser.contexts()
+  context!.setDefaultTimeout(PAGE_TIMEOUT_MS)
   return context!.pages()[0] ?? (await context!.waitForEvent('page'))
 }

@@ -108,7 +108,7 @@ async function walkTraining(page: Page, examine: Examine): Promise<void> {
   await dock.locator('.training-quick__buttons .ks-btn--primary').click()
   await dock.locator('.training-quick__buttons .ks-btn:not(.ks-btn--primary, .is-idle)').waitFor()
   await stopAt(page, examine, 'trade')
-  await dock.locator('.ks-panel-header__actions .ks-icon-btn').first().click()
+  await dock.locator('.ks-panel-header__actions .ks-icon-btn').nth(1).click()
   await page.locator('.training-capsule').waitFor()
   await stopAt(page, examine, 'folded')
   await page.locator('.training-capsule > .ks-icon-btn').last().click()

@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { connectDataService } from '#market-data/dataService.testing.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { openStockByCode, resolveAndOpenStock } from './resolveAndOpenStock.ts'
 
 test('a known reference opens on the chart, an unknown one opens the picker, and an aborted one nothing', async () => {
@@ -8,9 +9,9 @@ test('a known reference opens on the chart, an unknown one opens the picker, and
   connectDataService()
   resolveAndOpenStock({ displaySymbol: '999998.SH', market: 'SH' }, AbortSignal.abort())
   openStockByCode({ code: '00700', market: 'HK' })
-  await vi.waitFor(() => expect(workspace().currentSymbol?.code).toBe('00700'), 10_000)
+  await eventually(() => expect(workspace().currentSymbol?.code).toBe('00700'))
   expect(workspace().stockPickerOpen).toBe(false)
 
   openStockByCode({ code: '999999', market: 'SH' })
-  await vi.waitFor(() => expect(workspace()).toMatchObject({ stockPickerOpen: true, stockPickerTab: 'search' }), 10_000)
+  await eventually(() => expect(workspace()).toMatchObject({ stockPickerOpen: true, stockPickerTab: 'search' }))
 })

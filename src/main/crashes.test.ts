@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { eventually } from '#tools/testing/eventually.ts'
 import { readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -25,7 +26,7 @@ test('every process that ends unexpectedly leaves a record, which is sent', asyn
   shell.emit('child-gone', { type: 'GPU', reason: 'oom', exitCode: 1 })
   shell.emit('child-gone', { type: 'Utility', reason: 'killed', exitCode: 9 })
   hostProcess.emit('unhandledRejection', 'boom')
-  await vi.waitFor(() => expect(fetch).toHaveBeenCalledTimes(4))
+  await eventually(() => expect(fetch).toHaveBeenCalledTimes(4))
   const records = await reporter.getRecentCrashes()
   expect(records.map(({ type, reason }) => `${type}: ${reason}`).sort()).toEqual([
     'gpu: oom',
@@ -42,7 +43,7 @@ test('an uncaught exception ends the host, but not before its record is written'
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const { shell, hostProcess, reporter } = openReporter()
   hostProcess.emit('uncaughtException', new Error('broken'))
-  await vi.waitFor(async () => expect(await reporter.getRecentCrashes()).toMatchObject([{ reason: 'broken' }]))
+  await eventually(async () => expect(await reporter.getRecentCrashes()).toMatchObject([{ reason: 'broken' }]))
   expect(shell.exitCode).toBeUndefined()
   vi.advanceTimersByTime(1000)
   vi.useRealTimers()
@@ -60,7 +61,7 @@ test('a page’s report is cut to size, and its id never leads out of the folder
   }
   await shell.invoke(window, 'crash-renderer-report', report)
   const ask = () => shell.invoke(window, 'crash-get-recent') as Promise<{ reason: string; logs: string[] }[]>
-  await vi.waitFor(async () => expect(await ask()).toMatchObject([{ id: '../../x', type: 'renderer' }]))
+  await eventually(async () => expect(await ask()).toMatchObject([{ id: '../../x', type: 'renderer' }]))
   const [record] = await ask()
   expect([record!.reason.length, record!.logs.length, record!.logs[0], record!.logs[1]!.length]).toEqual([
     1000,

@@ -5,6 +5,7 @@ import type { HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
 import { login, logout } from '#services/auth/actions/accountActions.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { findOutstandingRows, findUnsold } from './applyHoldingDayImport.ts'
 import { holdingDayApi, type HoldingDayApi } from './holdingDayApi.ts'
 import { HoldingDayRecorder } from './HoldingDayRecorder.ts'
@@ -45,11 +46,11 @@ test('a complete list goes into the ledger unasked, and what it lacks the next d
   recorder.watch()
   show(A, B)
   await recorder.upload([new File([], 'shot')])
-  await vi.waitFor(() => expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 200 active']))
+  await eventually(() => expect(ledger().toSorted()).toEqual(['600519.SH 100 active', '600526.SH 200 active']))
 
   setDay('09')
   show({ ...A, quantity: 150 })
-  await vi.waitFor(() => expect(recorder.store.getState().confirming).toBe(false))
+  await eventually(() => expect(recorder.store.getState().confirming).toBe(false))
   await recorder.upload([new File([], 'shot')])
   expect(recorder.store.getState().day).toMatchObject({ status: 'draft', absent: [{ symbol: '600526.SH' }] })
   await recorder.confirm()
@@ -81,7 +82,7 @@ test('a figure that is typed twice in a row counts as it was typed last', async 
   show({ ...A, missing: ['cost'] })
   await recorder.upload([new File([], 'shot')])
   await Promise.all([recorder.patchRow(0, { cost: 7 }), recorder.patchRow(0, { cost: 70 })])
-  await vi.waitFor(() => expect(ledger()).toEqual(['600519.SH 100 active']))
+  await eventually(() => expect(ledger()).toEqual(['600519.SH 100 active']))
   expect(useReviewWorkspaceStore.getState().holdings).toMatchObject([{ avgCost: 70 }])
 })
 
@@ -91,7 +92,7 @@ test('what the user deletes or keeps against the record stays so, whatever else 
   const shoot = async (...rows: HoldingDayRow[]) => {
     show(...rows)
     await recorder.upload([new File([], 'shot')])
-    await vi.waitFor(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
+    await eventually(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
   }
   const review = () => useReviewWorkspaceStore.getState()
   const find = (symbol: string) => review().holdings.find((own) => own.symbol === symbol)!
@@ -127,7 +128,7 @@ test('a page that was closed before the import is made up for, also the sales', 
   recorder.watch()
   show(A, B)
   await recorder.upload([new File([], 'shot')])
-  await vi.waitFor(() => expect(ledger()).toHaveLength(2))
+  await eventually(() => expect(ledger()).toHaveLength(2))
 
   setDay('09')
   show(A, { ...B, symbol: '600533.SH' })
@@ -137,7 +138,7 @@ test('a page that was closed before the import is made up for, also the sales', 
 
   const later = openRecorder()
   later.watch()
-  await vi.waitFor(() => expect(later.store.getState().lastConfirmed?.day.day).toBe('2026-03-09'))
+  await eventually(() => expect(later.store.getState().lastConfirmed?.day.day).toBe('2026-03-09'))
   const { lastConfirmed } = later.store.getState()
   const { holdings } = useReviewWorkspaceStore.getState()
   expect(findOutstandingRows(lastConfirmed!.day, holdings)).toMatchObject([
@@ -157,7 +158,7 @@ test('figures that no new screenshot shows leave alone what the user has correct
   const shoot = async (...rows: HoldingDayRow[]) => {
     show(...rows)
     await recorder.upload([new File([], 'shot')])
-    await vi.waitFor(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
+    await eventually(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
   }
   const review = () => useReviewWorkspaceStore.getState()
   const setTrades = (symbol: string, ...texts: string[]) => {
@@ -188,7 +189,7 @@ test('a sold share that stands in two accounts is sold in neither until the user
   recorder.watch()
   show(A, B)
   await recorder.upload([new File([], 'shot')])
-  await vi.waitFor(() => expect(ledger()).toHaveLength(2))
+  await eventually(() => expect(ledger()).toHaveLength(2))
   const review = () => useReviewWorkspaceStore.getState()
   const { symbol, name } = B
   const trades = [entry('buy 50 @8 2026-03-06')]
@@ -196,7 +197,7 @@ test('a sold share that stands in two accounts is sold in neither until the user
 
   setDay('09')
   show(A)
-  await vi.waitFor(() => expect(recorder.store.getState().confirming).toBe(false))
+  await eventually(() => expect(recorder.store.getState().confirming).toBe(false))
   await recorder.upload([new File([], 'shot')])
   await recorder.confirm()
   await recorder.submitPrice(symbol, 10)
@@ -225,7 +226,7 @@ test('a confirmation that is answered after the user has changed changes nothing
   await holdingDayApi.readHoldingDayShot({ requestId: 'r', image: IMAGE })
   await recorder.load()
   const confirming = recorder.confirm()
-  await vi.waitFor(() => expect(confirmHoldingDay).toHaveBeenCalled())
+  await eventually(() => expect(confirmHoldingDay).toHaveBeenCalled())
   const { username, password } = await world.service.register()
   await logout()
   await login(username, password)

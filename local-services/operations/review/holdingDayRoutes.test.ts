@@ -9,6 +9,7 @@ import type {
   ShotAnswer,
 } from '#packages/core/wire/holdingDays.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 
 const FRIDAY = '2026-03-06'
 const MONDAY = '2026-03-09'
@@ -124,7 +125,7 @@ test('a ledger that is cleared while a screenshot is being read stays empty', as
   let finish = (_positions: { rows: HoldingDayRow[]; isCut: boolean }) => {}
   read.mockReturnValueOnce(new Promise((resolve) => (finish = resolve)))
   const reading = outcome('POST', '/shots', { requestId: 'r', image: IMAGE })
-  await vi.waitFor(() => expect(read).toHaveBeenCalled())
+  await eventually(() => expect(read).toHaveBeenCalled())
   const body = { writeId: 'w', series: 's', ts: 1, clearedAt: 1 }
   await services.call(`${OPERATIONS_ROUTES.review}/holdings`, { method: 'DELETE', token, body })
   finish({ rows: [A], isCut: false })
