@@ -2,14 +2,19 @@ import { useEffect, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useMarketQuote } from '#features/market/MarketQuoteContext.ts'
 import { orderBookSupportOf } from '#features/picker/categories/instrumentMarketKey.ts'
-import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
 import { fetchPickerCategories } from '#market-data/instruments/categories/fetchPickerCategories.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { SHOWN_LEVELS } from './flowFigures.ts'
 import { FlowSection } from './FlowSection.tsx'
-import { formatFlowNumber, isQuotedInLots, orderFlowWaitingDepthText, toQuotedVolume } from './flowTexts.ts'
+import {
+  flowPriceText,
+  formatFlowNumber,
+  isQuotedInLots,
+  orderFlowWaitingDepthText,
+  toQuotedVolume,
+} from './flowTexts.ts'
 import type { OrderFlowViewState } from './OrderFlowFeed.ts'
 import { OrderFlowPlaceholder } from './OrderFlowPlaceholder.tsx'
 import type { BookLevel } from './orderFlowRecords.ts'
@@ -64,7 +69,7 @@ function Ladder({ stock, view }: Pick<OrderBookProps, 'stock' | 'view'>) {
       <tbody>
         {rowsOf(asks, 'ask').reverse()}
         <LastPriceRow stock={stock} lastPrice={view.lastPrice}>
-          {t('panelExtras.orderFlow.spread', { value: spread ? formatPickerPrice(spread, stock) : MISSING_NUMBER })}
+          {t('panelExtras.orderFlow.spread', { value: spread ? flowPriceText(spread, stock) : MISSING_NUMBER })}
         </LastPriceRow>
         {rowsOf(bids, 'bid')}
       </tbody>
@@ -84,7 +89,7 @@ function DepthRow({ label, level, largestVolume, sign, stock }: DepthRowProps) {
   return (
     <tr data-sign={level && sign}>
       <th scope="row">{label}</th>
-      <td>{level ? formatPickerPrice(level.price, stock) : MISSING_NUMBER}</td>
+      <td>{level ? flowPriceText(level.price, stock) : MISSING_NUMBER}</td>
       <td>
         {level && <i style={{ width: `${barWidth(level.volume, largestVolume)}%` }} />}
         <span>{level ? formatFlowNumber(toQuotedVolume(level.volume, stock)) : MISSING_NUMBER}</span>
@@ -110,7 +115,7 @@ function LastPriceRow({ stock, lastPrice, children }: LastPriceRowProps) {
   return (
     <tr className="order-book__last" data-sign={Math.sign(change ?? 0)}>
       <td />
-      <td>{formatPickerPrice(quoteSnapshot?.price ?? lastPrice, stock)}</td>
+      <td>{flowPriceText(quoteSnapshot?.price ?? lastPrice, stock)}</td>
       <td>{children}</td>
     </tr>
   )

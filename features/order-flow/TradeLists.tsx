@@ -4,16 +4,23 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
-import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
-import { formatClockInZone, formatFlowNumber, orderFlowEmptyTradesText, toQuotedVolume } from './flowTexts.ts'
+import {
+  flowPriceText,
+  formatClockInZone,
+  formatFlowNumber,
+  orderFlowEmptyTradesText,
+  toQuotedVolume,
+} from './flowTexts.ts'
 import type { OrderFlowViewState } from './OrderFlowFeed.ts'
 import { OrderFlowPlaceholder } from './OrderFlowPlaceholder.tsx'
 import type { OrderFlowTrade } from './orderFlowRecords.ts'
 
 const ROW_HEIGHT_PX = 24
 const OVERSCAN_ROWS = 6
+/** As many fit between the time and the volume. */
+const MOST_PRICE_CHARACTERS = 8
 
 const LISTS = ['buys', 'sells', 'neutral', 'largeOrders'] as const
 type ListName = (typeof LISTS)[number]
@@ -104,10 +111,16 @@ interface TradeRowProps {
 export const TradeRow = memo(function TradeRow({ trade, stock, timeZone }: TradeRowProps) {
   const { t } = useI18n()
   const { timestamp, price, volume, turnover, side, tier, tradeType } = trade
+  const priceText = flowPriceText(price, stock)
   return (
-    <div className="trade-row" data-sign={side === 'buy' ? 1 : side === 'sell' ? -1 : 0} data-tier={tier}>
+    <div
+      className="trade-row"
+      data-sign={side === 'buy' ? 1 : side === 'sell' ? -1 : 0}
+      data-tier={tier}
+      data-long-price={priceText.length > MOST_PRICE_CHARACTERS || undefined}
+    >
       <time>{formatClockInZone(timestamp, timeZone)}</time>
-      <span>{formatPickerPrice(price, stock)}</span>
+      <span>{priceText}</span>
       <span>{formatFlowNumber(toQuotedVolume(volume, stock))}</span>
       <span className="trade-row__amount">{formatFlowNumber(turnover)}</span>
       <span className="trade-row__tag" title={side === 'neutral' ? t('panelExtras.orderFlow.neutralTrade') : undefined}>

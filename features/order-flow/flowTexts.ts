@@ -2,11 +2,13 @@ import { t as globalT, type Translate } from '#app/i18n/i18n.ts'
 import { formatCompactAmount, usesEnglishMagnitudes } from '#app/i18n/numbers/magnitudes.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { formatClockInZone as formatClockShortInZone } from '#app/i18n/time/zoneTexts.ts'
+import { pricePrecisionFor } from '#features/picker/select/formatPickerPrice.ts'
+import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { volumeUnitOf } from '#packages/core/instruments/volumeUnitOf.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { MINUTE_MS, SECOND_MS, twoDigits } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { formatCount, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { formatCount, formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 
 export { formatClockShortInZone }
 
@@ -46,6 +48,17 @@ export function fmtPct(value: MaybeNumber): string {
 export function formatClockInZone(timeMs: number, zone: string): string {
   if (!timeMs) return '--:--:--'
   return `${formatClockShortInZone(timeMs, zone)}:${twoDigits(Math.floor((timeMs % MINUTE_MS) / SECOND_MS))}`
+}
+
+/**
+ * A price with as many decimals as in the head of the tab, and as many as its step has where those are more. The prices
+ * of a small coin then stand below one another.
+ */
+export function flowPriceText(price: MaybeNumber, stock: StockInfo): string {
+  if (!isFiniteNumber(price) || price <= 0) return MISSING_NUMBER
+  const { market, code, tickSize } = stock
+  const stepDecimals = tickSize ? pricePrecisionFor(stock) : 0
+  return formatFixed(price, Math.max(stepDecimals, instrumentPriceDecimals(price, market, code)))
 }
 
 /** Mainland shares are traded and quoted by the hundred. */

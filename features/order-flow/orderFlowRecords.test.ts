@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { drawCvd } from './CvdChart.tsx'
-import { fmtPct, formatFlowNumber, formatSignedFlowNumber } from './flowTexts.ts'
+import { flowPriceText, fmtPct, formatFlowNumber, formatSignedFlowNumber } from './flowTexts.ts'
 import {
   dedupeAndSortTrades,
   isPlausibleTradePrice,
@@ -78,4 +79,17 @@ test('the line of net buying always shows its zero, and a flat price lies at the
   const points = [5, 10].map((cvd, i) => ({ time: i * 60_000, cvd, price: 3 }))
   expect(drawCvd(points)).toEqual({ cvd: '0.0,69.0 320.0,10.0', price: '0.0,128.0 320.0,128.0', zeroY: '128.0' })
   expect(drawCvd(points.slice(1))).toBeUndefined()
+})
+
+test.each<[string, number, Partial<StockInfo>, string]>([
+  ['a yen share as in the head', 1641, { code: '7203', market: 'JP', tickSize: 1 }, '1641.00'],
+  [
+    'a small coin with all digits of its step',
+    0.000032,
+    { code: 'SHIB/USDT', market: 'FX', tickSize: 1e-8 },
+    '0.00003200',
+  ],
+  ['no price', 0, { code: '600519', market: 'SH' }, '--'],
+])('prices in the book: %s', (_, price, stock, text) => {
+  expect(flowPriceText(price, { name: '', type: 'stock', ...stock } as StockInfo)).toBe(text)
 })

@@ -52,12 +52,11 @@ function HoldingSummary({ rows }: { rows: readonly HoldingRow[] }) {
   ]
   return (
     <>
-      <SectionNote>
-        {formatCompactDate(summary.tradeDate)} · {t('panelExtras.futures.brokerCount', { count: summary.brokerCount })}
-      </SectionNote>
+      <SectionNote>{formatCompactDate(summary.tradeDate)}</SectionNote>
       <FactList isWide facts={facts} />
       <DatasetTable rows={largestBy(rows, 'longHld')} columns={columnsOf('top5Long', 'longHld', 'longChg')} />
       <DatasetTable rows={largestBy(rows, 'shortHld')} columns={columnsOf('top5Short', 'shortHld', 'shortChg')} />
+      <p className="market-note">{t('panelExtras.futures.brokerCount', { count: summary.brokerCount })}</p>
     </>
   )
 }

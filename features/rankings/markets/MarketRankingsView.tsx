@@ -29,8 +29,9 @@ import {
   type MarketRankRow,
   type RankedMarket,
 } from '#market-data/reference/infoway/marketBoards.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { dashedTradeDate, tradeDateKeyOfTime } from '#packages/core/markets/zones/tradeDates.ts'
+import { DAY_MS, dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import { MAX_RANK_PAGES, RANK_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
@@ -101,10 +102,20 @@ function Ranking({ market, category, active }: RankingProps) {
   })
   const [page, setPage] = useState(1)
   const [board, setBoard] = useState<MarketRankRow>()
-  const { data, loading, error, retry, isStale } = useMarketBoardsResource(
+  const {
+    data: answer,
+    loading,
+    error,
+    retry,
+    isStale,
+  } = useMarketBoardsResource(
     active ? ['rank', market, category.key, page, sort, order, lang].join(':') : '',
     (signal) => fetchMarketRank({ market, category, page, sort, order, lang }, signal),
   )
+  // The last page stays until the next order or page has come.
+  const [kept, setKept] = useState(answer)
+  if (answer && answer !== kept) setKept(answer)
+  const data = answer ?? kept
   if (board) {
     return (
       <div className="rankings-list">
@@ -222,7 +233,7 @@ function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenB
         symbol: { code: stock.code, market },
         board: { kind: 'ranking', category: categoryKey, sortKey: sort, rank },
         quote: { price: last, changePct, amount: turnover },
-        dataDate: dashedTradeDate(tradeDateKeyOfTime(Date.now())),
+        dataDate: dateKeyOfDay(zonedDay(Date.now(), marketTimeZoneForMarket(market))),
       }),
       object: entryObjectKey('stock-flow', stock.instrumentId),
     })

@@ -8,7 +8,7 @@ export default {
   colWarehouse: 'Warehouse',
   colWsrVolume: 'Stock',
   colUnit: 'Unit',
-  summaryTitle: 'Largest positions together',
+  summaryTitle: 'Largest positions',
   emptySummary: 'No positions on record',
   brokerCount: '{count} members',
   brokerCount_one: '1 member',
