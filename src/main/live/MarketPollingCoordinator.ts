@@ -248,6 +248,7 @@ export class MarketPollingCoordinator {
       this.replay.set(key, envelope)
       if (this.replay.size > MAX_REPLAY_EVENTS) this.replay.delete(this.replay.keys().next().value!)
     }
+    // Every window gets the same record, which the shell then writes once for all of them.
     const message = { type: envelope.type, payload: envelope }
     for (const [id, subscriber] of this.subscriptions) {
       if (isInterested(subscriber, envelope)) this.sendToWindow(id, IPC_CHANNELS.REALTIME_CUSTOM_MSG, message)

@@ -14,8 +14,9 @@ import type {
 import type { XWindows } from '#src/main/shell/system/XWindows.ts'
 import type { DevToolsSession } from './DevTools.ts'
 import { RECEIVER_KEY, SEND_BINDING, type PageMessage, type ShellMessage } from './linkMessages.ts'
-import { readMessage, writeMessage } from './messageText.ts'
+import { quoteForCall, readMessage, writeMessage } from './messageText.ts'
 import { APP_ORIGIN } from './installedApp.ts'
+import { PushQueue } from './PushQueue.ts'
 import type { KnownDisplays } from './KnownDisplays.ts'
 import type { WindowTraffic } from './PageTraffic.ts'
 
@@ -87,6 +88,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   #targetId = ''
   #browserWindowId = 0
   #systemWindow?: number
+  readonly #pushes = new PushQueue((quoted) => this.#linked && this.#call(this.#linked, quoted))
   readonly #contexts = new Map<number, Context>()
   /** The document that has said hello last. */
   #linked?: Context
@@ -176,7 +178,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   }
 
   send(channel: string, ...args: unknown[]): void {
-    this.#post('push', channel, args)
+    if (this.#linked) this.#pushes.add(channel, args)
   }
 
   async evaluate(code: string): Promise<unknown> {
@@ -411,18 +413,19 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       // The handler's value can't be copied. The page must hear something, or it would wait for ever.
       text = writeMessage(['failure', message[1], String(error)])
     }
-    this.#evaluateIn(to, text)
+    this.#pushes.flush()
+    this.#call(to, quoteForCall(text))
   }
 
   /** A page without a link hears nothing, as one that hasn't loaded yet. */
   #post(...message: ShellMessage) {
-    if (this.#linked) this.#evaluateIn(this.#linked, writeMessage(message))
+    if (this.#linked) this.#call(this.#linked, quoteForCall(writeMessage(message)))
   }
 
-  #evaluateIn({ uniqueId }: Context, text: string) {
-    const expression = `globalThis[Symbol.for(${JSON.stringify(RECEIVER_KEY)})](${JSON.stringify(text)})`
+  #call({ uniqueId }: Context, quoted: string) {
+    const script = `globalThis[Symbol.for('${RECEIVER_KEY}')]('${quoted}')`
     // The document may have gone meanwhile, and whoever waited in it too.
-    void this.#page?.send('Runtime.evaluate', { expression, uniqueContextId: uniqueId }).catch(() => {})
+    this.#page?.post('Runtime.evaluate', `{"uniqueContextId":${JSON.stringify(uniqueId)},"expression":"${script}"}`)
   }
 
   #write(bounds: BrowserBounds) {

@@ -3,7 +3,10 @@ import type { Readable, Writable } from 'node:stream'
 import type { CDPSession } from 'playwright'
 
 /** The commands and events of the browser or of one page, by the names of the browser's own protocol. */
-export type DevToolsSession = Pick<CDPSession, 'send' | 'on' | 'off'>
+export interface DevToolsSession extends Pick<CDPSession, 'send' | 'on' | 'off'> {
+  /** For a command that comes often: `params` is its JSON text already, and nobody hears how it went. */
+  post: (method: string, params: string) => void
+}
 
 interface Waiting {
   method: string
@@ -50,7 +53,13 @@ export class DevTools {
     const events = new EventEmitter()
     this.#sessions.set(sessionId, events)
     const send = (method: string, params: object = {}) => this.#send(method, params, sessionId)
-    return Object.assign(events, { send }) as unknown as DevToolsSession
+    const post = (method: string, params: string) => {
+      if (!this.#isClosed)
+        this.input.write(
+          `${JSON.stringify({ id: ++this.#lastId, method, sessionId }).slice(0, -1)},"params":${params}}\0`,
+        )
+    }
+    return Object.assign(events, { send, post }) as unknown as DevToolsSession
   }
 
   endSession(sessionId: string): void {

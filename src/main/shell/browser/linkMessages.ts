@@ -15,7 +15,7 @@ export type PageMessage =
 export type ShellMessage =
   | ['reply', id: number, value: unknown]
   | ['failure', id: number, reason: string]
-  | ['push', channel: string, args: unknown[]]
+  | ['pushes', pushes: [channel: string, args: unknown[]][]]
   /** The user wants to close the window. */
   | ['close']
 

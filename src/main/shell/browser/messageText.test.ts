@@ -1,9 +1,17 @@
+import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
-import { readMessage, writeMessage } from './messageText.ts'
+import { quoteForCall, readMessage, writeMessage } from './messageText.ts'
 
 test('values arrive as they were sent', () => {
   const sent = [undefined, NaN, Infinity, { low: -Infinity, text: '\u0000NaN', list: [null, true, '', '\u0000'] }, 0]
   expect(readMessage(writeMessage(sent))).toEqual(sent)
+})
+
+test('a quoted text survives the command and the script around it', () => {
+  const text = writeMessage(["it's", 'a "quote"', String.raw`\' \n`, 'line\n\u2028end', '汀谷', undefined])
+  const command = `{"expression":"'${quoteForCall(text)}'"}`
+  const { expression } = JSON.parse(command) as { expression: string }
+  expect(runInNewContext(expression)).toBe(text)
 })
 
 const cycle: { self?: unknown } = {}

@@ -15,7 +15,15 @@ const SPECIAL_VALUES = new Map([...SPECIALS].map(([value, name]) => [name, value
 
 /** Throws when a value can't be copied: a function, a cycle, or an object that is more than its fields. */
 export function writeMessage(value: unknown): string {
-  return JSON.stringify(value, mark)
+  return isPlain(value) ? JSON.stringify(value) : JSON.stringify(value, mark)
+}
+
+/**
+ * The text as it stands between single quotes in a script which is itself a text in a JSON command. Quoted pieces can be
+ * put together.
+ */
+export function quoteForCall(text: string): string {
+  return JSON.stringify(text.replace(/[\\']/g, '\\$&')).slice(1, -1)
 }
 
 /** A field whose value was undefined is absent afterwards. */
@@ -41,6 +49,32 @@ function mark(this: unknown, key: string, value: unknown): unknown {
     default:
       return refuse(value)
   }
+}
+
+/** Most messages need no mark, and `JSON.stringify` takes many times as long when it has to ask about every value. */
+function isPlain(value: unknown, depth = 0): boolean {
+  switch (typeof value) {
+    case 'string':
+      return !value.startsWith(MARK)
+    case 'number':
+      return Number.isFinite(value)
+    case 'boolean':
+      return true
+    case 'object':
+      break
+    default:
+      return false
+  }
+  if (value === null) return true
+  // Something this deep may hold itself.
+  if (depth > 50) return false
+  if (Array.isArray(value)) {
+    for (const item of value) if (!isPlain(item, depth + 1)) return false
+    return true
+  }
+  if (Object.getPrototypeOf(value) !== Object.prototype || 'toJSON' in value) return false
+  for (const key in value) if (!isPlain((value as Record<string, unknown>)[key], depth + 1)) return false
+  return true
 }
 
 function unmark(_key: string, value: unknown): unknown {

@@ -36,8 +36,10 @@ export function linkToShell(args: readonly string[]): PageLink {
       case 'failure':
         settle(message[1])?.reject(new Error(message[2]))
         break
-      case 'push':
-        for (const listener of listeners.get(message[1]) ?? []) reportErrors(() => listener(...message[2]))
+      case 'pushes':
+        for (const [channel, args] of message[1]) {
+          for (const listener of listeners.get(channel) ?? []) reportErrors(() => listener(...args))
+        }
         break
       case 'close':
         send('close', askToClose((answer) => send('close', answer)) ? 'taken' : 'free')
