@@ -18,7 +18,7 @@ test('the result of a question is saved as a picture under the name that its pla
   await photograph(page, 'poster/name')
   await name.fill('Chart_Ada')
   await button(page, 'Save').click()
-  await button(page, 'Set board name').waitFor({ state: 'detached' })
+  await button(page, 'Change your board name').waitFor()
   await poster.waitFor()
   await photograph(page, 'poster/named')
 

@@ -43,11 +43,11 @@ export function PosterDialog({ sessionId, onClose }: { sessionId: string; onClos
     <TitledDialog open onOpenChange={onClose} title={text('title')} size="sm">
       <DialogBody>
         <p className="sr-only">{text('description')}</p>
-        {loaded.status === 'ready' && !loaded.data.name && (
+        {loaded.status === 'ready' && (
           <p className="drill-poster__hint">
-            {text('noNameHint')}{' '}
+            {!loaded.data.name && `${text('noNameHint')} `}
             <Button size="sm" onClick={() => void setName()}>
-              {text('setName')}
+              {loaded.data.name ? t('drillUi.name.titleEdit') : text('setName')}
             </Button>
           </p>
         )}
