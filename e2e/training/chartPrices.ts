@@ -1,13 +1,15 @@
 import type { Page } from 'playwright'
 
-/** Where a price lies on the page, given as a multiple of the last close. */
-export function pointAt(page: Page, ofClose: number) {
-  return page.evaluate((factor) => {
+/** A point on the plot between the last close, 0, and the plot's upper or lower edge, 1 and −1. */
+export function pointAt(page: Page, share: number) {
+  return page.evaluate((wanted) => {
     const { controller, container } = hostedChart
     const viewport = controller.getViewport()
     const { close, length } = viewport.getAllCandles()
     const { left, top } = container.getBoundingClientRect()
-    const { width, padding } = viewport.getConfig()
-    return { x: left + (width - padding.right) / 2, y: top + viewport.priceToY(close[length - 1]! * factor) }
-  }, ofClose)
+    const { width, height, padding } = viewport.getConfig()
+    const closeY = viewport.priceToY(close[length - 1]!)
+    const edgeY = wanted > 0 ? padding.top : height - padding.bottom
+    return { x: left + (width - padding.right) / 2, y: top + closeY + (edgeY - closeY) * Math.abs(wanted) }
+  }, share)
 }

@@ -24,8 +24,8 @@ test.each([
 
   await page.locator('.training-dock [role="radio"]').nth(1).click()
   await shoot('empty')
-  for (const [count, ofClose] of [0.995, 0.97, 1.04].entries()) {
-    const { x, y } = await pointAt(page, ofClose)
+  for (const [count, share] of [-0.1, -0.6, 0.5].entries()) {
+    const { x, y } = await pointAt(page, share)
     await page.mouse.click(x, y)
     await page.locator('.training-line').nth(count).waitFor()
   }

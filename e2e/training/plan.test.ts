@@ -6,8 +6,8 @@ import { pointAt } from './chartPrices.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
-async function clickPrice(page: Page, ofClose: number): Promise<void> {
-  const { x, y } = await pointAt(page, ofClose)
+async function clickPrice(page: Page, share: number): Promise<void> {
+  const { x, y } = await pointAt(page, share)
   await page.mouse.click(x, y)
 }
 
@@ -20,15 +20,15 @@ test('a plan is drawn on the chart, moved, typed and played', async () => {
   await button(page, 'Start').click()
   await page.getByText(/of 20$/).waitFor()
   await page.getByRole('radio', { name: 'Plan' }).click()
-  await clickPrice(page, 0.995)
+  await clickPrice(page, -0.1)
   await line(page, 'entry').waitFor()
-  await clickPrice(page, 0.97)
-  await clickPrice(page, 1.04)
+  await clickPrice(page, -0.6)
+  await clickPrice(page, 0.5)
   await page.getByText('The plan is set. Play to begin.').waitFor()
   await photograph(page, 'plan/set')
 
   const stop = await priceOf(page, 'stop')
-  const from = await pointAt(page, 0.97)
+  const from = await pointAt(page, -0.6)
   await page.mouse.move(from.x, from.y)
   await page.mouse.down()
   await page.mouse.move(from.x, from.y + 10)
@@ -36,7 +36,7 @@ test('a plan is drawn on the chart, moved, typed and played', async () => {
   await page.mouse.up()
   expect(await priceOf(page, 'stop')).toBeLessThan(stop)
 
-  const target = await pointAt(page, 1.04)
+  const target = await pointAt(page, 0.5)
   await page.mouse.dblclick(target.x, target.y)
   const typed = ((await priceOf(page, 'entry')) * 1.05).toFixed(2)
   await page.getByRole('textbox', { name: 'Price: Target' }).fill(typed)

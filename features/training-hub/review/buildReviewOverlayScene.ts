@@ -99,11 +99,20 @@ export function buildReviewOverlayScene(chart: HostedChart, inputs: SceneInputs)
     markers.push(placeMarker(mark, point, extremes, markers, area, inputs.widthOf))
   }
 
+  const coversBar = ({ x, y, width, height }: Rect) => {
+    const to = Math.min(length - 1, Math.ceil(viewport.xToIndex(x + width)))
+    for (let index = Math.max(0, Math.floor(viewport.xToIndex(x))); index <= to; index++) {
+      const barX = viewport.indexToX(index)
+      const isBeside = barX + halfBar > x && barX - halfBar < x + width
+      if (isBeside && viewport.priceToY(high[index]!) < y + height && viewport.priceToY(low[index]!) > y) return true
+    }
+    return false
+  }
   const levels = placeReviewLevelLabels(
     levelsOf(inputs, xOf, (price) => viewport.priceToY(price)),
     markers,
     area,
-    inputs,
+    { ...inputs, coversBar },
   )
   const connectors = [...ways.values()].filter((way) => way.length > 1)
   return { area, bands, levels, markers, connectors, key: JSON.stringify([area, bands, levels, markers, connectors]) }
@@ -154,12 +163,12 @@ function hasRoom({ x1, x2 }: PlacedLevel, width: number): boolean {
   return x2 - x1 >= width
 }
 
-/** Puts each label above its line, or below it, or as near as it gets to the line without covering another. */
+/** Puts each label above its line, or below it. Where it would cover a bar or another label, the line has none. */
 function placeReviewLevelLabels(
   levels: PlacedLevel[],
   markers: readonly PlacedMarker[],
   { left, right, top, bottom }: PlotArea,
-  { widthOf }: SceneInputs,
+  { widthOf, coversBar }: Pick<SceneInputs, 'widthOf'> & { coversBar: (box: Rect) => boolean },
 ): PlacedLevel[] {
   const { legend, scale } = CORNERS
   const taken: Rect[] = [
@@ -176,11 +185,11 @@ function placeReviewLevelLabels(
     const x = clamp(level.x1 + 4, left, right - width)
     const boxAt = (centre: number): Rect => ({ x, y: centre - LEVEL_HEIGHT / 2, width, height: LEVEL_HEIGHT })
     const isFree = (box: Rect) =>
-      box.y >= top && box.y + box.height <= bottom && !taken.some((other) => collide(box, other))
+      box.y >= top && box.y + box.height <= bottom && !taken.some((other) => collide(box, other)) && !coversBar(box)
     const above = moveClear(boxAt(level.y - 8), taken, (other) => other.y - 1 - LEVEL_HEIGHT)
     const below = moveClear(boxAt(level.y + 9), taken, (other) => other.y + other.height + 1)
-    const kept = { ...above, y: clamp(above.y, top, bottom - LEVEL_HEIGHT) }
-    const box = isFree(above) ? above : isFree(below) ? below : kept
+    const box = [above, below].find(isFree)
+    if (!box) continue
     taken.push(box)
     placed.set(level, { ...level, labelX: box.x, labelY: box.y + LEVEL_HEIGHT / 2 })
   }
