@@ -4,14 +4,18 @@ import { usePollingFallbackSet, useStreamFlag } from '#market-data/live/liveStat
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { refreshQuotesInBatches } from '#market-data/quotes/reads/refreshQuotesInBatches.ts'
 import { isHttpQuotable } from '#market-data/quotes/reads/Security.ts'
+import { selectQuote } from '#market-data/quotes/quotesStore.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { canonicalSymbolKey, symbolKeySetHas } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 
 const BATCH_TIMEOUT_MS = 5000
+const RETRY_MS = 5000
 
 const log = createLogger('useMobileWatchlistQuotes')
 
@@ -34,8 +38,8 @@ export function useMobileWatchlistQuotes(
   useEffect(() => {
     const subscribed = currentTargets()
     for (const stock of subscribed) realtimeDataManager.subscribe(stock)
-    if (isLoggedIn) refresh('subscribe', subscribed)
-    return () => subscribed.forEach((stock) => realtimeDataManager.unsubscribe(stock))
+    const unsubscribe = () => subscribed.forEach((stock) => realtimeDataManager.unsubscribe(stock))
+    return isLoggedIn ? releaseAll(unsubscribe, readFirstPrices(subscribed)) : unsubscribe
   }, [targetsKey, isLoggedIn])
 
   useEffect(() => {
@@ -53,11 +57,26 @@ export function useMobileWatchlistQuotes(
   }, [isLoggedIn])
 }
 
-function refresh(reason: string, stocks: StockInfo[]): void {
-  if (stocks.length === 0) return
-  refreshQuotesInBatches(stocks, { batchTimeoutMs: BATCH_TIMEOUT_MS }).then(
-    ({ attempted, ingested, failedBatches, timedOutBatches }) =>
-      log.debug(`${reason} HTTP snapshot done`, { attempted, ingested, failedBatches, timedOutBatches }),
-    (error: unknown) => log.debug(`${reason} HTTP snapshot failed`, error),
-  )
+/** What a slow line has left without a price is read again, since the stream tells nothing before its next trade. */
+function readFirstPrices(stocks: StockInfo[]): Release {
+  const retry = new Timer()
+  let isWanted = true
+  async function read(missing: StockInfo[]): Promise<void> {
+    const isComplete = await refresh('subscribe', missing)
+    if (isWanted && !isComplete) retry.start(RETRY_MS, () => void read(stocks.filter((stock) => !selectQuote(stock))))
+  }
+  void read(stocks)
+  return () => {
+    isWanted = false
+    retry.clear()
+  }
+}
+
+/** Resolves to whether every read was answered. */
+async function refresh(reason: string, stocks: StockInfo[]): Promise<boolean> {
+  if (stocks.length === 0) return true
+  const result = await refreshQuotesInBatches(stocks, { batchTimeoutMs: BATCH_TIMEOUT_MS })
+  const { attempted, ingested, failedBatches, timedOutBatches } = result
+  log.debug(`${reason} HTTP snapshot done`, { attempted, ingested, failedBatches, timedOutBatches })
+  return failedBatches === 0
 }

@@ -17,11 +17,12 @@ const STOCKS = Array.from({ length: 300 }, (_, n): StockInfo => {
 })
 
 /** Returns the number of instruments of each quote request, and the spies that stand in for the stream. */
-function openPhone() {
+function openPhone({ failures = 0 } = {}) {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   const asked: number[] = []
   vi.stubGlobal('fetch', (_: string, { body }: { body: string }) => {
     asked.push((JSON.parse(body) as { instrumentIds: string[] }).instrumentIds.length)
+    if (asked.length <= failures) return Promise.reject(new TypeError('The line is slow.'))
     const counts = { asOfMs: 0, requestedCount: 0, returnedCount: 0 }
     const text = JSON.stringify({
       schemaVersion: 1,
@@ -58,6 +59,17 @@ test('a phone reads its list at the start and on return, and each minute only wh
   await vi.advanceTimersByTimeAsync(130_000)
   expect(asked).toEqual([3, 1, 1, 3])
   expect([subscribe.mock.calls.length, unsubscribe.mock.calls.length]).toEqual([3, 3])
+})
+
+test('a phone whose first reads fail asks again', async () => {
+  const { asked } = openPhone({ failures: 2 })
+  adoptCredentials('ann', 'ann')
+  useAuthStore.setState({ isLoggedIn: true })
+  await renderHook(() => useMobileWatchlistQuotes([...STOCKS], { maxTargets: 3 }))
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(asked).toEqual([3, 3])
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(asked).toEqual([3, 3, 3])
 })
 
 test('a signed-out phone subscribes and never polls', async () => {
