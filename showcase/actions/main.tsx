@@ -14,6 +14,7 @@ import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { followSettings } from '#showcase/kit/settings.ts'
 import '#agent/answers/turns/turns.css'
+import { ScriptSamples } from './ScriptSamples.tsx'
 import './actions.css'
 
 const PANEL = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }
@@ -98,5 +99,6 @@ createRoot(document.getElementById('root')!).render(
     {(Object.keys(STATES) as ActionStatusKind[]).map((kind) => (
       <Sample key={kind} kind={kind} />
     ))}
+    <ScriptSamples />
   </main>,
 )

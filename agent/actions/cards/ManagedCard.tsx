@@ -28,7 +28,9 @@ interface ManagedCardProps extends ActionCardProps {
 /** The card of every kind that needs no buttons of its own. */
 export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, error, ...kind }: ManagedCardProps) {
   const { t } = useI18n()
-  const { view, apply, applyBlocked, undoTitle = '', note, children } = kind
+  const { apply, applyBlocked, undoTitle = '', note, children } = kind
+  // What a running command has noted down looks like an interrupted one.
+  const view = busy ? { ...kind.view, recoveryRequired: false, receiptPending: false, error: undefined } : kind.view
   const buttons = manageCardButtons(view, disabled || busy, apply, undoTitle, onCommand, sync)
   if (view.state === 'unavailable' || !turn.action) return null
   if (buttons.confirming && applyBlocked) Object.assign(buttons.primary!, { disabled: true, title: applyBlocked })

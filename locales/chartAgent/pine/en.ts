@@ -30,7 +30,7 @@ export default {
     compiledSynthetic: 'It runs on made-up bars',
     checkFailed: 'The script has errors:',
     unvalidated: 'This script has not been checked.',
-    separator: ', ',
+    separator: ' · ',
     bars: 'bars: {count}',
     plots: 'lines: {count}',
     orders: 'orders: {orders}',

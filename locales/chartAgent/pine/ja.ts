@@ -30,7 +30,7 @@ export default {
     compiledSynthetic: '模擬データで実行できます',
     checkFailed: 'スクリプトにエラーがあります：',
     unvalidated: 'このスクリプトは未確認です。',
-    separator: '、',
+    separator: ' · ',
     bars: 'ローソク足{count}本',
     plots: '線{count}本',
     orders: '注文{orders}件',

@@ -30,7 +30,7 @@ export default {
     compiledSynthetic: '모의 봉에서 실행 가능',
     checkFailed: '스크립트에 오류가 있습니다:',
     unvalidated: '아직 확인하지 않은 스크립트입니다.',
-    separator: ', ',
+    separator: ' · ',
     bars: '봉 {count}개',
     plots: '선 {count}개',
     orders: '주문 {orders}건',

@@ -30,7 +30,7 @@ export default {
     compiledSynthetic: '在模拟K线上可以运行',
     checkFailed: '这段脚本有错误：',
     unvalidated: '这段脚本尚未检查。',
-    separator: '，',
+    separator: ' · ',
     bars: 'K线 {count} 根',
     plots: '图线 {count} 条',
     orders: '委托 {orders} 笔',

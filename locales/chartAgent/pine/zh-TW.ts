@@ -30,7 +30,7 @@ export default {
     compiledSynthetic: '在模擬K線上可以執行',
     checkFailed: '這段腳本有錯誤：',
     unvalidated: '這段腳本尚未檢查。',
-    separator: '，',
+    separator: ' · ',
     bars: 'K線 {count} 根',
     plots: '圖線 {count} 條',
     orders: '委託 {orders} 筆',

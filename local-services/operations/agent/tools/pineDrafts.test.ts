@@ -74,6 +74,19 @@ test('a script that is to be changed is read first, with the errors that the use
   expect(told()).toContain('Too few trades')
 })
 
+test("the errors of the studio's script come with its text", async () => {
+  const { model, ask, told } = await openWriter()
+  model.follow({ text: 'Done.' })
+  const source = strategy('ta.crosses(fast, slow)')
+  const errors = [{ line: 5, message: 'No such function' }]
+  const script = { ref: 'code:a', kind: 'strategy', saved: false, dirty: false, sourceSha256: 'a', lines: 6, source }
+  const data = { kind: 'script' as const, script, errors }
+  const entry = { scene: 'script.error', intent: 'fix', dispatch: 'fill' as const, data }
+  await ask('Mend it', { mode: 'pine_strategy', origin: 'pine_fix', pineFix: { entryScript: true, errors }, entry })
+  expect(told()).toContain(JSON.stringify(source))
+  expect(told()).toContain('No such function')
+})
+
 test('a script is saved as a new one at once, and over another after a click', async () => {
   const { agent, model, services, ask, written } = await openDraft()
   const old = { localId: 'a', title: 'Old', code: `${SOUND}\nplot(fast)`, kind: 'strategy' }
