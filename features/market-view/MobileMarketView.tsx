@@ -1,6 +1,5 @@
 import { ChevronDown, Search } from 'lucide-react'
 import { Suspense, useState } from 'react'
-import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
 import { formatChangeText, formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -17,7 +16,7 @@ import {
   useInfowayKeyMetrics,
   type KeyMetrics,
 } from '#features/market/intelligence/keyMetrics.ts'
-import { formatQuantity } from '#features/market/panelParts.tsx'
+import { formatQuantity, marketValueText } from '#features/market/panelParts.tsx'
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
 import { useActiveChartSession, useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
@@ -179,8 +178,8 @@ function dailyRows(daily: DailyBasic, t: Translate): Figure[] {
     { label: t('marketIntel.quote.volumeRatio'), value: ratio(daily.volumeRatio) },
     { label: t('marketIntel.quote.pe'), value: ratio(daily.peTtm ?? daily.pe) },
     { label: t('marketIntel.quote.pb'), value: ratio(daily.pb) },
-    { label: t('marketIntel.quote.marketCap'), value: formatWanAmount(daily.totalMv) },
-    { label: t('marketIntel.quote.floatCap'), value: formatWanAmount(daily.circMv) },
+    { label: t('marketIntel.quote.marketCap'), value: marketValueText(daily.totalMv) },
+    { label: t('marketIntel.quote.floatCap'), value: marketValueText(daily.circMv) },
     { label: t('marketIntel.quote.dividendYield'), value: formatPercent2(daily.dvTtm) },
     { label: t('marketIntel.quote.ps'), value: ratio(daily.psTtm ?? daily.ps) },
   ]

@@ -1,5 +1,6 @@
 // What the panels of the market tab share.
 import type { ReactNode } from 'react'
+import { formatCompactWithUnit } from '#app/i18n/numbers/amounts.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -8,6 +9,7 @@ import { requestLogin } from '#features/account/requestLogin.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { WAN } from '#packages/core/numbers/magnitudes.ts'
 
 /** Writes 20240305 as 2024-03-05. */
 export function formatCompactDate(date: string): string {
@@ -27,6 +29,11 @@ export function formatDigitsDate(value: string): string {
 /** An amount of money or shares, short enough for a narrow column. */
 export function formatQuantity(value: MaybeNumber): string {
   return isFiniteNumber(value) ? formatCompactAmount(value, 1) : MISSING_NUMBER
+}
+
+/** What a company is worth. The datasets count in units of 10,000 yuan, and the largest companies are worth 万亿. */
+export function marketValueText(valueInWan: MaybeNumber): string {
+  return formatCompactWithUnit(isFiniteNumber(valueInWan) ? valueInWan * WAN : null)
 }
 
 /** A change of an amount: +1.9M. */

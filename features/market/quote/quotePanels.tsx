@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { formatCompactWithUnit, formatWanAmount } from '#app/i18n/numbers/amounts.ts'
+import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
@@ -14,6 +14,7 @@ import {
   FundamentalEmpty,
   FundamentalLoading,
   LoginToViewState,
+  marketValueText,
   SectionNote,
 } from '#features/market/panelParts.tsx'
 import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
@@ -23,11 +24,8 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
-import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 
-/** The dataset counts in units of 10,000 yuan. The largest companies are worth 万亿. */
-const marketValueText = (value: MaybeNumber) => formatCompactWithUnit(isFiniteNumber(value) ? value * WAN : null)
 const ratioText = (value: MaybeNumber) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
 
 const live = (text: string) => <LiveFigure text={text} />
@@ -104,18 +102,21 @@ interface DayRangeProps {
 
 /** The line from the low to the high, with a short tick at the open and a tall one at the last price. */
 function DayRange({ low, high, open, price, textOf }: DayRangeProps) {
-  // Whole percents, since the line is hardly longer in pixels.
-  const placeOf = (value: number) => ({
-    marginInlineStart: `${high > low ? Math.round((100 * (value - low)) / (high - low)) : 50}%`,
-  })
+  // Whole percents, since the line is hardly longer in pixels. The ends of a line in a picture are no styles, so a mark
+  // that moves changes the picture alone.
+  const placeOf = (value: number) => {
+    const place = `${high > low ? Math.round((100 * (value - low)) / (high - low)) : 50}%`
+    return { x1: place, x2: place }
+  }
   return (
     <div className="day-range">
       {textOf(low)}
       <span aria-hidden>
-        <span>
-          <i style={placeOf(open)} />
-          <b style={placeOf(price)} />
-        </span>
+        <svg>
+          <line x2="100%" y1="5" y2="5" />
+          <line {...placeOf(open)} y1="2" y2="8" className="day-range__open" />
+          <line {...placeOf(price)} y2="10" className="day-range__last" />
+        </svg>
       </span>
       {textOf(high)}
     </div>
