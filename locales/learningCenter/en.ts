@@ -4,8 +4,10 @@ export const learningCenter = {
     candlestick: { label: 'Candles', description: 'What one, two and three candles say' },
     reversal: { label: 'Reversals', description: 'How a trend ends' },
     continuation: { label: 'Continuation', description: 'A trend rests, and goes on' },
+    trendIndicators: { label: 'Trend indicators', description: 'What the lines on a chart tell' },
   },
   difficulty: { easy: 'Easy', medium: 'Medium', hard: 'Hard' },
+  actions: { 'indicator:open-picker': 'Open the indicators' },
   lessons: {
     'candle-parts': {
       title: 'The parts of a candle',
@@ -510,6 +512,100 @@ export const learningCenter = {
         '2': 'A rise that no longer reaches the upper line is often the first sign of weakness',
       },
       tradingTips: { '1': 'Most trade with the channel’s direction, not against it' },
+    },
+    'ma-cross': {
+      title: 'Moving-average cross',
+      subtitle: 'The fast line crosses the slow one',
+      brief:
+        'The fast line is the average close of the last 5 bars, the slow one that of 20. When the fast line climbs above the slow one, people have lately paid more than before: a golden cross. The other way round it is a death cross.',
+      keyPoints: {
+        '1': 'The lines follow the price: by the time they cross, it has long turned',
+        '2': 'In a sideways market they cross again and again, mostly for nothing',
+      },
+      tradingTips: {
+        '1': 'Many take only crosses that agree with the longer timeframe; there are fewer, and some still fail',
+      },
+    },
+    'macd-cross': {
+      title: 'MACD cross',
+      subtitle: 'A fall loses its speed',
+      brief:
+        'DIF is the distance between a fast and a slow average, DEA is its own average. The bars are twice the gap between them: first they shrink, then DIF crosses DEA.',
+      keyPoints: {
+        '1': 'A cross below zero says that the fall slows down, not yet that a rise has begun',
+        '2': 'Only when DIF rises above zero is the fast average above the slow one again',
+      },
+      tradingTips: { '1': 'In a quiet market both lines wind around zero, and a cross says little' },
+    },
+    'bollinger-squeeze': {
+      title: 'Bollinger squeeze',
+      subtitle: 'First quiet, then a large move',
+      brief:
+        'The middle line is the average of 20 bars, and the bands lie two standard deviations from it. While the price is quiet they come together; when it runs off they open.',
+      keyPoints: {
+        '1': 'A squeeze says that a move may come, not which way',
+        '2': 'In a strong trend the price runs along a band; touching it does not mean a turn',
+      },
+      tradingTips: {
+        '1': 'The first move after a squeeze is often false; many wait for a close outside the bands and put the stop beyond the middle line',
+      },
+    },
+    'parabolic-sar': {
+      title: 'Parabolic SAR',
+      subtitle: 'Dots that follow the price ever closer',
+      brief:
+        'Each bar has a dot that trails behind the trend. When the price touches it, the trend counts as over, and the dots begin anew on the other side.',
+      keyPoints: {
+        '1': 'The more new highs a rise makes, the faster the dots catch up',
+        '2': 'In a sideways market they flip every few bars, and each flip costs a little',
+      },
+      tradingTips: { '1': 'Many use the dots as a trailing stop only, not to find an entry' },
+    },
+    'adx-strength': {
+      title: 'ADX: how strong a trend is',
+      subtitle: 'It tells the strength, not the direction',
+      brief:
+        'The higher the ADX, the more steadily the price goes one way. By custom, a trend begins above 25. Where it goes is told by +DI and -DI: whichever is on top.',
+      keyPoints: {
+        '1': 'In a steep fall the ADX rises too',
+        '2': 'A falling ADX means a weaker trend, not necessarily a turn',
+      },
+      tradingTips: { '1': 'While the ADX is low, many leave trend signals alone, since most of them fail' },
+    },
+    'dmi-cross': {
+      title: '+DI and -DI',
+      subtitle: 'Which side is ahead',
+      brief:
+        '+DI measures how far each high goes above the one before, -DI how far each low goes below. The side whose line is on top gets farther.',
+      keyPoints: {
+        '1': 'The farther apart the lines are, the clearer the lead',
+        '2': 'When they wind around each other, nobody leads',
+      },
+      tradingTips: { '1': 'Many count a cross only while the ADX rises; that makes them later' },
+    },
+    'ichimoku-cloud': {
+      title: 'Ichimoku cloud',
+      subtitle: 'Above, inside or below the cloud',
+      brief:
+        'The conversion line is the middle between the high and low of 9 bars, the base line that of 26. The cloud lies between two leading spans. With the price above it, and the conversion line above the base line, the trend is up.',
+      keyPoints: {
+        '1': 'While the price is inside the cloud, the direction is open',
+        '2': 'On a chart the cloud is drawn 26 bars ahead, so you see what lies before the price',
+      },
+      tradingTips: {
+        '1': 'In a sideways market the price keeps running through the cloud; it serves better in a trend',
+      },
+    },
+    'atr-stop': {
+      title: 'A stop by ATR',
+      subtitle: 'Farther away than the usual swing',
+      brief:
+        'The ATR is how far a bar usually moves. A stop that is nearer can be hit by any ordinary bar. Here it stands two ATR below the entry.',
+      keyPoints: {
+        '1': 'The ATR tells the size of the moves, not their direction',
+        '2': 'The wilder the market, the farther the stop, and the smaller the position',
+      },
+      tradingTips: { '1': 'When the price gaps, the exit comes at a worse price than the stop' },
     },
     'start-1': { title: 'Opening Kestrune for the first time' },
   },

@@ -6,6 +6,7 @@ import { CANDLESTICK_TRIPLE_LESSONS } from './candlestick-triple/lessons.ts'
 import { CONTINUATION_LESSONS } from './continuation/lessons.ts'
 import type { Lesson, LessonDifficulty, LessonRow } from './Lesson.ts'
 import { REVERSAL_LESSONS } from './reversal/lessons.ts'
+import { TREND_INDICATOR_LESSONS } from './trend-indicators/lessons.ts'
 
 interface LessonCategory {
   key: string
@@ -14,13 +15,17 @@ interface LessonCategory {
 }
 
 /** In the order of their buttons. */
-export const LESSON_CATEGORIES: readonly LessonCategory[] = ['basics', 'candlestick', 'reversal', 'continuation'].map(
-  (key) => ({
-    key,
-    labelKey: `learningCenter.categories.${key}.label`,
-    descriptionKey: `learningCenter.categories.${key}.description`,
-  }),
-)
+export const LESSON_CATEGORIES: readonly LessonCategory[] = [
+  'basics',
+  'candlestick',
+  'reversal',
+  'continuation',
+  'trendIndicators',
+].map((key) => ({
+  key,
+  labelKey: `learningCenter.categories.${key}.label`,
+  descriptionKey: `learningCenter.categories.${key}.description`,
+}))
 
 export const DIFFICULTY_LABEL_KEYS: Record<LessonDifficulty, string> = {
   easy: 'learningCenter.difficulty.easy',
@@ -36,6 +41,7 @@ const ROWS: readonly LessonRow[] = [
   ...CANDLESTICK_TRIPLE_LESSONS,
   ...REVERSAL_LESSONS,
   ...CONTINUATION_LESSONS,
+  ...TREND_INDICATOR_LESSONS,
 ]
 
 /** The texts must have been loaded by `ensureLearningCenterCatalog`. */

@@ -19,6 +19,9 @@ export const DIAGRAM_COLORS = {
   /** Outlines around bodies. */
   highlight: 'var(--ks-ds-s-fg-default)',
   divider: 'var(--ks-ds-s-border-strong)',
+  /** The line of an indicator, and the slower or second one beside it. */
+  line: 'var(--ks-ds-s-dataviz-gold)',
+  secondLine: 'var(--ks-ds-s-dataviz-cyan)',
   /** The one event that the lesson is about. */
   accent: 'var(--edu-accent, var(--ks-ds-s-accent-on-tint))',
   warning: 'var(--ks-ds-s-warning-muted)',
