@@ -45,7 +45,16 @@ test('somebody signs in with WeChat in a window of its own', async () => {
   await page.reload()
   const dialog = await openAccountDialog(page)
   await dialog.getByRole('button', { name: 'Continue with WeChat' }).click()
-  await desktop.evaluateInWebWindow('/test-sign-in/', `document.querySelector('a').click()`)
+  // The page has its address before it has its links.
+  const chooseFirst = `{
+    const timer = setInterval(() => {
+      const link = document.querySelector('a')
+      if (!link) return
+      clearInterval(timer)
+      link.click()
+    }, 20)
+  }`
+  await desktop.evaluateInWebWindow('/test-sign-in/', chooseFirst)
   await expectUser(page, 'Test 1')
 })
 

@@ -53,7 +53,7 @@ export function areFirstStepsOver(record: OnboardingRecord): boolean {
 /** Whether the user is signed in and their stores hold what the cloud knows. */
 export function useIsAccountLoaded(): boolean {
   const isLoggedIn = useAuthStore((state) => state.isLoggedIn)
-  return useAppStore((state) => state.isCloudSyncDone) && isLoggedIn
+  return useAppStore((state) => state.isCloudPulled) && isLoggedIn
 }
 
 /** Whether the user may still be new to the workbench. */

@@ -136,6 +136,7 @@ test.each([true, false])(
     })
     sessionWorkspace.startPostLoginPipeline('ann', { isUnreachable })
     await vi.advanceTimersByTimeAsync(1)
-    expect(workspace().isCloudSyncDone).toBe(isUnreachable)
+    const { isCloudSyncDone, isCloudPulled } = workspace()
+    expect({ isCloudSyncDone, isCloudPulled }).toEqual({ isCloudSyncDone: isUnreachable, isCloudPulled: false })
   },
 )

@@ -6,7 +6,10 @@ export interface ReadinessSlice {
   isStoreLoaded: boolean
   /** The last load failed. `loadAppStoreFromPersistence` tries again. */
   hasStoreLoadFailed: boolean
+  /** The page need not wait for the cloud any more. A slow service may not have answered by then. */
   isCloudSyncDone: boolean
+  /** The stores hold what the cloud has of this user. */
+  isCloudPulled: boolean
   marketDataReady: boolean
   dataSourceReady: boolean
   dataSource: string
@@ -15,6 +18,7 @@ export interface ReadinessSlice {
   dataTimestamps: Record<string, number>
 
   setCloudSyncDone: (isDone: boolean) => void
+  setCloudPulled: () => void
   setMarketDataReady: (isReady: boolean) => void
   setDataSourceReady: (isReady: boolean) => void
   setDataSource: (dataSource: string) => void
@@ -25,6 +29,7 @@ export function createReadinessSlice({ set }: SliceAccess): ReadinessSlice {
     isStoreLoaded: false,
     hasStoreLoadFailed: false,
     isCloudSyncDone: false,
+    isCloudPulled: false,
     marketDataReady: false,
     dataSourceReady: false,
     dataSource: 'go',
@@ -32,6 +37,7 @@ export function createReadinessSlice({ set }: SliceAccess): ReadinessSlice {
     dataTimestamps: {},
 
     setCloudSyncDone: (isCloudSyncDone) => set({ isCloudSyncDone }),
+    setCloudPulled: () => set({ isCloudPulled: true }),
     setMarketDataReady: (marketDataReady) => set({ marketDataReady }),
     setDataSourceReady: (dataSourceReady) => set({ dataSourceReady }),
     setDataSource: (dataSource) => set({ dataSource }),
