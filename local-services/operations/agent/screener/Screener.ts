@@ -2,6 +2,7 @@ import { hash } from 'node:crypto'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { AUCTION_LEAD_MS } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, MINUTE_MS, SECOND_MS, type Day } from '#packages/core/markets/zones/days.ts'
@@ -105,9 +106,9 @@ export class Screener {
 
   /** Refuses a day without trading, and one that has not opened. */
   tableOf(market: ScreenMarket, day: Day, nowMs = this.nowMs()): ScreenTable {
-    const windows = SCHEDULES[market].windowsOf(day)
-    const [openMs, closeMs] = [windows[0]?.startMs ?? Infinity, windows.at(-1)?.endMs ?? Infinity]
-    if (openMs > nowMs) throw new Failure('CHART_AGENT_INVALID_SCREEN_SPEC', { reason: 'no_trading_day' })
+    const closeMs = SCHEDULES[market].windowsOf(day).at(-1)?.endMs ?? Infinity
+    if (openingOf(market, day) > nowMs)
+      throw new Failure('CHART_AGENT_INVALID_SCREEN_SPEC', { reason: 'no_trading_day' })
     const key = `${market} ${day}`
     const known = this.tables.get(key)
     const ageMs = Math.min(nowMs, closeMs) - (known?.atMs ?? -Infinity)
@@ -159,12 +160,16 @@ export class Screener {
   }
 }
 
-/** The newest trading day whose first session has begun. */
 function newestOpenDay(market: ScreenMarket, nowMs: number): Day {
   const schedule = SCHEDULES[market]
   const today = zonedDay(nowMs, schedule.profile.timezone)
-  const openMs = schedule.windowsOf(today)[0]?.startMs ?? Infinity
-  return openMs <= nowMs ? today : schedule.previousTradingDay(today)
+  return openingOf(market, today) <= nowMs ? today : schedule.previousTradingDay(today)
+}
+
+/** A day of the mainland begins with the result of its auction: from then on the watchlist shows its prices. */
+function openingOf(market: ScreenMarket, day: Day): number {
+  const firstTradeMs = SCHEDULES[market].windowsOf(day)[0]?.startMs ?? Infinity
+  return market === 'CN' ? firstTradeMs - AUCTION_LEAD_MS : firstTradeMs
 }
 
 /** The same for equal conditions, however their members are ordered. */

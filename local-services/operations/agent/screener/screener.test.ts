@@ -69,10 +69,11 @@ test('what is found agrees with the conditions, strongest first, and pages follo
   expect(all.tradeDate).toBe('2026-03-06')
 })
 
-test('the figures are those of the watchlist, also on a past day', async () => {
-  const { services, run } = await start(Date.parse('2026-03-06T10:15:00+08:00'))
+test.each(['09:27', '10:15'])('at %s the figures are those of the watchlist, also on a past day', async (time) => {
+  const { services, run } = await start(Date.parse(`2026-03-06T${time}:00+08:00`))
   const universe = { industries: ['食品饮料'] }
   const now = await run({ universe })
+  expect(now.tradeDate).toBe('2026-03-06')
   const market = services.operations.agent.screener.newestTable('CN')
   for (const [row, id] of column(now, 'instrumentId').entries()) {
     const { quote } = market.stocks.find(({ instrument }) => instrument.instrumentId === id)!
