@@ -1,4 +1,5 @@
-// Runs before the first frame, so that it has the colours of the last visit. app/kit/theme/applyTheme.ts stores them.
+// Runs before the page's own code. The first frame gets the colours of the last visit, which
+// app/kit/theme/applyTheme.ts stores.
 ;(function themeBoot() {
   try {
     const { mode, themeId, background, frame } = JSON.parse(localStorage.getItem('ks:boot-theme') ?? '{}')
@@ -21,3 +22,15 @@
     // Without a readable record the first frame is dark, as on a first visit.
   }
 })()
+
+// The service may end between the page and its first script. Loading the page once more either works, or shows the
+// browser's own message in place of a spinner that never ends.
+addEventListener(
+  'error',
+  ({ target }) => {
+    const [visit] = performance.getEntriesByType('navigation')
+    const isFirstTry = visit instanceof PerformanceNavigationTiming && visit.type !== 'reload'
+    if (target instanceof HTMLScriptElement && isFirstTry) setTimeout(() => location.reload(), 2000)
+  },
+  true,
+)
