@@ -16,6 +16,7 @@ const FIRST_QUOTES_MS = 10_000
 const START_MS = Date.parse('2026-03-03T09:35:00+08:00')
 
 const product = await openBenchProduct()
+const openedAtMs = Date.now()
 try {
   product.services.clock.set({ startMs: START_MS, speed: 1 })
   const phone = await open(PHONE)
@@ -30,6 +31,7 @@ try {
 async function open(options: BrowserContextOptions): Promise<Page> {
   const context = await product.browser.newContext({ ...options, storageState: await product.signIn() })
   const page = await context.newPage()
+  await page.addInitScript(shiftClock, START_MS - openedAtMs)
   await page.addInitScript(exposeCharts)
   await page.goto(product.origin)
   await page.waitForFunction(() => globalThis.hostedChart?.session.freshness === 'fresh')
@@ -39,6 +41,17 @@ async function open(options: BrowserContextOptions): Promise<Page> {
   const session = await context.newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
   return page
+}
+
+/** Runs in the page, whose prices would all count as old by its own clock. */
+function shiftClock(offsetMs: number): void {
+  const RealDate = Date
+  globalThis.Date = class extends RealDate {
+    constructor(...parts: [] | [number]) {
+      super(...((parts.length === 0 ? [RealDate.now() + offsetMs] : parts) as [number]))
+    }
+    static override now = () => RealDate.now() + offsetMs
+  } as DateConstructor
 }
 
 function press(page: Page, row: string): Promise<void> {

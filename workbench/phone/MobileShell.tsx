@@ -1,4 +1,4 @@
-import { memo, Suspense, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { memo, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
 import { usePathname } from 'wouter/use-browser-location'
 import { getAgentRequest, subscribeAgentRequest } from '#agent/asking/entry/agentRequests.ts'
 import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
@@ -17,6 +17,8 @@ import { NetworkBanner } from '#features/network-banner/NetworkBanner.tsx'
 import { BOARDS_CATEGORY } from '#features/picker/categories/categoryRules.ts'
 import { isNativeShell } from '#services/config/shell.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { PHONE_SCREENS } from '#workbench/places/phoneScreens.ts'
 import { PLACES } from '#workbench/places/places.ts'
@@ -46,6 +48,8 @@ import { useLandscape } from './useLandscape.tsx'
 import { useMobileShellStore } from './useMobileShellStore.ts'
 import '#workbench/shell/MainLayout.css'
 import './MobileShell.css'
+
+const REMEMBER_DELAY_MS = 200
 
 /**
  * The phone's surface: pages with addresses of their own, above a bar of tabs. It names no feature, and shows what the
@@ -124,8 +128,9 @@ function Pages({ pages, page, tabs }: PagesProps) {
   if (page?.staysMounted && !kept.includes(page.path)) keep(page.path)
   // Agent and lessons act on the chart from their own pages, so it is created behind the first one.
   const keepChart = useCallback(() => keep(CHART_PATH), [keep])
-  // The page that was left goes after the new one has been painted.
-  const leaving = useDeferredValue(page)
+  // The page that was left goes when there is time for it, so that the new one is painted first.
+  const [leaving, setLeaving] = useState(page)
+  useEffect(() => whenIdle(() => setLeaving(page)), [page])
   return (
     <div className="phone-pages">
       {pages
@@ -214,9 +219,7 @@ function Tabs({ page }: { page: PhoneScreenRow | undefined }) {
   const index = tabs.findIndex(({ key }) => key === ownTab)
   const openSheet = useMobileShellStore((state) => state.openSheet)
   const lastTab = (areSheetTabs && page?.path === CHART_PATH && openSheet) || litTab
-  useEffect(() => {
-    if (lastTab) rememberTab(lastTab)
-  }, [lastTab])
+  useEffect(() => (lastTab ? rememberSoon(lastTab) : undefined), [lastTab])
 
   function press(tab: (typeof tabs)[number] | undefined): void {
     if (!tab || (tab.key === ownTab && !areSheetTabs)) return
@@ -227,6 +230,13 @@ function Tabs({ page }: { page: PhoneScreenRow | undefined }) {
   // The chart has horizontal gestures of its own.
   useEdgeSwipe((step) => press(tabs[index + step]), index >= 0 && page?.path !== CHART_PATH && !areSheetTabs)
   return <MobileTabBar tabs={tabs} litTab={litTab} onPress={press} />
+}
+
+/** The storage is slow enough to hold up the tab's first frame. */
+function rememberSoon(tab: MobileTab): Release {
+  const remember = () => rememberTab(tab)
+  const timer = setTimeout(remember, REMEMBER_DELAY_MS)
+  return releaseAll(() => clearTimeout(timer), listen(window, 'pagehide', remember))
 }
 
 /** Shows the agent once for each request. One that stays waiting does not hold the user there. */

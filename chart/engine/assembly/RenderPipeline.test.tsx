@@ -52,7 +52,6 @@ test('a paused chart takes in its bars, and draws them for a picture or once it 
   tick(opened, 0.2)
   frames.mockClear()
   opened.chart.setPaused(false)
-  opened.frame()
   expect(frames).toHaveBeenCalled()
 })
 

@@ -44,11 +44,15 @@ export class FrameScheduler extends Owner {
     this.schedule()
   }
 
-  /** While it is paused, requests wait, and only `drawNow` draws. */
+  /**
+   * While it is paused, requests wait, and only `drawNow` draws. What waited is drawn at once afterwards, so that a chart
+   * which is seen again never shows an old frame first.
+   */
   setPaused(isPaused: boolean): void {
+    const wasPaused = this.isPaused
     this.isPaused = isPaused
     if (isPaused) this.frame.clear()
-    else if (this.isDue) this.schedule()
+    else if (wasPaused && this.isDue) this.drawNow('overlay')
   }
 
   /** Draws at once. When it is called from inside a frame, it only asks for the next one. */
