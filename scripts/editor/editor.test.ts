@@ -14,7 +14,7 @@ const BUILTINS = registerAllPineStdlib()
 const DECLARATIONS = ['indicator', 'strategy']
 
 const ENGINE_SOURCES = import.meta.glob<string>(
-  ['/pine/**/*.ts', '!/pine/**/*.{test,testing,bench}.ts', '!/pine/engine/completions.ts'],
+  ['/pine/**/*.ts', '!/pine/**/*.{test,testing,bench}.ts', '!/pine/engine/completions.ts', '!/pine/reference/**'],
   { eager: true, query: '?raw', import: 'default' },
 )
 
