@@ -12,6 +12,7 @@ import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { supportsChipData } from '#market-data/reference/companies/coverage.ts'
 import { toTsCode } from '#market-data/reference/toTsCode.ts'
+import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { fetchDragonSubjectHistory } from './dragonClient.ts'
 
 /** The list of the day comes out once, in the evening. */
@@ -47,9 +48,9 @@ onStartFresh(() => {
   listeners.clear()
 })
 
-/** Only A-share companies have one. */
+/** Only A-share companies have one, and the question of a drill is none. */
 export function dragonStockSubjectId(stock: StockInfo | null | undefined): string | undefined {
-  return stock && supportsChipData(stock) ? toTsCode(stock) : undefined
+  return stock && !isExternalFeedSymbol(stock) && supportsChipData(stock) ? toTsCode(stock) : undefined
 }
 
 /** Answers from the copy at hand while that is fresh. It rejects when the history can't be read. */
