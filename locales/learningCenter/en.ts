@@ -5,6 +5,8 @@ export const learningCenter = {
     reversal: { label: 'Reversals', description: 'How a trend ends' },
     continuation: { label: 'Continuation', description: 'A trend rests, and goes on' },
     trendIndicators: { label: 'Trend indicators', description: 'What the lines on a chart tell' },
+    oscillators: { label: 'Oscillators', description: 'How far a move has stretched' },
+    volumeIndicators: { label: 'Volume indicators', description: 'What the volume gives away' },
   },
   difficulty: { easy: 'Easy', medium: 'Medium', hard: 'Hard' },
   actions: { 'indicator:open-picker': 'Open the indicators' },
@@ -606,6 +608,98 @@ export const learningCenter = {
         '2': 'The wilder the market, the farther the stop, and the smaller the position',
       },
       tradingTips: { '1': 'When the price gaps, the exit comes at a worse price than the stop' },
+    },
+    'rsi-bands': {
+      title: 'RSI: high and low',
+      subtitle: 'Has it lately risen or fallen more',
+      brief:
+        'The RSI compares how much the price lately rose with how much it fell: 100 if it only rose, 0 if it only fell, 50 if both were equal. By custom, above 70 is overbought and below 30 oversold.',
+      keyPoints: {
+        '1': 'Overbought does not mean that it must fall: in a strong rise the RSI can stay above 70 for long',
+        '2': 'Both zones are most useful in a sideways market',
+      },
+      tradingTips: { '1': 'Many act not when the line enters a zone, but only when it leaves it' },
+    },
+    'kdj-cross': {
+      title: 'KDJ cross',
+      subtitle: 'Where the close lies in the latest range',
+      brief:
+        'First comes the place of the close between the high and low of 9 bars. K is its average, and D the average of K, so it is slower. K rising through D low down is a golden cross, falling through it high up a death cross.',
+      keyPoints: {
+        '1': 'J magnifies the distance between K and D, so it moves first and is the most restless',
+        '2': 'Crosses in the middle are many and say little',
+      },
+      tradingTips: { '1': 'It is quick, and often wrong; many look at the larger trend first, then at the cross' },
+    },
+    'cci-bands': {
+      title: 'CCI: beyond 100',
+      subtitle: 'How far from the average price',
+      brief:
+        'The CCI takes the distance of the price from its latest average, measured by what is usual. Mostly it stays between -100 and +100; beyond them the price has left its usual range.',
+      keyPoints: {
+        '1': 'It has no upper or lower limit and can go beyond 200',
+        '2': 'Leaving the range can be the start of a trend as well as its end',
+      },
+      tradingTips: {
+        '1': 'Some follow the move out, others wait for the return and trade against it; decide beforehand which you do',
+      },
+    },
+    'williams-range': {
+      title: 'Williams %R',
+      subtitle: 'How far below the latest high',
+      brief:
+        'A close at the top of the latest range gives 0, one at the bottom -100. Above -20, buyers close almost at the high; below -80, sellers almost at the low.',
+      keyPoints: {
+        '1': 'The numbers are negative: the closer to 0, the higher',
+        '2': 'It is not averaged, so it jumps more than the KDJ',
+      },
+      tradingTips: { '1': 'In a strong rise it stays above -20, and whoever sells at once misses the rest' },
+    },
+    'rate-of-change': {
+      title: 'Rate of change',
+      subtitle: 'How much dearer than some bars ago',
+      brief:
+        'The ROC says by how many percent the price is above or below that of some bars ago. Above zero it is higher than then; while the line climbs, the rise gains speed.',
+      keyPoints: {
+        '1': 'When the line turns down from a height, the rise only slows; the price may still be rising',
+        '2': 'A large move of back then makes today’s line jump too',
+      },
+      tradingTips: { '1': 'What is much for one stock is little for another; compare it with its own past' },
+    },
+    'volume-ratio': {
+      title: 'Volume ratio',
+      subtitle: 'How much busier than usual',
+      brief:
+        'Each bar’s volume is compared with the average before it, and 1.0 is as usual. In the middle it jumps to more than three times: many people came who are not there on other days.',
+      keyPoints: {
+        '1': 'It tells that many came, not which way they went; the price tells that',
+        '2': 'After a surge the average is higher too, which makes the next ratios smaller',
+      },
+      tradingTips: { '1': 'Look first whether there was news, a dividend or an index change that day' },
+    },
+    'obv-divergence': {
+      title: 'OBV divergence',
+      subtitle: 'A new high without the volume',
+      brief:
+        'When a bar closes higher than the one before, its volume is added; when lower, subtracted. At the right the price still makes new highs while the OBV falls: more was traded on the falling days.',
+      keyPoints: {
+        '1': 'Only its direction counts; the number itself means nothing',
+        '2': 'A divergence can last long while the price keeps rising',
+      },
+      tradingTips: {
+        '1': 'Many take it as a reminder: they add nothing more, and wait until the price itself weakens',
+      },
+    },
+    'vwap-band': {
+      title: 'VWAP and its band',
+      subtitle: 'What people paid on average',
+      brief:
+        'The VWAP is the average price weighted by volume: prices at which more was traded count for more. Above it buyers are ahead on average; the farther away, the more of them want to take their gain.',
+      keyPoints: {
+        '1': 'Outside the band, the price is farther from the average than usual',
+        '2': 'Large funds use it to judge whether they bought well',
+      },
+      tradingTips: { '1': 'It usually starts anew each day, so it says little just after the open' },
     },
     'start-1': { title: 'Opening Kestrune for the first time' },
   },

@@ -5,8 +5,10 @@ import { CANDLESTICK_SINGLE_LESSONS } from './candlestick-single/lessons.ts'
 import { CANDLESTICK_TRIPLE_LESSONS } from './candlestick-triple/lessons.ts'
 import { CONTINUATION_LESSONS } from './continuation/lessons.ts'
 import type { Lesson, LessonDifficulty, LessonRow } from './Lesson.ts'
+import { OSCILLATOR_LESSONS } from './oscillators/lessons.ts'
 import { REVERSAL_LESSONS } from './reversal/lessons.ts'
 import { TREND_INDICATOR_LESSONS } from './trend-indicators/lessons.ts'
+import { VOLUME_INDICATOR_LESSONS } from './volume-indicators/lessons.ts'
 
 interface LessonCategory {
   key: string
@@ -21,6 +23,8 @@ export const LESSON_CATEGORIES: readonly LessonCategory[] = [
   'reversal',
   'continuation',
   'trendIndicators',
+  'oscillators',
+  'volumeIndicators',
 ].map((key) => ({
   key,
   labelKey: `learningCenter.categories.${key}.label`,
@@ -42,6 +46,8 @@ const ROWS: readonly LessonRow[] = [
   ...REVERSAL_LESSONS,
   ...CONTINUATION_LESSONS,
   ...TREND_INDICATOR_LESSONS,
+  ...OSCILLATOR_LESSONS,
+  ...VOLUME_INDICATOR_LESSONS,
 ]
 
 /** The texts must have been loaded by `ensureLearningCenterCatalog`. */

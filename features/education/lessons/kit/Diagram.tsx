@@ -22,6 +22,9 @@ export const DIAGRAM_COLORS = {
   /** The line of an indicator, and the slower or second one beside it. */
   line: 'var(--ks-ds-s-dataviz-gold)',
   secondLine: 'var(--ks-ds-s-dataviz-cyan)',
+  thirdLine: 'var(--ks-ds-s-dataviz-fuchsia)',
+  upTint: 'var(--ks-ds-s-price-up-bg)',
+  downTint: 'var(--ks-ds-s-price-down-bg)',
   /** The one event that the lesson is about. */
   accent: 'var(--edu-accent, var(--ks-ds-s-accent-on-tint))',
   warning: 'var(--ks-ds-s-warning-muted)',

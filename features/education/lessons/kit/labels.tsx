@@ -33,6 +33,7 @@ interface ArrowLabelProps {
   arrowDx?: number
   arrowDy?: number
   marker?: string
+  color?: string
 }
 
 /** A label with an arrow to the point that it names. The frame must define the marker. */
@@ -47,22 +48,15 @@ export function ArrowLabel(props: ArrowLabelProps) {
     arrowDx = 0,
     arrowDy = -12,
     marker = 'cs1-arrow',
+    color = DIAGRAM_COLORS.annotation,
   } = props
   const [endX, endY] = [x + arrowDx, y + arrowDy]
   // A label beside its arrow stands on the same line, and one above it on the arrow's end.
   const place = arrowDy === 0 ? { x: endX + Math.sign(arrowDx) * 4, y: endY + 4 } : { x: endX, y: endY - 3 }
   return (
     <g {...fadeIn(animate, delay)}>
-      <line
-        x1={x}
-        y1={y}
-        x2={endX}
-        y2={endY}
-        stroke={DIAGRAM_COLORS.annotation}
-        strokeWidth={0.7}
-        markerStart={`url(#${marker})`}
-      />
-      <text {...place} textAnchor={anchor} fill={DIAGRAM_COLORS.annotation}>
+      <line x1={x} y1={y} x2={endX} y2={endY} stroke={color} strokeWidth={0.7} markerStart={`url(#${marker})`} />
+      <text {...place} textAnchor={anchor} fill={color}>
         {text}
       </text>
     </g>
