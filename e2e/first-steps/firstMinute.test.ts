@@ -55,6 +55,7 @@ test('a newcomer takes the tour with a reload at each step, and it never opens b
   await untilOpen(page)
   await chooseFromMenu(page, 'help', 'Take the tour')
   await expectScreen(page, 'One chart, one minute')
+  await expect.poll(() => tour.evaluate((window) => window.contains(document.activeElement))).toBe(true)
 })
 
 test('a guest signs in at the second step, and the tour goes on there with the reading that they asked for', async () => {

@@ -1,11 +1,12 @@
 import { Minus } from 'lucide-react'
-import { useEffect, useId, useLayoutEffect, useRef, useState, type ComponentType } from 'react'
+import { useCallback, useEffect, useId, useLayoutEffect, useRef, useState, type ComponentType } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { isModalLayerOpen } from '#app/kit/dialog/openWhenCalm.ts'
 import { hasCommandModifier, isComposingKeyEvent, takesTypedText } from '#app/kit/interaction/keyEvents.ts'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { FIRST_MINUTE_STEPS, isJourneyOpen, type OnboardingJourney } from '#state/onboarding/onboardingRecord.ts'
@@ -13,6 +14,7 @@ import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { CapabilityMap } from './CapabilityMap.tsx'
 import { CAPABILITIES } from './capabilities.ts'
+import { takeFocusWish } from './firstMinute.ts'
 import {
   FirstMinuteDoneStep,
   FirstMinuteDoors,
@@ -68,7 +70,8 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
   const isNovice = journey.door === 'novice'
   const isVeteran = journey.door === 'veteran' && VeteranScreen !== undefined
   const screen = isMapOpen ? 'map' : isNovice ? step : (journey.door ?? 'doors')
-  const frameRef = useKeptFocus(screen)
+  const focusRef = useKeptFocus(isMinimized ? 'pill' : screen)
+  const pillRef = useMergedRef(reserveRoom, focusRef)
 
   const isShown = !hidden && !isMinimized
   useEffect(() => (isShown ? minimizeOnEscape(() => setMinimized(true)) : undefined), [isShown])
@@ -90,7 +93,7 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
     const total = FIRST_MINUTE_STEPS.length
     const current = isNovice && step !== 'done' ? FIRST_MINUTE_STEPS.indexOf(step) + 1 : undefined
     return (
-      <Button ref={reserveRoom} className="first-minute-pill" onClick={() => setMinimized(false)}>
+      <Button ref={pillRef} className="first-minute-pill" onClick={() => setMinimized(false)}>
         {current ? t('shellUi.firstMinute.pillStep', { current, total }) : t('shellUi.firstMinute.pill')}
       </Button>
     )
@@ -107,7 +110,7 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
         />
         <IconButton size="sm" icon={<CloseIcon />} aria-label={t('shellUi.firstMinute.close')} onClick={end} />
       </div>
-      <div ref={frameRef} className="first-minute__content" tabIndex={-1} aria-live="polite">
+      <div ref={focusRef} className="first-minute__content" tabIndex={-1} aria-live="polite">
         {isMapOpen ? (
           <CapabilityMap
             titleId={titleId}
@@ -137,17 +140,21 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
 
 /** A screen takes its pressed button along when it goes. The focus then waits in the next one's place. */
 function useKeptFocus(screen: string) {
-  const ref = useRef<HTMLDivElement>(null)
+  const ref = useRef<HTMLElement>(null)
   const hadFocus = useRef(false)
-  useEffect(() => listen(document, 'focusin', () => (hadFocus.current = holdsFocus(ref.current))), [])
+  useEffect(() => {
+    if (takeFocusWish()) ref.current?.focus({ preventScroll: true })
+    return listen(document, 'focusin', () => (hadFocus.current = holdsFocus(ref.current)))
+  }, [])
   useLayoutEffect(() => {
     if (hadFocus.current && document.activeElement === document.body) ref.current?.focus({ preventScroll: true })
   }, [screen])
-  return ref
+  return useCallback((element: HTMLElement | null) => void (ref.current = element), [])
 }
 
+/** The buttons of the window stand beside its content. */
 function holdsFocus(element: HTMLElement | null): boolean {
-  return element?.contains(document.activeElement) ?? false
+  return (element?.closest('.first-minute') ?? element)?.contains(document.activeElement) ?? false
 }
 
 function minimizeOnEscape(minimize: () => void) {

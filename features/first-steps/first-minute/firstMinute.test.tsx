@@ -71,6 +71,17 @@ test('Escape makes the window small, but not while somebody types', async () => 
   await expect.element(tour).toHaveAccessibleName('One chart, one minute')
 })
 
+test('the keyboard goes on in whatever takes the place of a pressed button', async () => {
+  const hasFocus = () => tour.element().contains(document.activeElement)
+  await press('Minimize the tour')
+  await expect.element(page.getByRole('button', { name: 'Tour' })).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(hasFocus).toBe(true)
+  await press(/^Show me around/)
+  await expect.element(tour).toHaveAccessibleName('Pick what you want to see')
+  expect(hasFocus()).toBe(true)
+})
+
 test('the sign-in form hides the window, which comes back with the same screen', async () => {
   await press(/^Show me around/)
   workspace().openAccountModal()

@@ -32,9 +32,19 @@ export function useFirstMinuteDuty(): void {
 
 function introduce(): void {
   useOnboardingStore.getState().assignCohort('guided', Date.now())
-  openFirstMinute()
+  useOnboardingStore.getState().openJourney(Date.now())
 }
 
+let isFocusWanted = false
+
 function openFirstMinute(): void {
+  isFocusWanted = true
   useOnboardingStore.getState().openJourney(Date.now())
+}
+
+/** Whoever has asked for the tour goes on in its window. One that opens by itself leaves the focus where it is. */
+export function takeFocusWish(): boolean {
+  const wasWanted = isFocusWanted
+  isFocusWanted = false
+  return wasWanted
 }
