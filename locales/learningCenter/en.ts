@@ -7,6 +7,7 @@ export const learningCenter = {
     trendIndicators: { label: 'Trend indicators', description: 'What the lines on a chart tell' },
     oscillators: { label: 'Oscillators', description: 'How far a move has stretched' },
     volumeIndicators: { label: 'Volume indicators', description: 'What the volume gives away' },
+    smartMoney: { label: 'Smart money', description: 'Where large players may have left traces' },
   },
   difficulty: { easy: 'Easy', medium: 'Medium', hard: 'Hard' },
   actions: { 'indicator:open-picker': 'Open the indicators' },
@@ -700,6 +701,116 @@ export const learningCenter = {
         '2': 'Large funds use it to judge whether they bought well',
       },
       tradingTips: { '1': 'It usually starts anew each day, so it says little just after the open' },
+    },
+    'market-structure': {
+      title: 'Market structure',
+      subtitle: 'How highs and lows follow one another',
+      brief:
+        'In a rise, each high and each low stands above the one before. Once the price falls below the last low and the next high stays lower too, the structure has turned.',
+      keyPoints: {
+        '1': 'HH is a higher high, HL a higher low; LH and LL are lower ones',
+        '2': 'Each timeframe has a structure of its own',
+      },
+      tradingTips: { '1': 'Mark swings on one timeframe only; a mix shows whatever one hopes to see' },
+    },
+    'break-of-structure': {
+      title: 'Structure break',
+      subtitle: 'A close above the last high',
+      brief:
+        'During a rise, the price rests below its last high and then closes above it. Those who sold there have given way, and the trend goes on. Charts often call it BOS.',
+      keyPoints: {
+        '1': 'The close counts; a shadow alone is no break',
+        '2': 'In a fall it is a close below the last low',
+      },
+      tradingTips: {
+        '1': 'The price often comes back to the level; a close below it again means that the break failed',
+      },
+    },
+    'change-of-character': {
+      title: 'Trend change',
+      subtitle: 'The first close below a higher low',
+      brief:
+        'In the rise, each low stood above the one before. Now the price closes below the last of them for the first time: buyers did not come in time. Charts often call it CHoCH.',
+      keyPoints: {
+        '1': 'It is a first warning, not a finished turn',
+        '2': 'After a fall it is the first close above a lower high',
+      },
+      tradingTips: { '1': 'In a sideways market it comes again and again, and says little' },
+    },
+    'order-block': {
+      title: 'Order block',
+      subtitle: 'The last bar against a strong move',
+      brief:
+        'Before a hard fall there is often one last rising bar. The idea is that large sellers sold into it, and may still have orders at these prices when the market comes back.',
+      keyPoints: {
+        '1': 'The bar after it must be much longer than usual',
+        '2': 'Before a strong rise it is the last falling bar',
+      },
+      tradingTips: {
+        '1': 'A chart does not show who traded; once the price closes beyond the block, the idea has failed',
+      },
+    },
+    mitigation: {
+      title: 'Return to the block',
+      subtitle: 'The price comes back to where the fall began',
+      brief:
+        'The fall began at the last rising bar. Later the price climbs back into its range and turns down again. One explanation: those who could not sell everything the first time sell the rest here.',
+      keyPoints: {
+        '1': 'The first return counts most; each further one leaves fewer orders',
+        '2': 'After a close above the zone, it no longer counts',
+      },
+      tradingTips: { '1': 'Many wait until the price has turned inside the zone, and put the stop above it' },
+    },
+    'fair-value-gap': {
+      title: 'Fair value gap',
+      subtitle: 'The space that three bars leave',
+      brief:
+        'The middle bar moves so fast that the first and the third never meet. The prices between them were crossed in one go, and the market often comes back there later.',
+      keyPoints: {
+        '1': 'In a rise it lies between the first bar’s high and the third bar’s low; in a fall the other way round',
+        '2': 'Unlike an ordinary gap, the middle bar traded at all these prices',
+      },
+      tradingTips: { '1': 'Some are never filled, and nothing tells when the others will be' },
+    },
+    'liquidity-pool': {
+      title: 'Equal highs and lows',
+      subtitle: 'Where stops gather',
+      brief:
+        'Several lows end at nearly the same price. Many who bought there put their stops a little below, so one more step down sets off many sell orders at once.',
+      keyPoints: {
+        '1': 'The more often a level has held, the more stops usually lie behind it',
+        '2': 'Above equal highs lie the stops of those who are short',
+      },
+      tradingTips: {
+        '1': 'A stop right behind such a level is hit together with all others; many leave some distance',
+      },
+    },
+    'liquidity-sweep': {
+      title: 'Liquidity sweep',
+      subtitle: 'Above the highs, and back at once',
+      brief:
+        'The price jumps over two equal highs and sets off the stops above them, but nobody goes on buying. The next bar closes below the highs again, and the one after it falls further.',
+      keyPoints: {
+        '1': 'What matters is the close back below the highs',
+        '2': 'It exists below equal lows too, the other way round',
+      },
+      tradingTips: { '1': 'Until that close it looks just like a breakout' },
+    },
+    'retracement-zone': {
+      title: 'Deep pullback',
+      subtitle: 'Back to between 0.618 and 0.786',
+      brief:
+        'The price rises, then gives back more than half. Many wait between 0.618 and 0.786 for a new rise: the start is near, so being wrong costs little, and the old high is far.',
+      keyPoints: { '1': '0 is the top of the rise, 1 its start', '2': 'Below 1 the whole rise is lost' },
+      tradingTips: { '1': 'The ratios are a habit, not a law; a pullback may end anywhere' },
+    },
+    'premium-discount': {
+      title: 'Premium and discount',
+      subtitle: 'In the upper or the lower half of the range',
+      brief:
+        'Take the highest and the lowest price of a stretch, and halve the distance. Above the middle the price is high for this range, below it low.',
+      keyPoints: { '1': 'Another stretch has another middle', '2': 'The search on the chart takes the last 20 bars' },
+      tradingTips: { '1': 'In a strong rise the price may stay in the upper half for weeks' },
     },
     'start-1': { title: 'Opening Kestrune for the first time' },
   },

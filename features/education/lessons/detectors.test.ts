@@ -34,6 +34,17 @@ import {
   detectTripleTop,
   detectVBottom,
 } from './reversal/detectors.ts'
+import {
+  detectBreakOfStructure,
+  detectChangeOfCharacter,
+  detectEqualHighsLows,
+  detectFairValueGaps,
+  detectLiquiditySweeps,
+  detectOrderBlocks,
+  detectPremiumDiscount,
+  detectRetracementZone,
+  detectStructureShift,
+} from './smart-money/detectors.ts'
 
 type Bar = readonly [open: number, close: number, high: number, low: number]
 
@@ -309,6 +320,22 @@ test.each<{ name: string; detect: LessonDetector; prices: number[]; legs?: numbe
     legs: 5,
     label: 'n38',
   },
+  { name: 'a structure break', detect: detectBreakOfStructure, prices: [10, 17, 14, 21], legs: 6, label: 'n28' },
+  {
+    name: 'a trend change',
+    detect: detectChangeOfCharacter,
+    prices: [10, 14, 12, 18, 15, 21, 12],
+    legs: 5,
+    label: 'n30',
+  },
+  { name: 'a deep pullback', detect: detectRetracementZone, prices: [12, 10, 22, 14, 18], legs: 5, label: 'n32' },
+  {
+    name: 'a structure that turns down',
+    detect: detectStructureShift,
+    prices: [8, 14, 11.4, 17, 14.4, 20.5, 14, 18.4, 11.6],
+    legs: 4,
+    label: 'n37',
+  },
 ])('$name is found at any price', ({ detect, prices, legs = 1, label }) => {
   const bars = barsAlong(prices, legs)
   const labelsOf = (given: readonly Bar[]) => new Set(look(detect, given).map((found) => found.split(' ')[0]))
@@ -346,4 +373,99 @@ test('a flag drifts back from its pole, and an island lies between two gaps', ()
     [11, 10, 11, 10],
   ]
   expect(look(detectIslandReversal, island)).toEqual(['n41 2-3 90%'])
+})
+
+const upsideDown = (bars: readonly Bar[]) =>
+  bars.map(([open, close, high, low]): Bar => [200 - open, 200 - close, 200 - low, 200 - high])
+
+/** Equal lows are so by a share of the price, so those of the drawing need a higher one. */
+const equalLows = (
+  [
+    [16.4, 13.2, 17, 12],
+    [13.2, 16.6, 17.4, 12.2],
+    [16.6, 13.4, 18.4, 12.1],
+    [13.4, 15.6, 16.2, 12],
+    [15.6, 12.8, 15.9, 11.5],
+    [11.4, 9.6, 11.6, 9.2],
+  ] as const
+).map(([open, close, high, low]): Bar => [open + 80, close + 80, high + 80, low + 80])
+
+const sweep: Bar[] = [
+  [8, 9, 9.4, 7.6],
+  [9, 10, 10.4, 8.7],
+  [10, 11, 11.4, 9.7],
+  [11, 13, 13.4, 10.6],
+  [13, 15, 15.4, 12.7],
+  [15, 17, 17.5, 14.8],
+  [17, 16.2, 17.5, 15.6],
+  [16.2, 17, 19.5, 15.9],
+  [17, 14.6, 17.2, 14.2],
+  [14.6, 12, 14.8, 11.6],
+]
+
+test.each<{ name: string; detect: LessonDetector; bars: Bar[]; found: string[]; mirrored: string[] }>([
+  {
+    name: 'the last rising bar before a drop',
+    detect: detectOrderBlocks,
+    bars: [
+      [22.5, 20.5, 23.2, 20],
+      [20, 18, 20.5, 17.6],
+      [18, 19.4, 19.8, 17.6],
+      [19, 12, 19.3, 11.6],
+      [12, 11, 12.4, 10.4],
+    ],
+    found: ['n23 2-3 100%'],
+    mirrored: ['n22 2-3 100%'],
+  },
+  {
+    name: 'bars that never meet',
+    detect: detectFairValueGaps,
+    bars: [
+      [8.5, 9.5, 10, 8],
+      [9.5, 12, 12, 9],
+      [12, 12.5, 13, 11],
+    ],
+    found: ['n24 0-2 50%'],
+    mirrored: ['n25 0-2 50%'],
+  },
+  {
+    name: 'lows at one level',
+    detect: detectEqualHighsLows,
+    bars: equalLows,
+    found: ['n27 0-3 80%', 'n27 1-3 60%'],
+    mirrored: ['n26 0-4 100%', 'n26 1-3 60%'],
+  },
+  {
+    name: 'a sweep over two equal highs',
+    detect: detectLiquiditySweeps,
+    bars: sweep,
+    found: ['n35 6-9 70%'],
+    mirrored: ['n36 6-9 70%'],
+  },
+  {
+    name: 'a close at three quarters of the range',
+    detect: detectPremiumDiscount,
+    bars: [...usual, [10, 11.25, 12, 9]],
+    found: ['n33 19-19 50%'],
+    mirrored: ['n34 19-19 50%'],
+  },
+  {
+    name: 'a close in the middle of the range',
+    detect: detectPremiumDiscount,
+    bars: [...usual, [10, 10.5, 12, 9]],
+    found: ['n34 19-19 0%'],
+    mirrored: ['n34 19-19 0%'],
+  },
+  { name: 'nineteen bars', detect: detectPremiumDiscount, bars: usual, found: [], mirrored: [] },
+  {
+    name: 'no range',
+    detect: detectPremiumDiscount,
+    bars: Array.from({ length: 20 }, (): Bar => [10, 10, 10, 10]),
+    found: [],
+    mirrored: [],
+  },
+])('smart money: $name', ({ detect, bars, found, mirrored }) => {
+  expect(look(detect, bars)).toEqual(found)
+  expect(look(detect, atOtherPrices(bars))).toEqual(found)
+  expect(look(detect, upsideDown(bars))).toEqual(mirrored)
 })

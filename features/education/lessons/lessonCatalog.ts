@@ -7,6 +7,7 @@ import { CONTINUATION_LESSONS } from './continuation/lessons.ts'
 import type { Lesson, LessonDifficulty, LessonRow } from './Lesson.ts'
 import { OSCILLATOR_LESSONS } from './oscillators/lessons.ts'
 import { REVERSAL_LESSONS } from './reversal/lessons.ts'
+import { SMART_MONEY_LESSONS } from './smart-money/lessons.ts'
 import { TREND_INDICATOR_LESSONS } from './trend-indicators/lessons.ts'
 import { VOLUME_INDICATOR_LESSONS } from './volume-indicators/lessons.ts'
 
@@ -25,6 +26,7 @@ export const LESSON_CATEGORIES: readonly LessonCategory[] = [
   'trendIndicators',
   'oscillators',
   'volumeIndicators',
+  'smartMoney',
 ].map((key) => ({
   key,
   labelKey: `learningCenter.categories.${key}.label`,
@@ -48,6 +50,7 @@ const ROWS: readonly LessonRow[] = [
   ...TREND_INDICATOR_LESSONS,
   ...OSCILLATOR_LESSONS,
   ...VOLUME_INDICATOR_LESSONS,
+  ...SMART_MONEY_LESSONS,
 ]
 
 /** The texts must have been loaded by `ensureLearningCenterCatalog`. */
