@@ -99,6 +99,7 @@ function SmcZone(props: SmcZoneProps) {
       rx={2}
       fill={fill}
       stroke={border}
+      strokeWidth={0.8}
       {...fadeIn(animate, delay)}
     />
   )
@@ -182,7 +183,7 @@ export function LiquidityPoolDiagram({ animate, ...rest }: DiagramProps) {
     <SmcZone
       x={18}
       w={172}
-      prices={[12.2, 11.5]}
+      prices={[12, 10.9]}
       fill={COLORS.warning}
       border={COLORS.highlight}
       delay={0.9}
@@ -192,8 +193,8 @@ export function LiquidityPoolDiagram({ animate, ...rest }: DiagramProps) {
   return (
     <Frame bars={bars} places={{ ...SEVEN, step: 36 }} stepS={0.15} ground={stops} animate={animate} {...rest}>
       <Level price={12} from={18} to={240} color={COLORS.highlight} delay={0.8} animate={animate} />
-      <DiagramLabel x={104} y={106} text={text(4)} color={COLORS.highlight} delay={1} animate={animate} />
-      <DiagramLabel x={210} y={122} text={text(5)} delay={1.2} animate={animate} />
+      <DiagramLabel x={104} y={109} text={text(4)} color={COLORS.highlight} delay={1} animate={animate} />
+      <DiagramLabel x={210} y={122} text={text(5)} color={COLORS.caption} delay={1.2} animate={animate} />
     </Frame>
   )
 }
@@ -261,7 +262,7 @@ export function RetracementZoneDiagram({ animate, ...rest }: DiagramProps) {
   const zone = (
     <SmcZone
       x={8}
-      w={238}
+      w={232}
       prices={[priceAt(0.618), priceAt(0.786)]}
       fill="var(--ks-ds-s-accent-strong)"
       border={COLORS.accent}
@@ -275,7 +276,7 @@ export function RetracementZoneDiagram({ animate, ...rest }: DiagramProps) {
         const price = priceAt(ratio)
         return (
           <g key={ratio}>
-            <Level price={price} from={8} to={246} delay={0.8} animate={animate} />
+            <Level price={price} from={8} to={240} delay={0.8} animate={animate} />
             <DiagramLabel
               x={272}
               y={yOf(price) + dy}
@@ -288,7 +289,7 @@ export function RetracementZoneDiagram({ animate, ...rest }: DiagramProps) {
           </g>
         )
       })}
-      <DiagramLabel x={198} y={84} text={text(10)} color={COLORS.caption} delay={1.1} animate={animate} />
+      <DiagramLabel x={194} y={84} text={text(10)} color={COLORS.caption} delay={1.1} animate={animate} />
     </Frame>
   )
 }
@@ -415,7 +416,7 @@ export function MarketStructureDiagram({ animate, ...rest }: DiagramProps) {
           animate={animate}
         />
       ))}
-      <GuideLine from={[167.5, 12]} to={[167.5, 98]} color={COLORS.highlight} delay={1.1} animate={animate} />
+      <GuideLine from={[167.5, 12]} to={[167.5, 95]} color={COLORS.highlight} delay={1.1} animate={animate} />
       <DiagramLabel x={167.5} y={109} text={text(19)} color={COLORS.highlight} delay={1.2} animate={animate} />
       <DiagramLabel x={90} y={123} text={text(20)} color={COLORS.up} delay={1.3} animate={animate} />
       <DiagramLabel x={218} y={123} text={text(21)} color={COLORS.down} delay={1.3} animate={animate} />
