@@ -56,9 +56,21 @@ interface FrameProps extends DiagramProps {
   /** Zones, which lie under the candles. */
   ground?: ReactNode
   caption?: string
+  /** When the caption appears, in seconds. */
+  captionS?: number
 }
 
-function Frame({ bars, places = SEVEN, stepS = 0.12, ground, caption, animate, children, ...rest }: FrameProps) {
+function Frame({
+  bars,
+  places = SEVEN,
+  stepS = 0.12,
+  ground,
+  caption,
+  captionS = 1.3,
+  animate,
+  children,
+  ...rest
+}: FrameProps) {
   const { first, step, width } = places
   return (
     <Diagram {...rest}>
@@ -70,7 +82,9 @@ function Frame({ bars, places = SEVEN, stepS = 0.12, ground, caption, animate, c
         return <PriceCandle key={x} x={x} w={width} {...prices} {...SCALE} delay={index * stepS} animate={animate} />
       })}
       {children}
-      {caption && <DiagramLabel x={140} y={122} text={caption} color={COLORS.caption} delay={1.3} animate={animate} />}
+      {caption && (
+        <DiagramLabel x={140} y={122} text={caption} color={COLORS.caption} delay={captionS} animate={animate} />
+      )}
     </Diagram>
   )
 }
@@ -135,6 +149,7 @@ export function OrderBlockDiagram({ animate, ...rest }: DiagramProps) {
       stepS={0.15}
       ground={block}
       caption={text(2)}
+      captionS={1.2}
       animate={animate}
       {...rest}
     >
@@ -159,6 +174,7 @@ export function FairValueGapDiagram({ animate, ...rest }: DiagramProps) {
       stepS={0.2}
       ground={<SmcZone x={62} w={144} prices={[17.8, 13.5]} delay={0.7} animate={animate} />}
       caption={text(3)}
+      captionS={1.1}
       animate={animate}
       {...rest}
     >
@@ -289,7 +305,7 @@ export function RetracementZoneDiagram({ animate, ...rest }: DiagramProps) {
           </g>
         )
       })}
-      <DiagramLabel x={194} y={84} text={text(10)} color={COLORS.caption} delay={1.1} animate={animate} />
+      <DiagramLabel x={194} y={83.5} text={text(10)} color={COLORS.caption} delay={1.1} animate={animate} />
     </Frame>
   )
 }
