@@ -116,7 +116,7 @@ async function walkTraining(page: Page, examine: Examine): Promise<void> {
   await page.locator(LAYERS).first().waitFor()
   await stopAt(page, examine, 'ending')
   await page.locator(LAYERS).locator('.ks-btn').last().click()
-  await dock.locator('.training-dock__actions').waitFor()
+  await dock.locator('.training-dock__actions').last().waitFor()
   await stopAt(page, examine, 'ended')
 }
 
