@@ -18,6 +18,8 @@ test('the list is pulled down to refresh, a row is swiped into a group, and a ta
   await refreshed
   await expect.poll(() => list.getAttribute('data-state')).toBe('idle')
 
+  // The list is still sliding back, and the finger would land on another row.
+  await row.tap({ trial: true })
   const box = (await row.boundingBox())!
   await dragFinger(page, { x: box.x + 300, y: box.y + 20 }, { x: -200 })
   await page.getByRole('button', { name: 'Group', exact: true }).tap()
