@@ -274,6 +274,7 @@ export class Drills {
       startIndex,
       totalBars: bars.length,
       questionDays,
+      official: false,
       bars: { from, items: bars.slice(from, run.cursor + 1) },
       run,
       rounds: records.map(({ roundNo: _roundNo, plan: _plan, events: _events, ...summary }) => summary),

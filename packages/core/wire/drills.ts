@@ -15,6 +15,8 @@ export const DEFAULT_QUESTION_DAYS = 20
 /** The most commands of one step. */
 export const MAX_STEP_COMMANDS = 50
 
+/** A void attempt never left its first bar, and doesn't count. */
+export type AttemptState = 'active' | 'locked' | 'void'
 export type DrillBoard = (typeof DRILL_BOARDS)[number]
 export type DrillTimeframe = (typeof DRILL_TIMEFRAMES)[number]
 
@@ -108,6 +110,10 @@ export interface DrillReview {
   questionNo: number
   official: boolean
   market: MarketCode
+  /**
+   * Without a name, and with "Q" and the question's number for a code, while it must not be known: until the day of an
+   * official question has closed, and for others when its player hides instruments. All dates are then moved, too.
+   */
   symbol: { name: string; code: string; market: MarketCode }
   timeframe: '15m'
   adjust: string
