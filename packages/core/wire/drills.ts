@@ -54,6 +54,10 @@ export interface DrillSessionView {
   startIndex: number
   totalBars: number
   questionDays: number
+  /** Whether it is one of the day's questions. */
+  official: boolean
+  /** Only while one of the day's questions is played for the boards. Without it, such a question is practice. */
+  attempt?: { no: number; seq: number; max: number; state: AttemptState }
   bars: DrillBars
   run: DrillRun
   /** The rounds that have ended and been followed by another, or by the end of the question. */
