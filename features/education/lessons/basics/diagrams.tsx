@@ -1,40 +1,20 @@
 // The drawings of the lessons with which reading a chart begins.
-import type { ComponentProps } from 'react'
-import { useI18n } from '#app/i18n/useI18n.ts'
 import {
-  ArrowMarker,
   Diagram,
   DIAGRAM_COLORS as COLORS,
   fadeIn,
   growUp,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
-import { ArrowLabel, DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
-import { Arrow, BoxedLabel, Dot, GuideLine } from '#features/education/lessons/kit/marks.tsx'
+import { ArrowLabel, DiagramLabel, diagramTexts, BoxedLabel } from '#features/education/lessons/kit/labels.tsx'
+import { Arrow, Dot, GuideLine } from '#features/education/lessons/kit/marks.tsx'
 import { DrawPath, DrawPolyline } from '#features/education/lessons/kit/strokes.tsx'
 
-const MARKER = 'basics-arrow'
 const CAPTION_Y = 124
 const WARNING = 'var(--ks-ds-s-warning)'
 const ON_ACCENT = 'var(--ks-ds-s-fg-on-accent)'
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.basics.n${number}`)
-}
-
-function Frame({ children, ...rest }: DiagramProps) {
-  return (
-    <Diagram {...rest}>
-      <ArrowMarker id={MARKER} color={COLORS.annotation} />
-      {children}
-    </Diagram>
-  )
-}
-
-function BasicsArrowLabel(props: ComponentProps<typeof ArrowLabel>) {
-  return <ArrowLabel marker={MARKER} {...props} />
-}
+const useText = diagramTexts('basics')
 
 interface BasicsLabelProps {
   x: number
@@ -66,7 +46,7 @@ export function CandlePartsDiagram({ animate, ...rest }: DiagramProps) {
     { x: 206, y: 82, text: 8, delay: '1.15s', dx: 14 },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       {candles.map(({ x, color, delay, caption, captionS }) => (
         <g key={x}>
           <g fill={color} stroke={color} {...growUp(animate, delay, { x, y: 108 })}>
@@ -84,7 +64,7 @@ export function CandlePartsDiagram({ animate, ...rest }: DiagramProps) {
         </g>
       ))}
       {labels.map(({ x, y, text: number, delay, dx }) => (
-        <BasicsArrowLabel
+        <ArrowLabel
           key={number}
           x={x}
           y={y}
@@ -95,7 +75,7 @@ export function CandlePartsDiagram({ animate, ...rest }: DiagramProps) {
           animate={animate}
         />
       ))}
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -142,7 +122,7 @@ export function TrendTypesDiagram({ animate, ...rest }: DiagramProps) {
     { x: 232, text: 11, color: COLORS.accent, delay: '0.9s' },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       {trends.map(({ points, guide, color, start }) => (
         <g key={points}>
           <DrawPolyline points={points} color={color} delay={`${start}s`} animate={animate} />
@@ -155,7 +135,7 @@ export function TrendTypesDiagram({ animate, ...rest }: DiagramProps) {
       {names.map(({ text: number, color, ...label }) => (
         <BasicsLabel key={number} {...label} y={CAPTION_Y} text={text(number)} fill={color} animate={animate} />
       ))}
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -165,7 +145,7 @@ export function SupportResistanceDiagram({ animate, ...rest }: DiagramProps) {
   const highs = [50, 94, 138, 182]
   const lows = [72, 116, 160]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <GuideLine
         from={[14, upper]}
         to={[212, upper]}
@@ -215,7 +195,7 @@ export function SupportResistanceDiagram({ animate, ...rest }: DiagramProps) {
       ))}
       <BasicsLabel x={116} y={112} text={text(14)} fill={COLORS.down} delay="1s" animate={animate} />
       <BasicsLabel x={116} y={20} text={text(15)} fill={COLORS.up} delay="1.1s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -230,7 +210,7 @@ export function BalanceScaleDiagram({ animate, ...rest }: DiagramProps) {
     ...[0, 1].map((i) => ({ x: 197 + i * 14, y: 60, h: 9, color: COLORS.down, delay: 0.7 + i * 0.12 })),
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <path d="M134,52 h12 l-6,-8 z" fill={COLORS.accent} {...fadeIn(animate, 0.1)} />
       <path d="M140,52 V92 M126,92 H154" stroke={COLORS.accent} strokeWidth={2} />
       {pans.map(({ x, y, hangsFrom }) => (
@@ -246,9 +226,9 @@ export function BalanceScaleDiagram({ animate, ...rest }: DiagramProps) {
       {blocks.map(({ x, y, h, color, delay }) => (
         <rect key={x} x={x} y={y - h} width={12} height={h} rx={1} fill={color} {...fadeIn(animate, delay)} />
       ))}
-      <Arrow d="M140,98 v10" marker={MARKER} color={COLORS.annotation} strokeWidth={1} animate={animate} delay={1.1} />
+      <Arrow d="M140,98 v10" color={COLORS.annotation} strokeWidth={1} animate={animate} delay={1.1} />
       <BasicsLabel x={140} y={CAPTION_Y} text={text(18)} fill={COLORS.caption} delay="1.1s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -292,7 +272,7 @@ export function PriceLevelBarsDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   const nowY = 12 + LEVELS_ABOVE * 6
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <DrawPolyline
         points={`12,96 32,78 46,88 66,58 80,70 104,${nowY}`}
         color={COLORS.annotation}
@@ -323,8 +303,8 @@ export function PriceLevelBarsDiagram({ animate, ...rest }: DiagramProps) {
       ))}
       <BasicsLabel x={60} y={CAPTION_Y} text={text(28)} fill={COLORS.caption} delay="0.3s" animate={animate} />
       <BasicsLabel x={196} y={CAPTION_Y} text={text(29)} fill={COLORS.caption} delay="0.6s" animate={animate} />
-      <BasicsArrowLabel x={222} y={57} text={text(27)} arrowDx={8} arrowDy={0} delay="1s" animate={animate} />
-    </Frame>
+      <ArrowLabel x={222} y={57} text={text(27)} arrowDx={8} arrowDy={0} delay="1s" animate={animate} />
+    </Diagram>
   )
 }
 
@@ -339,7 +319,7 @@ export function IntradayChartDiagram({ animate, ...rest }: DiagramProps) {
     { x: 240, text: '15:00', anchor: 'end', delay: '1s' },
   ] as const
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <path d={`${price} L240,58 Z`} fill={COLORS.accent} opacity={0.08} />
       <path d="M10,58 H240" stroke={COLORS.annotation} strokeDasharray="4 3" />
       <BasicsLabel x={272} y={70} text={text(35)} anchor="end" size={9} delay="0.2s" animate={animate} />
@@ -368,14 +348,14 @@ export function IntradayChartDiagram({ animate, ...rest }: DiagramProps) {
       {times.map((time) => (
         <BasicsLabel key={time.text} {...time} y={122} size={9} animate={animate} />
       ))}
-    </Frame>
+    </Diagram>
   )
 }
 
 export function EntryExitLinesDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <DrawPath
         d="M10,100 L56,72 L84,58 L112,34 L140,22 L168,44 L196,96"
         color={COLORS.annotation}
@@ -413,7 +393,7 @@ export function EntryExitLinesDiagram({ animate, ...rest }: DiagramProps) {
       <BasicsLabel x={206} y={80} text={text(41)} fill={COLORS.down} anchor="start" delay="1s" animate={animate} />
       <Dot x={166} y={42} color={COLORS.up} animate={animate} delay={1.1} />
       <BasicsLabel x={174} y={28} text={text(42)} anchor="start" delay="1.15s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -425,7 +405,7 @@ export function PositionSizingDiagram({ animate, ...rest }: DiagramProps) {
     { w: 36, y: 26, opacity: 0.3, delay: 0.5, label: '20%', labelS: '0.7s' },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       {stack.map(({ w, y, opacity, delay, label, labelS }) => (
         <g key={w}>
           <rect
@@ -441,7 +421,7 @@ export function PositionSizingDiagram({ animate, ...rest }: DiagramProps) {
           <BasicsLabel x={70} y={y + 15} text={label} fill={COLORS.caption} delay={labelS} animate={animate} />
         </g>
       ))}
-      <Arrow d="M132,96 V32" marker={MARKER} color={COLORS.annotation} strokeWidth={1} animate={animate} delay={0.6} />
+      <Arrow d="M132,96 V32" color={COLORS.annotation} strokeWidth={1} animate={animate} delay={0.6} />
       <BasicsLabel x={138} y={30} text={text(47)} anchor="start" delay="0.65s" animate={animate} />
       <BasicsLabel x={70} y={CAPTION_Y} text={text(45)} fill={COLORS.accent} delay="0.75s" animate={animate} />
       {[0, 1, 2].map((index) => (
@@ -467,7 +447,7 @@ export function PositionSizingDiagram({ animate, ...rest }: DiagramProps) {
         </g>
       ))}
       <BasicsLabel x={216} y={CAPTION_Y} text={text(46)} fill={COLORS.down} delay="1.05s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -484,9 +464,7 @@ export function RiskRewardDiagram({ animate, ...rest }: DiagramProps) {
     { from: entry + 2, to: stop - 2, color: COLORS.down, text: 52, textS: '0.9s' },
   ]
   return (
-    <Frame {...rest}>
-      <ArrowMarker id="basics-reward" color={COLORS.up} />
-      <ArrowMarker id="basics-risk" color={COLORS.down} />
+    <Diagram {...rest}>
       <rect x={20} y={target} width={180} height={52} fill={COLORS.up} opacity={0.08} {...fadeIn(animate, 0.3)} />
       <rect x={20} y={entry} width={180} height={25} fill={COLORS.down} opacity={0.08} {...fadeIn(animate, 0.5)} />
       {levels.map(({ y, color, dash, width, delay, text: number, textS }) => (
@@ -511,15 +489,9 @@ export function RiskRewardDiagram({ animate, ...rest }: DiagramProps) {
           />
         </g>
       ))}
-      {distances.map(({ from, to, color, text: number, textS }, index) => (
+      {distances.map(({ from, to, color, text: number, textS }) => (
         <g key={number}>
-          <Arrow
-            d={`M40,${from} V${to}`}
-            marker={index === 0 ? 'basics-reward' : 'basics-risk'}
-            color={color}
-            animate={animate}
-            delay={0.8}
-          />
+          <Arrow d={`M40,${from} V${to}`} color={color} animate={animate} delay={0.8} />
           <BasicsLabel
             x={48}
             y={(from + to) / 2 + 4}
@@ -532,7 +504,7 @@ export function RiskRewardDiagram({ animate, ...rest }: DiagramProps) {
         </g>
       ))}
       <BasicsLabel x={140} y={CAPTION_Y} text={text(53)} fill={COLORS.caption} delay="1s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -549,7 +521,7 @@ export function MarketCycleDiagram({ animate, ...rest }: DiagramProps) {
     { x: 256, y: 76, text: 61, color: COLORS.down, delay: 1.4 },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <DrawPath
         d="M10,94 C46,86 72,28 122,28 S186,92 226,88 S256,80 268,66"
         color={COLORS.annotation}
@@ -566,6 +538,6 @@ export function MarketCycleDiagram({ animate, ...rest }: DiagramProps) {
       <BasicsLabel x={146} y={14} anchor="start" text={text(62)} fill={COLORS.up} delay="1.05s" animate={animate} />
       <BasicsLabel x={222} y={106} text={text(63)} fill={COLORS.down} delay="1.35s" animate={animate} />
       <BasicsLabel x={140} y={CAPTION_Y} text={text(64)} fill={COLORS.caption} delay="1.5s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }

@@ -1,16 +1,15 @@
 // The drawings of the lessons on two neighbouring candles. Labels stand right of the second candle.
 import type { ReactNode } from 'react'
-import { useI18n } from '#app/i18n/useI18n.ts'
 import { BullBearCandle, priceToY } from '#features/education/lessons/kit/candles.tsx'
 import {
-  ArrowMarker,
   Diagram,
   DIAGRAM_COLORS as COLORS,
   fadeIn,
   type Delay,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
-import { DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
+import { DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
+import { Arrow } from '#features/education/lessons/kit/marks.tsx'
 
 const FIRST_X = 100
 const SECOND_X = 170
@@ -32,10 +31,7 @@ const scaleTo =
   (price) =>
     priceToY(price, 8, maxP, 20, 110)
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.candlestickDouble.n${number}`)
-}
+const useText = diagramTexts('candlestickDouble')
 
 interface TwoCandlesProps {
   yOf: YOf
@@ -138,19 +134,9 @@ export function EngulfingDiagram({ animate, ...rest }: DiagramProps) {
   const second = { open: 11, close: 19, high: 21, low: 10, width: 38 }
   return (
     <Diagram {...rest}>
-      <ArrowMarker id="cs2-arrow" color={COLORS.accent} />
       <TwoCandles {...{ yOf, animate, first, second }} />
       <BodyOutline cx={SECOND_X} width={46} top={yOf(16)} bottom={yOf(13)} animate={animate} delay={0.7} />
-      <line
-        x1={ASIDE_X + 10}
-        x2={SECOND_X + 26}
-        y1={yOf(15)}
-        y2={yOf(15)}
-        stroke={COLORS.accent}
-        strokeWidth={1.5}
-        markerEnd="url(#cs2-arrow)"
-        {...fadeIn(animate, 0.9)}
-      />
+      <Arrow d={`M${ASIDE_X + 10},${yOf(15)} H${SECOND_X + 26}`} animate={animate} delay={0.9} />
       <DiagramLabel x={ASIDE_X + 14} y={yOf(15) + 4} text={text(1)} anchor="start" delay={0.9} animate={animate} />
       <Triangle x={SECOND_X + 12} y={yOf(19) - 4} animate={animate} delay={1.1} />
       <DiagramLabel x={SECOND_X + 20} y={yOf(19) - 3} text={text(2)} anchor="start" delay={1.1} animate={animate} />

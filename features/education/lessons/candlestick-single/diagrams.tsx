@@ -1,15 +1,14 @@
 // The drawings of the lessons on the shape of one candle.
-import { useI18n } from '#app/i18n/useI18n.ts'
 import { GrowCandle } from '#features/education/lessons/kit/candles.tsx'
 import {
-  ArrowMarker,
   Diagram,
   DIAGRAM_COLORS as COLORS,
   fadeIn,
   growUp,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
-import { ArrowLabel, DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
+import { ArrowLabel, DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
+import { Arrow } from '#features/education/lessons/kit/marks.tsx'
 
 const LEFT_X = 90
 const RIGHT_X = 190
@@ -17,19 +16,7 @@ const CAPTION_Y = 124
 
 type Text = (number: number) => string
 
-function useText(): Text {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.candlestickSingle.n${number}`)
-}
-
-function Frame({ children, ...rest }: DiagramProps) {
-  return (
-    <Diagram {...rest}>
-      <ArrowMarker id="cs1-arrow" color={COLORS.annotation} />
-      {children}
-    </Diagram>
-  )
-}
+const useText = diagramTexts('candlestickSingle')
 
 interface ShapeProps {
   animate: boolean | undefined
@@ -73,7 +60,7 @@ export function CandleAnatomyDiagram({ animate, ...rest }: DiagramProps) {
     { x: downX + 14, dx: 8, y: 95, label: 7, delay: 0.65 },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <BothWays
         {...{ animate, text }}
         captions={[1, 2]}
@@ -99,14 +86,14 @@ export function CandleAnatomyDiagram({ animate, ...rest }: DiagramProps) {
         </g>
       ))}
       <ArrowLabel x={upX + 14} y={60} text={text(3)} arrowDx={18} arrowDy={0} delay="0.9s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
 export function HammerDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <BothWays {...{ animate, text }} captions={[8, 9]} bodyTop={28} bodyH={16} highY={24} lowY={105} bodyWidth={18} />
       <ArrowLabel x={LEFT_X + 2} y={75} text={text(10)} arrowDx={20} arrowDy={0} delay="0.85s" animate={animate} />
       <ArrowLabel x={LEFT_X + 9} y={36} text={text(11)} arrowDx={20} arrowDy={0} delay="1s" animate={animate} />
@@ -123,14 +110,14 @@ export function HammerDiagram({ animate, ...rest }: DiagramProps) {
       <text x={LEFT_X - 8} y={94} textAnchor="end" fill={COLORS.up} opacity={0.7} {...fadeIn(animate, 1.15)}>
         {text(12)}
       </text>
-    </Frame>
+    </Diagram>
   )
 }
 
 export function InvertedHammerDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <BothWays
         {...{ animate, text }}
         captions={[13, 14]}
@@ -142,16 +129,15 @@ export function InvertedHammerDiagram({ animate, ...rest }: DiagramProps) {
       />
       <ArrowLabel x={LEFT_X + 2} y={52} text={text(15)} arrowDx={20} arrowDy={0} delay="0.85s" animate={animate} />
       <ArrowLabel x={LEFT_X + 9} y={93} text={text(16)} arrowDx={20} arrowDy={0} delay="1s" animate={animate} />
-      <path
+      <Arrow
         d={`M${LEFT_X - 16},34 C${LEFT_X - 16},16 ${LEFT_X - 6},16 ${LEFT_X - 5},40`}
-        fill="none"
-        stroke={COLORS.annotation}
-        strokeWidth={0.8}
-        markerEnd="url(#cs1-arrow)"
-        {...fadeIn(animate, 1.1)}
+        strokeWidth={1}
+        color={COLORS.annotation}
+        animate={animate}
+        delay={1.1}
       />
       <DiagramLabel x={LEFT_X - 8} y={13} text={text(17)} delay={1.15} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -164,7 +150,7 @@ export function DojiFamilyDiagram({ animate, ...rest }: DiagramProps) {
     { cx: 245, highY: 20, lowY: 65 },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       {shapes.map(({ cx, highY, lowY }, index) => (
         <g key={cx}>
           <g stroke={COLORS.up} {...growUp(animate, index * 0.15, { x: cx, y: lowY })}>
@@ -181,14 +167,14 @@ export function DojiFamilyDiagram({ animate, ...rest }: DiagramProps) {
           />
         </g>
       ))}
-    </Frame>
+    </Diagram>
   )
 }
 
 export function SpinningTopDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <BothWays
         {...{ animate, text }}
         captions={[22, 23]}
@@ -201,7 +187,7 @@ export function SpinningTopDiagram({ animate, ...rest }: DiagramProps) {
       <ArrowLabel x={LEFT_X + 8} y={59} text={text(24)} arrowDx={18} arrowDy={0} delay="0.85s" animate={animate} />
       <ArrowLabel x={LEFT_X + 2} y={38} text={text(25)} arrowDx={18} arrowDy={0} delay="1s" animate={animate} />
       <ArrowLabel x={LEFT_X + 2} y={84} text={text(26)} arrowDx={18} arrowDy={0} delay="1.15s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -209,7 +195,7 @@ export function MarubozuDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   const [upX, downX] = [80, 190]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <BothWays
         {...{ animate, text }}
         captions={[27, 28]}
@@ -232,6 +218,6 @@ export function MarubozuDiagram({ animate, ...rest }: DiagramProps) {
         animate={animate}
       />
       <ArrowLabel x={upX + 16} y={80} text={text(30)} arrowDx={16} arrowDy={0} delay="0.95s" animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }

@@ -1,14 +1,13 @@
 // The drawings of the lessons on three and more candles: the bullish case at the left, the bearish one at the right.
-import { useI18n } from '#app/i18n/useI18n.ts'
 import { PriceCandle, priceToY, type PriceScale } from '#features/education/lessons/kit/candles.tsx'
 import {
-  ArrowMarker,
   Diagram,
   DIAGRAM_COLORS as COLORS,
   fadeIn,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
-import { DiagramLabel, HighlightBox } from '#features/education/lessons/kit/labels.tsx'
+import { DiagramLabel, HighlightBox, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
+import { Arrow } from '#features/education/lessons/kit/marks.tsx'
 
 const TOP = 20
 const BOTTOM = 110
@@ -33,18 +32,13 @@ interface HalfProps {
   box?: { from: number; to: number; delay: number; caption?: string }
 }
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.candlestickTriple.n${number}`)
-}
+const useText = diagramTexts('candlestickTriple')
 
 const layoutOf = (candles: readonly Prices[]) => LAYOUTS[candles.length as 3 | 5]
 
 function Frame({ children, ...rest }: DiagramProps) {
   return (
     <Diagram {...rest}>
-      <ArrowMarker id="ct-arrow-bull" color={COLORS.up} />
-      <ArrowMarker id="ct-arrow-bear" color={COLORS.down} />
       <line x1={140} x2={140} y1={15} y2={120} stroke={COLORS.divider} strokeDasharray="3 3" />
       {children}
     </Diagram>
@@ -90,28 +84,6 @@ function Half({ side, candles, range, title, animate, lateS = 0, box }: HalfProp
   )
 }
 
-interface ArrowProps {
-  d: string
-  isUp: boolean
-  delay: number
-  animate: boolean | undefined
-  dashed?: boolean
-}
-
-function Arrow({ d, isUp, delay, animate, dashed = false }: ArrowProps) {
-  return (
-    <path
-      d={d}
-      fill="none"
-      stroke={isUp ? COLORS.up : COLORS.down}
-      strokeWidth={1.2}
-      strokeDasharray={dashed ? '3 2' : undefined}
-      markerEnd={`url(#ct-arrow-${isUp ? 'bull' : 'bear'})`}
-      {...fadeIn(animate, delay)}
-    />
-  )
-}
-
 const yIn = (minP: number, maxP: number) => (price: number) => priceToY(price, minP, maxP, TOP, BOTTOM)
 
 export function StarDiagram({ animate, ...rest }: DiagramProps) {
@@ -145,10 +117,10 @@ export function StarDiagram({ animate, ...rest }: DiagramProps) {
         title={text(3)}
         box={{ from: 1, to: 1, delay: 1.3, caption: text(4) }}
       />
-      <Arrow d={`M47,${y(16)} L53,${y(12)}`} isUp={false} delay={1.5} animate={animate} />
-      <Arrow d={`M81,${y(12)} L87,${y(16)}`} isUp delay={1.55} animate={animate} />
-      <Arrow d={`M187,${y(14)} L193,${y(18)}`} isUp delay={1.7} animate={animate} />
-      <Arrow d={`M221,${y(18)} L227,${y(14)}`} isUp={false} delay={1.75} animate={animate} />
+      <Arrow d={`M47,${y(16)} L53,${y(12)}`} color={COLORS.down} delay={1.5} animate={animate} />
+      <Arrow d={`M81,${y(12)} L87,${y(16)}`} color={COLORS.up} delay={1.55} animate={animate} />
+      <Arrow d={`M187,${y(14)} L193,${y(18)}`} color={COLORS.up} delay={1.7} animate={animate} />
+      <Arrow d={`M221,${y(18)} L227,${y(14)}`} color={COLORS.down} delay={1.75} animate={animate} />
     </Frame>
   )
 }
@@ -166,8 +138,8 @@ export function SoldiersCrowsDiagram({ animate, ...rest }: DiagramProps) {
     <Frame {...rest}>
       <Half side={0} candles={soldiers} title={text(7)} range={range} animate={animate} />
       <Half side={1} candles={crows} title={text(8)} range={range} animate={animate} />
-      <Arrow d={`M20,${y(15)} L82,${y(22)}`} isUp dashed delay={0.7} animate={animate} />
-      <Arrow d={`M195,${y(21.5)} L256,${y(15)}`} isUp={false} dashed delay={1.3} animate={animate} />
+      <Arrow d={`M20,${y(15)} L82,${y(22)}`} color={COLORS.up} dash="3 2" delay={0.7} animate={animate} />
+      <Arrow d={`M195,${y(21.5)} L256,${y(15)}`} color={COLORS.down} dash="3 2" delay={1.3} animate={animate} />
     </Frame>
   )
 }
@@ -203,8 +175,8 @@ export function ThreeInsideDiagram({ animate, ...rest }: DiagramProps) {
         title={text(13)}
         box={{ from: 0, to: 1, delay: 1.3, caption: text(14) }}
       />
-      <Arrow d={`M116,${y(15)} L116,${y(20)}`} isUp delay={0.9} animate={animate} />
-      <Arrow d={`M256,${y(15)} L256,${y(10)}`} isUp={false} delay={1.5} animate={animate} />
+      <Arrow d={`M116,${y(15)} L116,${y(20)}`} color={COLORS.up} delay={0.9} animate={animate} />
+      <Arrow d={`M256,${y(15)} L256,${y(10)}`} color={COLORS.down} delay={1.5} animate={animate} />
     </Frame>
   )
 }

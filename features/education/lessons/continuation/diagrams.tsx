@@ -1,37 +1,22 @@
 // The drawings of the lessons on patterns in which a trend rests and goes on.
-import { useI18n } from '#app/i18n/useI18n.ts'
 import {
-  ArrowMarker,
   Diagram,
   DIAGRAM_COLORS as COLORS,
   fadeIn,
   type Delay,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
-import { DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
+import { DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
 import { Arrow, GuideLine } from '#features/education/lessons/kit/marks.tsx'
 import { DrawPath, DrawPolyline } from '#features/education/lessons/kit/strokes.tsx'
 
 const CAPTION_Y = 124
-const MARKER = 'cp-arrow'
 
 interface Animated {
   animate: boolean | undefined
 }
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.continuationPattern.n${number}`)
-}
-
-function Frame({ children, ...rest }: DiagramProps) {
-  return (
-    <Diagram {...rest}>
-      <ArrowMarker id={MARKER} color={COLORS.accent} />
-      {children}
-    </Diagram>
-  )
-}
+const useText = diagramTexts('continuationPattern')
 
 interface PulseProps extends Animated {
   x: number
@@ -101,17 +86,17 @@ function Aside(props: AsideProps) {
 export function AscendingTriangleDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <Price points="14,104 46,36 78,90 110,36 138,74 162,36 180,56 194,36" animate={animate} />
       <TrendLine d="M30,36 L206,36" delay="0.4s" animate={animate} />
       <TrendLine d="M14,104 L206,48" delay="0.6s" animate={animate} />
       <Aside x={212} y={40} text={text(1)} delay={0.8} animate={animate} />
       <Aside x={212} y={58} text={text(2)} delay={0.9} animate={animate} />
-      <Arrow d="M194,36 L210,18" marker={MARKER} animate={animate} delay={1} />
+      <Arrow d="M194,36 L210,18" animate={animate} delay={1} />
       <BreakoutPulse x={194} y={36} delay={1.1} animate={animate} />
       <Caption text={text(3)} delay={1.2} animate={animate} />
       <DiagramLabel x={110} y={18} text={text(4)} delay={1.3} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -122,26 +107,26 @@ export function SymmetricalTriangleDiagram({ animate, ...rest }: DiagramProps) {
     { d: 'M186,66 L208,94', y: 102 },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <Price points="14,64 38,18 72,104 104,36 132,86 156,52 172,72 184,64" animate={animate} />
       <TrendLine d="M38,18 L190,64" delay="0.4s" animate={animate} />
       <TrendLine d="M72,104 L190,64" delay="0.6s" animate={animate} />
       <Aside x={198} y={68} text={text(5)} delay={0.8} animate={animate} />
       {exits.map(({ d, y }) => (
         <g key={d}>
-          <Arrow d={d} marker={MARKER} dash="4 2" strokeWidth={1} animate={animate} delay={1} />
+          <Arrow d={d} dash="4 2" strokeWidth={1} animate={animate} delay={1} />
           <DiagramLabel x={220} y={y} text="?" fontSize={13} color={COLORS.accent} delay={1.1} animate={animate} />
         </g>
       ))}
       <Caption text={text(6)} delay={1.2} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
 export function FlagsDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <g stroke={COLORS.up} {...fadeIn(animate, 0)}>
         <line x1={30} x2={30} y1={108} y2={42} strokeWidth={2.5} />
       </g>
@@ -156,21 +141,21 @@ export function FlagsDiagram({ animate, ...rest }: DiagramProps) {
       <Price points="166,84 178,70 186,84 198,64 206,78 218,59" delay="0.7s" animate={animate} />
       <Aside x={36} y={92} text={text(7)} delay={0.6} animate={animate} />
       <Aside x={38} y={32} text={text(8)} delay={0.7} animate={animate} />
-      <Arrow d="M84,58 L112,22" marker={MARKER} animate={animate} delay={0.9} />
-      <Arrow d="M220,68 L248,104" marker={MARKER} animate={animate} delay={1} />
+      <Arrow d="M84,58 L112,22" animate={animate} delay={0.9} />
+      <Arrow d="M220,68 L248,104" animate={animate} delay={1} />
       <BreakoutPulse x={87} y={54} delay={1} animate={animate} />
       <BreakoutPulse x={223} y={72} delay={1.1} animate={animate} />
       <DiagramLabel x={112} y={14} text={text(9)} color={COLORS.accent} delay={1.1} animate={animate} />
       <Caption x={70} text={text(11)} delay={1.3} animate={animate} />
       <Caption x={208} text={text(10)} delay={1.3} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
 export function WedgesDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <rect
         x={194}
         y={8}
@@ -187,41 +172,41 @@ export function WedgesDiagram({ animate, ...rest }: DiagramProps) {
       <TrendLine d="M14,106 L154,38" delay="0.6s" animate={animate} />
       <GuideLine from={[154, 26]} to={[154, 40]} dash="2 2" animate={animate} delay={0.8} />
       <DiagramLabel x={150} y={18} text={text(12)} delay={0.9} animate={animate} />
-      <Arrow d="M146,42 L168,72" marker={MARKER} animate={animate} delay={1} />
+      <Arrow d="M146,42 L168,72" animate={animate} delay={1} />
       <BreakoutPulse x={146} y={42} delay={1.1} animate={animate} />
       <DiagramLabel x={160} y={86} text={text(13)} color={COLORS.accent} delay={1.2} animate={animate} />
       <Caption x={100} text={text(14)} delay={1.3} animate={animate} />
       <TrendLine d="M202,36 L250,78" delay="0.8s" animate={animate} />
       <TrendLine d="M202,62 L250,84" delay="0.9s" animate={animate} />
-      <Arrow d="M250,78 L260,50" marker={MARKER} strokeWidth={1} animate={animate} delay={1.2} />
+      <Arrow d="M250,78 L260,50" strokeWidth={1} animate={animate} delay={1.2} />
       <DiagramLabel x={233} y={22} text={text(15)} fontSize={9} color={COLORS.caption} delay={1.3} animate={animate} />
       <DiagramLabel x={233} y={102} text={text(16)} fontSize={9} delay={1.4} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
 export function RectangleDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <rect x={24} y={38} width={182} height={52} fill="var(--ks-ds-s-bg-overlay-strong)" {...fadeIn(animate, 0.3)} />
       <Price points="10,106 40,38 66,90 92,38 118,90 146,38 172,88 194,38" animate={animate} />
       <TrendLine d="M24,38 L206,38" delay="0.4s" animate={animate} />
       <TrendLine d="M24,90 L206,90" delay="0.5s" animate={animate} />
       <Aside x={212} y={42} text={text(17)} delay={0.7} animate={animate} />
       <Aside x={212} y={94} text={text(18)} delay={0.8} animate={animate} />
-      <Arrow d="M194,38 L208,18" marker={MARKER} animate={animate} delay={0.9} />
+      <Arrow d="M194,38 L208,18" animate={animate} delay={0.9} />
       <BreakoutPulse x={194} y={38} delay={1} animate={animate} />
       <DiagramLabel x={196} y={18} text={text(19)} anchor="end" color={COLORS.accent} delay={1.1} animate={animate} />
       <Caption text={text(20)} delay={1.2} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
 export function CupHandleDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <DrawPath
         d="M20,40 C34,112 126,112 142,40"
         color={COLORS.caption}
@@ -241,18 +226,18 @@ export function CupHandleDiagram({ animate, ...rest }: DiagramProps) {
         animate={animate}
       />
       <DiagramLabel x={168} y={74} text={text(22)} delay={0.9} animate={animate} />
-      <Arrow d="M184,40 L204,16" marker={MARKER} animate={animate} delay={1} />
+      <Arrow d="M184,40 L204,16" animate={animate} delay={1} />
       <BreakoutPulse x={184} y={40} delay={1.1} animate={animate} />
       <Aside x={212} y={20} text={text(23)} color={COLORS.accent} delay={1.2} animate={animate} />
       <Caption text={text(24)} delay={1.3} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
 export function ChannelsDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <rect
         x={206}
         y={46}
@@ -276,6 +261,6 @@ export function ChannelsDiagram({ animate, ...rest }: DiagramProps) {
       <TrendLine d="M212,54 L266,90" delay="0.5s" animate={animate} />
       <TrendLine d="M212,68 L266,104" delay="0.6s" animate={animate} />
       <DiagramLabel x={239} y={CAPTION_Y} text={text(28)} delay={1.1} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }

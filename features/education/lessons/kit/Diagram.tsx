@@ -51,15 +51,6 @@ export function Diagram({ unitsHigh = 130, children, ...rest }: SVGProps<SVGSVGE
   )
 }
 
-/** An arrowhead for either end of a line: `markerEnd={`url(#${id})`}`. */
-export function ArrowMarker({ id, color }: { id: string; color: string }) {
-  return (
-    <marker id={id} markerWidth={6} markerHeight={6} refX={5} refY={3} orient="auto-start-reverse">
-      <path d="M0,0 L6,3 L0,6" fill={color} />
-    </marker>
-  )
-}
-
 /** A delay in seconds, or as text with a unit. */
 export type Delay = number | string
 

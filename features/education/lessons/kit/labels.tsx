@@ -1,5 +1,15 @@
 import type { ReactNode } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
 import { DIAGRAM_COLORS, fadeIn, type Delay } from './Diagram.tsx'
+import { Arrow, type MarkProps } from './marks.tsx'
+
+/** Returns the hook that reads the labels of a family's drawings: `text(3)` is that of its key "n3". */
+export function diagramTexts(family: string): () => (number: number) => string {
+  return function useText() {
+    const { t } = useI18n()
+    return (number) => t(`eduPanel.svg.${family}.n${number}`)
+  }
+}
 
 interface DiagramLabelProps {
   x: number
@@ -32,34 +42,46 @@ interface ArrowLabelProps {
   /** How far the line's end lies from the point. */
   arrowDx?: number
   arrowDy?: number
-  marker?: string
   color?: string
 }
 
-/** A label with an arrow to the point that it names. The frame must define the marker. */
+/** A label with an arrow to the point that it names. */
 export function ArrowLabel(props: ArrowLabelProps) {
-  const {
-    x,
-    y,
-    text,
-    anchor = 'start',
-    delay = '0.8s',
-    animate,
-    arrowDx = 0,
-    arrowDy = -12,
-    marker = 'cs1-arrow',
-    color = DIAGRAM_COLORS.annotation,
-  } = props
+  const { x, y, text, anchor = 'start', delay = '0.8s', animate, arrowDx = 0, arrowDy = -12, color } = props
   const [endX, endY] = [x + arrowDx, y + arrowDy]
   // A label beside its arrow stands on the same line, and one above it on the arrow's end.
   const place = arrowDy === 0 ? { x: endX + Math.sign(arrowDx) * 4, y: endY + 4 } : { x: endX, y: endY - 3 }
+  const look = { color: color ?? DIAGRAM_COLORS.annotation, delay, animate }
   return (
-    <g {...fadeIn(animate, delay)}>
-      <line x1={x} y1={y} x2={endX} y2={endY} stroke={color} strokeWidth={0.7} markerStart={`url(#${marker})`} />
-      <text {...place} textAnchor={anchor} fill={color}>
-        {text}
-      </text>
-    </g>
+    <>
+      <Arrow d={`M${endX},${endY} L${x},${y}`} strokeWidth={1} {...look} />
+      <DiagramLabel {...place} text={text} anchor={anchor} {...look} />
+    </>
+  )
+}
+
+interface BoxedLabelProps extends MarkProps {
+  x: number
+  y: number
+  text: ReactNode
+  w?: number
+}
+
+/** A word on a line. Its box keeps the line from running through it. */
+export function BoxedLabel({ x, y, text, w = 26, color, animate, delay }: BoxedLabelProps) {
+  return (
+    <>
+      <rect
+        x={x - w / 2}
+        y={y - 9}
+        width={w}
+        height={12}
+        rx={3}
+        fill="var(--ks-ds-s-bg-default, rgb(0 0 0 / 50%))"
+        {...fadeIn(animate, delay)}
+      />
+      <DiagramLabel {...{ x, y, text, color, animate, delay }} />
+    </>
   )
 }
 

@@ -1,9 +1,8 @@
 // What points something out on the price line of a drawing.
-import type { ReactNode } from 'react'
+import { useId } from 'react'
 import { DIAGRAM_COLORS, fadeIn, type Delay } from './Diagram.tsx'
-import { DiagramLabel } from './labels.tsx'
 
-interface MarkProps {
+export interface MarkProps {
   animate: boolean | undefined
   delay: Delay
   color?: string
@@ -49,55 +48,35 @@ export function Dot({
 
 interface ArrowProps extends MarkProps {
   d: string
-  /** The arrowhead, which the drawing defines. */
-  marker: string
   strokeWidth?: number
-  dash?: string
+  dash?: string | undefined
 }
 
-export function Arrow({
-  d,
-  marker,
-  strokeWidth = 1.5,
-  dash,
-  color = DIAGRAM_COLORS.accent,
-  animate,
-  delay,
-}: ArrowProps) {
+export function Arrow({ d, strokeWidth = 1.5, dash, color = DIAGRAM_COLORS.accent, animate, delay }: ArrowProps) {
+  const head = useId()
   return (
-    <path
-      d={d}
-      fill="none"
-      stroke={color}
-      strokeWidth={strokeWidth}
-      strokeDasharray={dash}
-      markerEnd={`url(#${marker})`}
-      {...fadeIn(animate, delay)}
-    />
+    <g {...fadeIn(animate, delay)}>
+      <Arrowhead id={head} color={color} />
+      <path
+        d={d}
+        fill="none"
+        stroke={color}
+        strokeWidth={strokeWidth}
+        strokeDasharray={dash}
+        markerEnd={`url(#${head})`}
+      />
+    </g>
   )
 }
 
-interface BoxedLabelProps extends MarkProps {
-  x: number
-  y: number
-  text: ReactNode
-  w?: number
-}
-
-/** A word on a line. Its box keeps the line from running through it. */
-export function BoxedLabel({ x, y, text, w = 26, color, animate, delay }: BoxedLabelProps) {
+/**
+ * The end of a line that refers to it: `markerEnd={`url(#${id})`}`. It is open, so what it points at stays in view, and
+ * grows with the line's width. Every arrow has its own, because a marker can't take the colour of its line everywhere.
+ */
+function Arrowhead({ id, color }: { id: string; color: string }) {
   return (
-    <>
-      <rect
-        x={x - w / 2}
-        y={y - 9}
-        width={w}
-        height={12}
-        rx={3}
-        fill="var(--ks-ds-s-bg-default, rgb(0 0 0 / 50%))"
-        {...fadeIn(animate, delay)}
-      />
-      <DiagramLabel {...{ x, y, text, color, animate, delay }} />
-    </>
+    <marker id={id} markerWidth={6} markerHeight={6} refX={5} refY={3} orient="auto" overflow="visible">
+      <path d="M0,0 L6,3 L0,6" fill="none" stroke={color} strokeLinejoin="round" />
+    </marker>
   )
 }

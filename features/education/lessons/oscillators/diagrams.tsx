@@ -1,5 +1,4 @@
 // The drawings of the lessons on oscillators: prices above, the oscillator in its own pane below them.
-import { useI18n } from '#app/i18n/useI18n.ts'
 import { priceToY } from '#features/education/lessons/kit/candles.tsx'
 import {
   Diagram,
@@ -16,7 +15,7 @@ import {
   SampleCandleStrip,
   type YOf,
 } from '#features/education/lessons/kit/indicatorLines.tsx'
-import { DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
+import { DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
 
 const PANE = { top: 65, bottom: 125 }
 
@@ -40,10 +39,7 @@ const CANDLES = [
   { o: 105, h: 106, l: 102, c: 104 },
 ]
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.oscillatorIndicator.n${number}`)
-}
+const useText = diagramTexts('oscillatorIndicator')
 
 /** Returns the scale of a pane that reaches from the lowest to the highest value of the oscillator. */
 const paneScale =

@@ -1,33 +1,19 @@
 // The drawings of the lessons on patterns that end a trend.
-import { useI18n } from '#app/i18n/useI18n.ts'
 import {
-  ArrowMarker,
   Diagram,
   DIAGRAM_COLORS as COLORS,
   fadeIn,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
-import { DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
-import { Arrow, BoxedLabel, Dot, GuideLine } from '#features/education/lessons/kit/marks.tsx'
+import { DiagramLabel, diagramTexts, BoxedLabel } from '#features/education/lessons/kit/labels.tsx'
+import { Arrow, Dot, GuideLine } from '#features/education/lessons/kit/marks.tsx'
 import { DrawPath, DrawPolyline, pathThroughPoints } from '#features/education/lessons/kit/strokes.tsx'
 
 type XY = readonly [x: number, y: number]
 
 const polylineOf = (points: readonly XY[]) => points.map((point) => point.join()).join(' ')
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.reversalPattern.n${number}`)
-}
-
-function Frame({ children, ...rest }: DiagramProps) {
-  return (
-    <Diagram {...rest}>
-      <ArrowMarker id="rp-arrow" color={COLORS.down} />
-      {children}
-    </Diagram>
-  )
-}
+const useText = diagramTexts('reversalPattern')
 
 interface Top {
   point: XY
@@ -44,7 +30,7 @@ interface TopsProps extends DiagramProps {
   /** The dots in the troughs. */
   troughs: readonly { point: XY; delay: number }[]
   level: { y: number; text: number; delay: number; textDelay: number }
-  arrow: { text: number; delay: number; marker: string }
+  arrow: { text: number; delay: number }
   /** Delays of the labels above the tops. */
   labelDelays: readonly number[]
   joinsTops?: number
@@ -57,8 +43,7 @@ function Tops(props: TopsProps) {
   const text = useText()
   const arrowX = 226
   return (
-    <Frame {...rest}>
-      <ArrowMarker id={arrow.marker} color={COLORS.down} />
+    <Diagram {...rest}>
       <DrawPolyline
         points={polylineOf(course)}
         color={COLORS.caption}
@@ -95,13 +80,7 @@ function Tops(props: TopsProps) {
         delay={level.textDelay}
         animate={animate}
       />
-      <Arrow
-        d={`M${arrowX},${level.y + 4} v20`}
-        marker={arrow.marker}
-        color={COLORS.down}
-        animate={animate}
-        delay={arrow.delay}
-      />
+      <Arrow d={`M${arrowX},${level.y + 4} v20`} color={COLORS.down} animate={animate} delay={arrow.delay} />
       <DiagramLabel
         x={arrowX + 6}
         y={level.y + 20}
@@ -112,7 +91,7 @@ function Tops(props: TopsProps) {
         animate={animate}
       />
       {children}
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -141,7 +120,7 @@ export function HeadShouldersTopDiagram(props: DiagramProps) {
         { point: [156, 84], delay: 1.1 },
       ]}
       level={{ y: 84, text: 4, delay: 1.2, textDelay: 1.6 }}
-      arrow={{ text: 5, delay: 1.7, marker: 'rp-hs-arrow' }}
+      arrow={{ text: 5, delay: 1.7 }}
       labelDelays={[1.3, 1.4, 1.5]}
     />
   )
@@ -168,7 +147,7 @@ export function DoubleTopDiagram(props: DiagramProps) {
       ]}
       troughs={[{ point: [121, 78], delay: 0.7 }]}
       level={{ y: 78, text: 9, delay: 1.2, textDelay: 1.6 }}
-      arrow={{ text: 10, delay: 1.7, marker: 'rp-dt-arrow' }}
+      arrow={{ text: 10, delay: 1.7 }}
       labelDelays={[1.3, 1.4]}
       joinsTops={1.5}
     >
@@ -202,7 +181,7 @@ export function TripleTopDiagram(props: DiagramProps) {
         { point: [148, 78], delay: 0.85 },
       ]}
       level={{ y: 80, text: 14, delay: 1.3, textDelay: 1.7 }}
-      arrow={{ text: 15, delay: 1.8, marker: 'rp-tt-arrow' }}
+      arrow={{ text: 15, delay: 1.8 }}
       labelDelays={[1.4, 1.5, 1.6]}
       joinsTops={1.4}
     />
@@ -220,7 +199,7 @@ export function RoundingTopDiagram({ animate, ...rest }: DiagramProps) {
     { d: 'M152,24 Q190,40 218,84', delay: 2.1 },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <path d={`${pathThroughPoints(arc)} Z`} fill={COLORS.caption} opacity={0.06} {...fadeIn(animate, 1.5)} />
       <DrawPath
         d={pathThroughPoints(arc)}
@@ -247,16 +226,16 @@ export function RoundingTopDiagram({ animate, ...rest }: DiagramProps) {
           {...fadeIn(animate, delay)}
         />
       ))}
-      <Arrow d="M238,101 v18" marker="rp-arrow" strokeWidth={1.2} color={COLORS.down} animate={animate} delay={2} />
+      <Arrow d="M238,101 v18" strokeWidth={1.2} color={COLORS.down} animate={animate} delay={2} />
       <DiagramLabel x={232} y={118} text={text(20)} anchor="end" color={COLORS.down} delay={2.1} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
 export function VReversalDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <DrawPolyline
         points="50,22 140,104 230,22"
         color={COLORS.caption}
@@ -273,7 +252,7 @@ export function VReversalDiagram({ animate, ...rest }: DiagramProps) {
       <DiagramLabel x={140} y={18} text={text(24)} delay={1.8} animate={animate} />
       <Dot x={140} y={104} r={4} color={COLORS.accent} animate={animate} delay={0.8} />
       <DiagramLabel x={140} y={122} text={text(21)} delay={1.2} animate={animate} color={COLORS.caption} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -289,7 +268,7 @@ export function IslandReversalDiagram({ animate, ...rest }: DiagramProps) {
     { points: '192,70 214,90 230,84 264,106', delay: '1.5s' },
   ]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       {gaps.map(({ x, delay }) => (
         <g key={x}>
           <rect x={x} y={20} width={12} height={84} fill={COLORS.accent} opacity={0.1} {...fadeIn(animate, delay)} />
@@ -325,7 +304,7 @@ export function IslandReversalDiagram({ animate, ...rest }: DiagramProps) {
       <DiagramLabel x={141} y={14} text={text(27)} delay={2} animate={animate} color={COLORS.caption} />
       <DiagramLabel x={46} y={118} text={text(28)} delay={2.1} animate={animate} />
       <DiagramLabel x={232} y={118} text={text(29)} delay={2.2} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -339,8 +318,7 @@ export function DiamondTopDiagram({ animate, ...rest }: DiagramProps) {
   ]
   const outline = '46,64 130,20 214,64 130,108 46,64'
   return (
-    <Frame {...rest}>
-      <ArrowMarker id="rp-dm-arrow" color={COLORS.down} />
+    <Diagram {...rest}>
       <polygon points={outline} fill={COLORS.caption} opacity={0.05} {...fadeIn(animate, 1)} />
       <DrawPolyline
         points={outline}
@@ -366,8 +344,8 @@ export function DiamondTopDiagram({ animate, ...rest }: DiagramProps) {
       <DiagramLabel x={130} y={123} text={text(31)} delay={1.6} animate={animate} />
       <BoxedLabel x={25} y={68} text={text(32)} animate={animate} delay={1.65} />
       <BoxedLabel x={238} y={58} text={text(33)} animate={animate} delay={1.75} />
-      <Arrow d="M218,68 l22,24" marker="rp-dm-arrow" color={COLORS.down} animate={animate} delay={2} />
+      <Arrow d="M218,68 l22,24" color={COLORS.down} animate={animate} delay={2} />
       <DiagramLabel x={240} y={106} text={text(34)} color={COLORS.down} delay={2.1} animate={animate} />
-    </Frame>
+    </Diagram>
   )
 }

@@ -1,6 +1,5 @@
 // The drawings of the lessons on smart money. All candles stand on one price scale.
 import type { ReactNode } from 'react'
-import { useI18n } from '#app/i18n/useI18n.ts'
 import { PriceCandle, priceToY } from '#features/education/lessons/kit/candles.tsx'
 import {
   Diagram,
@@ -8,11 +7,10 @@ import {
   fadeIn,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
-import { DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
+import { DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
 import { Arrow, GuideLine } from '#features/education/lessons/kit/marks.tsx'
 
 const SCALE = { minP: 8, maxP: 24, top: 15, bottom: 115 }
-const MARKER = 'smc-arrow-accent'
 
 type Prices = readonly [open: number, close: number, high: number, low: number]
 
@@ -27,26 +25,7 @@ const SEVEN: Places = { first: 30, step: 34, width: 18 }
 
 const yOf = (price: number) => priceToY(price, SCALE.minP, SCALE.maxP, SCALE.top, SCALE.bottom)
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.smartMoney.n${number}`)
-}
-
-/** Open arrowheads, which leave the candle that they point at in view. */
-function SmcArrowMarkers() {
-  return (
-    <defs>
-      {[
-        { id: 'smc-arrow', color: COLORS.annotation },
-        { id: MARKER, color: COLORS.accent },
-      ].map(({ id, color }) => (
-        <marker key={id} id={id} markerWidth={6} markerHeight={6} refX={5} refY={3} orient="auto">
-          <path d="M0,0 L6,3 L0,6" fill="none" stroke={color} strokeWidth={0.8} />
-        </marker>
-      ))}
-    </defs>
-  )
-}
+const useText = diagramTexts('smartMoney')
 
 interface FrameProps extends DiagramProps {
   bars: readonly Prices[]
@@ -74,7 +53,6 @@ function Frame({
   const { first, step, width } = places
   return (
     <Diagram {...rest}>
-      <SmcArrowMarkers />
       {ground}
       {bars.map(([open, close, high, low], index) => {
         const x = first + index * step - width / 2
@@ -154,7 +132,7 @@ export function OrderBlockDiagram({ animate, ...rest }: DiagramProps) {
       {...rest}
     >
       <DiagramLabel x={156} y={36} text={text(1)} anchor="start" delay={0.9} animate={animate} />
-      <Arrow d="M173,74 L154,60" marker={MARKER} delay={1.1} animate={animate} />
+      <Arrow d="M173,74 L154,60" delay={1.1} animate={animate} />
     </Frame>
   )
 }
@@ -390,7 +368,7 @@ export function MitigationDiagram({ animate, ...rest }: DiagramProps) {
   return (
     <Frame bars={bars} ground={origin} caption={text(18)} animate={animate} {...rest}>
       <DiagramLabel x={162} y={35} text={text(17)} delay={1} animate={animate} />
-      <Arrow d="M134,73 L149,58" marker={MARKER} delay={1.2} animate={animate} />
+      <Arrow d="M134,73 L149,58" delay={1.2} animate={animate} />
     </Frame>
   )
 }

@@ -1,6 +1,5 @@
 // The drawings of the lessons on trend indicators.
 import type { ReactNode } from 'react'
-import { useI18n } from '#app/i18n/useI18n.ts'
 import { priceToY } from '#features/education/lessons/kit/candles.tsx'
 import {
   Diagram,
@@ -18,7 +17,7 @@ import {
   type SampleCandle,
   type YOf,
 } from '#features/education/lessons/kit/indicatorLines.tsx'
-import { DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
+import { DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
 import { Dot, GuideLine } from '#features/education/lessons/kit/marks.tsx'
 
 /** Where prices stand when they have the whole drawing, and when an indicator has the lower half. */
@@ -69,10 +68,7 @@ const SQUEEZE_CANDLES = (
 
 const SLOW_AVERAGE = [38, 36, 34, 32, 30, 28, 27, 26, 26, 28, 31, 34, 37, 39]
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.trendIndicator.n${number}`)
-}
+const useText = diagramTexts('trendIndicator')
 
 interface FrameProps extends DiagramProps {
   /** Shading under the candles. */

@@ -1,8 +1,5 @@
 // The drawings of the lessons on indicators that read the volume. All heights are in units of the drawing.
-import type { ComponentProps } from 'react'
-import { useI18n } from '#app/i18n/useI18n.ts'
 import {
-  ArrowMarker,
   Diagram,
   DIAGRAM_COLORS as COLORS,
   fadeIn,
@@ -10,11 +7,10 @@ import {
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
 import { Legend } from '#features/education/lessons/kit/indicatorLines.tsx'
-import { ArrowLabel, DiagramLabel } from '#features/education/lessons/kit/labels.tsx'
+import { ArrowLabel, DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
 import { Dot, GuideLine } from '#features/education/lessons/kit/marks.tsx'
 import { DrawPath, pathThroughPoints } from '#features/education/lessons/kit/strokes.tsx'
 
-const MARKER = 'vol-arrow'
 const INDICATOR = COLORS.line
 const SIGNAL = COLORS.accent
 
@@ -22,23 +18,7 @@ interface Animated {
   animate?: boolean | undefined
 }
 
-function useText(): (number: number) => string {
-  const { t } = useI18n()
-  return (number) => t(`eduPanel.svg.volumeIndicator.n${number}`)
-}
-
-function Frame({ children, ...rest }: DiagramProps) {
-  return (
-    <Diagram {...rest}>
-      <ArrowMarker id={MARKER} color="context-stroke" />
-      {children}
-    </Diagram>
-  )
-}
-
-function VolumeArrowLabel(props: Omit<ComponentProps<typeof ArrowLabel>, 'marker'>) {
-  return <ArrowLabel marker={MARKER} {...props} />
-}
+const useText = diagramTexts('volumeIndicator')
 
 interface VolumeLessonCandleProps extends Animated {
   cx: number
@@ -130,7 +110,7 @@ export function ObvDivergenceDiagram({ animate, ...rest }: DiagramProps) {
   const closes = [54, 50, 46, 48, 42, 38, 34, 36, 28, 30, 21, 23]
   const obv = [118, 114, 108, 111, 104, 99, 95, 102, 100, 108, 106, 115]
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <Candles opensAt={58} closes={closes} xOf={xOf} animate={animate} />
       <GuideLine from={[14, 47]} to={[266, 12]} color={COLORS.up} opacity={0.4} animate={animate} delay={0} />
       <GuideLine from={[0, 66]} to={[280, 66]} color="var(--ks-ds-s-border-subtle)" animate={false} delay={0} />
@@ -142,8 +122,8 @@ export function ObvDivergenceDiagram({ animate, ...rest }: DiagramProps) {
       <Legend x={8} y={14}>
         {text(1)}
       </Legend>
-      <VolumeArrowLabel x={64} y={105} arrowDy={-20} text={text(3)} color={INDICATOR} animate={animate} />
-      <VolumeArrowLabel
+      <ArrowLabel x={64} y={105} arrowDy={-20} text={text(3)} color={INDICATOR} animate={animate} />
+      <ArrowLabel
         x={212}
         y={98}
         arrowDy={-13}
@@ -153,7 +133,7 @@ export function ObvDivergenceDiagram({ animate, ...rest }: DiagramProps) {
         delay="1s"
         animate={animate}
       />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -164,7 +144,7 @@ export function VwapBandDiagram({ animate, ...rest }: DiagramProps) {
   const volumes = [12, 18, 10, 22, 16, 8, 14, 20, 10, 16, 24, 12, 14]
   const edge = { color: INDICATOR, strokeWidth: 0.8, dash: '3 2', animate: false, delay: 0 }
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       <polygon points="0,36 280,20 280,46 0,62" fill={INDICATOR} opacity={0.06} />
       <GuideLine from={[0, 36]} to={[280, 20]} {...edge} />
       <GuideLine from={[0, 62]} to={[280, 46]} {...edge} />
@@ -181,7 +161,7 @@ export function VwapBandDiagram({ animate, ...rest }: DiagramProps) {
       ))}
       <DrawPath d="M0,49 L280,33" color={INDICATOR} delay="0.4s" animate={animate} />
       <DiagramLabel x={272} y={61} text="VWAP" anchor="end" color={INDICATOR} delay={0.8} animate={animate} />
-      <VolumeArrowLabel
+      <ArrowLabel
         x={216}
         y={13}
         arrowDx={-14}
@@ -192,7 +172,7 @@ export function VwapBandDiagram({ animate, ...rest }: DiagramProps) {
         delay="0.9s"
         animate={animate}
       />
-      <VolumeArrowLabel
+      <ArrowLabel
         x={62}
         y={70}
         arrowDx={14}
@@ -202,7 +182,7 @@ export function VwapBandDiagram({ animate, ...rest }: DiagramProps) {
         delay="1.1s"
         animate={animate}
       />
-    </Frame>
+    </Diagram>
   )
 }
 
@@ -215,7 +195,7 @@ export function VolumeRatioDiagram({ animate, ...rest }: DiagramProps) {
   const yOf = (ratio: number) => Math.round(94 - 20 * ratio)
   const peak = ratios.indexOf(Math.max(...ratios))
   return (
-    <Frame {...rest}>
+    <Diagram {...rest}>
       {volumes.map((height, index) => (
         <VolumeLessonBar
           key={xOf(index)}
@@ -243,7 +223,7 @@ export function VolumeRatioDiagram({ animate, ...rest }: DiagramProps) {
         delay={0.9}
         animate={animate}
       />
-      <VolumeArrowLabel x={228} y={72} arrowDy={-16} text={text(7)} anchor="middle" delay="1.1s" animate={animate} />
-    </Frame>
+      <ArrowLabel x={228} y={72} arrowDy={-16} text={text(7)} anchor="middle" delay="1.1s" animate={animate} />
+    </Diagram>
   )
 }
