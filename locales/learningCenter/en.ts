@@ -7,6 +7,7 @@ export const learningCenter = {
     trendIndicators: { label: 'Trend indicators', description: 'What the lines on a chart tell' },
     oscillators: { label: 'Oscillators', description: 'How far a move has stretched' },
     volumeIndicators: { label: 'Volume indicators', description: 'What the volume gives away' },
+    volumeAnalysis: { label: 'Volume analysis', description: 'How many go along with a move' },
     smartMoney: { label: 'Smart money', description: 'Where large players may have left traces' },
   },
   difficulty: { easy: 'Easy', medium: 'Medium', hard: 'Hard' },
@@ -701,6 +702,119 @@ export const learningCenter = {
         '2': 'Large funds use it to judge whether they bought well',
       },
       tradingTips: { '1': 'It usually starts anew each day, so it says little just after the open' },
+    },
+    'heavy-rise': {
+      title: 'Heavy rise, light pullback',
+      subtitle: 'Many buy the rise, few sell the dip',
+      brief:
+        'Four bars rise, each on more volume than the one before. Then three fall on a fraction of it: those who bought are staying, and only a few are selling.',
+      keyPoints: {
+        '1': 'High or low is meant against its own last bars, not another stock',
+        '2': 'If the dip itself becomes heavy, the story has changed',
+      },
+      tradingTips: {
+        '1': 'Many wait until the price rises above the last bar’s high again, and admit the mistake below the start of the rise',
+      },
+    },
+    'heavy-fall': {
+      title: 'Heavy fall, light rebound',
+      subtitle: 'Few come back for the rebound',
+      brief:
+        'Four bars fall on heavy volume: many were in a hurry to leave. The three that rise have little of it. Sellers are resting, but hardly anybody is buying.',
+      keyPoints: {
+        '1': 'Before asking how far a rebound goes, see whether anybody follows it',
+        '2': 'Once it climbs back on heavy volume, this pattern is over',
+      },
+      tradingTips: { '1': 'Those who still hold often use it to sell a part; it can also drift sideways for long' },
+    },
+    'record-volume': {
+      title: 'Record volume, least volume',
+      subtitle: 'When everybody comes, and when nobody does',
+      brief:
+        'The highest bar has the most volume: all who wanted to buy came at once, and few were left to follow. The lowest has almost none: most who wanted to sell had done so.',
+      keyPoints: {
+        '1': 'Early in a rise, each new high may bring record volume, and none of them is the top',
+        '2': 'Nobody selling is not yet somebody buying',
+      },
+      tradingTips: {
+        '1': 'After the quietest bar, many wait for the first rising one with volume before they call it a low',
+      },
+    },
+    'volume-divergence': {
+      title: 'Higher tops, less volume',
+      subtitle: 'New highs that fewer people buy',
+      brief:
+        'Each of the three tops is higher, and each was reached on less volume. Fewer and fewer want to buy at these prices, and the rise rests on those who remain.',
+      keyPoints: {
+        '1': 'It shows a weaker push, not a fall tomorrow',
+        '2': 'When hardly anybody wants to sell, a price also rises on little volume',
+      },
+      tradingTips: { '1': 'Most merely stop adding, and see weakness only in a fall below the last low' },
+    },
+    'volume-build-up': {
+      title: 'Volume builds up',
+      subtitle: 'The crowd arrives before the move',
+      brief:
+        'Eight bars stay within a narrow band while each has more volume than the last. Some keep buying, others keep selling, and neither side has won yet.',
+      keyPoints: {
+        '1': 'The volume says that something comes; only leaving the band says which way',
+        '2': 'One slightly quieter bar on the way does no harm',
+      },
+      tradingTips: {
+        '1': 'A common way is to wait for a close outside the band, and to forget it when the price closes inside again',
+      },
+    },
+    'thin-breakout': {
+      title: 'Breakout on low volume',
+      subtitle: 'Past the old high, with few behind it',
+      brief:
+        'The price closes above the old high on about half of the volume it had there. Perhaps nobody wants to sell and a small push was enough; perhaps nobody wants to follow and it soon falls back.',
+      keyPoints: {
+        '1': 'The next few bars tell: does it stay above, or fall back?',
+        '2': 'A quiet return to the old high is mostly a good sign',
+      },
+      tradingTips: { '1': 'Many start small and add once the old high has held; a close below it takes them out' },
+    },
+    'volume-average': {
+      title: 'The average of the volume',
+      subtitle: 'How much is much?',
+      brief:
+        'Each point of the line is the average volume of the last five bars. A column above it was busier than those days; here the price climbs, and the line with it.',
+      keyPoints: { '1': 'Five bars react fast, twenty are calmer', '2': 'One huge day lifts the average for days' },
+      tradingTips: { '1': 'The bar of a running day isn’t complete, so don’t compare it yet' },
+    },
+    'point-of-control': {
+      title: 'The busiest price',
+      subtitle: 'The POC and the value area',
+      brief:
+        'Each bar is the volume traded at one price. The longest, at 17, is called the POC. The five prices around it hold almost 80% of the volume: here both sides found the price fair.',
+      keyPoints: {
+        '1': 'Prices often return to where most was traded, and often rest there',
+        '2': 'Outside the area little was traded, so the price moves fast there',
+      },
+      tradingTips: { '1': 'Choose the stretch of time first: with another, the POC moves too' },
+    },
+    'turnover-rate': {
+      title: 'Turnover rate',
+      subtitle: 'How many of the shares changed hands',
+      brief:
+        'The rate is the day’s volume as a share of all tradable shares. Below 3% is quiet. Above 10%, more than one share in ten changed hands that day, and money that comes fast often leaves fast.',
+      keyPoints: {
+        '1': '10% and 3% are rules of thumb; large companies are always low, so compare each with itself',
+        '2': 'New listings and expired lock-ups bring unusually high rates',
+      },
+      tradingTips: { '1': 'At a high price and a high rate, ask first who is selling' },
+    },
+    'opening-auction': {
+      title: 'The opening auction',
+      subtitle: 'The ten minutes before 9:25',
+      brief:
+        'Before the A-share market opens, all place their orders, and at 9:25 these trade together at one price. The columns show how much would trade at each minute. Until 9:20 orders can be cancelled, so a large one may not be meant.',
+      keyPoints: {
+        '1': 'From 9:20 orders are binding; only these five minutes can be trusted',
+        '2': 'The price at 9:25 is the day’s open',
+      },
+      tradingTips: { '1': 'A heavy auction shows attention; the first half hour of trading weighs more' },
     },
     'market-structure': {
       title: 'Market structure',

@@ -45,6 +45,14 @@ import {
   detectRetracementZone,
   detectStructureShift,
 } from './smart-money/detectors.ts'
+import {
+  detectHeavyFallLightRebound,
+  detectHeavyRiseLightPullback,
+  detectLowVolumeBreakout,
+  detectRecordVolumeExtremes,
+  detectVolumeBuildUp,
+  detectVolumeTopDivergence,
+} from './volume-analysis/detectors.ts'
 
 type Bar = readonly [open: number, close: number, high: number, low: number]
 
@@ -55,13 +63,15 @@ const candlesOf = (bars: readonly Bar[]) =>
 const atOtherPrices = (bars: readonly Bar[]) => bars.map((bar) => bar.map((price) => price / 2 ** 17) as unknown as Bar)
 
 /** What a detector finds, such as "n22 0-1 90%". */
-function look(detect: LessonDetector, bars: readonly Bar[]): string[] {
-  const found = detect(candlesOf(bars), (key) => key.split('.').at(-1)!)
+function lookAt(detect: LessonDetector, candles: readonly DetectorCandle[]): string[] {
+  const found = detect(candles, (key) => key.split('.').at(-1)!)
   return found.map(
     ({ startIndex, endIndex, confidence, label }) =>
       `${label} ${startIndex}-${endIndex} ${Math.round(confidence * 100)}%`,
   )
 }
+
+const look = (detect: LessonDetector, bars: readonly Bar[]) => lookAt(detect, candlesOf(bars))
 
 const usual = Array.from({ length: 19 }, (): Bar => [10, 11, 12, 9])
 
@@ -468,4 +478,76 @@ test.each<{ name: string; detect: LessonDetector; bars: Bar[]; found: string[]; 
   expect(look(detect, bars)).toEqual(found)
   expect(look(detect, atOtherPrices(bars))).toEqual(found)
   expect(look(detect, upsideDown(bars))).toEqual(mirrored)
+})
+
+test.each<{ name: string; detect: LessonDetector; closes: number[]; volumes: number[]; found: string[] }>([
+  {
+    name: 'a heavy rise and a light pullback',
+    detect: detectHeavyRiseLightPullback,
+    closes: [10, 12, 14.5, 17, 19, 17, 16, 15.5],
+    volumes: [80, 120, 150, 160, 50, 40, 35],
+    found: ['n4 1-5 75%'],
+  },
+  {
+    name: 'a heavy fall and a light rebound',
+    detect: detectHeavyFallLightRebound,
+    closes: [20, 18, 15, 12, 10, 12, 13, 13.5],
+    volumes: [100, 140, 170, 160, 45, 40, 30],
+    found: ['n8 1-5 70%'],
+  },
+  {
+    name: 'new highs on record volume, and a new low on the least',
+    detect: detectRecordVolumeExtremes,
+    closes: [12, 14, 16, 19, 22, 19, 17, 15, 10],
+    volumes: [60, 80, 120, 200, 90, 50, 30, 15],
+    found: ['n11 1-1 80%', 'n11 2-2 80%', 'n11 3-3 80%', 'n12 7-7 75%'],
+  },
+  {
+    name: 'a higher top on less volume, but none at the edges',
+    detect: detectVolumeTopDivergence,
+    closes: [12, 14, 17, 15, 18, 16, 19, 17, 20],
+    volumes: [60, 150, 70, 130, 60, 100, 50, 75],
+    found: ['n15 3-5 35%'],
+  },
+  {
+    name: 'volume that grows, with one small dip',
+    detect: detectVolumeBuildUp,
+    closes: [14, 14.5, 15, 14.8, 15.2, 15.5],
+    volumes: [100, 96, 100, 110, 160],
+    found: ['n17 0-4 48%'],
+  },
+  {
+    name: 'volume that dips by a twentieth',
+    detect: detectVolumeBuildUp,
+    closes: [14, 14.5, 15, 14.8, 15.2, 15.5],
+    volumes: [100, 95, 100, 110, 160],
+    found: [],
+  },
+  {
+    name: 'closes above an old high that had twice the volume',
+    detect: detectLowVolumeBreakout,
+    closes: [12, 14, 17, 19.5, 16, 15, 17, 20.5, 22],
+    volumes: [80, 140, 160, 90, 60, 70, 85, 110],
+    found: ['n22 2-6 77%', 'n22 2-7 61%'],
+  },
+  {
+    name: 'a breakout on exactly 80 %',
+    detect: detectLowVolumeBreakout,
+    closes: [12, 14, 17, 19.5, 16, 15, 17, 20.5],
+    volumes: [80, 140, 160, 90, 60, 70, 128],
+    found: [],
+  },
+])('volume: $name', ({ detect, closes, volumes, found }) => {
+  /** Each bar opens where the one before closed, and the first price is only an open. A rising bar reaches above it. */
+  const bars = closes.slice(1).map((close, index): Bar => {
+    const open = closes[index]!
+    return [open, close, Math.max(open, close) + (close > open ? 0.25 : 0.125), Math.min(open, close) - 0.25]
+  })
+  const lookWith = (given: readonly Bar[]) => {
+    const candles = candlesOf(given).map((candle, index) => ({ ...candle, volume: volumes[index] }))
+    return lookAt(detect, candles)
+  }
+  expect(lookWith(bars)).toEqual(found)
+  expect(lookWith(atOtherPrices(bars))).toEqual(found)
+  expect(look(detect, bars)).toEqual([])
 })

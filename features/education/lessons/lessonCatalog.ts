@@ -9,6 +9,7 @@ import { OSCILLATOR_LESSONS } from './oscillators/lessons.ts'
 import { REVERSAL_LESSONS } from './reversal/lessons.ts'
 import { SMART_MONEY_LESSONS } from './smart-money/lessons.ts'
 import { TREND_INDICATOR_LESSONS } from './trend-indicators/lessons.ts'
+import { VOLUME_ANALYSIS_LESSONS } from './volume-analysis/lessons.ts'
 import { VOLUME_INDICATOR_LESSONS } from './volume-indicators/lessons.ts'
 
 interface LessonCategory {
@@ -26,6 +27,7 @@ export const LESSON_CATEGORIES: readonly LessonCategory[] = [
   'trendIndicators',
   'oscillators',
   'volumeIndicators',
+  'volumeAnalysis',
   'smartMoney',
 ].map((key) => ({
   key,
@@ -50,6 +52,7 @@ const ROWS: readonly LessonRow[] = [
   ...TREND_INDICATOR_LESSONS,
   ...OSCILLATOR_LESSONS,
   ...VOLUME_INDICATOR_LESSONS,
+  ...VOLUME_ANALYSIS_LESSONS,
   ...SMART_MONEY_LESSONS,
 ]
 

@@ -90,3 +90,29 @@ export function PriceCandle(props: PriceCandleProps) {
     </g>
   )
 }
+
+interface VolumeLessonBarProps {
+  cx: number
+  width: number
+  /** In units of the drawing. */
+  height: number
+  baseY: number
+  color: string
+  delay: Delay
+  animate?: boolean | undefined
+}
+
+/** The volume of a candle, on the base line below it. */
+export function VolumeLessonBar({ cx, width, height, baseY, color, delay, animate }: VolumeLessonBarProps) {
+  return (
+    <rect
+      x={cx - width / 2}
+      y={baseY - height}
+      width={width}
+      height={height}
+      fill={color}
+      opacity={0.5}
+      {...growUp(animate, delay)}
+    />
+  )
+}

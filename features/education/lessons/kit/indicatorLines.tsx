@@ -93,7 +93,7 @@ interface LegendProps {
   y: number
   children: ReactNode
   color?: string
-  anchor?: 'start' | 'end'
+  anchor?: 'start' | 'middle' | 'end'
 }
 
 /** The name of a line or a level, which is there from the start. */

@@ -6,6 +6,7 @@ import {
   growUp,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
+import { VolumeLessonBar } from '#features/education/lessons/kit/candles.tsx'
 import { Legend } from '#features/education/lessons/kit/indicatorLines.tsx'
 import { ArrowLabel, DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
 import { Dot, GuideLine } from '#features/education/lessons/kit/marks.tsx'
@@ -45,29 +46,6 @@ function VolumeLessonCandle(props: VolumeLessonCandleProps) {
         stroke="none"
       />
     </g>
-  )
-}
-
-interface VolumeLessonBarProps extends Animated {
-  cx: number
-  height: number
-  color: string
-  index: number
-  baseY: number
-  width: number
-}
-
-function VolumeLessonBar({ cx, height, color, index, baseY, width, animate }: VolumeLessonBarProps) {
-  return (
-    <rect
-      x={cx - width / 2}
-      y={baseY - height}
-      width={width}
-      height={height}
-      fill={color}
-      opacity={0.5}
-      {...growUp(animate, 0.05 * index)}
-    />
   )
 }
 
@@ -156,7 +134,8 @@ export function VwapBandDiagram({ animate, ...rest }: DiagramProps) {
           color={closes[index]! < (closes[index - 1] ?? 54) ? COLORS.up : COLORS.down}
           baseY={128}
           width={10}
-          {...{ height, index, animate }}
+          delay={0.05 * index}
+          {...{ height, animate }}
         />
       ))}
       <DrawPath d="M0,49 L280,33" color={INDICATOR} delay="0.4s" animate={animate} />
@@ -203,7 +182,8 @@ export function VolumeRatioDiagram({ animate, ...rest }: DiagramProps) {
           color={COLORS.annotation}
           baseY={126}
           width={12}
-          {...{ height, index, animate }}
+          delay={0.05 * index}
+          {...{ height, animate }}
         />
       ))}
       <rect x={130} y={18} width={60} height={108} fill={SIGNAL} opacity={0.06} {...fadeIn(animate, 0.6)} />
