@@ -73,6 +73,7 @@ export async function startServices(settings: Settings, surroundings: Surroundin
     // Only now, since a second start on the same data fails at the ports and must not deliver anything twice.
     operations.alerts.start()
     operations.agent.start()
+    operations.drills.closings.start()
     return {
       pageOrigin,
       dataOrigin,

@@ -18,7 +18,6 @@ import { Agent, type AgentOptions } from './agent/Agent.ts'
 import { Alerts, type AlertsOptions } from './alerts/Alerts.ts'
 import { Community, COMMUNITY_OWNER } from './community/Community.ts'
 import { CommunitySkills } from './community/skills/CommunitySkills.ts'
-import { DrillProfiles } from './drills/DrillProfiles.ts'
 import { Drills } from './drills/Drills.ts'
 import { EventLog } from './events/EventLog.ts'
 import { NewsWire } from './events/NewsWire.ts'
@@ -69,7 +68,6 @@ export class Operations extends Owner {
   readonly community: Community
   readonly skills: CommunitySkills
   readonly drills: Drills
-  readonly drillProfiles: DrillProfiles
   readonly screenshots: ScreenshotReader
 
   constructor(options: OperationsOptions) {
@@ -99,8 +97,7 @@ export class Operations extends Owner {
     this.agent = this.own(new Agent(this, options))
     this.community = this.own(new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now))
     this.skills = new CommunitySkills(this.documentsOf(COMMUNITY_OWNER), this.database)
-    this.drillProfiles = new DrillProfiles(this.documentsOf)
-    this.drills = new Drills({ market, clock, documentsOf: this.documentsOf, now })
+    this.drills = this.own(new Drills(this, { clock, key }))
     this.screenshots = this.own(new ScreenshotReader(now))
     this.deleteExpired()
     this.own(every(HOUR_MS, () => this.deleteExpired()))

@@ -601,6 +601,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: '条件に合う問題がありません。別の市場区分か、より短い日数を選んでください。',
     ko: '조건에 맞는 문제가 없습니다. 다른 시장 구분이나 더 짧은 기간을 선택하세요.',
   },
+  drill_challenge_unavailable: {
+    'zh-CN': '现在无法开始这道每日题目',
+    'zh-TW': '現在無法開始這道每日題目',
+    en: 'This question of the day can’t be started now',
+    ja: 'この日替わり問題は今は始められません',
+    ko: '이 오늘의 문제는 지금 시작할 수 없습니다',
+  },
   drill_name_taken: {
     'zh-CN': '该名称已被使用',
     'zh-TW': '此名稱已被使用',

@@ -8,7 +8,7 @@ import { dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
 import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import { instantOnDay, zonedDay, zonedMinute } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
-import type { DrillTimeframe } from '#packages/core/wire/drills.ts'
+import type { DrillReview, DrillTimeframe } from '#packages/core/wire/drills.ts'
 
 /** The trading days after a question, for its review. */
 export const FUTURE_DAYS = 20
@@ -24,6 +24,8 @@ const INTRADAY_MINUTES = new Map<DrillTimeframe, number>([
 /** Where a question lies. It is kept apart from the user's documents, because an export holds all of those. */
 export interface StoredQuestion {
   instrumentId: string
+  /** Absent in older questions. */
+  symbol?: DrillReview['symbol']
   /** The session's bars begin with this day, the first of a week. */
   firstDay: Day
   /** The last day that the user sees before trading. */
@@ -79,13 +81,15 @@ export class Question {
     return isShown ? bars.map((bar) => this.moved(bar, timeframe)) : bars
   }
 
-  /** What came after the question, in true dates. */
-  future(timeframe: DrillTimeframe): Candle[] {
+  /** What came after the question. */
+  future(timeframe: DrillTimeframe, isShown: boolean): Candle[] {
     const { schedule } = this.instrument
     let day = this.stored.lastDay
     for (let count = 0; count < FUTURE_DAYS; count++) day = schedule.nextTradingDay(day)
     const endMs = this.endOf(this.stored.lastDay)
-    return this.read(timeframe, this.endOf(day), this.startOf(this.stored.lastDay)).filter(({ time }) => time >= endMs)
+    const bars = this.read(timeframe, this.endOf(day), this.startOf(this.stored.lastDay))
+    const after = bars.filter(({ time }) => time >= endMs)
+    return isShown ? after.map((bar) => this.moved(bar, timeframe)) : after
   }
 
   /** Names the longer bar that holds the session's bar `index`. */

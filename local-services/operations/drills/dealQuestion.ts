@@ -1,4 +1,3 @@
-import { randomInt } from 'node:crypto'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
@@ -19,6 +18,9 @@ const MAX_ATTEMPTS = 20
 /** Special treatment, or about to be delisted. */
 const UNUSUAL_NAME = /^\*?ST|退/i
 
+/** Returns a whole number from 0 up to the limit, which it leaves out. */
+export type Draw = (limit: number) => number
+
 interface Wish {
   board: DrillBoard
   days: number
@@ -33,23 +35,25 @@ interface Wish {
 export function* dealQuestion(
   market: SimulatedMarket,
   { board, days, nowMs, adjustment }: Wish,
+  draw: Draw,
 ): Generator<undefined, StoredQuestion | undefined> {
   const candidates = candidatesOf(market.catalogueAt(nowMs), board)
   for (let attempt = 0; attempt < MAX_ATTEMPTS && candidates.length > 0; attempt++) {
     yield
-    const [instrument] = candidates.splice(randomInt(candidates.length), 1)
+    const [instrument] = candidates.splice(draw(candidates.length), 1)
     const { bars } = market.bars(instrument!, { interval: '1d', nowMs, limit: MAX_HISTORY_DAYS })
     const closed = bars.filter(({ isFinal }) => isFinal)
     const highest = closed.length - 1 - days - FUTURE_DAYS
     if (highest < MIN_HISTORY_DAYS) continue
-    const anchor = randomInt(MIN_HISTORY_DAYS, highest + 1)
+    const anchor = MIN_HISTORY_DAYS + draw(highest + 1 - MIN_HISTORY_DAYS)
     const turnovers = closed.slice(anchor - SHOWN_DAYS + 1, anchor + 1).map(({ turnover }) => turnover)
     if (turnovers.reduce((sum, turnover) => sum + turnover, 0) < MIN_DAILY_TURNOVER * turnovers.length) continue
 
-    const { schedule, instrumentId } = instrument!
+    const { schedule, instrumentId, market: marketCode, names, displaySymbol } = instrument!
     const dayAt = (index: number) => schedule.dayOfDailyBar(closed[index]!.startMs)
     return {
       instrumentId,
+      symbol: { market: marketCode, code: displaySymbol, name: getEdition() === 'cn' ? names.zh : names.en },
       // A weekly bar would be cut if the bars began in the middle of a week.
       firstDay: periodStartDay(dayAt(anchor - SHOWN_DAYS), '1w'),
       anchorDay: dayAt(anchor),

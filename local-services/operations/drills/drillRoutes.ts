@@ -15,11 +15,17 @@ import {
   type DrillAdvance,
 } from '#packages/core/wire/drills.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
+import { describeBoard } from './official/describeBoard.ts'
+import { describeToday } from './official/describeToday.ts'
+import { visitorOf } from './players/Visitor.ts'
 
 /** A year of quarter hours. No question is that long. */
 const MAX_ADVANCE = 10_000
 
-export function addDrillRoutes(api: Api, { drills, drillProfiles }: Operations): void {
+export function addDrillRoutes(api: Api, operations: Operations): void {
+  const { drills } = operations
+  const { closings, official, profiles, questions } = drills
   const sessions = `${ROUTES.drills}/sessions`
   const one = `${sessions}/:id`
   const callerOf = ({ session, docs }: SignedInCall) => ({ userId: session.userId, docs })
@@ -27,13 +33,42 @@ export function addDrillRoutes(api: Api, { drills, drillProfiles }: Operations):
 
   const add = (method: 'GET' | 'POST', path: string, handle: (call: SignedInCall) => unknown) =>
     api.signedInWithWait(method, path, async (call) => {
-      await drills.prepare(callerOf(call), Turns.of(call.context), call.params['id'])
+      await closings.settle()
+      await drills.sessions.prepare(callerOf(call), Turns.of(call.context), call.params['id'])
       return () => handle(call)
     })
 
   const profile = `${ROUTES.drills}/me/profile`
-  api.signedIn('GET', profile, ({ docs }) => drillProfiles.read(docs))
-  api.signedIn('PUT', profile, (call) => drillProfiles.update(callerOf(call), readProfileChanges(call.body)))
+  api.signedIn('GET', profile, ({ docs }) => profiles.read(docs))
+  api.signedInWithWait('PUT', profile, async (call) => {
+    // A change counts from the present period on.
+    await closings.settle()
+    return () => profiles.update(callerOf(call), readProfileChanges(call.body))
+  })
+
+  api.signedInWithWait('GET', `${ROUTES.drills}/official/today`, async (call) => {
+    await closings.settle()
+    await official.prepare(drills.calendar.today)
+    return () => describeToday(drills, callerOf(call))
+  })
+  api.signedInWithWait('POST', `${ROUTES.drills}/challenges/:id/start`, async (call) => {
+    await closings.settle()
+    await questions.open(idOf(call), Turns.of(call.context))
+    return () => drills.sessions.startOfficial(callerOf(call), idOf(call))
+  })
+
+  api.open('GET', `${ROUTES.drills}/boards/:period`, async (call) => {
+    const { key, cursor, scope = 'all' } = call.query
+    const visitor = visitorOf(call, operations)
+    await closings.settle()
+    const request = {
+      kind: readChoice('period', call.params['period'], BOARD_PERIODS),
+      isFollowing: readChoice('scope', scope, ['all', 'following']) === 'following',
+      ...(key !== undefined && { key }),
+      ...(cursor !== undefined && { cursor }),
+    }
+    return describeBoard(drills, visitor, request, Turns.of(call.context))
+  })
 
   api.signedInWithWait('POST', sessions, async (call) => {
     const { board = 'all', questionDays = DEFAULT_QUESTION_DAYS, adjust = 'none' } = call.body
@@ -42,15 +77,15 @@ export function addDrillRoutes(api: Api, { drills, drillProfiles }: Operations):
       days: readWhole('questionDays', questionDays, MIN_QUESTION_DAYS, MAX_QUESTION_DAYS)!,
       adjust: readText('adjust', adjust),
     }
-    const dealt = await drills.deal(callerOf(call), Turns.of(call.context), wish)
-    return () => drills.start(callerOf(call), wish, dealt)
+    const dealt = await drills.sessions.deal(callerOf(call), Turns.of(call.context), wish)
+    return () => drills.sessions.start(callerOf(call), wish, dealt)
   })
-  add('GET', `${sessions}/active`, (call) => drills.active(callerOf(call)))
-  add('GET', one, (call) => drills.review(callerOf(call), idOf(call)))
-  add('GET', `${one}/state`, (call) => drills.state(callerOf(call), idOf(call)))
+  add('GET', `${sessions}/active`, (call) => drills.sessions.active(callerOf(call)))
+  add('GET', one, (call) => drills.sessions.review(callerOf(call), idOf(call)))
+  add('GET', `${one}/state`, (call) => drills.sessions.state(callerOf(call), idOf(call)))
   add('GET', `${one}/view-bars`, (call) => {
     const { timeframe, from, range } = call.query
-    return drills.viewBars(callerOf(call), idOf(call), {
+    return drills.sessions.viewBars(callerOf(call), idOf(call), {
       timeframe: readChoice('timeframe', timeframe, DRILL_TIMEFRAMES),
       from: readWhole('from', from),
       isFuture: range !== undefined && readChoice('range', range, ['future']) === 'future',
@@ -58,16 +93,16 @@ export function addDrillRoutes(api: Api, { drills, drillProfiles }: Operations):
   })
   add('POST', `${one}/step`, (call) => {
     const { commands, advance, response } = call.body
-    return drills.step(callerOf(call), idOf(call), {
+    return drills.sessions.step(callerOf(call), idOf(call), {
       ...readProgress(call),
       commands: readList('commands', commands, MAX_STEP_COMMANDS).map(readCommand),
       ...(advance !== undefined && { advance: readAdvance(advance) }),
       ...(response !== undefined && { response: readChoice('response', response, ['delta']) }),
     })
   })
-  add('POST', `${one}/next`, (call) => drills.next(callerOf(call), idOf(call), readProgress(call)))
+  add('POST', `${one}/next`, (call) => drills.sessions.next(callerOf(call), idOf(call), readProgress(call)))
   add('POST', `${one}/finish`, (call) =>
-    drills.finish(callerOf(call), idOf(call), readText('reason', call.body['reason'])),
+    drills.sessions.finish(callerOf(call), idOf(call), readText('reason', call.body['reason'])),
   )
 }
 

@@ -1,70 +1,21 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { market } from '#local-services/data/dataService.testing.ts'
-import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { DAY_MS, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
-import type { DrillReview, DrillSessionView, DrillStepRequest, DrillStepResult } from '#packages/core/wire/drills.ts'
+import type { DrillReview, DrillSessionView, DrillStepResult } from '#packages/core/wire/drills.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-
+import { Player, SESSIONS } from './Player.testing.ts'
 import { Question } from './Question.ts'
-
-const SESSIONS = `${ROUTES.drills}/sessions`
 
 let services: TestServices
 beforeAll(async () => void (services = await TestServices.open()))
 afterAll(() => services.close())
 
-/** A signed-in user in the middle of a question, with everything that the service has said. */
-class Player {
-  readonly heard: string[] = []
-  view!: DrillSessionView
-
-  private constructor(readonly account: TestAccount) {}
-
-  static async start(body: object = {}): Promise<Player> {
-    const player = new Player(await services.register())
-    player.view = await player.call<DrillSessionView>(SESSIONS, body)
-    return player
-  }
-
-  get path() {
-    return `${SESSIONS}/${this.view.id}`
-  }
-
-  async call<Data>(path: string, body?: object): Promise<Data> {
-    const data = await services.call<Data>(path, { token: this.account.token, body })
-    this.heard.push(JSON.stringify(data))
-    return data
-  }
-
-  outcome(path: string, body?: object): Promise<string> {
-    return services.outcome(this.path + path, { token: this.account.token, body })
-  }
-
-  request(commands: DrillCommand[], changes: Partial<DrillStepRequest> = {}): DrillStepRequest {
-    const { bars, rounds } = this.view
-    return { commands, knownBars: bars.from + bars.items.length, expectedRound: rounds.length + 1, ...changes }
-  }
-
-  async step(commands: DrillCommand[], changes?: Partial<DrillStepRequest>): Promise<DrillStepResult> {
-    const result = await this.call<DrillStepResult>(`${this.path}/step`, this.request(commands, changes))
-    this.view = result.session as DrillSessionView
-    return result
-  }
-
-  buy(changes: Partial<DrillCommand> = {}, size = 0.5): DrillCommand {
-    const { bars, priceScale, run } = this.view
-    const entryCents = Math.round(bars.items.at(-1)!.close * priceScale)
-    const plan = { side: 'long', entryCents, stopCents: 0, targetCents: 0, entryMode: 'market', size } as const
-    return { id: 'plan-0', expectedSequence: run.sequence, type: 'set_plan', plan, ...changes } as DrillCommand
-  }
-}
-
 test('a question is played, goes on after a reload, and then tells what it was', async () => {
-  const player = await Player.start({ questionDays: 5 })
+  const player = await Player.start(services, { questionDays: 5 })
   const opened = player.view
   expect(opened.bars.items).toHaveLength(opened.startIndex + 1)
 
@@ -88,7 +39,7 @@ test('a question is played, goes on after a reload, and then tells what it was',
 })
 
 test('nothing that a running question says names the instrument, a true date or the future', async () => {
-  const player = await Player.start({ questionDays: 5 })
+  const player = await Player.start(services, { questionDays: 5 })
   const shown = new Map<number, Candle>()
   for (let turn = 0; turn < 8; turn++) {
     await player.step([], { advance: { count: 5 } })
@@ -121,7 +72,7 @@ test('nothing that a running question says names the instrument, a true date or 
 })
 
 test('tricks gain nothing', async () => {
-  const player = await Player.start()
+  const player = await Player.start(services)
   const plan = player.buy()
   const dearer = { ...plan, plan: { ...(plan as { plan: object }).plan, entryCents: 1 } } as DrillCommand
   expect((await player.step([dearer])).rejected?.reason.key).toBe('miscUi.training.err.priceMoved')
@@ -146,7 +97,7 @@ test('tricks gain nothing', async () => {
 })
 
 test('the next round begins at the bar at which the last one ended, and counts its commands anew', async () => {
-  const player = await Player.start()
+  const player = await Player.start(services)
   await player.step([player.buy()])
   const finish = { id: 'finish', expectedSequence: 1, type: 'finish' } as const
   const closed = await player.step([finish])

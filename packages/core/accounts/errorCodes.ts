@@ -143,6 +143,8 @@ export const OPERATIONS_ERROR_STATUS = {
   drill_out_of_date: 409,
   /** No instrument of the board has a history that is long enough. */
   drill_question_unavailable: 409,
+  /** It is none of today's questions, or an earlier one has to be played first. */
+  drill_challenge_unavailable: 409,
   drill_name_taken: 409,
   /** The reason says which rule the name or the bio breaks. */
   drill_name_invalid: 400,

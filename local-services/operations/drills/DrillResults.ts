@@ -1,0 +1,79 @@
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import type { AttemptState, DrillRecord } from '#packages/core/wire/drills.ts'
+import { joinPaths, UNTOUCHED, type AccountPath } from './AccountPath.ts'
+import { PERSONAL_SESSION, type StoredSession } from './StoredSession.ts'
+
+const RESULT_KIND = 'drillResult'
+
+/** What counts of a finished question. Statistics and honours go by it, since whole sessions are a hundred times longer. */
+export interface DrillResult {
+  sessionId: string
+  questionNo: number
+  startedAt: number
+  endedAt: number
+  path: AccountPath
+  trades: TradeFacts[]
+  /** Of the day's questions. */
+  official?: { day: Day; attemptNo: number; state: AttemptState }
+}
+
+export interface TradeFacts {
+  /** On the trade's own size. */
+  returnRate: number
+  /** In multiples of what the trade risked. Null without a stop. */
+  realizedR: number | null
+  holdingBars: number
+  /** The share of the account with which it began. */
+  size: number
+  /** Whether it was added to. */
+  isBuiltUp: boolean
+}
+
+/** The results of a user's own questions, the oldest first. Practice leaves none. */
+export function listResults(docs: Documents): DrillResult[] {
+  addMissing(docs)
+  return docs.list<DrillResult>(RESULT_KIND).map(({ body }) => body)
+}
+
+export function addResult(docs: Documents, session: StoredSession): DrillResult {
+  return docs.put(RESULT_KIND, session.id, resultOf(session)).body
+}
+
+/** Questions that ended before there were results get theirs when they are first asked for. */
+function addMissing(docs: Documents): void {
+  const known = new Set(docs.keys(RESULT_KIND))
+  for (const id of docs.keys(PERSONAL_SESSION)) {
+    const session = known.has(id) ? undefined : docs.get<StoredSession>(PERSONAL_SESSION, id)?.body
+    if (session?.status === 'finished') addResult(docs, session)
+  }
+}
+
+function resultOf({ id, questionNo, startedAt, endedAt, records, path, official }: StoredSession): DrillResult {
+  return {
+    sessionId: id,
+    questionNo,
+    startedAt,
+    endedAt: endedAt!,
+    path: path ?? records.map(roughPathOf).reduce(joinPaths, UNTOUCHED),
+    trades: records.filter(({ closedTrades }) => closedTrades > 0).map(tradeFactsOf),
+    ...(official?.attempt && { official: { day: official.day, ...official.attempt } }),
+  }
+}
+
+/** For sessions that are older than paths. */
+function roughPathOf({ accountReturnRate, maxDrawdown }: DrillRecord): AccountPath {
+  const value = 1 + (accountReturnRate ?? 0)
+  return { value, low: Math.min(1, value), high: Math.max(1, value), drawdown: maxDrawdown }
+}
+
+function tradeFactsOf({ returnRate, realizedR, holdingBars, events }: DrillRecord): TradeFacts {
+  const fills = events.filter((event) => event.kind === 'fill' && event.returnRate === undefined)
+  return {
+    returnRate,
+    realizedR,
+    holdingBars,
+    size: fills[0]?.size ?? 1,
+    isBuiltUp: fills.some(({ scale }) => scale === 'add'),
+  }
+}

@@ -1,0 +1,129 @@
+import { every, Turns } from '#local-services/http/turns.ts'
+import type { Drills } from '#local-services/operations/drills/Drills.ts'
+import { publishNotice } from '#local-services/operations/notices/notices.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { drillEditionTimeZone, MIN_REWARDED_PLAYERS, REWARD_POINTS } from '#packages/core/training/officialRules.ts'
+import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
+import { leagueOf, settleLeagueWeek, zoneOf } from './leagues.ts'
+import { lastDayOf, periodKeyOf, periodOf, type Period } from './periods.ts'
+import type { Board } from './Standings.ts'
+
+const log = createLogger('Drills')
+
+/**
+ * Closes days, weeks and months once they are over: each once, in order, and in one transaction, so that a service that
+ * ends in between goes on where it was. Whoever reads or plays waits for `settle`, and so never meets a period that is
+ * over but still open.
+ */
+export class Closings extends Owner {
+  private closing: Promise<void> | undefined
+
+  constructor(
+    private readonly operations: Operations,
+    private readonly drills: Drills,
+  ) {
+    super()
+  }
+
+  /** From now on, periods also close while nobody asks. */
+  start(): void {
+    const settle = () => void this.settle().catch((error: unknown) => log.error('A period could not be closed', error))
+    this.own(every(MINUTE_MS, settle))
+    settle()
+  }
+
+  async settle(): Promise<void> {
+    const { closedThrough, clockDay } = this.drills.calendar
+    if (closedThrough !== undefined && closedThrough >= clockDay - 1) return
+    this.closing ??= this.closeEnded(closedThrough).finally(() => (this.closing = undefined))
+    await this.closing
+  }
+
+  private async closeEnded(closedThrough: Day | undefined): Promise<void> {
+    const { calendar, standings } = this.drills
+    const { database } = this.operations
+    const yesterday = calendar.clockDay - 1
+    const turns = new Turns()
+    // Before the first day there is nothing to close.
+    for (let day = (closedThrough ?? yesterday - 1) + 1; day <= yesterday; day++) {
+      await this.endAttempts(day, turns)
+      for (const period of BOARD_PERIODS.map((kind) => periodOf(kind, day))) {
+        if (lastDayOf(period) === day && !standings.isClosed(period)) database.transaction(() => this.close(period))
+        if (turns.isOver) await turns.next()
+        if (this.isDisposed) return
+      }
+      calendar.closeThrough(day)
+    }
+  }
+
+  /** Attempts that still run are ended where they stand, and count. */
+  private async endAttempts(day: Day, turns: Turns): Promise<void> {
+    const { official, sessions } = this.drills
+    const { database, documentsOf } = this.operations
+    const endedAt = instantOnDay(day + 1, 0, drillEditionTimeZone())
+    for (const { userId, attempts } of official.entriesOf(day)) {
+      const running = attempts.find(({ state }) => state === 'active')
+      if (!running) continue
+      const player = { userId, docs: documentsOf(userId) }
+      await sessions.prepare(player, turns, running.sessionId)
+      if (this.isDisposed) return
+      database.transaction(() => sessions.endWithDay(player, running.sessionId, endedAt))
+      if (turns.isOver) await turns.next()
+    }
+  }
+
+  private close(period: Period): void {
+    const board = this.drills.standings.close(period)
+    this.grantRewards(board)
+    if (period.kind === 'week') this.closeLeague(board)
+    if (period.kind !== 'month') return
+    for (const { userId } of board.ranked) {
+      this.notify(userId, 'drill_board', period, { rank: board.ranks.get(userId)!, size: board.ranked.length })
+    }
+  }
+
+  private grantRewards({ period, ranked }: Board): void {
+    if (ranked.length < MIN_REWARDED_PLAYERS) return
+    const periodKey = periodKeyOf(period)
+    const id = `${period.kind}:${periodKey}`
+    for (const [index, points] of REWARD_POINTS[period.kind].entries()) {
+      const grantedAt = this.operations.now()
+      const reward = { id, period: period.kind, periodKey, rank: index + 1, kind: 'points', points, grantedAt } as const
+      this.drills.records.grant(ranked[index]!.userId, reward)
+    }
+  }
+
+  private closeLeague(board: Board): void {
+    const { profiles, standings } = this.drills
+    const { documentsOf } = this.operations
+    const { period, results } = board
+    const [weekKey, startMs] = [periodKeyOf(period), instantOnDay(period.firstDay, 0, drillEditionTimeZone())]
+    const group = leagueOf(standings, board, period, (userId) => profiles.isOnBoards(userId))
+    const size = group.members.length
+    for (const [index, { userId }] of group.members.entries()) {
+      const rank = index + 1
+      const zone = zoneOf(group, rank)
+      this.drills.records.forget(userId)
+      const { result, tierAfter } = settleLeagueWeek(documentsOf(userId), { weekKey, rank, size, zone })
+      this.notify(userId, 'drill_league', period, { rank, size, result, tier: tierAfter })
+    }
+    for (const { userId, trades } of results.values()) {
+      const hasLeft = (profiles.leftBoardsAt(documentsOf(userId)) ?? -Infinity) >= startMs
+      if (trades > 0 && hasLeft && !profiles.isOnBoards(userId)) {
+        settleLeagueWeek(documentsOf(userId), { weekKey, rank: null, size })
+      }
+    }
+  }
+
+  /** The page has the words, since the service does not know the reader's language. */
+  private notify(userId: string, relatedType: string, period: Period, facts: object): void {
+    const periodKey = periodKeyOf(period)
+    const relatedId = `${period.kind}:${periodKey}`
+    const metadata = { period: period.kind, periodKey, ...facts }
+    publishNotice(this.operations, userId, { type: 'system', title: '', content: '', relatedType, relatedId, metadata })
+  }
+}

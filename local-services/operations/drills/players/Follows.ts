@@ -1,0 +1,65 @@
+import type { Database } from '#local-services/operations/storage/Database.ts'
+import { SERVICE_OWNER, type Documents } from '#local-services/operations/storage/Documents.ts'
+
+const FOLLOW_KIND = 'drillFollow'
+const NOBODY: ReadonlySet<string> = new Set()
+
+interface StoredFollow {
+  userId: string
+  followedId: string
+}
+
+/**
+ * Who follows whom, by account. The copy in memory follows a write once its transaction is on disk, so a handler does not
+ * read back what it has just written.
+ */
+export class Follows {
+  private readonly followed = new Map<string, Set<string>>()
+  private readonly followers = new Map<string, Set<string>>()
+  private readonly docs: Documents
+
+  constructor(
+    documentsOf: (owner: string) => Documents,
+    private readonly database: Database,
+  ) {
+    this.docs = documentsOf(SERVICE_OWNER)
+    for (const { body } of this.docs.list<StoredFollow>(FOLLOW_KIND)) this.link(body)
+  }
+
+  /** In the order in which they were first followed. */
+  followedBy(userId: string): ReadonlySet<string> {
+    return this.followed.get(userId) ?? NOBODY
+  }
+
+  followersOf(userId: string): ReadonlySet<string> {
+    return this.followers.get(userId) ?? NOBODY
+  }
+
+  /** Returns how many followers there are then. A repeat changes nothing. */
+  set(userId: string, followedId: string, isFollowing: boolean): number {
+    const count = this.followersOf(followedId).size
+    if (this.followedBy(userId).has(followedId) === isFollowing) return count
+    const follow = { userId, followedId }
+    const key = `${userId}/${followedId}`
+    if (isFollowing) this.docs.put(FOLLOW_KIND, key, follow)
+    else this.docs.remove(FOLLOW_KIND, key)
+    this.database.afterCommit(() => (isFollowing ? this.link(follow) : this.unlink(follow)))
+    return count + (isFollowing ? 1 : -1)
+  }
+
+  private link({ userId, followedId }: StoredFollow): void {
+    setOf(this.followed, userId).add(followedId)
+    setOf(this.followers, followedId).add(userId)
+  }
+
+  private unlink({ userId, followedId }: StoredFollow): void {
+    setOf(this.followed, userId).delete(followedId)
+    setOf(this.followers, followedId).delete(userId)
+  }
+}
+
+function setOf(sets: Map<string, Set<string>>, key: string): Set<string> {
+  const set = sets.get(key) ?? new Set()
+  sets.set(key, set)
+  return set
+}
