@@ -84,7 +84,7 @@ export class OfficialDays {
 
   saveEntry(day: Day, entry: DayEntry): void {
     this.docs.put(entryKindOf(day), entry.userId, entry)
-    this.surroundings.database.afterCommit(() => void this.version++)
+    this.surroundings.database.afterCommit(() => this.version++)
   }
 
   /** Writes down how an attempt has ended. The newest that is not void counts, also when it was worse. */

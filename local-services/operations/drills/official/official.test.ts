@@ -40,9 +40,7 @@ test('the day has three questions, each begun once and in order; afterwards they
   expect(await ann.today()).toMatchObject({ me: { status: 'finished', replaySessionId: ann.view.id } })
   await ann.finish()
   expect((await ann.today()).me.replaySessionId).toBeUndefined()
-  expect(
-    services.operations.drills.sessions.active({ userId: '', docs: services.operations.documentsOf('x') }),
-  ).toBeNull()
+  expect(await ann.call(`${SESSIONS}/active`)).toBeNull()
 })
 
 test("today's question stays a secret until its day has closed, also for those who have finished it", async () => {
