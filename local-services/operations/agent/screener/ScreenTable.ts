@@ -4,7 +4,7 @@ import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
-import type { NumberField } from './fields.ts'
+import { usualParameters, type NumberField } from './fields/Field.ts'
 import { StockDay } from './StockDay.ts'
 
 const MAX_UNIVERSES = 20
@@ -24,7 +24,7 @@ export class ScreenTable {
   private readonly ranks = new Map<string, Promise<Values>>()
 
   constructor(
-    market: SimulatedMarket,
+    readonly market: SimulatedMarket,
     readonly kind: ScreenMarket,
     readonly day: Day,
     readonly atMs: number,
@@ -40,7 +40,10 @@ export class ScreenTable {
   /** It goes on when the first who has asked leaves, since others may be waiting for it by then. */
   column(field: NumberField): Promise<Values> {
     return keep(this.columns, field.id, async () => {
-      return Float64Array.from(await new Turns().map(this.stocks, (stock) => finite(field.read(stock))))
+      const turns = new Turns()
+      if (field.prepare) await turns.run(field.prepare(this))
+      const parameters = usualParameters(field)
+      return Float64Array.from(await turns.map(this.stocks, (stock) => finite(field.read(stock, parameters))))
     })
   }
 

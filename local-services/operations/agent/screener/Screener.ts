@@ -16,7 +16,7 @@ import {
   type ScreenNode,
   type ScreenSpec,
 } from '#packages/core/screen/ScreenSpec.ts'
-import { findField, type ScreenField } from './fields.ts'
+import { findField, type ScreenField } from './fields/fields.ts'
 import { HOLDS, matchNode, matchUniverse, UNKNOWN, type Verdicts } from './match.ts'
 import { ScreenTable } from './ScreenTable.ts'
 

@@ -1,21 +1,19 @@
-import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
-import { toColumns } from '#local-services/data/bars/Series.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { valueCompany } from '#local-services/market/companies/valuation.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { MarketQuote } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
-import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import type { ConditionTimeframe } from '#packages/core/canvas/conditions.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { StockBars } from './StockBars.ts'
 
 /** Enough for a year's high and for the slowest indicator to settle. */
 const READ_BARS = 500
 
 /** One stock on the day that is screened. Each figure is read when a condition first asks for it. */
 export class StockDay {
-  private read: { bars: MarketBar[]; columns: BarColumns } | undefined
-  private readonly indicators = new Map<string, Record<string, number | undefined>>()
+  private readonly series = new Map<ConditionTimeframe, StockBars>()
   private valued: ReturnType<typeof valueCompany> | undefined
   private quoted: MarketQuote | undefined
 
@@ -23,7 +21,7 @@ export class StockDay {
     readonly market: SimulatedMarket,
     readonly instrument: Instrument,
     readonly day: Day,
-    /** The moment of the figures: now, or the close of a past day. */
+    /** The moment of the figures: now, or an evening of the past. */
     readonly atMs: number,
   ) {}
 
@@ -34,32 +32,33 @@ export class StockDay {
 
   /** The daily bars of the chart, adjusted forward, the present day included. */
   get bars(): readonly MarketBar[] {
-    return this.series.bars
+    return this.on('1d').bars
   }
 
   get company(): ReturnType<typeof valueCompany> {
     return (this.valued ??= valueCompany(this.instrument, this.day, this.quote.last))
   }
 
-  /** The last value of an indicator's line, with its usual parameters. */
-  indicator(type: string, line: string): number | undefined {
-    let lines = this.indicators.get(type)
-    if (!lines) {
-      const { defaultParams = {} } = getIndicatorMeta(type) ?? {}
-      const { displaySymbol } = this.instrument
-      const { values } = indicatorEngine.calculate(type, this.series.columns, defaultParams, displaySymbol)
-      const last = (column: ArrayLike<number>) => finite(column[column.length - 1])
-      lines = Object.fromEntries(Object.entries(values).map(([name, column]) => [name, last(column)]))
-      this.indicators.set(type, lines)
+  /** Weeks and months end with this day. */
+  on(timeframe: ConditionTimeframe): StockBars {
+    let series = this.series.get(timeframe)
+    if (!series) {
+      const query = { interval: timeframe, limit: READ_BARS, nowMs: this.atMs, adjustment: 'qfq' } as const
+      series = new StockBars(this.market.bars(this.instrument, query).bars, this.instrument.displaySymbol)
+      this.series.set(timeframe, series)
     }
-    return lines[line]
+    return series
   }
 
-  /** The mean close of the newest days; undefined for a younger listing. */
-  average(days: number): number | undefined {
-    const { bars } = this
-    if (bars.length < days) return undefined
-    return bars.slice(-days).reduce((sum, { close }) => sum + close, 0) / days
+  /** The same stock so many of its daily bars ago, at the same time of the day. Undefined before its listing. */
+  earlier(bars: number): StockDay | undefined {
+    const [then, now] = [this.bars.at(-1 - bars), this.bars.at(-1)]
+    if (!then || !now) return undefined
+    const { instrument, market, atMs } = this
+    const day = zonedDay(then.startMs, instrument.schedule.profile.timezone)
+    const stock = new StockDay(market, instrument, day, atMs - now.startMs + then.startMs)
+    stock.series.set('1d', new StockBars(this.bars.slice(0, this.bars.length - bars), instrument.displaySymbol))
+    return stock
   }
 
   /** In percent, over so many trading days. */
@@ -67,17 +66,4 @@ export class StockDay {
     const before = this.bars.at(-1 - days)?.close
     return before ? (100 * (this.bars.at(-1)!.close - before)) / before : undefined
   }
-
-  private get series() {
-    if (!this.read) {
-      const query = { interval: '1d', limit: READ_BARS, nowMs: this.atMs, adjustment: 'qfq' } as const
-      const { bars } = this.market.bars(this.instrument, query)
-      this.read = { bars, columns: toColumns(bars) }
-    }
-    return this.read
-  }
-}
-
-function finite(value: number | undefined): number | undefined {
-  return Number.isFinite(value) ? value : undefined
 }

@@ -16,7 +16,7 @@ import {
   type ScreenSpec,
   type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
-import { findField } from './fields.ts'
+import { findField } from './fields/fields.ts'
 
 /** The market that is meant when none is named. */
 export const OWN_MARKET = byEdition<ScreenMarket>({ cn: 'CN', global: 'US' })

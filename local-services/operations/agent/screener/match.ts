@@ -9,7 +9,7 @@ import {
   type ScreenNode,
   type ScreenUniverse,
 } from '#packages/core/screen/ScreenSpec.ts'
-import { findField } from './fields.ts'
+import { findField } from './fields/fields.ts'
 import type { ScreenTable } from './ScreenTable.ts'
 import type { StockDay } from './StockDay.ts'
 

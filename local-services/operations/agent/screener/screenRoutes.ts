@@ -11,7 +11,7 @@ import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { UNIVERSE_OPTIONS, type ScreenCatalog, type ScreenName } from '#packages/core/screen/ScreenAnswer.ts'
 import { SCREEN_MARKETS, type ScreenMarket, type ScreenNode } from '#packages/core/screen/ScreenSpec.ts'
 import { checkSpec, OWN_MARKET } from './checkSpec.ts'
-import { isOffered, SCREEN_FIELDS } from './fields.ts'
+import { isOffered, SCREEN_FIELDS } from './fields/fields.ts'
 import type { Screener } from './Screener.ts'
 import { templatesOf } from './templates.ts'
 

@@ -1,7 +1,8 @@
 import { TestServices } from '#local-services/services.testing.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
-import { findField, type NumberField } from './fields.ts'
+import type { NumberField } from './fields/Field.ts'
+import { findField } from './fields/fields.ts'
 import { Screener } from './Screener.ts'
 import { StockDay } from './StockDay.ts'
 
@@ -42,7 +43,7 @@ await compareSpeed({
   baseline: () => {
     for (const { instrument } of stocks) {
       const stock = new StockDay(market!, instrument, day, now())
-      for (const type of ['MACD', 'RSI', 'KDJ', 'BOLL', 'ATR']) stock.indicator(type, '')
+      for (const type of ['MACD', 'RSI', 'KDJ', 'BOLL', 'ATR']) stock.on('1d').indicator(type)
     }
   },
 })

@@ -1,0 +1,39 @@
+import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
+import { toColumns } from '#local-services/data/bars/Series.ts'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
+import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+
+/** A whole market keeps so many of each of its stocks. */
+const MAX_INDICATORS = 12
+
+type Lines = Readonly<Record<string, ArrayLike<number>>>
+
+/** A stock's newest bars on one timeframe, adjusted forward, and the chart's indicators on them. */
+export class StockBars {
+  private drawn: BarColumns | undefined
+  private readonly indicators = new LruMap<string, Lines>(MAX_INDICATORS)
+
+  constructor(
+    readonly bars: readonly MarketBar[],
+    private readonly symbol: string,
+  ) {}
+
+  get columns(): BarColumns {
+    return (this.drawn ??= toColumns(this.bars))
+  }
+
+  /** The lines of an indicator by their names. Parameters that aren't given have their usual values. */
+  indicator(type: string, parameters: IndicatorParams = {}): Lines {
+    const key = `${type} ${JSON.stringify(parameters)}`
+    let lines = this.indicators.get(key)
+    if (!lines) {
+      const all = { ...getIndicatorMeta(type)?.defaultParams, ...parameters }
+      lines = indicatorEngine.calculate(type, this.columns, all, this.symbol).values
+      this.indicators.set(key, lines)
+    }
+    return lines
+  }
+}
