@@ -4,8 +4,8 @@ import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
-import type { StockBars } from '../StockBars.ts'
-import type { StockDay } from '../StockDay.ts'
+import type { StockBars } from '#local-services/operations/agent/screener/StockBars.ts'
+import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 
 /** Where a field stands in a list of all of them. */
 export type FieldPlace =

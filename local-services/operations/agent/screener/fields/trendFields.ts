@@ -1,5 +1,5 @@
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import type { StockDay } from '../StockDay.ts'
+import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import {
   lastOf,
   percent,

@@ -10,7 +10,7 @@ import { sumOfSeats } from '#local-services/data/dragon-tiger/toListing.ts'
 import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
 import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
-import type { StockDay } from '../StockDay.ts'
+import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import {
   HUNDRED_MILLION,
   MAINLAND,
