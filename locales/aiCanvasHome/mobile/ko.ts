@@ -1,3 +1,3 @@
 export default {
-  title: '컴퓨터에서 열어 주세요',
+  title: '컴퓨터에서 여세요',
 }

@@ -1,3 +1,3 @@
 export default {
-  title: '請在電腦上打開',
+  title: '請在電腦上開啟',
 }

@@ -1,7 +1,11 @@
 export default {
-  unsavable: 'This part of the answer cannot be saved',
-  inProgress: 'The answer is still being written. Save it once it is complete.',
-  notFound: 'The answer no longer exists',
-  disabled: 'Answers cannot be saved as canvases at present',
-  failed: 'The answer could not be saved as a canvas. Try again later.',
+  button: 'Save as canvas',
+  pending: 'Turning this answer into a line…',
+  unsavable: "This turn can't be saved as a canvas",
+  inProgress: 'Save after it finishes answering',
+  notFound: 'That answer was not found',
+  disabled: 'The review canvas is not open yet',
+  failed: 'Could not save it this time; try again later',
+  mobile: 'Save it on a computer',
+  listSep: '; ',
 }

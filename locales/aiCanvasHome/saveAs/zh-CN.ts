@@ -1,7 +1,11 @@
 export default {
-  unsavable: '回答的这一部分无法保存',
-  inProgress: '回答仍在生成，完成后再保存',
-  notFound: '这个回答已被删除',
-  disabled: '目前无法把回答保存为画布',
-  failed: '回答未能保存为画布。请稍后重试。',
+  button: '存成画布',
+  pending: '正在把这一轮转成一条线…',
+  unsavable: '这一轮存不成画布',
+  inProgress: '答完再存',
+  notFound: '没找到这一轮回答',
+  disabled: '复盘画布暂未开放',
+  failed: '这次没存成，稍后再试',
+  mobile: '到电脑上再存',
+  listSep: '；',
 }

@@ -1,7 +1,11 @@
 export default {
-  unsavable: '回答的這一部分無法儲存',
-  inProgress: '回答仍在產生，完成後再儲存',
-  notFound: '這個回答已被刪除',
-  disabled: '目前無法將回答儲存為畫布',
-  failed: '回答未能儲存為畫布。請稍後重試。',
+  button: '存成畫布',
+  pending: '正在把這一輪轉成一條線…',
+  unsavable: '這一輪存不成畫布',
+  inProgress: '答完再存',
+  notFound: '沒找到這一輪回答',
+  disabled: '覆盤畫布暫未開放',
+  failed: '這次沒存成，稍後再試',
+  mobile: '到電腦上再存',
+  listSep: '；',
 }

@@ -1,0 +1,11 @@
+export default {
+  name: 'キャンバス名',
+  params: 'ブロックの設定',
+  undo: '元に戻す',
+  saved: '保存済み',
+  dirty: '未保存',
+  saving: '保存中…',
+  saveFailed: '保存に失敗',
+  result: '結果を見る',
+  blockRemoved: '「{name}」を外しました',
+}

@@ -1,0 +1,11 @@
+export default {
+  name: '캔버스 이름',
+  params: '블록 설정',
+  undo: '실행 취소',
+  saved: '저장됨',
+  dirty: '저장 안 됨',
+  saving: '저장 중…',
+  saveFailed: '저장 실패',
+  result: '결과 보기',
+  blockRemoved: '{name} 블록을 뺐습니다',
+}

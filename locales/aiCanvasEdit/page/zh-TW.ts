@@ -1,0 +1,11 @@
+export default {
+  name: '畫布名稱',
+  params: '這一塊的設定',
+  undo: '復原',
+  saved: '已儲存',
+  dirty: '未儲存',
+  saving: '儲存中…',
+  saveFailed: '儲存失敗',
+  result: '看結果',
+  blockRemoved: '已移除「{name}」',
+}

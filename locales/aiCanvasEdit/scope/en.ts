@@ -1,0 +1,17 @@
+export default {
+  range: 'A range of stocks',
+  hold: 'My holdings',
+  mineFull: 'Holdings and watchlist',
+  label: 'Range',
+  watch: 'Watchlist',
+  market: 'Whole market',
+  sector: 'One sector',
+  picked: '{n} chosen stocks',
+  group: 'Watchlist group',
+  groupGone: 'Deleted group',
+  allGroups: 'All groups',
+  sectorPick: 'Sector',
+  didYouMean: 'Did you mean',
+  sectorNone: 'There is no sector “{text}”',
+  sectorNotReady: "The list of sectors isn't there yet",
+}

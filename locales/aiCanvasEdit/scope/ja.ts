@@ -1,0 +1,17 @@
+export default {
+  range: '銘柄の範囲',
+  hold: '保有銘柄',
+  mineFull: '保有銘柄とウォッチリスト',
+  label: '範囲',
+  watch: 'ウォッチリスト',
+  market: '市場全体',
+  sector: '1つのセクター',
+  picked: '選んだ{n}銘柄',
+  group: 'ウォッチリストのグループ',
+  groupGone: '削除されたグループ',
+  allGroups: 'すべてのグループ',
+  sectorPick: 'セクター',
+  didYouMean: 'もしかして',
+  sectorNone: '「{text}」というセクターはありません',
+  sectorNotReady: 'セクター一覧はまだ準備できていません',
+}

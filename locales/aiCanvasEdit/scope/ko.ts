@@ -1,0 +1,17 @@
+export default {
+  range: '종목 범위',
+  hold: '내 보유 종목',
+  mineFull: '보유 종목과 관심종목',
+  label: '범위',
+  watch: '관심종목',
+  market: '시장 전체',
+  sector: '섹터 하나',
+  picked: '고른 {n}종목',
+  group: '관심종목 그룹',
+  groupGone: '삭제된 그룹',
+  allGroups: '전체 그룹',
+  sectorPick: '섹터',
+  didYouMean: '이것을 찾으셨나요',
+  sectorNone: '‘{text}’ 섹터가 없습니다',
+  sectorNotReady: '섹터 목록이 아직 준비되지 않았습니다',
+}

@@ -1,0 +1,17 @@
+export default {
+  range: '一个范围',
+  hold: '我的持仓',
+  mineFull: '持仓和自选股',
+  label: '范围',
+  watch: '自选股',
+  market: '全市场',
+  sector: '一个板块',
+  picked: '已选定 {n} 只股票',
+  group: '自选分组',
+  groupGone: '已删除的分组',
+  allGroups: '全部分组',
+  sectorPick: '板块',
+  didYouMean: '你是不是想找',
+  sectorNone: '没有叫「{text}」的板块',
+  sectorNotReady: '板块列表还没准备好',
+}

@@ -1,0 +1,17 @@
+export default {
+  range: '一個範圍',
+  hold: '我的持股',
+  mineFull: '持股和自選股',
+  label: '範圍',
+  watch: '自選股',
+  market: '全市場',
+  sector: '一個板塊',
+  picked: '已選定 {n} 檔股票',
+  group: '自選群組',
+  groupGone: '已刪除的群組',
+  allGroups: '全部群組',
+  sectorPick: '板塊',
+  didYouMean: '你是不是想找',
+  sectorNone: '沒有叫「{text}」的板塊',
+  sectorNotReady: '板塊列表還沒準備好',
+}

@@ -1,0 +1,3 @@
+export default {
+  empty: 'No stocks chosen yet',
+}

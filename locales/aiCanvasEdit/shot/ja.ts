@@ -1,0 +1,3 @@
+export default {
+  empty: 'まだ銘柄が選ばれていません',
+}

@@ -1,0 +1,3 @@
+export default {
+  empty: '还没选股票',
+}

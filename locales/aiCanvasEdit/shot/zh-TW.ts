@@ -1,0 +1,3 @@
+export default {
+  empty: '還沒選股票',
+}

@@ -1,0 +1,18 @@
+export default {
+  by: 'Rank by',
+  order: 'Order',
+  desc: 'Highest first',
+  asc: 'Lowest first',
+  keep: 'Keep',
+  keepN: 'First {n}',
+  more: 'More settings',
+  keysTitle: 'Any figure',
+  firstKey: 'Choose a figure',
+  keyChipAria: 'Figure {n}: {name}',
+  keyAria: 'Figure {n}',
+  keyNAria: 'Period of figure {n}',
+  pickAria: 'Choose what to rank by',
+  keepTitle: 'Any number',
+  keepAria: 'How many stocks stay',
+  unitStocks: 'stocks',
+}

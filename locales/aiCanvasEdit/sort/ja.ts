@@ -1,0 +1,18 @@
+export default {
+  by: '並べ替えの基準',
+  order: '順序',
+  desc: '高い順',
+  asc: '低い順',
+  keep: '残す数',
+  keepN: '上位{n}',
+  more: '詳しい設定',
+  keysTitle: 'ほかの数値',
+  firstKey: '数値を選ぶ',
+  keyChipAria: '数値{n}：{name}',
+  keyAria: '数値{n}',
+  keyNAria: '数値{n}の期間',
+  pickAria: '並べ替えの基準を選ぶ',
+  keepTitle: 'ほかの数',
+  keepAria: '残す銘柄数',
+  unitStocks: '銘柄',
+}

@@ -1,0 +1,18 @@
+export default {
+  by: '정렬 기준',
+  order: '순서',
+  desc: '높은 순',
+  asc: '낮은 순',
+  keep: '남길 수',
+  keepN: '상위 {n}',
+  more: '추가 설정',
+  keysTitle: '다른 수치',
+  firstKey: '수치 고르기',
+  keyChipAria: '수치 {n}: {name}',
+  keyAria: '수치 {n}',
+  keyNAria: '수치 {n}의 기간',
+  pickAria: '정렬 기준 고르기',
+  keepTitle: '다른 수',
+  keepAria: '남길 종목 수',
+  unitStocks: '종목',
+}

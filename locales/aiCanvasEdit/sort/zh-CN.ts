@@ -1,0 +1,18 @@
+export default {
+  by: '排序依据',
+  order: '顺序',
+  desc: '从高到低',
+  asc: '从低到高',
+  keep: '留下',
+  keepN: '前 {n} 只',
+  more: '更多设置',
+  keysTitle: '按任意指标',
+  firstKey: '选择指标',
+  keyChipAria: '第 {n} 个指标：{name}',
+  keyAria: '第 {n} 个指标',
+  keyNAria: '第 {n} 个指标的周期',
+  pickAria: '选择排序指标',
+  keepTitle: '任意数量',
+  keepAria: '留下多少只',
+  unitStocks: '只',
+}

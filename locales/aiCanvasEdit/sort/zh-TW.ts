@@ -1,0 +1,18 @@
+export default {
+  by: '排序依據',
+  order: '順序',
+  desc: '從高到低',
+  asc: '從低到高',
+  keep: '留下',
+  keepN: '前 {n} 檔',
+  more: '更多設定',
+  keysTitle: '按任意指標',
+  firstKey: '選擇指標',
+  keyChipAria: '第 {n} 個指標：{name}',
+  keyAria: '第 {n} 個指標',
+  keyNAria: '第 {n} 個指標的週期',
+  pickAria: '選擇排序指標',
+  keepTitle: '任意數量',
+  keepAria: '留下多少檔',
+  unitStocks: '檔',
+}

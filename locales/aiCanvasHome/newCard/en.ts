@@ -1,0 +1,5 @@
+export default {
+  short: '+ New',
+  label: '+ New canvas',
+  failed: 'Could not create the canvas',
+}

@@ -1,0 +1,3 @@
+export default {
+  short: 'Record holdings',
+}

@@ -1,0 +1,3 @@
+export default {
+  short: '保有銘柄を記録',
+}

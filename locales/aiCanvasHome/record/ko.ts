@@ -1,0 +1,3 @@
+export default {
+  short: '보유 종목 기록',
+}

@@ -1,0 +1,3 @@
+export default {
+  short: '记录持仓',
+}

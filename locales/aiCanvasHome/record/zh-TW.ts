@@ -1,0 +1,3 @@
+export default {
+  short: '記錄持股',
+}

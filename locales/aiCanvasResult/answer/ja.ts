@@ -1,0 +1,11 @@
+export default {
+  byPlatform: '公式',
+  byMember: 'あなたのプロンプト',
+  memberLead: 'プロンプトをもとにAIが生成 · 投資助言ではありません',
+  covers: '回答：{names}',
+  coversSep: '、',
+  byFilter: '絞り込み',
+  picksLead: '{from}銘柄から{n}銘柄を選び、次のブロックに渡しました：',
+  noReason: 'AIは判断せず、そのまま渡しました',
+  unjudged: 'AIが判断しなかった{n}銘柄は、そのまま渡しました。',
+}

@@ -1,0 +1,11 @@
+export default {
+  byPlatform: '官方',
+  byMember: '你的提示詞',
+  memberLead: '按你的提示詞由 AI 產生 · 不構成投資建議',
+  covers: '回答：{names}',
+  coversSep: '、',
+  byFilter: '篩選股票',
+  picksLead: '從 {from} 隻裡挑出 {n} 隻，交給下一塊：',
+  noReason: 'AI 沒判斷，照原樣往下',
+  unjudged: '有 {n} 隻 AI 沒判斷，照原樣往下',
+}

@@ -1,0 +1,3 @@
+export default {
+  stale: 'The canvas has changed since this run',
+}

@@ -1,0 +1,3 @@
+export default {
+  stale: '画布改过了，这是改之前的结果',
+}

@@ -1,0 +1,4 @@
+export default {
+  holdings: 'Record holdings',
+  consent: 'Allow the model',
+}

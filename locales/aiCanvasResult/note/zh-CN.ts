@@ -1,0 +1,4 @@
+export default {
+  holdings: '记录持仓',
+  consent: '允许使用模型',
+}

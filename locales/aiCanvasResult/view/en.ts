@@ -1,0 +1,3 @@
+export default {
+  asOf: 'Data of {day}',
+}

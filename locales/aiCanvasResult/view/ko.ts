@@ -1,0 +1,3 @@
+export default {
+  asOf: '{day} 데이터',
+}

@@ -1,0 +1,3 @@
+export default {
+  asOf: '数据 {day}',
+}

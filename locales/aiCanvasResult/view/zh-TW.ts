@@ -1,0 +1,3 @@
+export default {
+  asOf: '資料 {day}',
+}

@@ -1,0 +1,3 @@
+export default {
+  label: '다시 실행',
+}

@@ -1,0 +1,3 @@
+export default {
+  label: '重新執行',
+}

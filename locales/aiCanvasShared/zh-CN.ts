@@ -1,0 +1,3 @@
+export default {
+  officialBadge: '官方',
+}

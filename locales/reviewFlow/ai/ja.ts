@@ -1,0 +1,5 @@
+export default {
+  switch: '振り返りの方法',
+  modeClassic: 'ステップ',
+  modeAi: 'キャンバス',
+}
