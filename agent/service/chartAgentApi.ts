@@ -1,6 +1,4 @@
 // Every call to the agent's service. Each belongs to the signed-in account, and rejects with an `HttpError`.
-import { getLocale } from '#app/i18n/i18n.ts'
-import { LOCALE_LANGUAGE_TAGS } from '#app/i18n/locale.ts'
 import type { ScreenAnswer, ScreenCatalog } from '#packages/core/screen/ScreenAnswer.ts'
 import type { ScreenMarket, ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
@@ -17,6 +15,7 @@ import type { AgentConversation, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { VoiceHints, VoiceTranscription } from '#packages/core/agent/voice.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
+import { pageLanguageHeaders } from '#services/http/operationsHeaders.ts'
 import { normalizeAgentTurn } from './normalizeAgentTurn.ts'
 import { streamAgentTurn, type StreamOptions } from './streamAgentTurn.ts'
 
@@ -98,11 +97,11 @@ export const chartAgentApi = {
   imageAccess: (objectKey: string, signal?: AbortSignal) =>
     read<{ url: string }>(`/images/access?objectKey=${encodeURIComponent(objectKey)}`, signal),
   runScreen: (request: ScreenRequest, signal?: AbortSignal) =>
-    write<ScreenAnswer>('POST', '/screen:run', { body: request, signal, headers: pageLanguage() }),
+    write<ScreenAnswer>('POST', '/screen:run', { body: request, signal, headers: pageLanguageHeaders() }),
   screenCatalog: (signal?: AbortSignal, market?: ScreenMarket) =>
     apiRequest<ScreenCatalog>(`${CHART_AGENT_ROOT}/screen/catalog${market ? `?market=${market}` : ''}`, {
       signal,
-      headers: pageLanguage(),
+      headers: pageLanguageHeaders(),
     }),
   transcribeVoice: (audio: Blob, hints: VoiceHints, signal?: AbortSignal, { polish = true } = {}) => {
     const body = new FormData()
@@ -112,9 +111,6 @@ export const chartAgentApi = {
     return write<VoiceTranscription>('POST', '/voice:transcribe', { body, signal, timeoutMs: VOICE_TIMEOUT_MS })
   },
 }
-
-/** Other calls name no language in the mainland edition. The labels of a screen are the page's own. */
-const pageLanguage = () => ({ 'Accept-Language': LOCALE_LANGUAGE_TAGS[getLocale()] })
 
 function read<Answer>(path: string, signal?: AbortSignal): Promise<Answer> {
   return apiRequest<Answer>(CHART_AGENT_ROOT + path, { signal })

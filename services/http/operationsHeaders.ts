@@ -35,7 +35,12 @@ export function operationsCredentialsMode(): 'include' | 'omit' {
 }
 
 export function buildAcceptLanguageHeaders(): Record<string, string> {
-  return EDITION === 'global' ? { 'Accept-Language': LOCALE_LANGUAGE_TAGS[getLocale()] } : {}
+  return EDITION === 'global' ? pageLanguageHeaders() : {}
+}
+
+/** For a call whose answer holds texts for the page. Other calls name no language in the mainland edition. */
+export function pageLanguageHeaders(): Record<string, string> {
+  return { 'Accept-Language': LOCALE_LANGUAGE_TAGS[getLocale()] }
 }
 
 /**

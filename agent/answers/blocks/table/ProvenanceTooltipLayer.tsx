@@ -26,7 +26,8 @@ export function ProvenanceTooltipLayer({ label, children, ...rest }: ProvenanceT
 
   const elementAt = ({ target }: { target: EventTarget }) => {
     const element = (target as Element).closest<HTMLElement>('[data-prov]:not([data-prov=""])')
-    return element && layerRef.current?.contains(element) ? element : null
+    // A layer inside this one, such as that of a table, shows its own.
+    return element?.closest('[data-prov-layer]') === layerRef.current ? element : null
   }
   const show = (element: HTMLElement, byFocus: boolean) =>
     setShown((current) =>

@@ -1,0 +1,76 @@
+// Conditions as one reads them in a line: "Turnover rate > 3%".
+import type { Translate } from '#app/i18n/i18n.ts'
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import {
+  CONDITION_OPS,
+  timeframesOf,
+  type ConditionLeaf,
+  type ConditionOp,
+  type ConditionRhs,
+  type FieldRef,
+} from '#packages/core/canvas/conditions.ts'
+import type { CatalogField, FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+
+const SYMBOLS: Partial<Record<ConditionOp, string>> = { gt: '>', gte: '≥', lt: '<', lte: '≤', eq: '=', ne: '≠' }
+const USUAL_BARS = 5
+
+export function conditionText(t: Translate, catalog: FieldCatalog | undefined, leaf: ConditionLeaf): string {
+  if (leaf.label) return leaf.label
+  const name = fieldName(catalog, leaf.field)
+  const timeframes = timeframesOf(leaf.field)
+  const isDaily = timeframes.length === 1 && timeframes[0] === '1d'
+  const suffix = isDaily ? '' : ` · ${timeframes.map((tf) => translateTimeframeLabel(tf, t)).join(' + ')}`
+  const isFlag = CONDITION_OPS[leaf.op] === 'flag'
+  const sentence = isFlag ? t(`aiCanvasEdit.cond.text.${leaf.op}`, { name }) : `${name} ${comparison(t, catalog, leaf)}`
+  return sentence + suffix
+}
+
+/** A field with the values of its parameters: "MA 20". */
+export function fieldName(catalog: FieldCatalog | undefined, { id, args }: Pick<FieldRef, 'id' | 'args'>): string {
+  return [findField(catalog, id)?.name ?? id, ...args].join(' ')
+}
+
+export function findField(catalog: FieldCatalog | undefined, id: string): CatalogField | undefined {
+  return catalog?.fields.find((field) => field.id === id)
+}
+
+export function operatorText(t: Translate, op: ConditionOp): string {
+  return SYMBOLS[op] ?? t(`aiCanvasEdit.cond.op.${op}`)
+}
+
+export function valueWithUnit(value: number, unit: string): string {
+  return withUnit(formatCompactAmount(value), unit)
+}
+
+export function withUnit(text: string, unit: string): string {
+  return unit === '%' ? `${text}%` : [text, unit].filter(Boolean).join(' ')
+}
+
+function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: ConditionLeaf): string {
+  const { op, value, range, rank, rhs } = leaf
+  const text = (key: string, values?: Record<string, string | number>) => t(`aiCanvasEdit.cond.text.${key}`, values)
+  const field = findField(catalog, leaf.field.id)
+  const unit = field?.unit ?? ''
+  const word = operatorText(t, op)
+  if (range) return `${word} ${formatCompactAmount(range[0])} ~ ${valueWithUnit(range[1], unit)}`
+  if (CONDITION_OPS[op] === 'days') return text(op, { n: Number(value) })
+  if (Array.isArray(value)) {
+    const choices = new Map([...(field?.states ?? []), ...(field?.options ?? [])].map((choice) => [choice.value, choice.label]))
+    return `${word} ${value.map((one) => choices.get(one) ?? one).join('、') || text('none')}`
+  }
+  if (rank) {
+    const within = t(`aiCanvasEdit.cond.within.${rank.within}`)
+    return rank.top === null ? text('pct', { within, op: word, n: rank.pct ?? 0 }) : text('top', { within, n: rank.top })
+  }
+  return `${word} ${rhs ? otherSide(text, catalog, rhs) : valueWithUnit(value ?? 0, unit)}`
+}
+
+type Text = (key: string, values: Record<string, number>) => string
+
+function otherSide(text: Text, catalog: FieldCatalog | undefined, rhs: ConditionRhs): string {
+  const { mode, field, n, scale, offset } = rhs
+  const target = mode === 'field' ? (field ? fieldName(catalog, field) : '--') : text(mode, { n: n ?? USUAL_BARS })
+  const multiplied = scale === 1 ? target : `${target} × ${scale}`
+  return offset === 0 ? multiplied : `${multiplied} ${offset > 0 ? '+' : '−'} ${Math.abs(offset)}`
+}
