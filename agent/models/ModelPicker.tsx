@@ -5,7 +5,7 @@ import { deriveThinkingControl, isThinkingOn, type ThinkingControl } from '#agen
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
+import { MenuHeading, MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -17,10 +17,14 @@ interface ModelPickerProps {
   disabled: boolean
   /** Pictures go with the question, and not every model reads them. */
   hasImages: boolean
+  /** Stands below the models. */
+  note?: string
+  /** Why the host can't work with a model. */
+  refusalOf?: (model: AgentModel) => string | undefined
 }
 
 /** Names who answers, and lets the user choose another. */
-export function ModelPicker({ disabled, hasImages }: ModelPickerProps) {
+export function ModelPicker({ disabled, hasImages, note, refusalOf }: ModelPickerProps) {
   const { t } = useI18n()
   const policy = useAgentPolicy((state) => state.policy)
   const choice = useAgentPreferences((state) => state.choice)
@@ -73,15 +77,15 @@ export function ModelPicker({ disabled, hasImages }: ModelPickerProps) {
             <div role="group" aria-label={t(`chartAgent.model.tiers.${tier}`)}>
               {models.map((model) => {
                 if (model.tier !== tier) return null
-                const isBlind = hasImages && !model.vision
+                const refusal = hasImages && !model.vision ? t('chartAgent.model.noImages') : refusalOf?.(model)
                 return (
                   <MenuItem
                     key={model.id}
                     role="menuitemradio"
                     aria-checked={model.id === selected?.id}
-                    aria-disabled={isBlind}
+                    aria-disabled={refusal !== undefined}
                     label={model.displayName}
-                    description={isBlind && t('chartAgent.model.noImages')}
+                    description={refusal}
                     trailing={model.id === selected?.id && <Icon icon={Check} size="sm" />}
                     onClick={choose(model)}
                   />
@@ -90,6 +94,7 @@ export function ModelPicker({ disabled, hasImages }: ModelPickerProps) {
             </div>
           </Fragment>
         ))}
+        {note && <MenuHeading>{note}</MenuHeading>}
       </MenuOrSheet>
     </>
   )

@@ -101,7 +101,7 @@ export function useComposerVoice({ controller, disabled, input, watched }: Compo
           prefixMentions: additions.mentions,
         })
       },
-      describeFailure: (failure) => describeFailure(failure),
+      describeFailure: describeVoiceFailure,
       onFailure(failure) {
         if (CHANGED_CAPABILITY.includes(agentErrorCodeOf(failure) ?? '')) void refreshPolicy()
       },
@@ -163,7 +163,8 @@ async function fillingsOf(
   return { polished, raw: isPolished && transcript ? linkInstrumentMentions(transcript, resolved) : polished }
 }
 
-function describeFailure(failure: unknown): string {
+/** What the user reads when nothing could be written down. */
+export function describeVoiceFailure(failure: unknown): string {
   if (failure instanceof EmptyRecording) return t('chartAgentVoice.errors.empty')
   if (failure instanceof VoiceCaptureError) return t(CAPTURE_ERRORS[failure.kind])
   return describeAgentError(failure, t('chartAgentVoice.errors.failed')).text

@@ -153,7 +153,7 @@ function HoldingsPane() {
       {dialogs}
       {isWide && (
         <Suspense>
-          <HoldingsPanel onClose={() => setWide(false)} />
+          <HoldingsPanel host="page" onClose={() => setWide(false)} />
         </Suspense>
       )}
     </div>

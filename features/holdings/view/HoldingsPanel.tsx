@@ -1,17 +1,24 @@
-import { useEffect, useRef, type ComponentProps } from 'react'
+import { useEffect, useRef, useState, type ComponentProps } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { classNames } from '#app/kit/classNames.ts'
 import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { HoldingsView } from './HoldingsView.tsx'
 
+/** The root of the review canvases. */
+const CANVAS_APP = '.ac-app'
+
 interface HoldingsPanelProps extends Pick<ComponentProps<typeof HoldingsView>, 'startRecording' | 'onConfirmed'> {
   onClose: () => void
+  /** "canvas" lies over the review canvases while they are on the screen. */
+  host?: 'canvas' | 'page'
 }
 
-/** The holdings as a panel over the workbench, which stays usable beside it. */
-export function HoldingsPanel({ onClose, ...recording }: HoldingsPanelProps) {
+/** The holdings as a panel over the workbench, which stays usable beside it, or over the review canvases. */
+export function HoldingsPanel({ onClose, host = 'canvas', ...recording }: HoldingsPanelProps) {
   const { t } = useI18n()
+  const [canvasApp] = useState(() => (host === 'canvas' ? findCanvasApp() : undefined))
   const panel = useRef<HTMLDivElement>(null)
   useEffect(() => panel.current?.focus({ preventScroll: true }), [])
   useEscapeClose(onClose, true, panel)
@@ -20,12 +27,16 @@ export function HoldingsPanel({ onClose, ...recording }: HoldingsPanelProps) {
       ref={panel}
       role="region"
       tabIndex={-1}
-      className="holdings-panel is-fixed"
+      className={classNames('holdings-panel', !canvasApp && 'is-fixed')}
       title={t('holdingDay.view.title')}
       onClose={onClose}
     >
       <HoldingsView variant="panel" ask onAsked={onClose} {...recording} />
     </FloatingPanel>,
-    document.body,
+    canvasApp ?? document.body,
   )
+}
+
+function findCanvasApp(): Element | undefined {
+  return [...document.querySelectorAll(CANVAS_APP)].find((app) => app.checkVisibility())
 }

@@ -56,12 +56,16 @@ function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: Condi
   if (range) return `${word} ${formatCompactAmount(range[0])} ~ ${valueWithUnit(range[1], unit)}`
   if (CONDITION_OPS[op] === 'days') return text(op, { n: Number(value) })
   if (Array.isArray(value)) {
-    const choices = new Map([...(field?.states ?? []), ...(field?.options ?? [])].map((choice) => [choice.value, choice.label]))
+    const choices = new Map(
+      [...(field?.states ?? []), ...(field?.options ?? [])].map((choice) => [choice.value, choice.label]),
+    )
     return `${word} ${value.map((one) => choices.get(one) ?? one).join('、') || text('none')}`
   }
   if (rank) {
     const within = t(`aiCanvasEdit.cond.within.${rank.within}`)
-    return rank.top === null ? text('pct', { within, op: word, n: rank.pct ?? 0 }) : text('top', { within, n: rank.top })
+    return rank.top === null
+      ? text('pct', { within, op: word, n: rank.pct ?? 0 })
+      : text('top', { within, n: rank.top })
   }
   return `${word} ${rhs ? otherSide(text, catalog, rhs) : valueWithUnit(value ?? 0, unit)}`
 }

@@ -73,12 +73,6 @@ export default {
     selfAvg: 'own {n}-bar average',
     selfAgo: 'own value {n} bars ago',
   },
-  tf: {
-    '1h': '1h',
-    '1d': '1D',
-    '1w': '1W',
-    '1mo': '1M',
-  },
   tfAria: 'Timeframes of {name}',
   tfModeAria: 'In how many timeframes {name} must hold',
   tfAll: 'in all of them',

@@ -73,12 +73,6 @@ export default {
     selfAvg: '自身の{n}本平均',
     selfAgo: '自身の{n}本前の値',
   },
-  tf: {
-    '1h': '1時間足',
-    '1d': '日足',
-    '1w': '週足',
-    '1mo': '月足',
-  },
   tfAria: '{name}の時間足',
   tfModeAria: '{name}を満たす時間足の数',
   tfAll: 'すべてで',

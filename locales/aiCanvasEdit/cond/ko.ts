@@ -73,12 +73,6 @@ export default {
     selfAvg: '자체 {n}봉 평균',
     selfAgo: '{n}봉 전 값',
   },
-  tf: {
-    '1h': '1시간봉',
-    '1d': '일봉',
-    '1w': '주봉',
-    '1mo': '월봉',
-  },
   tfAria: '{name} 주기',
   tfModeAria: '{name} 충족 주기 수',
   tfAll: '모두',

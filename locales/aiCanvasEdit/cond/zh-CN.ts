@@ -73,12 +73,6 @@ export default {
     selfAvg: '自身 {n} 根均值',
     selfAgo: '自身 {n} 根前的值',
   },
-  tf: {
-    '1h': '1小时',
-    '1d': '日线',
-    '1w': '周线',
-    '1mo': '月线',
-  },
   tfAria: '{name}的周期',
   tfModeAria: '{name}要在几个周期满足',
   tfAll: '全部满足',

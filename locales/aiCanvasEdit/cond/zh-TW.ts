@@ -73,12 +73,6 @@ export default {
     selfAvg: '自身 {n} 根均值',
     selfAgo: '自身 {n} 根前的值',
   },
-  tf: {
-    '1h': '1小時',
-    '1d': '日線',
-    '1w': '週線',
-    '1mo': '月線',
-  },
   tfAria: '{name}的週期',
   tfModeAria: '{name}要在幾個週期滿足',
   tfAll: '全部滿足',

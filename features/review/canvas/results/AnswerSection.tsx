@@ -108,9 +108,7 @@ function Picks({ answer: { kept, removed }, picks, from }: PicksProps) {
   const entered = from ?? (kept !== null && removed !== null ? kept + removed : picks.length)
   return (
     <>
-      {unjudged > 0 && (
-        <p className="canvas-answer__note">{t('aiCanvasResult.answer.unjudged', { n: unjudged })}</p>
-      )}
+      {unjudged > 0 && <p className="canvas-answer__note">{t('aiCanvasResult.answer.unjudged', { n: unjudged })}</p>}
       <p className="canvas-answer__lead">{t('aiCanvasResult.answer.picksLead', { from: entered, n: picks.length })}</p>
       <ul className="canvas-answer__picks">
         {picks.map(({ symbol, name, reason }) => (

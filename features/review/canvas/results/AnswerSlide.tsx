@@ -1,6 +1,14 @@
 import type { ReactNode } from 'react'
 import type { ReviewRunAnswer } from '#packages/core/canvas/ReviewCanvas.ts'
-import { AnswerNotes, AnswerTable, Covers, filledParagraphs, MemberLead, WrittenBy, type AnswerProps } from './AnswerSection.tsx'
+import {
+  AnswerNotes,
+  AnswerTable,
+  Covers,
+  filledParagraphs,
+  MemberLead,
+  WrittenBy,
+  type AnswerProps,
+} from './AnswerSection.tsx'
 import { AnswerViews } from './AnswerViews.tsx'
 import { richTextPlain } from './richText.ts'
 import { RichTextView } from './RichTextView.tsx'

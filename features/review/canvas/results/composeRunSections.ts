@@ -16,9 +16,7 @@ export function composeRunSections(
   t: Translate,
 ): ComposedPage | null {
   if (layout !== 'composed') return null
-  const names = new Map(
-    blocks.filter(({ kind }) => kind === 'prompt').map((block) => [block.uid, blockName(t, block)]),
-  )
+  const names = new Map(blocks.filter(({ kind }) => kind === 'prompt').map((block) => [block.uid, blockName(t, block)]))
   const written = answers.filter(({ mode }) => mode !== 'filter')
   const promptsOf = ({ covers, uid }: ReviewRunAnswer) => (covers?.length ? covers : [uid])
   return {

@@ -23,7 +23,12 @@ export function stepStatusLabel(t: Translate, role: CanvasRole, step: ReviewRunS
 
 type Text = (key: string, values?: Record<string, string>) => string
 
-function doneLabel(text: Text, role: CanvasRole, { in: entered, out: left }: ReviewRunStep, filterMode: boolean): string {
+function doneLabel(
+  text: Text,
+  role: CanvasRole,
+  { in: entered, out: left }: ReviewRunStep,
+  filterMode: boolean,
+): string {
   switch (role) {
     case 'scope':
     case 'shot':

@@ -1,0 +1,43 @@
+import { Pencil } from 'lucide-react'
+import { useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { cutText } from '#packages/core/records/trimmedText.ts'
+
+interface CanvasNameFieldProps {
+  name: string
+  max: number
+  disabled: boolean
+  onChange: (name: string) => void
+}
+
+/** The name changes while it is typed. One that is left blank stays as it was. */
+export function CanvasNameField({ name, max, disabled, onChange }: CanvasNameFieldProps) {
+  const { t } = useI18n()
+  /** What is being typed. Undefined while the field has no focus. */
+  const [typed, setTyped] = useState<string>()
+  function take(text: string): void {
+    setTyped(text)
+    const next = cutText(text.replaceAll(/\s+/g, ' ').trim(), max)
+    if (next && next !== name) onChange(next)
+  }
+  return (
+    <label className="canvas-name">
+      <input
+        aria-label={t('aiCanvasEdit.page.name')}
+        maxLength={max}
+        disabled={disabled}
+        value={typed ?? name}
+        placeholder={t('aiCanvasResult.page.untitled')}
+        onFocus={() => setTyped(name)}
+        onBlur={() => setTyped(undefined)}
+        onChange={({ target }) => take(target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !isComposingKeyEvent(event.nativeEvent)) event.currentTarget.blur()
+        }}
+      />
+      <Icon icon={Pencil} size="sm" aria-hidden />
+    </label>
+  )
+}

@@ -1,0 +1,57 @@
+import { useEffect, useRef } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { roleHint, roleName } from '#features/review/canvas/blockTexts.ts'
+import { canAddRole, isSource, type CanvasBlock, type CanvasRole } from '#packages/core/canvas/CanvasBlock.ts'
+import type { ReviewCanvasLibrary } from '#packages/core/canvas/ReviewCanvas.ts'
+
+interface BlockPickerProps {
+  library: ReviewCanvasLibrary
+  blocks: readonly CanvasBlock[]
+  /** Where the block will stand. */
+  at: number
+  onPick: (role: CanvasRole) => void
+  onClose: () => void
+}
+
+/** What can be added to the line at one place. */
+export function BlockPicker({ library, blocks, at, onPick, onClose }: BlockPickerProps) {
+  const { t } = useI18n()
+  const picker = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const first = picker.current!.querySelector<HTMLElement>('button:enabled') ?? picker.current!
+    first.focus({ preventScroll: true })
+  }, [at])
+  const where =
+    at >= blocks.length ? t('aiCanvasEdit.picker.end') : t('aiCanvasEdit.picker.between', { a: at, b: at + 1 })
+  const lead = t('aiCanvasEdit.picker.lead', { where })
+  const isFull = blocks.length >= library.limits.blocks
+  const fullText = isFull
+    ? t('aiCanvasEdit.line.full', { n: library.limits.blocks })
+    : t('aiCanvasEdit.picker.promptFull', { n: library.limits.prompts })
+  const roles: CanvasRole[] = [...(isSource(blocks[0]) ? [] : ['scope' as const]), 'filter', 'sort', 'prompt']
+  return (
+    <div
+      ref={picker}
+      role="group"
+      aria-label={lead}
+      tabIndex={-1}
+      className="block-picker"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        event.preventDefault()
+        onClose()
+      }}
+    >
+      <p className="canvas-muted">{lead}</p>
+      {roles.map((role) => {
+        const canAdd = canAddRole(library.limits, blocks, role)
+        return (
+          <button key={role} type="button" disabled={!canAdd} onClick={() => onPick(role)}>
+            <span>{roleName(t, role)}</span>
+            <small>{canAdd ? roleHint(t, role) : fullText}</small>
+          </button>
+        )
+      })}
+    </div>
+  )
+}

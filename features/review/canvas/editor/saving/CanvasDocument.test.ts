@@ -1,0 +1,106 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { newBlock, type CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
+import type { ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { CanvasDocument } from './CanvasDocument.ts'
+
+type Answer = 'stores' | 'loses its answer' | 'refuses'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+})
+
+/** A canvas at a service that behaves as told, once for each entry of `answers`. */
+async function openCanvas(...answers: Answer[]) {
+  const blocks = [newBlock([], 'market'), newBlock([], 'prompt')]
+  const service = { stored: canvasOf({ name: 'Leads', blocks }, 1), sent: [] as number[] }
+  const update = vi.fn(async (_id: string, { baseVersion, ...draft }: CanvasDraft & { baseVersion: number }) => {
+    service.sent.push(baseVersion)
+    const answer = answers.shift() ?? 'stores'
+    if (answer === 'refuses') throw new HttpError('unavailable', { status: 503, code: 'REVIEW_WORKFLOW_UNAVAILABLE' })
+    if (baseVersion !== service.stored.version) throw conflictWith(service.stored)
+    service.stored = canvasOf(structuredClone(draft), baseVersion + 1)
+    if (answer === 'loses its answer') throw new HttpError('network', { status: 0 })
+    return service.stored
+  })
+  const document = new CanvasDocument('c', { get: () => Promise.resolve(service.stored), update })
+  await document.load()
+  const rename = (name: string) => document.edit((draft) => ({ ...draft, name }))
+  const look = () => {
+    const { draft, saveState, conflict } = document.store.getState()
+    return { name: draft?.name, saveState, asks: conflict !== null }
+  }
+  return { document, service, rename, look }
+}
+
+test('edits within a pause are saved together, and those made during a save follow it', async () => {
+  const { service, rename, look } = await openCanvas()
+  rename('Evening')
+  rename('Evening leads')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(service.sent).toEqual([1])
+  rename('Late leads')
+  expect(look().saveState).toBe('dirty')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect({ sent: service.sent, stored: service.stored.name, ...look() }).toEqual({
+    sent: [1, 2],
+    stored: 'Late leads',
+    name: 'Late leads',
+    saveState: 'saved',
+    asks: false,
+  })
+})
+
+test.each([
+  { name: 'a refused save is tried again', answer: 'refuses' as const, sent: [1, 1] },
+  { name: 'a save whose answer was lost asks nothing', answer: 'loses its answer' as const, sent: [1, 1, 2] },
+])('$name', async ({ answer, sent }) => {
+  const { service, rename, look } = await openCanvas(answer)
+  rename('Evening leads')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(look().saveState).toBe('error')
+  if (answer === 'loses its answer') rename('Late leads')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect({ sent: service.sent, stored: service.stored.name, ...look() }).toEqual({
+    sent,
+    stored: look().name,
+    name: answer === 'refuses' ? 'Evening leads' : 'Late leads',
+    saveState: 'saved',
+    asks: false,
+  })
+})
+
+test.each([
+  { choice: 'mine' as const, name: 'Mine', version: 6 },
+  { choice: 'theirs' as const, name: 'Theirs', version: 5 },
+])('when another device has changed the canvas, the user takes $choice', async ({ choice, name, version }) => {
+  const { document, service, rename, look } = await openCanvas()
+  service.stored = { ...service.stored, name: 'Theirs', version: 5 }
+  rename('Mine')
+  expect(await document.save()).toBeNull()
+  expect({ ...look(), why: document.lastFailure() }).toEqual({
+    name: 'Mine',
+    saveState: 'dirty',
+    asks: true,
+    why: 'conflict',
+  })
+  document.resolve(choice)
+  await vi.advanceTimersByTimeAsync(0)
+  expect({ ...look(), stored: service.stored.name, version: service.stored.version }).toEqual({
+    name,
+    saveState: 'saved',
+    asks: false,
+    stored: name,
+    version,
+  })
+})
+
+function canvasOf(draft: CanvasDraft, version: number): ReviewCanvas {
+  return { ...draft, id: 'c', version, problems: [], presetId: null, lastRun: null }
+}
+
+function conflictWith(current: ReviewCanvas): HttpError {
+  const code = 'REVIEW_WORKFLOW_CONFLICT'
+  return new HttpError('conflict', { status: 409, code, body: { error: { code, details: { current } } } })
+}
