@@ -9,9 +9,15 @@ export const learningCenter = {
     volumeIndicators: { label: 'Volume indicators', description: 'What the volume gives away' },
     volumeAnalysis: { label: 'Volume analysis', description: 'How many go along with a move' },
     smartMoney: { label: 'Smart money', description: 'Where large players may have left traces' },
+    chanLun: { label: 'ChanLun', description: 'From local highs to pivot zones' },
+    strategy: { label: 'Strategies', description: 'Turn an idea into a rule, and test it' },
   },
   difficulty: { easy: 'Easy', medium: 'Medium', hard: 'Hard' },
-  actions: { 'indicator:open-picker': 'Open the indicators' },
+  actions: {
+    'advanced-indicators:open-menu': 'Open the analyses',
+    'open-script-editor': 'Open the script editor',
+    'indicator:open-picker': 'Open the indicators',
+  },
   lessons: {
     'candle-parts': {
       title: 'The parts of a candle',
@@ -925,6 +931,118 @@ export const learningCenter = {
         'Take the highest and the lowest price of a stretch, and halve the distance. Above the middle the price is high for this range, below it low.',
       keyPoints: { '1': 'Another stretch has another middle', '2': 'The search on the chart takes the last 20 bars' },
       tradingTips: { '1': 'In a strong rise the price may stay in the upper half for weeks' },
+    },
+    'chanlun-fractals': {
+      title: 'Local highs and lows',
+      subtitle: 'Three bars make a turn',
+      brief:
+        'Of the three bars at the left, the middle one has the highest high and the highest low: a local high. At the right it is the other way round. All of ChanLun starts from these two small turns.',
+      keyPoints: {
+        '1': 'When one bar holds another inside, both count as one',
+        '2': 'There are many of them, and most turn nothing larger',
+      },
+      tradingTips: { '1': 'It stands only when the third bar is complete' },
+    },
+    'chanlun-strokes': {
+      title: 'Strokes',
+      subtitle: 'Straight lines from turn to turn',
+      brief:
+        'From a low to the next high runs an upward stroke, and from there to the next low a downward one. Small wobbles are left out, and the bones of the move remain.',
+      keyPoints: {
+        '1': 'A high and a low too close together make no stroke',
+        '2': 'The last stroke is unfinished, and its end moves with the price',
+      },
+      tradingTips: { '1': 'Be clear about the timeframe whose strokes you read' },
+    },
+    'chanlun-rise': {
+      title: 'The structure of a rise',
+      subtitle: 'Every stroke stands higher',
+      brief:
+        'Each fall stops above the last low, and each rise passes the last high. Buyers pay more every time, and so the structure points up.',
+      keyPoints: { '1': 'Below the last low, this structure has ended', '2': 'A fall looks the same, upside down' },
+      tradingTips: { '1': 'The last low is where many admit a mistake' },
+    },
+    'chanlun-pivot-zone': {
+      title: 'The pivot zone',
+      subtitle: 'Where neither side gets away',
+      brief:
+        'The strokes in the middle cross the same prices again and again, and the part they share is the pivot zone. Its top, ZG, is the lowest of their highs; its bottom, ZD, the highest of their lows.',
+      keyPoints: {
+        '1': 'It takes at least three strokes that overlap',
+        '2': 'The longer it lasts, the more leaving it tends to mean',
+      },
+      tradingTips: { '1': 'Chasing moves inside the zone often loses on both sides' },
+    },
+    'chanlun-turns': {
+      title: 'Turning points',
+      subtitle: 'Where a move runs out of force',
+      brief:
+        'After the low, the first pullback holds above it: an upward turn. The price goes on to new highs, yet each rise is shorter than the one before, and at the highest point it turns down.',
+      keyPoints: {
+        '1': 'The chart knows three types; press a mark for its explanation',
+        '2': 'A turn is confirmed later; nobody knows it at the first moment',
+      },
+      tradingTips: { '1': 'When the price passes that high or low again, the reading was wrong' },
+    },
+    'chanlun-levels': {
+      title: 'Levels',
+      subtitle: 'Small moves inside large ones',
+      brief:
+        'The heavy line is a stroke of the larger level, the dashed one the same time on a smaller timeframe. Where the large one turns, the small one turns too, and shows it earlier.',
+      keyPoints: {
+        '1': 'The large level gives the direction, the small one the moment',
+        '2': 'Most turns of the small level never reach the large one',
+      },
+      tradingTips: { '1': 'Two levels at a time are enough; more contradict one another' },
+    },
+    'strategy-script': {
+      title: 'An idea as a script',
+      subtitle: 'Three lines of Pine, one rule',
+      brief:
+        'Two lines work out the average price of 5 and of 20 bars. The third asks whether the fast average has just crossed above the slow one. Every bar of the chart gets an answer.',
+      keyPoints: {
+        '1': 'What follows // is for people; the program skips it',
+        '2': 'With closing prices, the answer stands when the bar is complete',
+      },
+      tradingTips: { '1': 'Say the rule in one sentence before you write it' },
+    },
+    'strategy-signal': {
+      title: 'The signal on the chart',
+      subtitle: 'The bar at which the rule says yes',
+      brief:
+        'The price recovers from its low. The average of 5 bars turns up first, and at the ring it crosses that of 20 bars. Here the script gives its signal, a few bars after the lowest point.',
+      keyPoints: {
+        '1': 'Averages look back, so the signal is always a little late',
+        '2': 'In a sideways market the lines cross again and again, mostly for nothing',
+      },
+      tradingTips: { '1': 'One success proves nothing; a backtest looks at hundreds' },
+    },
+    'strategy-rules': {
+      title: 'A complete rule',
+      subtitle: 'How to get in, out, and what if wrong',
+      brief:
+        'Many ideas only say when to buy. The three lines on the card add the rest: when to sell, and where to give up when the idea was wrong.',
+      keyPoints: { '1': 'Write numbers, not "roughly"', '2': 'How much to buy belongs to the rule too' },
+      tradingTips: { '1': '5% is an example: a lively stock touches such a close stop often' },
+    },
+    'strategy-results': {
+      title: 'Reading a backtest',
+      subtitle: 'Sharpe ratio, drawdown, win rate',
+      brief:
+        'The Sharpe ratio sets the return against its ups and downs: the calmer the way, the larger it is. The max drawdown is the deepest fall from a peak. A strategy can gain with fewer than half of its trades right, if it gains more when right.',
+      keyPoints: { '1': 'With few trades, none of these figures can be trusted', '2': 'Include fees and slippage' },
+      tradingTips: { '1': 'Real drawdowns are often deeper than tested ones' },
+    },
+    'strategy-luck': {
+      title: 'Luck or a sound rule',
+      subtitle: 'Move the setting by one',
+      brief:
+        'An average of 20 bars gained 62%, those of 19 and 21 next to nothing. The market can’t tell the three apart, so the 62% probably come from a few days that were missed by chance.',
+      keyPoints: {
+        '1': 'The more settings you try, the more look good by chance',
+        '2': 'Use the data you kept back only once',
+      },
+      tradingTips: { '1': 'Many prefer a range of settings that all do fairly well to the single highest peak' },
     },
     'start-1': { title: 'Opening Kestrune for the first time' },
   },

@@ -3,11 +3,13 @@ import { BASICS_LESSONS } from './basics/lessons.ts'
 import { CANDLESTICK_DOUBLE_LESSONS } from './candlestick-double/lessons.ts'
 import { CANDLESTICK_SINGLE_LESSONS } from './candlestick-single/lessons.ts'
 import { CANDLESTICK_TRIPLE_LESSONS } from './candlestick-triple/lessons.ts'
+import { CHAN_LUN_LESSONS } from './chan-lun/lessons.ts'
 import { CONTINUATION_LESSONS } from './continuation/lessons.ts'
 import type { Lesson, LessonDifficulty, LessonRow } from './Lesson.ts'
 import { OSCILLATOR_LESSONS } from './oscillators/lessons.ts'
 import { REVERSAL_LESSONS } from './reversal/lessons.ts'
 import { SMART_MONEY_LESSONS } from './smart-money/lessons.ts'
+import { STRATEGY_LESSONS } from './strategy/lessons.ts'
 import { TREND_INDICATOR_LESSONS } from './trend-indicators/lessons.ts'
 import { VOLUME_ANALYSIS_LESSONS } from './volume-analysis/lessons.ts'
 import { VOLUME_INDICATOR_LESSONS } from './volume-indicators/lessons.ts'
@@ -29,6 +31,8 @@ export const LESSON_CATEGORIES: readonly LessonCategory[] = [
   'volumeIndicators',
   'volumeAnalysis',
   'smartMoney',
+  'chanLun',
+  'strategy',
 ].map((key) => ({
   key,
   labelKey: `learningCenter.categories.${key}.label`,
@@ -54,6 +58,8 @@ const ROWS: readonly LessonRow[] = [
   ...VOLUME_INDICATOR_LESSONS,
   ...VOLUME_ANALYSIS_LESSONS,
   ...SMART_MONEY_LESSONS,
+  ...CHAN_LUN_LESSONS,
+  ...STRATEGY_LESSONS,
 ]
 
 /** The texts must have been loaded by `ensureLearningCenterCatalog`. */

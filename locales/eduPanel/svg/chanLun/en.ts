@@ -1,0 +1,17 @@
+export default {
+  n1: 'Local high',
+  n2: 'Local low',
+  n3: 'First low',
+  n4: 'Highest high',
+  n5: 'Strokes join lows and highs in turn',
+  n6: 'Each high and each low is higher',
+  n7: 'Top',
+  n8: 'Bottom',
+  n9: 'The pivot zone is where strokes overlap',
+  n10: 'Upward turn',
+  n11: 'Downward turn',
+  n12: 'Each rise is shorter than the last',
+  n13: 'Larger level',
+  n14: 'Smaller level',
+  n15: 'Each large stroke is made of small ones',
+}

@@ -1,0 +1,3 @@
+export default {
+  sharpeHint: 'シャープレシオは1超が良好、A級が最良',
+}

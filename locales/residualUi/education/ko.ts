@@ -1,0 +1,3 @@
+export default {
+  sharpeHint: '샤프 비율 1 초과가 양호, A등급이 최고',
+}
