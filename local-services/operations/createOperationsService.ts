@@ -27,6 +27,7 @@ import { addCommentRoutes } from './community/commentRoutes.ts'
 import { addPublishingRoutes } from './community/publishingRoutes.ts'
 import { addSkillRoutes } from './community/skills/skillRoutes.ts'
 import { addDrillRoutes } from './drills/drillRoutes.ts'
+import { addHubRoutes } from './drills/hubRoutes.ts'
 import { addEventRoutes } from './events/eventRoutes.ts'
 import { addNoticeRoutes } from './notices/notices.ts'
 import type { Operations } from './Operations.ts'
@@ -70,6 +71,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addScreenRoutes,
   addConversationRoutes,
   addDrillRoutes,
+  addHubRoutes,
   addReviewRoutes,
   addHoldingDayRoutes,
   addNoticeRoutes,

@@ -608,6 +608,20 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'この日替わり問題は今は始められません',
     ko: '이 오늘의 문제는 지금 시작할 수 없습니다',
   },
+  drill_reset_used: {
+    'zh-CN': '本月已重置过统计',
+    'zh-TW': '本月已重置過統計',
+    en: 'Statistics were already reset this month',
+    ja: '今月はすでに統計をリセットしています',
+    ko: '이번 달에는 이미 통계를 초기화했습니다',
+  },
+  drill_follow_self: {
+    'zh-CN': '不能关注自己',
+    'zh-TW': '不能關注自己',
+    en: 'You can’t follow yourself',
+    ja: '自分をフォローすることはできません',
+    ko: '자기 자신은 팔로우할 수 없습니다',
+  },
   drill_name_taken: {
     'zh-CN': '该名称已被使用',
     'zh-TW': '此名稱已被使用',

@@ -15,7 +15,7 @@ export interface DrillResult {
   path: AccountPath
   trades: TradeFacts[]
   /** Of the day's questions. */
-  official?: { day: Day; attemptNo: number; state: AttemptState }
+  official?: { day: Day; challengeId: string; attemptNo: number; state: AttemptState }
 }
 
 export interface TradeFacts {
@@ -57,7 +57,9 @@ function resultOf({ id, questionNo, startedAt, endedAt, records, path, official 
     endedAt: endedAt!,
     path: path ?? records.map(roughPathOf).reduce(joinPaths, UNTOUCHED),
     trades: records.filter(({ closedTrades }) => closedTrades > 0).map(tradeFactsOf),
-    ...(official?.attempt && { official: { day: official.day, ...official.attempt } }),
+    ...(official?.attempt && {
+      official: { day: official.day, challengeId: official.challengeId, ...official.attempt },
+    }),
   }
 }
 

@@ -1,12 +1,11 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type { Turns } from '#local-services/http/turns.ts'
-import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Database } from '#local-services/operations/storage/Database.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import { getEdition } from '#packages/core/markets/edition.ts'
 import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
 import type { DrillProfile } from '#packages/core/training/drillProfile.ts'
@@ -28,7 +27,7 @@ import type {
   DrillTimeframe,
 } from '#packages/core/wire/drills.ts'
 import { joinPaths, pathOf, UNTOUCHED, type AccountPath } from './AccountPath.ts'
-import { dealQuestion } from './dealQuestion.ts'
+import { dealQuestion, symbolOf } from './dealQuestion.ts'
 import { addResult } from './DrillResults.ts'
 import type { DrillCalendar } from './official/DrillCalendar.ts'
 import { OFFICIAL_ADJUSTMENT, type OfficialDays } from './official/OfficialDays.ts'
@@ -40,7 +39,11 @@ import { OFFICIAL_SESSION, PERSONAL_SESSION, type StoredSession } from './Stored
 const QUESTION_NUMBERS = 10_000
 const DATA_REVISION = '1'
 
+const IS_SESSION = `kind IN ('${PERSONAL_SESSION}', '${OFFICIAL_SESSION}')`
+const INDEX = `CREATE INDEX IF NOT EXISTS drillSessions ON docs (key) WHERE ${IS_SESSION}`
+
 interface Surroundings {
+  database: Database
   market: SimulatedMarket
   clock: MarketClock
   now: () => number
@@ -57,7 +60,9 @@ interface Caller {
 
 /** The drill sessions of all users. Every method belongs to the transaction of its request. */
 export class DrillSessions {
-  constructor(private readonly surroundings: Surroundings) {}
+  constructor(private readonly surroundings: Surroundings) {
+    surroundings.database.define(INDEX)
+  }
 
   /** Reads a session's bars in turns. Every route waits for it, so that its transaction finds them at hand. */
   async prepare({ docs }: Pick<Caller, 'docs'>, turns: Turns, id = this.findActive(docs)?.id): Promise<void> {
@@ -139,6 +144,13 @@ export class DrillSessions {
     return session ? this.show(session) : null
   }
 
+  /** What the user can go on with, but for practice. */
+  running({ userId, docs }: Caller): StoredSession[] {
+    const { calendar, official } = this.surroundings
+    const attempt = official.entryOf(calendar.today, userId).attempts.find(({ state }) => state === 'active')
+    return [attempt && this.find(docs, attempt.sessionId), this.findActive(docs)].filter((session) => !!session)
+  }
+
   state({ docs }: Caller, id: string): DrillSessionView {
     return this.show(this.find(docs, id))
   }
@@ -210,6 +222,14 @@ export class DrillSessions {
     const session = this.find(docs, id)
     if (session.status === 'active') throw new Failure('drill_active')
     return this.describe(session, !this.isDisclosed(session))
+  }
+
+  /** The account whose session it is. */
+  ownerOf(id: string): string {
+    const sql = `SELECT owner FROM docs WHERE ${IS_SESSION} AND key = ? AND NOT gone`
+    const row = this.surroundings.database.get<{ owner: string }>(sql, id)
+    if (!row) throw new Failure('drill_not_found')
+    return row.owner
   }
 
   /** What others may see of a finished session, whose run would name the player's account. */
@@ -428,10 +448,6 @@ function sourceOf(
   const { instrument, shownBars, priceScale } = question
   const symbol = { code: `Q${questionNo}`, name: '', market: instrument.market, type: instrument.type }
   return { symbol, timeframe: '15m', candles: shownBars, priceScale, dataRevision: DATA_REVISION, adjust }
-}
-
-function symbolOf({ market, names, displaySymbol }: Instrument): DrillReview['symbol'] {
-  return { name: getEdition() === 'cn' ? names.zh : names.en, code: displaySymbol, market }
 }
 
 function attemptOf({ attemptNo, state }: NonNullable<NonNullable<StoredSession['official']>['attempt']>) {

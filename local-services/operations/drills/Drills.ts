@@ -30,12 +30,12 @@ export class Drills extends Owner {
     const { database, documentsOf, market, now, users } = operations
     this.profiles = new DrillProfiles(documentsOf, database, users)
     this.follows = new Follows(documentsOf, database)
-    this.questions = new Questions(market, documentsOf)
+    this.questions = new Questions(market, clock, documentsOf)
     this.calendar = new DrillCalendar(documentsOf, now)
     this.official = new OfficialDays({ database, documentsOf, market, clock, key }, this.questions)
     this.records = new PlayerRecords(documentsOf, database, this.calendar)
     const { calendar, official, profiles, questions, records } = this
-    this.sessions = new DrillSessions({ calendar, records, official, questions, market, clock, now })
+    this.sessions = new DrillSessions({ database, calendar, records, official, questions, market, clock, now })
     this.standings = new Standings({ calendar, official, profiles, documentsOf })
     this.closings = this.own(new Closings(operations, this))
   }

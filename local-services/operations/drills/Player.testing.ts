@@ -15,8 +15,13 @@ export class Player {
 
   private constructor(
     private readonly services: TestServices,
-    readonly account: TestAccount,
+    public account: TestAccount,
   ) {}
+
+  /** Gets a new token, once the time has been moved. */
+  async signIn(): Promise<void> {
+    this.account = { ...this.account, ...(await this.services.signIn(this.account)) }
+  }
 
   /** Without a question. With a board name, the player can be ranked. */
   static async register(services: TestServices, boardName?: string): Promise<Player> {

@@ -1,7 +1,10 @@
 import type { Turns } from '#local-services/http/turns.ts'
+import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { SERVICE_OWNER, type Documents } from '#local-services/operations/storage/Documents.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
+import type { DrillReview } from '#packages/core/wire/drills.ts'
+import { symbolOf } from './dealQuestion.ts'
 import { Question, type StoredQuestion } from './Question.ts'
 
 const QUESTION_KIND = 'drillQuestion'
@@ -16,6 +19,7 @@ export class Questions {
 
   constructor(
     private readonly market: SimulatedMarket,
+    private readonly clock: MarketClock,
     private readonly documentsOf: (owner: string) => Documents,
   ) {}
 
@@ -44,7 +48,19 @@ export class Questions {
     this.atHand.set(id, question)
   }
 
-  stored(id: string): StoredQuestion | undefined {
+  /** What the question was about. */
+  symbolOf(id: string): DrillReview['symbol'] | undefined {
+    const stored = this.stored(id)
+    return stored && (stored.symbol ?? this.findSymbol(stored.instrumentId))
+  }
+
+  /** By the present name, which older questions do not hold. */
+  private findSymbol(instrumentId: string): DrillReview['symbol'] | undefined {
+    const instrument = this.market.catalogueAt(this.clock.now()).find(instrumentId)
+    return instrument && symbolOf(instrument)
+  }
+
+  private stored(id: string): StoredQuestion | undefined {
     return this.documentsOf(SERVICE_OWNER).get<StoredQuestion>(QUESTION_KIND, id)?.body
   }
 }

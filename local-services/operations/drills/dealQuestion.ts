@@ -5,7 +5,7 @@ import { getEdition } from '#packages/core/markets/edition.ts'
 import { boardOfCode } from '#packages/core/markets/priceLimits.ts'
 import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
-import type { DrillBoard } from '#packages/core/wire/drills.ts'
+import type { DrillBoard, DrillReview } from '#packages/core/wire/drills.ts'
 import { FUTURE_DAYS, type StoredQuestion } from './Question.ts'
 
 /** Trading days before the question, so that there is something to read the chart by. */
@@ -49,11 +49,11 @@ export function* dealQuestion(
     const turnovers = closed.slice(anchor - SHOWN_DAYS + 1, anchor + 1).map(({ turnover }) => turnover)
     if (turnovers.reduce((sum, turnover) => sum + turnover, 0) < MIN_DAILY_TURNOVER * turnovers.length) continue
 
-    const { schedule, instrumentId, market: marketCode, names, displaySymbol } = instrument!
+    const { schedule, instrumentId } = instrument!
     const dayAt = (index: number) => schedule.dayOfDailyBar(closed[index]!.startMs)
     return {
       instrumentId,
-      symbol: { market: marketCode, code: displaySymbol, name: getEdition() === 'cn' ? names.zh : names.en },
+      symbol: symbolOf(instrument!),
       // A weekly bar would be cut if the bars began in the middle of a week.
       firstDay: periodStartDay(dayAt(anchor - SHOWN_DAYS), '1w'),
       anchorDay: dayAt(anchor),
@@ -63,6 +63,11 @@ export function* dealQuestion(
     }
   }
   return undefined
+}
+
+/** How an instrument is called once it may be known. */
+export function symbolOf({ market, names, displaySymbol }: Instrument): DrillReview['symbol'] {
+  return { name: getEdition() === 'cn' ? names.zh : names.en, code: displaySymbol, market }
 }
 
 function candidatesOf(catalogue: Catalogue, board: DrillBoard): Instrument[] {

@@ -2,6 +2,7 @@ import { readChoice, readFlag, readList, readRecord, readText, readWhole } from 
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { DrillProfileChanges } from '#packages/core/training/drillProfile.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
@@ -15,17 +16,14 @@ import {
   type DrillAdvance,
 } from '#packages/core/wire/drills.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
-import { describeBoard } from './official/describeBoard.ts'
-import { describeToday } from './official/describeToday.ts'
 import { visitorOf } from './players/Visitor.ts'
 
 /** A year of quarter hours. No question is that long. */
 const MAX_ADVANCE = 10_000
 
 export function addDrillRoutes(api: Api, operations: Operations): void {
-  const { drills } = operations
-  const { closings, official, profiles, questions } = drills
+  const { documentsOf, drills } = operations
+  const { closings, profiles, questions } = drills
   const sessions = `${ROUTES.drills}/sessions`
   const one = `${sessions}/:id`
   const callerOf = ({ session, docs }: SignedInCall) => ({ userId: session.userId, docs })
@@ -46,28 +44,10 @@ export function addDrillRoutes(api: Api, operations: Operations): void {
     return () => profiles.update(callerOf(call), readProfileChanges(call.body))
   })
 
-  api.signedInWithWait('GET', `${ROUTES.drills}/official/today`, async (call) => {
-    await closings.settle()
-    await official.prepare(drills.calendar.today)
-    return () => describeToday(drills, callerOf(call))
-  })
   api.signedInWithWait('POST', `${ROUTES.drills}/challenges/:id/start`, async (call) => {
     await closings.settle()
     await questions.open(idOf(call), Turns.of(call.context))
     return () => drills.sessions.startOfficial(callerOf(call), idOf(call))
-  })
-
-  api.open('GET', `${ROUTES.drills}/boards/:period`, async (call) => {
-    const { key, cursor, scope = 'all' } = call.query
-    const visitor = visitorOf(call, operations)
-    await closings.settle()
-    const request = {
-      kind: readChoice('period', call.params['period'], BOARD_PERIODS),
-      isFollowing: readChoice('scope', scope, ['all', 'following']) === 'following',
-      ...(key !== undefined && { key }),
-      ...(cursor !== undefined && { cursor }),
-    }
-    return describeBoard(drills, visitor, request, Turns.of(call.context))
   })
 
   api.signedInWithWait('POST', sessions, async (call) => {
@@ -81,7 +61,18 @@ export function addDrillRoutes(api: Api, operations: Operations): void {
     return () => drills.sessions.start(callerOf(call), wish, dealt)
   })
   add('GET', `${sessions}/active`, (call) => drills.sessions.active(callerOf(call)))
-  add('GET', one, (call) => drills.sessions.review(callerOf(call), idOf(call)))
+  api.open('GET', one, async (call) => {
+    const id = call.params['id']!
+    const visitor = visitorOf(call, operations)
+    await closings.settle()
+    const userId = drills.sessions.ownerOf(id)
+    const owner = { userId, docs: documentsOf(userId) }
+    const player = profiles.playerOf(userId)
+    const isOwn = visitor?.userId === userId
+    if (!isOwn && !player?.showTrades) throw new Failure('drill_not_found')
+    await drills.sessions.prepare(owner, Turns.of(call.context), id)
+    return isOwn ? drills.sessions.review(owner, id) : drills.sessions.reviewForOthers(owner.docs, id, player!)
+  })
   add('GET', `${one}/state`, (call) => drills.sessions.state(callerOf(call), idOf(call)))
   add('GET', `${one}/view-bars`, (call) => {
     const { timeframe, from, range } = call.query

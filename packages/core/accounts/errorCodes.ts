@@ -145,6 +145,10 @@ export const OPERATIONS_ERROR_STATUS = {
   drill_question_unavailable: 409,
   /** It is none of today's questions, or an earlier one has to be played first. */
   drill_challenge_unavailable: 409,
+  /** The statistics have already begun anew in this month. */
+  drill_reset_used: 409,
+  /** Nobody follows themselves. */
+  drill_follow_self: 400,
   drill_name_taken: 409,
   /** The reason says which rule the name or the bio breaks. */
   drill_name_invalid: 400,

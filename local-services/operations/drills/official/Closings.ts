@@ -64,7 +64,8 @@ export class Closings extends Owner {
   private async endAttempts(day: Day, turns: Turns): Promise<void> {
     const { official, sessions } = this.drills
     const { database, documentsOf } = this.operations
-    const endedAt = instantOnDay(day + 1, 0, drillEditionTimeZone())
+    // The last moment that still belongs to the day.
+    const endedAt = instantOnDay(day + 1, 0, drillEditionTimeZone()) - 1
     for (const { userId, attempts } of official.entriesOf(day)) {
       const running = attempts.find(({ state }) => state === 'active')
       if (!running) continue

@@ -16,8 +16,8 @@ const PODIUM_SIZE = 3
 export interface BoardRequest {
   kind: BoardPeriod
   /** The present period without one. */
-  key?: string
-  cursor?: string
+  key?: string | undefined
+  cursor?: string | undefined
   isFollowing: boolean
 }
 

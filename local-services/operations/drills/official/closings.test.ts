@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { Player } from '#local-services/operations/drills/Player.testing.ts'
+import { startTestServices } from '#local-services/services.testing.ts'
+import { dayOfDate, DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import type { BoardPage, DrillSummary, DrillUserPage, LeaguePage } from '#packages/core/wire/drillHub.ts'
+import type { NotificationPage } from '#packages/core/wire/notifications.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { addCrowd, addResult } from './crowd.testing.ts'
+
+const BOARDS = `${ROUTES.drills}/boards`
+const SUMMARY = `${ROUTES.drills}/me/summary`
+/** A Sunday that ends a week and a month. */
+const LAST_SUNDAY = dayOfDate(2027, 2, 28)
+const noonOf = (day: number) => day * DAY_MS + 4 * HOUR_MS
+
+async function startAt(day: number) {
+  const services = await startTestServices()
+  const time = { ms: noonOf(day) }
+  services.surroundings.now = () => time.ms
+  await services.restart()
+  return { services, time }
+}
+
+test('what ended while the service was off closes once, with running attempts where they stand', async () => {
+  const { services, time } = await startAt(LAST_SUNDAY - 1)
+  const crowd = addCrowd(services, 7)
+  const ann = await Player.register(services, 'ann')
+  await ann.playOfficial({ size: 0 })
+  crowd.forEach((userId, index) => addResult(services, LAST_SUNDAY - 1, userId, { equityReturn: index / 100 }))
+
+  time.ms = noonOf(LAST_SUNDAY)
+  await ann.signIn()
+  await ann.startOfficial()
+  await ann.step([ann.buy()])
+  await ann.step([], { advance: { count: 5 } })
+  crowd.forEach((userId, index) => addResult(services, LAST_SUNDAY, userId, { equityReturn: -0.5 + index / 100 }))
+
+  await services.stop()
+  time.ms = noonOf(LAST_SUNDAY + 21)
+  await services.restart()
+  await ann.signIn()
+  const board = (period: string, key: string) => ann.call<BoardPage>(`${BOARDS}/${period}?key=${key}`)
+  const day = await board('day', '2027-02-28')
+  expect(day).toMatchObject({
+    isCurrent: false,
+    total: 8,
+    top3: [{ name: 'ann', reward: { status: 'granted' } }, {}, {}],
+  })
+  // Everybody else has lost half the account from its peak.
+  const [week, month] = [await board('week', '2027-02-22'), await board('month', '2027-02')]
+  expect([week, month]).toMatchObject([{ total: 1 }, { total: 1, me: { rank: 1, days: 2 } }])
+
+  const notices = await ann.call<NotificationPage>(ROUTES.notifications)
+  expect(notices.items.map(({ relatedType, relatedId }) => [relatedType, relatedId]).sort()).toEqual([
+    ['drill_board', 'month:2027-02'],
+    ['drill_league', 'week:2027-02-22'],
+  ])
+  expect(await ann.call<LeaguePage>(`${ROUTES.drills}/league/me`)).toMatchObject({
+    tier: 'bronze',
+    group: null,
+    lastResult: { weekKey: '2027-02-22', result: 'stay', size: 8 },
+  })
+
+  const news = await ann.call<DrillSummary>(SUMMARY)
+  expect(news).toMatchObject({
+    newHonors: [{ key: 'day_champion', count: 1, current: false }],
+    newRewards: [{ id: 'day:2027-02-28', rank: 1 }],
+    newLeagueResults: [{ weekKey: '2027-02-22' }],
+    streak: { current: 0, best: 2, countedToday: false },
+  })
+  const seen = { honorKeys: ['day_champion'], rewardIds: ['day:2027-02-28'], leagueWeeks: ['2027-02-22'] }
+  await ann.call(`${ROUTES.drills}/me/honors/seen`, seen)
+  await services.restart()
+  expect(await ann.call<DrillSummary>(SUMMARY)).toMatchObject({ newHonors: [], newRewards: [], newLeagueResults: [] })
+  expect((await ann.call<NotificationPage>(ROUTES.notifications)).items).toHaveLength(2)
+  // A clock that is set back opens nothing again.
+  time.ms = noonOf(LAST_SUNDAY)
+  expect(await board('day', '2027-02-28')).toEqual(day)
+})
+
+test('the best quarter of a league moves up, the last moves down, and who has left is excluded', async () => {
+  const { services, time } = await startAt(LAST_SUNDAY)
+  const { documentsOf, drills } = services.operations
+  const crowd = addCrowd(services, 9)
+  crowd.forEach((userId, index) => addResult(services, LAST_SUNDAY, userId, { equityReturn: -index / 100 }))
+  const leaver = { userId: crowd[8]!, docs: documentsOf(crowd[8]!) }
+  services.operations.database.transaction(() => drills.profiles.update(leaver, { joinBoard: false }))
+
+  time.ms = noonOf(LAST_SUNDAY + 1)
+  const board = await services.call<BoardPage>(`${BOARDS}/week?key=2027-02-22`)
+  const pages = await Promise.all(
+    [...board.top3, ...board.items].map(({ userId }) =>
+      services.call<DrillUserPage>(`${ROUTES.drills}/users/${userId}`),
+    ),
+  )
+  expect(pages.map(({ league }) => league?.tier)).toEqual(['silver', 'silver', ...Array(6).fill('bronze')])
+  const summary = services.operations.documentsOf(crowd[8]!).list('drillLeagueWeek')
+  expect(summary).toMatchObject([{ body: { result: 'excluded', rank: null } }])
+})

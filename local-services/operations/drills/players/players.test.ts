@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest'
+import { Player, SESSIONS } from '#local-services/operations/drills/Player.testing.ts'
+import { startTestServices } from '#local-services/services.testing.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import type {
+  BoardPage,
+  DrillUserPage,
+  FollowsPage,
+  FoundPlayer,
+  SessionListPage,
+  TrainingStats,
+} from '#packages/core/wire/drillHub.ts'
+import type { DrillReview } from '#packages/core/wire/drills.ts'
+import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+const DRILLS = ROUTES.drills
+
+test('others see what a player shows, and never the day that is still being played', async () => {
+  const services = await startTestServices()
+  const [ann, bob] = [await Player.register(services, 'ann'), await Player.register(services, 'bob')]
+  await ann.playOfficial()
+  const official = ann.view
+  ann.view = await ann.call(SESSIONS, { questionDays: 5 })
+  await ann.step([ann.buy()])
+  await ann.finish()
+  const personal = ann.view
+  const { userId } = (await services.call<FoundPlayer[]>(`${DRILLS}/users/search?q=AN`))[0]!
+  const sessionsOf = (user?: Player) =>
+    services.call<SessionListPage>(`${DRILLS}/users/${userId}/sessions`, { token: user?.account.token })
+  const outcome = ({ id }: { id: string }) => services.outcome(`${SESSIONS}/${id}`, { token: bob.account.token })
+
+  expect((await sessionsOf(ann)).items).toMatchObject([
+    { id: personal.id, official: false },
+    { id: official.id, official: true, symbol: { name: '' } },
+  ])
+  expect((await sessionsOf()).items.map(({ id }) => id)).toEqual([personal.id])
+  expect(await outcome(official)).toBe('404 drill_not_found')
+
+  const review = await bob.call<DrillReview>(`${SESSIONS}/${personal.id}`)
+  const own = await ann.call<DrillReview>(`${SESSIONS}/${personal.id}`)
+  expect(review).toEqual({ ...own, run: { ...own.run, owner: userId } })
+  await ann.changeProfile({ showSymbols: false })
+  const hidden = JSON.stringify([await bob.call(`${SESSIONS}/${personal.id}`), await sessionsOf(bob)])
+  expect({
+    name: hidden.includes(own.symbol.name),
+    date: own.bars.items.some(({ time }) => hidden.includes(String(time))),
+    account: hidden.includes(ann.account.id),
+  }).toEqual({ name: false, date: false, account: false })
+
+  await ann.changeProfile({ showTrades: false })
+  expect(await sessionsOf()).toEqual({ items: [], nextCursor: '', recordsHidden: true })
+  expect(await outcome(personal)).toBe('404 drill_not_found')
+  expect(await bob.call<DrillUserPage>(`${DRILLS}/users/${userId}`)).toMatchObject({
+    name: 'ann',
+    trainingPersonal: null,
+    trainingOfficial: null,
+  })
+
+  services.skipTime(DAY_MS)
+  await Promise.all([ann.signIn(), bob.signIn()])
+  await ann.changeProfile({ showTrades: true, showSymbols: true })
+  expect(await outcome(official)).toBe('ok')
+  expect((await sessionsOf()).items).toHaveLength(2)
+  for (const route of ['state', 'view-bars?timeframe=1d']) {
+    expect(await services.outcome(`${SESSIONS}/${official.id}/${route}`, { token: bob.account.token })).toBe(
+      '404 drill_not_found',
+    )
+  }
+})
+
+test('following counts once, and narrows the board', async () => {
+  const services = await startTestServices()
+  const [ann, bob] = [await Player.register(services, 'ann'), await Player.register(services, 'bob')]
+  await Promise.all([ann.playOfficial(), bob.playOfficial()])
+  const [found] = await services.call<FoundPlayer[]>(`${DRILLS}/users/search?q=ann`)
+  const follow = (method: string) => bob.call(`${DRILLS}/follows/${found!.userId}`, undefined, method)
+  expect([await follow('PUT'), await follow('PUT')]).toEqual(Array(2).fill({ following: true, followerCount: 1 }))
+  expect(await bob.call<FollowsPage>(`${DRILLS}/me/follows`)).toMatchObject({
+    items: [{ name: 'ann', todayRank: expect.any(Number), todayStatus: 'finished' }],
+    nextCursor: '',
+  })
+  const own = await services.outcome(`${DRILLS}/follows/${found!.userId}`, { token: ann.account.token, method: 'PUT' })
+  expect(own).toBe('400 drill_follow_self')
+  expect(await follow('DELETE')).toEqual({ following: false, followerCount: 0 })
+  const board = await bob.call<BoardPage>(`${DRILLS}/boards/day?scope=following`)
+  expect(board.items.map(({ name }) => name)).toEqual(['bob'])
+})
+
+test('personal statistics can begin anew once a month', async () => {
+  const services = await startTestServices()
+  const ann = await Player.register(services)
+  await ann.playOfficial()
+  ann.view = await ann.call(SESSIONS, { questionDays: 5 })
+  await ann.step([ann.buy()])
+  await ann.finish()
+  const statsOf = (scope: string) => ann.call<TrainingStats>(`${DRILLS}/me/stats?scope=${scope}`)
+  expect(await statsOf('personal')).toMatchObject({ stats: { questions: 1, trades: 1 }, resetCards: { remaining: 1 } })
+  const reset = { token: ann.account.token, method: 'POST' }
+  expect(await services.call(`${DRILLS}/me/stats/reset`, reset)).toMatchObject({
+    stats: { questions: 0, trades: 0, resetAt: expect.any(Number) },
+    resetCards: { remaining: 0, limit: 1 },
+  })
+  expect(await services.outcome(`${DRILLS}/me/stats/reset`, reset)).toBe('409 drill_reset_used')
+  expect(await statsOf('official')).toMatchObject({ stats: { questions: 1 } })
+  expect((await ann.call<SessionListPage>(`${DRILLS}/me/sessions`)).items).toHaveLength(2)
+})
