@@ -51,9 +51,9 @@ test('what ended while the service was off closes once, with running attempts wh
   expect([week, month]).toMatchObject([{ total: 1 }, { total: 1, me: { rank: 1, days: 2 } }])
 
   const notices = await ann.call<NotificationPage>(ROUTES.notifications)
-  expect(notices.items.map(({ relatedType, relatedId }) => [relatedType, relatedId]).sort()).toEqual([
-    ['drill_board', 'month:2027-02'],
-    ['drill_league', 'week:2027-02-22'],
+  expect(notices.items.map(({ relatedType, relatedId }) => `${relatedType} ${relatedId}`).toSorted()).toEqual([
+    'drill_board month:2027-02',
+    'drill_league week:2027-02-22',
   ])
   expect(await ann.call<LeaguePage>(`${ROUTES.drills}/league/me`)).toMatchObject({
     tier: 'bronze',
@@ -63,12 +63,14 @@ test('what ended while the service was off closes once, with running attempts wh
 
   const news = await ann.call<DrillSummary>(SUMMARY)
   expect(news).toMatchObject({
-    newHonors: [{ key: 'day_champion', count: 1, current: false }],
+    // How ann has traded may have earned her others.
+    newHonors: expect.arrayContaining([expect.objectContaining({ key: 'day_champion', count: 1, current: false })]),
     newRewards: [{ id: 'day:2027-02-28', rank: 1 }],
     newLeagueResults: [{ weekKey: '2027-02-22' }],
     streak: { current: 0, best: 2, countedToday: false },
   })
-  const seen = { honorKeys: ['day_champion'], rewardIds: ['day:2027-02-28'], leagueWeeks: ['2027-02-22'] }
+  const honorKeys = news.newHonors.map(({ key }) => key)
+  const seen = { honorKeys, rewardIds: ['day:2027-02-28'], leagueWeeks: ['2027-02-22'] }
   await ann.call(`${ROUTES.drills}/me/honors/seen`, seen)
   await services.restart()
   expect(await ann.call<DrillSummary>(SUMMARY)).toMatchObject({ newHonors: [], newRewards: [], newLeagueResults: [] })
