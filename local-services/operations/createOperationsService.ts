@@ -23,6 +23,7 @@ import { Failure } from './api/failures.ts'
 import { addBootRoutes } from './bootRoutes.ts'
 import { addBriefRoutes } from './briefs/briefRoutes.ts'
 import { addBrowsingRoutes } from './community/browsingRoutes.ts'
+import { addCanvasRoutes } from './canvases/canvasRoutes.ts'
 import { addCommentRoutes } from './community/commentRoutes.ts'
 import { addPublishingRoutes } from './community/publishingRoutes.ts'
 import { addSkillRoutes } from './community/skills/skillRoutes.ts'
@@ -74,6 +75,7 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
   addHubRoutes,
   addReviewRoutes,
   addHoldingDayRoutes,
+  addCanvasRoutes,
   addNoticeRoutes,
   addTicketRoutes,
   addSurveyRoutes,

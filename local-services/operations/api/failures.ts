@@ -1,14 +1,14 @@
 import type { Context } from 'hono'
 import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
-import { getEdition } from '#packages/core/markets/edition.ts'
+import { byEdition, getEdition } from '#packages/core/markets/edition.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
 import { fillText, findLanguage, type Language } from './languages.ts'
 import { MESSAGES } from './messages.ts'
 
 interface Particulars {
-  /** Sent as they are. They also fill the `{placeholders}` of the message. */
-  details?: Record<string, string | number>
+  /** Sent as they are. Texts and numbers also fill the `{placeholders}` of the message. */
+  details?: Record<string, unknown>
   /** The faulty places of a request with many, each with a text for the user. */
   issues?: { path: string; code: string; message: string }[]
   /** Tells the cases of one code apart, in lower snake case. */
@@ -39,11 +39,22 @@ export class Failure extends Error {
   describe(language: Language): OperationsFailure['error'] {
     const { code } = this
     const { details, reason, issues } = this.particulars
-    return { code, message: fillText(MESSAGES[code][language], details), details, reason, issues }
+    return { code, message: fillText(MESSAGES[code][language], placeholdersOf(details)), details, reason, issues }
   }
+}
+
+function placeholdersOf(details: Record<string, unknown> = {}): Record<string, string | number> {
+  const isFilling = (entry: [string, unknown]): entry is [string, string | number] =>
+    typeof entry[1] === 'string' || typeof entry[1] === 'number'
+  return Object.fromEntries(Object.entries(details).filter(isFilling))
 }
 
 /** The page of the cn edition names no language, and the one that its browser adds is not the page's. */
 export function languageOf(context: Context): Language {
   return getEdition() === 'cn' ? 'zh-CN' : (findLanguage(context.req.header('Accept-Language')) ?? 'en')
+}
+
+/** For calls with which the client names the page's language in every edition. */
+export function pageLanguageOf(context: Context): Language {
+  return findLanguage(context.req.header('Accept-Language')) ?? byEdition<Language>({ cn: 'zh-CN', global: 'en' })
 }

@@ -5,6 +5,16 @@ export type Language = (typeof LANGUAGES)[number]
 /** One text in each language of the page. */
 export type Texts<Text = string> = Record<Language, Text>
 
+/** A short text in all languages, on one line. */
+export function text(zhCN: string, zhTW: string, en: string, ja: string, ko: string): Texts {
+  return { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
+}
+
+/** For names that are the same everywhere. */
+export function sameText(name: string): Texts {
+  return text(name, name, name, name, name)
+}
+
 /** The first rule that matches a language tag decides. */
 const TAG_RULES: [RegExp, Language][] = [
   [/^zh-hans\b/i, 'zh-CN'],

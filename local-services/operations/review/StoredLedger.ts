@@ -91,6 +91,17 @@ export class StoredLedger {
       .toReversed()
   }
 
+  /** In steps, since a ledger may hold thousands of trades. Hidden holdings are left out, as on the holdings panel. */
+  *openHoldings(): Generator<undefined, Holding[]> {
+    const open: Holding[] = []
+    for (const key of this.docs.keys(HOLDING)) {
+      const holding = this.docs.get<Holding>(HOLDING, key)?.body
+      if (holding && !holding.deletedAt && holding.quantity > 0 && holding.status !== 'hidden') open.push(holding)
+      yield
+    }
+    return open
+  }
+
   saveCapital(sent: CapitalEntry, { isMoved = false } = {}): void {
     this.refuseCleared(sent.id, sent.ts)
     const hasInitial = isMoved && this.docs.get(CAPITAL, INITIAL_CAPITAL_ID) !== undefined

@@ -122,17 +122,26 @@ export const OPERATIONS_ERROR_STATUS = {
   CHART_AGENT_ACTION_CONFLICT: 409,
   /** `reason` says what was done too often. It isn't a 429, which would slow down the whole page. */
   CHART_AGENT_RATE_LIMITED: 409,
+  /** Nothing of the answer can become a canvas. */
+  CHART_AGENT_BLOCK_UNSAVABLE: 409,
   /** It tells the outcome of an action that the turn doesn't have. */
   CHART_AGENT_INVALID_RECEIPT: 400,
 
   /** The record belongs to a ledger that the user has cleared since. Writing it would bring it back. */
   REVIEW_LEDGER_CLEARED: 409,
-  /** A picture without a list of positions, or an answer that doesn't complete one. */
+  REVIEW_WORKFLOW_NOT_FOUND: 404,
+  /**
+   * A picture without a list of positions, an answer that doesn't complete one, or blocks that can't be a canvas:
+   * `details.problems` names what is wrong with them.
+   */
   REVIEW_WORKFLOW_BAD_INPUT: 400,
-  /** The record has changed since the revision that the request was made from. */
+  /** The record has changed since the revision that the request was made from. Of a canvas, `details.current` is it. */
   REVIEW_WORKFLOW_CONFLICT: 409,
   /** The text recognition can't start on this machine. */
   REVIEW_WORKFLOW_UNAVAILABLE: 501,
+  REVIEW_WORKFLOW_CANVAS_LIMIT: 409,
+  /** `details.runId` names the run. */
+  REVIEW_WORKFLOW_RUN_IN_PROGRESS: 409,
 
   drill_not_found: 404,
   /** The question has ended: nothing can be traded in it any more. */

@@ -23,6 +23,7 @@ export interface CanvasProblem {
 }
 
 export type CanvasProblemCode =
+  | 'sourceMissing'
   | 'promptBlank'
   | 'shotBlank'
   | 'sectorMissing'

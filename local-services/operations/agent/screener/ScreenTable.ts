@@ -1,18 +1,28 @@
 import { Turns } from '#local-services/http/turns.ts'
-import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
+import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { Steps } from '#local-services/market/days/MarketDays.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
 import { usualParameters, type NumberField } from './fields/Field.ts'
+import { placesAmong, type Values } from './placesAmong.ts'
 import { StockDay } from './StockDay.ts'
 
 const MAX_UNIVERSES = 20
 
 const ASSET_CLASSES: Record<ScreenMarket, string> = { CN: 'cn-stock', HK: 'hk-stock', US: 'us-stock' }
 
-/** By the index of the stock. A figure that is missing is NaN. */
-type Values = Float64Array
+/** Conditions may have any parameters, so nobody can count the figures that are asked for in a day. */
+const MAX_FIGURES = 1000
+
+export type StockGroup = 'market' | 'industry' | 'concept'
+
+const GROUP_NAMES: Record<StockGroup, (instrument: Instrument) => readonly string[]> = {
+  market: () => [''],
+  industry: ({ industry }) => (industry ? [industry] : []),
+  concept: ({ concepts = [] }) => concepts,
+}
 
 /** All stocks of a market at one moment. Each field that is asked for becomes a column, which later screens find ready. */
 export class ScreenTable {
@@ -20,8 +30,9 @@ export class ScreenTable {
   readonly stocks: readonly StockDay[]
   /** The indexes of eligible stocks, by the settings that choose them. */
   readonly universes = new LruMap<string, readonly number[]>(MAX_UNIVERSES)
-  private readonly columns = new Map<string, Promise<Values>>()
-  private readonly ranks = new Map<string, Promise<Values>>()
+  private readonly read = new LruMap<string, Promise<Values>>(MAX_FIGURES)
+  private readonly ranks = new LruMap<string, Values>(MAX_FIGURES)
+  private readonly groups = new Map<StockGroup, Map<string, number[]>>()
 
   constructor(
     readonly market: SimulatedMarket,
@@ -37,51 +48,68 @@ export class ScreenTable {
       .map((instrument) => new StockDay(market, instrument, day, atMs))
   }
 
-  /** It goes on when the first who has asked leaves, since others may be waiting for it by then. */
+  /**
+   * Reads a figure of each stock, once for each key. It goes on when the first who has asked leaves, since others may be
+   * waiting for it by then.
+   */
+  figures(
+    key: string,
+    read: (stock: StockDay) => number | undefined,
+    prepare?: (table: this) => Steps<unknown>,
+  ): Promise<Values> {
+    let values = this.read.get(key)
+    if (!values) {
+      values = this.readAll(read, prepare)
+      this.read.set(key, values)
+      values.catch(() => this.read.delete(key))
+    }
+    return values
+  }
+
   column(field: NumberField): Promise<Values> {
-    return keep(this.columns, field.id, async () => {
-      const turns = new Turns()
-      if (field.prepare) await turns.run(field.prepare(this))
-      const parameters = usualParameters(field)
-      return Float64Array.from(await turns.map(this.stocks, (stock) => finite(field.read(stock, parameters))))
-    })
+    const parameters = usualParameters(field)
+    return this.figures(
+      field.id,
+      (stock) => field.read(stock, parameters),
+      field.prepare && ((table) => field.prepare!(table, 1)),
+    )
   }
 
   /** From 0 for the lowest of the market or of the stock's industry to 100 for the highest. Equals share a place. */
-  rank(field: NumberField, within: 'industry' | 'market'): Promise<Values> {
-    return keep(this.ranks, `${field.id} ${within}`, async () => {
-      const values = await this.column(field)
-      const groups = new Map<string, number[]>()
-      for (const [index, { instrument }] of this.stocks.entries()) {
-        const group = within === 'market' ? '' : instrument.industry
-        // A stock of no industry has no place in one.
-        if (group === undefined) continue
-        const members = groups.get(group)
-        if (members) members.push(index)
-        else groups.set(group, [index])
-      }
-      const places = new Float64Array(values.length).fill(NaN)
-      for (const members of groups.values()) {
-        const known = members.filter((index) => !Number.isNaN(values[index]))
-        const sorted = known.map((index) => values[index]!).toSorted((a, b) => a - b)
-        const firstPlace = new Map<number, number>()
-        for (const [place, value] of sorted.entries()) if (!firstPlace.has(value)) firstPlace.set(value, place)
-        const last = Math.max(1, sorted.length - 1)
-        for (const index of known) places[index] = (100 * firstPlace.get(values[index]!)!) / last
-      }
-      return places
-    })
+  async rank(field: NumberField, within: StockGroup): Promise<Values> {
+    const key = `${field.id} ${within}`
+    const known = this.ranks.get(key)
+    if (known) return known
+    const places = placesAmong(await this.column(field), this.groupsBy(within), 'percent')
+    this.ranks.set(key, places)
+    return places
   }
-}
 
-function keep(known: Map<string, Promise<Values>>, key: string, read: () => Promise<Values>): Promise<Values> {
-  let values = known.get(key)
-  if (!values) {
-    values = read()
-    known.set(key, values)
-    values.catch(() => known.delete(key))
+  /** The indexes of the stocks that belong together. A stock of no industry is in no group. */
+  groupsBy(within: StockGroup): Iterable<readonly number[]> {
+    let groups = this.groups.get(within)
+    if (!groups) {
+      groups = new Map<string, number[]>()
+      for (const [index, { instrument }] of this.stocks.entries()) {
+        for (const name of GROUP_NAMES[within](instrument)) {
+          const members = groups.get(name)
+          if (members) members.push(index)
+          else groups.set(name, [index])
+        }
+      }
+      this.groups.set(within, groups)
+    }
+    return groups.values()
   }
-  return values
+
+  private async readAll(
+    read: (stock: StockDay) => number | undefined,
+    prepare: ((table: this) => Steps<unknown>) | undefined,
+  ): Promise<Values> {
+    const turns = new Turns()
+    if (prepare) await turns.run(prepare(this))
+    return Float64Array.from(await turns.map(this.stocks, (stock) => finite(read(stock))))
+  }
 }
 
 function finite(value: number | undefined): number {

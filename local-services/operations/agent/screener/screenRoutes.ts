@@ -2,15 +2,15 @@ import { readWhole } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { boardOf } from '#local-services/data/reference/shares/listings.ts'
 import type { Api } from '#local-services/operations/api/Api.ts'
-import { Failure } from '#local-services/operations/api/failures.ts'
-import { findLanguage, type Language } from '#local-services/operations/api/languages.ts'
+import { Failure, pageLanguageOf } from '#local-services/operations/api/failures.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
-import { byEdition } from '#packages/core/markets/edition.ts'
 import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { UNIVERSE_OPTIONS, type ScreenCatalog, type ScreenName } from '#packages/core/screen/ScreenAnswer.ts'
 import { SCREEN_MARKETS, type ScreenMarket, type ScreenNode } from '#packages/core/screen/ScreenSpec.ts'
 import { checkSpec, OWN_MARKET } from './checkSpec.ts'
+import { BOARD_NAMES } from './fields/companyFields.ts'
 import { isOffered, SCREEN_FIELDS } from './fields/fields.ts'
 import type { Screener } from './Screener.ts'
 import { templatesOf } from './templates.ts'
@@ -18,23 +18,15 @@ import { templatesOf } from './templates.ts'
 const PAGE_ROWS = 50
 const MAX_PAGE_ROWS = 200
 
-/** The boards' names stand in the catalogue, since the mainland alone has them. */
-const BOARD_NAMES: Record<string, Record<Language, string>> = {
-  main: { 'zh-CN': '主板', 'zh-TW': '主板', en: 'Main board', ja: 'メインボード', ko: '메인보드' },
-  chinext: { 'zh-CN': '创业板', 'zh-TW': '創業板', en: 'ChiNext', ja: '創業板', ko: '창업판' },
-  star: { 'zh-CN': '科创板', 'zh-TW': '科創板', en: 'STAR Market', ja: '科創板', ko: '과창판' },
-  bse: { 'zh-CN': '北交所', 'zh-TW': '北交所', en: 'Beijing exchange', ja: '北京証券取引所', ko: '베이징거래소' },
-}
-
 export function addScreenRoutes(api: Api, { agent }: Operations): void {
   const { screener } = agent
   api.signedIn('GET', `${CHART_AGENT_ROOT}/screen/catalog`, ({ query, context }) => {
     const market = SCREEN_MARKETS.find((known) => known === (query['market'] ?? OWN_MARKET))
     if (!market) throw new InvalidField('market', `must be one of ${SCREEN_MARKETS.join(', ')}`)
-    return describe(screener, market, pageLanguageOf(context.req.header('Accept-Language')))
+    return describe(screener, market, pageLanguageOf(context))
   })
   api.signedInWithWait('POST', `${CHART_AGENT_ROOT}/screen:run`, async ({ body, context, session }) => {
-    const language = pageLanguageOf(context.req.header('Accept-Language'))
+    const language = pageLanguageOf(context)
     const spec = checkSpec(body, language)
     const day = readTradeDate(body['tradeDate'])
     refuseEarlyAuction(screener, spec.where, spec.market, day)
@@ -43,11 +35,6 @@ export function addScreenRoutes(api: Api, { agent }: Operations): void {
     const answer = await screener.run({ spec, owner: session.userId, offset, limit, day, language })
     return () => answer
   })
-}
-
-/** The client names the page's language with these calls in every edition. */
-function pageLanguageOf(header: string | undefined): Language {
-  return findLanguage(header) ?? byEdition<Language>({ cn: 'zh-CN', global: 'en' })
 }
 
 function describe(screener: Screener, market: ScreenMarket, language: Language): ScreenCatalog {

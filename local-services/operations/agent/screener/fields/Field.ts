@@ -1,7 +1,7 @@
 // What a field of the table is: a row that says what a figure is called, and how it is read for a stock and a day.
 import type { Steps } from '#local-services/market/days/MarketDays.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { sameText, text, type Texts } from '#local-services/operations/api/languages.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
 import type { StockBars } from '#local-services/operations/agent/screener/StockBars.ts'
@@ -56,8 +56,8 @@ export interface NumberField extends FieldFacts {
   read: (stock: StockDay, parameters: readonly number[]) => number | undefined
   /** Its values bar by bar, the newest last. Only a field of the chart has them, and so any timeframe. */
   line?: (bars: StockBars, parameters: readonly number[]) => ArrayLike<number>
-  /** Long work that `read` needs and that is then remembered. */
-  prepare?: (at: MarketAt) => Steps<unknown>
+  /** Long work that `read` needs for so many days up to the stock's own, and that is then remembered. */
+  prepare?: (at: MarketAt, days: number) => Steps<unknown>
   /** In the currency of the stock, so that it can be compared with its price. */
   isPrice?: boolean
   /** Whole numbers, which can be equal. */
@@ -98,21 +98,11 @@ export interface EventField extends FieldFacts {
   isAnnounced?: boolean
   /** Whether it was on one of so many trading days up to the stock's day, or will be on one of so many after it. */
   happens: (stock: StockDay, days: number, side: 'past' | 'next') => boolean
+  /** As with a number. */
   prepare?: (at: MarketAt, days: number) => Steps<unknown>
 }
 
 export type StockField = NumberField | NameField | StateField | FlagField | TextField | EventField
-
-export const text = (zhCN: string, zhTW: string, en: string, ja: string, ko: string): Texts => ({
-  'zh-CN': zhCN,
-  'zh-TW': zhTW,
-  en,
-  ja,
-  ko,
-})
-
-/** For names that are the same in every language. */
-export const sameText = (name: string): Texts => text(name, name, name, name, name)
 
 export const percent = (part: number, whole: number) => (whole ? (100 * part) / whole : undefined)
 

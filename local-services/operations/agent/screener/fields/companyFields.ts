@@ -1,5 +1,14 @@
 import { boardOf } from '#local-services/data/reference/shares/listings.ts'
-import { HUNDRED_MILLION, MAINLAND, PERCENT, text, YI, type StockField } from './Field.ts'
+import { type Texts, text } from '#local-services/operations/api/languages.ts'
+import { HUNDRED_MILLION, MAINLAND, PERCENT, YI, type StockField } from './Field.ts'
+
+/** By their keys. */
+export const BOARD_NAMES: Record<string, Texts> = {
+  main: text('主板', '主板', 'Main board', 'メインボード', '메인보드'),
+  chinext: text('创业板', '創業板', 'ChiNext', '創業板', '창업판'),
+  star: text('科创板', '科創板', 'STAR Market', '科創板', '과창판'),
+  bse: text('北交所', '北交所', 'Beijing exchange', '北京証券取引所', '베이징거래소'),
+}
 
 export const COMPANY_FIELDS: readonly StockField[] = [
   {

@@ -1,9 +1,10 @@
+import { text } from '#local-services/operations/api/languages.ts'
 import { dateOfDay } from '#packages/core/markets/zones/days.ts'
 import { isSpecialTreatment } from '#packages/core/markets/priceLimits.ts'
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { booksOf } from '#local-services/market/companies/Books.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
-import { MAINLAND, percent, PERCENT, text, type StockField } from './Field.ts'
+import { MAINLAND, percent, PERCENT, type StockField } from './Field.ts'
 import { tradingDaysFrom } from './tradingDaysFrom.ts'
 
 const YEAR_DAYS = 250

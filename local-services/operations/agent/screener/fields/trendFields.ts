@@ -1,4 +1,4 @@
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { type Texts, sameText, text } from '#local-services/operations/api/languages.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import {
   lastOf,
@@ -6,8 +6,6 @@ import {
   PERCENT,
   PERIOD,
   readLine,
-  sameText,
-  text,
   type FieldParameter,
   type NumberField,
   type StockField,

@@ -1,3 +1,4 @@
+import { text } from '#local-services/operations/api/languages.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import {
   isPublished,
@@ -11,17 +12,7 @@ import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
 import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
-import {
-  HUNDRED_MILLION,
-  MAINLAND,
-  percent,
-  PERCENT,
-  readLine,
-  text,
-  YI,
-  type MarketAt,
-  type StockField,
-} from './Field.ts'
+import { HUNDRED_MILLION, MAINLAND, percent, PERCENT, readLine, YI, type MarketAt, type StockField } from './Field.ts'
 
 const USUAL_DAYS = 5
 
@@ -167,7 +158,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
     markets: MAINLAND,
     place: 'dragonTiger',
     kind: 'number',
-    prepare: (at) => readLists(at, 1),
+    prepare: readLists,
     read(stock) {
       const [day] = listDays(stock, 1)
       const listing = listingOn(stock, day!, stock.instrument)

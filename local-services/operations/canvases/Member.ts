@@ -1,0 +1,88 @@
+import type { Turns } from '#local-services/http/turns.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { StoredLedger } from '#local-services/operations/review/StoredLedger.ts'
+import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
+import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
+import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
+import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+
+/** What the ledger says about a stock at the end of a day. */
+export interface HeldStock {
+  instrument: Instrument
+  quantity: number
+  costBasis: number
+  avgCost: number
+  sinceDay: Day | undefined
+  stopLoss: number | undefined
+  targetPrice: number | undefined
+  trades: Holding['trades']
+}
+
+interface WatchedStock {
+  instrument: Instrument | undefined
+  groupIds: readonly string[]
+}
+
+/** The stocks of one user, as they stand on the day that a canvas reads. */
+export interface Member {
+  held: ReadonlyMap<InstrumentId, HeldStock>
+  watched: ReadonlySet<InstrumentId>
+  entries: readonly WatchedStock[]
+  /** How many holdings the catalogue doesn't know. */
+  unknownHoldings: number
+}
+
+/** A ledger may hold thousands of trades, so it is read in turns. */
+export async function readMember(
+  docs: Documents,
+  ledger: StoredLedger,
+  { catalogue, day, turns }: { catalogue: Catalogue; day: Day; turns: Turns },
+): Promise<Member> {
+  const held = new Map<InstrumentId, HeldStock>()
+  let unknownHoldings = 0
+  for (const holding of await turns.run(ledger.openHoldings())) {
+    if (turns.isOver) await turns.next()
+    const instrument = findHeld(catalogue, holding)
+    const trades = ledgerTradesOf(holding)
+    // What was bought after the day had no part in it yet, but the user holds it and wants to see it.
+    const onDay = computePositionFromTrades(trades, dateKeyOfDay(day))
+    const position = onDay.quantity > 0 ? onDay : computePositionFromTrades(trades)
+    if (!instrument) unknownHoldings++
+    if (!instrument || position.quantity <= 0) continue
+    held.set(instrument.instrumentId, {
+      instrument,
+      quantity: position.quantity,
+      costBasis: position.costBasis,
+      avgCost: position.avgCost,
+      sinceDay: position.cycleStart ? dayOfDateKey(position.cycleStart) : undefined,
+      stopLoss: holding.stopLoss,
+      targetPrice: holding.targetPrice,
+      trades,
+    })
+  }
+  const entries = readWatchlist(docs).entries.map(({ instrumentId = '', symbol, groupIds = [] }) => ({
+    instrument: catalogue.find(instrumentId) ?? catalogue.findBySymbol(symbol),
+    groupIds,
+  }))
+  const watched = new Set(entries.flatMap(({ instrument }) => instrument?.instrumentId ?? []))
+  return { held, watched, entries, unknownHoldings }
+}
+
+/** The groups of the watchlist, as the user has named them. */
+export function readWatchGroups(docs: Documents): { id: string; name: string }[] {
+  return listOf(readSyncedValue(docs, 'watchlistGroups')).flatMap((group) => {
+    const { id, name } = fieldsOf(group)
+    const groupId = scalarText(id)
+    return groupId === undefined ? [] : [{ id: groupId, name: scalarText(name) ?? groupId }]
+  })
+}
+
+function findHeld(catalogue: Catalogue, { instrumentId = '', symbol, market }: Holding): Instrument | undefined {
+  return catalogue.find(instrumentId) ?? catalogue.findBySymbol(toQualifiedCode({ code: symbol, market }))
+}

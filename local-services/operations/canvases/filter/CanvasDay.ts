@@ -1,0 +1,146 @@
+import type { Steps } from '#local-services/market/days/MarketDays.ts'
+import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
+import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { Turns } from '#local-services/http/turns.ts'
+import type { MarketAt, NumberField } from '#local-services/operations/agent/screener/fields/Field.ts'
+import { lastOf } from '#local-services/operations/agent/screener/fields/Field.ts'
+import type { Values } from '#local-services/operations/agent/screener/placesAmong.ts'
+import { ScreenTable } from '#local-services/operations/agent/screener/ScreenTable.ts'
+import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
+import type { MarketField } from '#local-services/operations/canvases/catalogue/marketFields.ts'
+import type { ConditionRhs, ConditionTimeframe } from '#packages/core/canvas/conditions.ts'
+import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
+import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+
+/** In minutes after midnight in Beijing. By then the day's money flows and lists are out too. */
+const COMPLETE_AT = 19 * 60 + 30
+const MAX_MARKET_FIGURES = 1000
+
+/** Which value of a figure is meant: the day's own, its average with the day's included, or that of some bars ago. */
+export interface Moment {
+  mode: 'now' | Exclude<ConditionRhs['mode'], 'field'>
+  bars: number
+}
+
+export const NOW: Moment = { mode: 'now', bars: 0 }
+
+/** A number of the table of readings, with its parameters. */
+export interface NumberAsked<Field = NumberField> {
+  field: Field
+  parameters: readonly number[]
+}
+
+/** One complete day of the A-shares. Nothing of it changes any more, so whatever was read once stays. */
+export class CanvasDay {
+  readonly atMs: number
+  readonly table: ScreenTable
+  private readonly places: ReadonlyMap<InstrumentId, number>
+  private readonly marketFigures = new LruMap<string, Promise<number>>(MAX_MARKET_FIGURES)
+
+  constructor(
+    readonly market: SimulatedMarket,
+    readonly day: Day,
+  ) {
+    this.atMs = eveningOf(day)
+    this.table = new ScreenTable(market, 'CN', day, this.atMs)
+    this.places = new Map(this.table.stocks.map(({ instrument }, index) => [instrument.instrumentId, index]))
+  }
+
+  get date(): string {
+    return dateKeyOfDay(this.day)
+  }
+
+  /** The stock's index in all lists of this day. Undefined for anything but a listed A-share. */
+  placeOf(id: InstrumentId): number | undefined {
+    return this.places.get(id)
+  }
+
+  /** By the index of the stock. */
+  numbers({ field, parameters }: NumberAsked, timeframe: ConditionTimeframe, moment = NOW): Promise<Values> {
+    const key = ['canvas', field.id, ...parameters, timeframe, moment.mode, moment.bars].join(' ')
+    const { prepare } = field
+    return this.table.figures(
+      key,
+      (stock) => readAt(stock, { field, parameters }, timeframe, moment),
+      prepare && ((table) => prepare(table, moment.bars + 1)),
+    )
+  }
+
+  /** NaN when the market has no such figure for the day. */
+  marketNumber({ field, parameters }: NumberAsked<MarketField>, moment = NOW): Promise<number> {
+    const key = [field.id, ...parameters, moment.mode, moment.bars].join(' ')
+    let value = this.marketFigures.get(key)
+    if (!value) {
+      value = new Turns().run(readMarketAt(this, { field, parameters }, moment))
+      this.marketFigures.set(key, value)
+      value.catch(() => this.marketFigures.delete(key))
+    }
+    return value
+  }
+}
+
+/** The newest day whose data is complete, and how the user's own day relates to it. */
+export function completeDayAt(nowMs: number): { day: Day; session: ReviewCanvasRun['session'] } {
+  const today = zonedDay(nowMs, BEIJING_TIME_ZONE)
+  if (!MAINLAND.isTradingDay(today)) return { day: MAINLAND.previousTradingDay(today), session: 'closedDay' }
+  if (nowMs >= eveningOf(today)) return { day: today, session: null }
+  return { day: MAINLAND.previousTradingDay(today), session: 'prevClose' }
+}
+
+function eveningOf(day: Day): number {
+  return instantOnDay(day, COMPLETE_AT, BEIJING_TIME_ZONE)
+}
+
+function readAt(
+  stock: StockDay,
+  { field, parameters }: NumberAsked,
+  timeframe: ConditionTimeframe,
+  { mode, bars }: Moment,
+): number | undefined {
+  if (mode === 'now' && timeframe === '1d') return field.read(stock, parameters)
+  if (mode === 'now') return field.line && lastOf(field.line(stock.on(timeframe), parameters))
+  const values = newestValues(stock, { field, parameters }, timeframe, mode === 'selfAvg' ? bars : bars + 1)
+  return mode === 'selfAvg' ? average(values) : values[0]
+}
+
+/** Oldest first. Those from before the listing are missing. */
+function newestValues(
+  stock: StockDay,
+  { field, parameters }: NumberAsked,
+  timeframe: ConditionTimeframe,
+  count: number,
+): number[] {
+  const line = field.line?.(stock.on(timeframe), parameters)
+  return Array.from({ length: count }, (_, place) => {
+    const back = count - 1 - place
+    if (line) return line[line.length - 1 - back] ?? NaN
+    const then = back === 0 ? stock : stock.earlier(back)
+    return (then && field.read(then, parameters)) ?? NaN
+  })
+}
+
+function* readMarketAt(
+  { market, day, atMs }: MarketAt,
+  { field, parameters }: NumberAsked<MarketField>,
+  { mode, bars }: Moment,
+): Steps<number> {
+  const values: number[] = []
+  let at = day
+  const count = mode === 'selfAvg' ? bars : bars + 1
+  for (let back = 0; back < count; back++, at = MAINLAND.previousTradingDay(at)) {
+    if (mode === 'selfAgo' && back < bars) continue
+    values.push(
+      (yield* field.read({ market, day: at, atMs: atMs - eveningOf(day) + eveningOf(at) }, parameters)) ?? NaN,
+    )
+  }
+  return average(values)
+}
+
+/** Missing when any of the values is. */
+function average(values: readonly number[]): number {
+  return values.reduce((sum, value) => sum + value, 0) / values.length
+}

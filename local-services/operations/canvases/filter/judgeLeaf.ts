@@ -1,0 +1,242 @@
+import type { EventField, NumberField } from '#local-services/operations/agent/screener/fields/Field.ts'
+import { placesAmong, type Values } from '#local-services/operations/agent/screener/placesAmong.ts'
+import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
+import {
+  findCanvasField,
+  isMarketField,
+  isMemberField,
+  parametersOf,
+} from '#local-services/operations/canvases/catalogue/canvasFields.ts'
+import type { MarketField } from '#local-services/operations/canvases/catalogue/marketFields.ts'
+import type { MemberField } from '#local-services/operations/canvases/catalogue/memberFields.ts'
+import type { Member } from '#local-services/operations/canvases/Member.ts'
+import {
+  CONDITION_OPS,
+  timeframesOf,
+  type ConditionLeaf,
+  type ConditionOp,
+  type ConditionRank,
+  type ConditionRhs,
+  type ConditionTimeframe,
+  type FieldRef,
+} from '#packages/core/canvas/conditions.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { NOW, type CanvasDay, type Moment } from './CanvasDay.ts'
+import { combine, verdictOf, type Verdicts } from './verdicts.ts'
+
+/** For whom, and among whom, a filter's conditions are judged. */
+export interface Judging {
+  day: CanvasDay
+  member: Member
+  /** The indexes of the stocks that have come this far. */
+  entering: readonly number[]
+}
+
+const COMPARISONS: Partial<Record<ConditionOp, (value: number, bound: number) => boolean>> = {
+  gt: (value, bound) => value > bound,
+  gte: (value, bound) => value >= bound,
+  lt: (value, bound) => value < bound,
+  lte: (value, bound) => value <= bound,
+  eq: (value, bound) => value === bound,
+  ne: (value, bound) => value !== bound,
+}
+
+/** Undefined for a field that this service doesn't have, or not for stocks. */
+export async function judgeLeaf(leaf: ConditionLeaf, judging: Judging): Promise<Verdicts | undefined> {
+  const field = findCanvasField(leaf.field.id)
+  if (!field || isMarketField(field)) return undefined
+  const { day, member } = judging
+  const judgeEach = (holds: (stock: StockDay) => boolean | undefined) =>
+    Uint8Array.from(day.table.stocks, (stock) => verdictOf(holds(stock)))
+  const chosen = Array.isArray(leaf.value) ? leaf.value : []
+
+  if (isMemberField(field)) {
+    if (field.kind !== 'flag') {
+      return judgeNumber(leaf, judging, (ref, moment) => numbersOf(ref ?? leaf.field, judging, '1d', moment))
+    }
+    return judgeEach((stock) => (field.read(stock, member) as boolean) === (leaf.op === 'isTrue'))
+  }
+  switch (field.kind) {
+    case 'number':
+    case 'percent':
+      return judgeTimeframes(leaf, field, judging)
+    case 'category':
+      return judgeEach((stock) => holdsNames(leaf.op, field.read(stock), chosen))
+    case 'state':
+      return judgeEach((stock) => {
+        const state = field.read(stock)
+        return state === undefined ? undefined : chosen.includes(state)
+      })
+    case 'flag':
+      return judgeEach((stock) => field.read(stock) === (leaf.op === 'isTrue'))
+    case 'text':
+      return judgeEach((stock) => holdsWords(leaf.op, field.read(stock), chosen))
+    case 'event':
+      return judgeEvent(leaf, field, day)
+  }
+}
+
+/** Whether the market itself fulfils a gate's condition, and with which value. */
+export async function judgeMarket(
+  leaf: ConditionLeaf,
+  day: CanvasDay,
+): Promise<{ holds: boolean | undefined; value: number; field: MarketField } | undefined> {
+  const field = findCanvasField(leaf.field.id)
+  if (!field || !isMarketField(field)) return undefined
+  const parameters = parametersOf(field, leaf.field)
+  const value = await day.marketNumber({ field, parameters })
+  const bound = await boundOf(leaf, async (rhs) => {
+    const other = rhs.field ? findCanvasField(rhs.field.id) : field
+    if (!other || !isMarketField(other)) return NaN
+    const asked = { field: other, parameters: rhs.field ? parametersOf(other, rhs.field) : parameters }
+    return day.marketNumber(asked, momentOf(rhs))
+  })
+  return { holds: compare(leaf, value, bound), value, field }
+}
+
+async function judgeTimeframes(leaf: ConditionLeaf, field: NumberField, judging: Judging): Promise<Verdicts> {
+  const timeframes = field.line ? timeframesOf(leaf.field) : (['1d'] as const)
+  const verdicts: Verdicts[] = []
+  for (const timeframe of timeframes) {
+    const judged =
+      CONDITION_OPS[leaf.op] === 'cross'
+        ? await judgeCross(leaf, field, judging.day, timeframe)
+        : await judgeNumber(leaf, judging, (ref, moment) => numbersOf(ref ?? leaf.field, judging, timeframe, moment))
+    verdicts.push(judged)
+  }
+  return leaf.tfMode === 'atLeast' ? combine('atLeast', verdicts, leaf.tfK) : combine('all', verdicts)
+}
+
+/** Reads the condition's own field when no other is named. */
+type ReadNumbers = (ref: Pick<FieldRef, 'id' | 'args'> | null, moment: Moment) => Promise<Values> | Values
+
+async function judgeNumber(leaf: ConditionLeaf, judging: Judging, read: ReadNumbers): Promise<Verdicts> {
+  const values = await read(null, NOW)
+  if (leaf.rank) {
+    const { top, pct } = leaf.rank
+    const places = rank(values, leaf.rank, leaf.op, judging)
+    return Uint8Array.from(places, (place) => verdictOf(compare(leaf, place, top ?? pct!)))
+  }
+  const bounds = await boundsOf(leaf, read)
+  return Uint8Array.from(values, (value, index) => verdictOf(compare(leaf, value, bounds(index))))
+}
+
+async function boundsOf({ rhs, value }: ConditionLeaf, read: ReadNumbers): Promise<(index: number) => number> {
+  if (!rhs) return () => (isFiniteNumber(value) ? value : NaN)
+  if (rhs.mode === 'field' && !rhs.field) return () => NaN
+  const others = await read(rhs.field, momentOf(rhs))
+  return (index) => others[index]! * rhs.scale + rhs.offset
+}
+
+async function boundOf({ rhs, value }: ConditionLeaf, read: (rhs: ConditionRhs) => Promise<number>): Promise<number> {
+  if (!rhs) return isFiniteNumber(value) ? value : NaN
+  if (rhs.mode === 'field' && !rhs.field) return NaN
+  return (await read(rhs)) * rhs.scale + rhs.offset
+}
+
+/** Undefined when a value is missing, on either side. */
+function compare({ op, range }: ConditionLeaf, value: number, bound: number): boolean | undefined {
+  if (Number.isNaN(value)) return undefined
+  if (op === 'between' || op === 'outside') {
+    if (!range) return undefined
+    return (value >= range[0] && value <= range[1]) === (op === 'between')
+  }
+  return Number.isNaN(bound) ? undefined : COMPARISONS[op]?.(value, bound)
+}
+
+function rank(values: Values, { within, top }: ConditionRank, op: ConditionOp, { day, entering }: Judging): Values {
+  const groups = within === 'batch' ? [entering] : day.table.groupsBy(within)
+  // Of several concepts, that one counts in which the stock comes closer to what is asked for.
+  const better = op === 'gt' || op === 'gte' ? Math.max : Math.min
+  return placesAmong(values, groups, top === null ? 'percent' : 'position', better)
+}
+
+export function numbersOf(
+  ref: Pick<FieldRef, 'id' | 'args'>,
+  judging: Judging,
+  timeframe: ConditionTimeframe,
+  moment: Moment,
+): Promise<Values> | Values {
+  const { day } = judging
+  const field = findCanvasField(ref.id)
+  if (field && isMemberField(field) && field.kind !== 'flag') return memberNumbers(field, judging, moment)
+  if (!field || isMarketField(field) || (field.kind !== 'number' && field.kind !== 'percent') || isMemberField(field)) {
+    return new Float64Array(day.table.stocks.length).fill(NaN)
+  }
+  return day.numbers({ field, parameters: parametersOf(field, ref) }, field.line ? timeframe : '1d', moment)
+}
+
+/** The figures of a user belong to no other, so nothing keeps them. Their earlier values are not known. */
+function memberNumbers(field: MemberField, { day, member }: Judging, { mode }: Moment): Values {
+  const read = (stock: StockDay) => (mode === 'now' ? Number(field.read(stock, member) ?? NaN) : NaN)
+  return Float64Array.from(day.table.stocks, read)
+}
+
+function momentOf({ mode, n }: ConditionRhs): Moment {
+  return mode === 'field' ? NOW : { mode, bars: n ?? 1 }
+}
+
+/** Whether the line has crossed the other, or a number, in one of the newest bars. */
+async function judgeCross(
+  leaf: ConditionLeaf,
+  field: NumberField,
+  day: CanvasDay,
+  timeframe: ConditionTimeframe,
+): Promise<Verdicts> {
+  const { op, rhs, value, seq } = leaf
+  const sign = op === 'crossUp' ? 1 : -1
+  const bars = seq?.n ?? 1
+  const other = rhs?.field ? findCanvasField(rhs.field.id) : undefined
+  const otherLine = other && 'line' in other ? other.line : undefined
+  const own = parametersOf(field, leaf.field)
+  const others = other && rhs?.field ? parametersOf(other, rhs.field) : []
+  const key = ['cross', op, field.id, ...own, timeframe, bars, JSON.stringify(rhs ?? value)].join(' ')
+  const crossed = await day.table.figures(key, (stock) => {
+    const line = field.line!(stock.on(timeframe), own)
+    const bounds = rhs ? (otherLine?.(stock.on(timeframe), others) ?? []) : undefined
+    const leadAt = (index: number) => {
+      const bound = bounds ? bounds[index]! * rhs!.scale + rhs!.offset : isFiniteNumber(value) ? value : NaN
+      return index < 0 ? NaN : sign * (line[index]! - bound)
+    }
+    let isKnown = true
+    for (let index = line.length - bars; index < line.length; index++) {
+      const [before, now] = [leadAt(index - 1), leadAt(index)]
+      if (before <= 0 && now > 0) return 1
+      if (Number.isNaN(before) || Number.isNaN(now)) isKnown = false
+    }
+    return isKnown ? 0 : undefined
+  })
+  return Uint8Array.from(crossed, (found) => verdictOf(Number.isNaN(found) ? undefined : found === 1))
+}
+
+async function judgeEvent({ op, value }: ConditionLeaf, field: EventField, day: CanvasDay): Promise<Verdicts> {
+  const days = isFiniteNumber(value) ? Math.min(250, Math.max(1, Math.round(value))) : 1
+  const side = op === 'withinNext' ? 'next' : 'past'
+  const { prepare } = field
+  const happened = await day.table.figures(
+    `event ${field.id} ${days} ${side}`,
+    (stock) => Number(field.happens(stock, days, side)),
+    prepare && ((table) => prepare(table, days)),
+  )
+  return Uint8Array.from(happened, (found) => verdictOf(found === 1))
+}
+
+function holdsNames(op: ConditionOp, own: readonly string[], chosen: readonly string[]): boolean | undefined {
+  if (own.length === 0) return undefined
+  const isOwn = (name: string) => own.includes(name)
+  switch (op) {
+    case 'notIn':
+    case 'containsNone':
+      return !chosen.some(isOwn)
+    case 'containsAll':
+      return chosen.every(isOwn)
+    default:
+      return chosen.some(isOwn)
+  }
+}
+
+function holdsWords(op: ConditionOp, text: string, words: readonly string[]): boolean {
+  const lower = text.toLowerCase()
+  const isIn = (word: string) => lower.includes(word.toLowerCase())
+  return op === 'keywordAll' ? words.every(isIn) : words.some(isIn)
+}
