@@ -7,6 +7,15 @@ import { chooseFromMenu, openWorkbench, pickInstrument } from '#e2e/workbench/op
 const tourOf = (page: Page) => page.locator('.first-minute')
 const press = (tour: Locator, name: string | RegExp) => tour.getByRole('button', { name }).click()
 
+/** The window is away while the form shows. */
+async function signIn(page: Page, username: string, password: string): Promise<void> {
+  const dialog = page.locator('.account-modal')
+  await tourOf(page).waitFor({ state: 'detached' })
+  await dialog.locator('[name=account]').fill(username)
+  await dialog.locator('[name=password]').fill(password)
+  await page.keyboard.press('Enter')
+}
+
 /** The window names itself after its screen. */
 async function expectScreen(page: Page, name: string): Promise<void> {
   await page.getByRole('region', { name }).waitFor()
@@ -58,6 +67,21 @@ test('a newcomer takes the tour with a reload at each step, and it never opens b
   await expect.poll(() => tour.evaluate((window) => window.contains(document.activeElement))).toBe(true)
 })
 
+test('a trader brings their watchlist along, and signs in before it is added', async () => {
+  const { username, password } = await operationsClient().register()
+  const page = await openWorkbench('/', { account: undefined })
+  await chooseFromMenu(page, 'help', 'Take the tour')
+  const tour = tourOf(page)
+  await press(tour, /^I know/)
+  await tour.getByRole('textbox').fill('SPX, 岚川酒业, nonsense')
+  await press(tour, 'Sign in to add')
+  await signIn(page, username, password)
+  await press(tour, 'Add to watchlist')
+  await tour.getByRole('status').filter({ hasText: 'Not found: nonsense' }).waitFor()
+  expect(await tour.getByRole('textbox').inputValue()).toBe('nonsense')
+  await page.getByRole('complementary', { name: 'Watchlist' }).getByText('S&P 500').waitFor()
+})
+
 test('a guest signs in at the second step, and the tour goes on there with the reading that they asked for', async () => {
   const { username, password } = await operationsClient().register()
   const page = await openWorkbench('/', { account: undefined })
@@ -66,11 +90,7 @@ test('a guest signs in at the second step, and the tour goes on there with the r
   await press(tour, /^Show me around/)
   await press(tour, /^Keep/)
   await press(tour, 'Sign in')
-  const dialog = page.locator('.account-modal')
-  await tour.waitFor({ state: 'detached' })
-  await dialog.locator('[name=account]').fill(username)
-  await dialog.locator('[name=password]').fill(password)
-  await page.keyboard.press('Enter')
+  await signIn(page, username, password)
   await expectScreen(page, 'Put its levels on the chart')
 
   const account = await openAccountDialog(page)

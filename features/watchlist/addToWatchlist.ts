@@ -4,6 +4,7 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
+import type { WatchlistCompletionTracker } from '#state/watchlist/WatchlistEdit.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -20,15 +21,19 @@ export function toastWatchlistAddResult(result: WatchlistAddResult, stock: Stock
   notify.info(t('platformUi.toast.watchlistDuplicate', { name }), { priority: 'ambient' })
 }
 
-/** An instrument that is watched already joins the group too, or the panel would go on without it. */
-export function addToActiveGroup(stock: StockInfo): void {
+/** An instrument that is watched already joins the group too, or the panel would go on without it. That is no duplicate. */
+export function joinActiveGroup(stock: StockInfo, tracker?: WatchlistCompletionTracker): WatchlistAddResult {
   const workspace = useAppStore.getState()
   const groupId = activeGroupIdOf(workspace)
-  const result = workspace.addToWatchlist(stock, groupId)
+  const result = workspace.addToWatchlist(stock, groupId, tracker)
   const code = watchlistEntryKey(stock)
-  if (result === 'duplicate' && groupId && !workspace.watchlistGroupAssign[code]?.includes(groupId))
-    workspace.toggleStockGroup(code, groupId)
-  else toastWatchlistAddResult(result, stock)
+  if (result !== 'duplicate' || !groupId || workspace.watchlistGroupAssign[code]?.includes(groupId)) return result
+  workspace.toggleStockGroup(code, groupId)
+  return 'ok'
+}
+
+export function addToActiveGroup(stock: StockInfo): void {
+  toastWatchlistAddResult(joinActiveGroup(stock), stock)
 }
 
 export function watchCurrentInstrument(): void {

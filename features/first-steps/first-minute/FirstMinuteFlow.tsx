@@ -1,5 +1,5 @@
 import { Minus } from 'lucide-react'
-import { useCallback, useEffect, useId, useLayoutEffect, useRef, useState, type ComponentType } from 'react'
+import { useCallback, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
@@ -24,18 +24,9 @@ import {
   FirstMinuteStarStep,
 } from './steps.tsx'
 import { currentStepOf, useFirstMinuteStepTracker } from './useFirstMinuteStepTracker.ts'
+import { useWatchlistImport } from './veteran/useWatchlistImport.ts'
+import { VeteranScreen } from './veteran/VeteranScreen.tsx'
 import './FirstMinute.css'
-
-interface VeteranScreenProps {
-  titleId: string
-  onOpenMap: () => void
-  /** The text of the import, which survives a visit to the map. */
-  importText: string
-  onImportTextChange: (text: string) => void
-}
-
-/** The screen behind the door for experienced traders. The door shows once this slot is filled. */
-export const FIRST_MINUTE_SLOTS: { VeteranScreen?: ComponentType<VeteranScreenProps> } = {}
 
 const STEP_SCREENS = {
   pick: FirstMinutePickStep,
@@ -63,12 +54,11 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
   const [isMinimized, setMinimized] = useState(false)
   const [isMapOpen, setMapOpen] = useState(false)
   const [capability, setCapability] = useState(CAPABILITIES[0]!.id)
-  const [importText, setImportText] = useState('')
+  const watchlistImport = useWatchlistImport()
   useFirstMinuteStepTracker(journey)
   const step = currentStepOf(journey)
-  const { VeteranScreen } = FIRST_MINUTE_SLOTS
   const isNovice = journey.door === 'novice'
-  const isVeteran = journey.door === 'veteran' && VeteranScreen !== undefined
+  const isVeteran = journey.door === 'veteran'
   const screen = isMapOpen ? 'map' : isNovice ? step : (journey.door ?? 'doors')
   const focusRef = useKeptFocus(isMinimized ? 'pill' : screen)
   const pillRef = useMergedRef(reserveRoom, focusRef)
@@ -81,7 +71,11 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
     if (isThrough) useOnboardingStore.getState().setCompleted(true)
   }, [isThrough])
 
-  const end = () => useOnboardingStore.getState().endJourney(isMapOpen || isThrough ? 'done' : 'dismissed', Date.now())
+  const hasUsedDoor = isVeteran && Object.keys(journey.actions).length > 0
+  const end = () => {
+    const isDone = isMapOpen || isThrough || hasUsedDoor
+    useOnboardingStore.getState().endJourney(isDone ? 'done' : 'dismissed', Date.now())
+  }
   const openMap = () => {
     useOnboardingStore.getState().recordJourneyAction('map', Date.now())
     setCapability(CAPABILITIES[0]!.id)
@@ -124,14 +118,9 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
         ) : isNovice ? (
           <FirstMinuteDoneStep titleId={titleId} journey={journey} onOpenMap={openMap} />
         ) : isVeteran ? (
-          <VeteranScreen
-            titleId={titleId}
-            onOpenMap={openMap}
-            importText={importText}
-            onImportTextChange={setImportText}
-          />
+          <VeteranScreen titleId={titleId} watchlistImport={watchlistImport} onOpenMap={openMap} onClose={end} />
         ) : (
-          <FirstMinuteDoors titleId={titleId} hasVeteranDoor={VeteranScreen !== undefined} />
+          <FirstMinuteDoors titleId={titleId} />
         )}
       </div>
     </section>

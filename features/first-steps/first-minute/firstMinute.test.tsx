@@ -7,7 +7,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
-import { FIRST_MINUTE_SLOTS, FirstMinuteHost } from './FirstMinuteFlow.tsx'
+import { FirstMinuteHost } from './FirstMinuteFlow.tsx'
 
 const INDEX: StockInfo = { code: '000001', name: 'SSE Composite', market: 'SH', type: 'index' }
 const STOCK = usStock('AAPL')
@@ -90,22 +90,10 @@ test('the sign-in form hides the window, which comes back with the same screen',
   await expect.element(tour).toHaveAccessibleName('Pick what you want to see')
 })
 
-test('the door for experienced traders opens once there is a screen behind it', async () => {
-  expect(tour.getByRole('button', { name: /^I know/ }).elements()).toEqual([])
-  FIRST_MINUTE_SLOTS.VeteranScreen = ({ titleId, onOpenMap, importText, onImportTextChange }) => (
-    <>
-      <h2 id={titleId}>For traders</h2>
-      <textarea value={importText} onChange={({ target }) => onImportTextChange(target.value)} />
-      <button onClick={onOpenMap}>More</button>
-    </>
-  )
-  onTestFinished(() => {
-    delete FIRST_MINUTE_SLOTS.VeteranScreen
-  })
-  store().openJourney(2)
+test('what a trader has pasted outlives a visit to the map', async () => {
   await press(/^I know/)
   await tour.getByRole('textbox').fill('AAPL')
-  await press('More')
+  await press('See more')
   await press('Back')
   await expect.element(tour.getByRole('textbox')).toHaveValue('AAPL')
 })

@@ -43,7 +43,7 @@ interface StepProps {
 
 const store = useOnboardingStore.getState
 
-export function FirstMinuteDoors({ titleId, hasVeteranDoor }: StepProps & { hasVeteranDoor: boolean }) {
+export function FirstMinuteDoors({ titleId }: StepProps) {
   const { t } = useI18n()
   const text = (key: string) => t(`shellUi.firstMinute.door.${key}`)
   const choose = (door: JourneyDoor) => () => store().chooseDoor(door, Date.now())
@@ -54,11 +54,9 @@ export function FirstMinuteDoors({ titleId, hasVeteranDoor }: StepProps & { hasV
       <Button variant="primary" fullWidth className="first-minute__door" onClick={choose('novice')}>
         {text('novice')} <small>{text('noviceHint')}</small>
       </Button>
-      {hasVeteranDoor && (
-        <Button fullWidth className="first-minute__door" onClick={choose('veteran')}>
-          {text(byEdition({ cn: 'veteran', global: 'veteranGlobal' }))} <small>{text('veteranHint')}</small>
-        </Button>
-      )}
+      <Button fullWidth className="first-minute__door" onClick={choose('veteran')}>
+        {text(byEdition({ cn: 'veteran', global: 'veteranGlobal' }))} <small>{text('veteranHint')}</small>
+      </Button>
       <footer>
         <small>{text('footnote')}</small>
         <Button

@@ -96,8 +96,8 @@ function indexMarketOf(code: string): string | undefined {
   return INDEX_MARKETS.find(([pattern]) => pattern.test(code))?.[1]
 }
 
-/** Reads SH600519, HK:700, SZ.000001 and 600519.SH. */
-function splitMarket(token: string): { code: string; market?: string } {
+/** Reads SH600519, HK:700, SZ.000001 and 600519.SH, in capitals. */
+export function splitMarket(token: string): { code: string; market?: string } {
   const glued = GLUED_PREFIX.exec(token)?.slice(1).filter(Boolean)
   const [first = '', second = ''] = glued ?? /^(.+)[.:](.+)$/.exec(token)?.slice(1) ?? []
   if (IMPORT_MARKET_ALIASES.has(second)) return { code: first, market: IMPORT_MARKET_ALIASES.get(second) }

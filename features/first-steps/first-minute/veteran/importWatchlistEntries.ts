@@ -1,0 +1,192 @@
+// Reads a pasted watchlist, finds each instrument in the catalogue and adds it. Unlike the import dialog, it takes names.
+import type { Translate } from '#app/i18n/i18n.ts'
+import { joinActiveGroup } from '#features/watchlist/addToWatchlist.ts'
+import { MAX_IMPORT_STOCKS } from '#features/watchlist/import/importTables.ts'
+import { normalizeImportCode, splitMarket } from '#features/watchlist/import/parseImportText.ts'
+import { fetchCatalogStockPage } from '#market-data/instruments/categories/catalogSearches.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
+import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
+
+/** A name may hold a space. A tab comes from a spreadsheet, whose cells may have quotes around them. */
+const ITEM_SEPARATORS = /[,;，；、\t\r\n]+/
+const EDGES = /^[\s"]+|[\s"]+$/g
+/** A code has a digit, or all its letters are capitals or small ones. "Tinggu Software" is a name. */
+const CODE = /^(?=.*\d|[^a-z]*$|[^A-Z]*$)[\w./:&-]+$/
+const NUMBER = /^\d+$/
+/** A price or a change from another column of a pasted table. */
+const FIGURE = /^(?=.*[+\-−.%])[+\-−]?\d*(?:\.\d+)?%?$/
+/** What a catalogue code has around the part that traders write: "okx:", the stroke of a pair, "9999.SHF". */
+const CODE_DECORATION = /^[a-z]+:|\/|(?:9999)?\.[A-Z]+$/g
+
+const SEARCHES_AT_ONCE = 6
+const SEARCH_ROWS = 20
+const NAMED_MISSING = 3
+
+export interface WatchlistImportEntry {
+  raw: string
+  query: string
+  market?: string | undefined
+}
+
+type Candidate = Pick<StockInfo, 'code' | 'market' | 'name' | 'type'>
+type AddResult = WatchlistAddResult | 'limit' | 'unavailable'
+
+export interface WatchlistImportAdapter<Found extends Candidate = Candidate> {
+  search: (entry: WatchlistImportEntry) => Promise<Found[]>
+  add: (found: Found) => AddResult | Promise<AddResult>
+}
+
+export interface WatchlistImportResult {
+  added: string[]
+  duplicate: string[]
+  limited: string[]
+  missing: string[]
+  /** Nobody could say whether these exist, or they could not be saved. */
+  unchecked: string[]
+  /** What was typed for everything that is not in the watchlist now. */
+  left: string[]
+}
+
+type Outcome = Exclude<keyof WatchlistImportResult, 'left'>
+
+const OUTCOMES: Record<AddResult, Outcome> = {
+  ok: 'added',
+  duplicate: 'duplicate',
+  limit: 'limited',
+  'no-data': 'missing',
+  unavailable: 'unchecked',
+}
+
+/** The words beyond the limit are in `rest`. */
+export function parseWatchlistEntries(text: string): { entries: WatchlistImportEntry[]; rest: string[] } {
+  const items = text
+    .split(ITEM_SEPARATORS)
+    .map((item) => item.replace(EDGES, ''))
+    .flatMap((item) => {
+      const parts = item.split(/\s+/)
+      return parts.every((part) => CODE.test(part.normalize('NFKC'))) ? parts : item
+    })
+  const words = [...new Set(items)].filter((item) => item && !FIGURE.test(item))
+  return { entries: words.slice(0, MAX_IMPORT_STOCKS).map(toEntry), rest: words.slice(MAX_IMPORT_STOCKS) }
+}
+
+/** Adds in the order of the entries, each as soon as those before it are found. It never rejects. */
+export async function importWatchlistEntries<Found extends Candidate>(
+  entries: readonly WatchlistImportEntry[],
+  adapter: WatchlistImportAdapter<Found>,
+): Promise<WatchlistImportResult> {
+  const searches: Promise<Found | Outcome>[] = []
+  for (const entry of entries) {
+    // Each begins when the one six places before it has ended, so that no more than six run.
+    const place = searches.at(-SEARCHES_AT_ONCE) ?? Promise.resolve()
+    searches.push(place.then(() => findInstrument(entry, adapter)))
+  }
+  const handled = new Set<string>()
+  const adds: Promise<{ outcome: Outcome; raw: string; name: string }>[] = []
+  for (const [index, { raw }] of entries.entries()) {
+    const found = await searches[index]!
+    if (typeof found === 'string') {
+      adds.push(Promise.resolve({ outcome: found, raw, name: raw }))
+      continue
+    }
+    const key = `${found.market}|${found.code}`.toUpperCase()
+    if (handled.has(key)) continue
+    handled.add(key)
+    adds.push(
+      addFound(adapter, found).then((result) => ({ outcome: OUTCOMES[result], raw, name: found.name || found.code })),
+    )
+  }
+  return collect(await Promise.all(adds))
+}
+
+/** Returns -1 when the entry could mean several candidates, or none. */
+export function pickImportCandidate({ query, market }: WatchlistImportEntry, candidates: readonly Candidate[]): number {
+  const counted = candidates.filter((candidate) => !market || candidate.market === market)
+  const code = query.toUpperCase()
+  const byCode = counted.filter((candidate) => {
+    const listed = candidate.code.toUpperCase()
+    return listed === code || candidate.code.replace(CODE_DECORATION, '').toUpperCase() === code
+  })
+  const chosen =
+    byCode.find(({ type }) => type === 'stock') ??
+    byCode[0] ??
+    counted.find(({ name }) => name === query) ??
+    // The quantity "100" of a pasted holding is a part of some code, but names none.
+    (counted.length === 1 && !NUMBER.test(query) ? counted[0] : undefined)
+  return chosen ? candidates.indexOf(chosen) : -1
+}
+
+export function summarizeWatchlistImport(result: WatchlistImportResult, t: Translate): string[] {
+  const { added, duplicate, limited, missing, unchecked } = result
+  const text = (key: string, params: Record<string, string | number>) => t(`shellUi.firstMinute.veteran.${key}`, params)
+  const names = missing.slice(0, NAMED_MISSING).join('、') + (missing.length > NAMED_MISSING ? '…' : '')
+  const hasOthers = added.length + duplicate.length + limited.length > 0
+  return [
+    added.length > 0 && text('importAdded', { count: added.length }),
+    duplicate.length > 0 && text('importDuplicate', { count: duplicate.length }),
+    limited.length > 0 && text('importLimit', { count: limited.length }),
+    missing.length > 0 && text(hasOthers ? 'importMissing' : 'importNone', { names }),
+    unchecked.length > 0 && t('panelExtras.batchImport.catalogUnavailable', { count: unchecked.length }),
+  ].filter((line) => line !== false)
+}
+
+/** Adds to the open group, for as long as the account that asked for it is signed in. */
+export function createWatchlistImportAdapter(): WatchlistImportAdapter<StockInfo> {
+  const scope = captureAccountScope()
+  return {
+    search: async ({ query }) => (await fetchCatalogStockPage({ keyword: query, pageSize: SEARCH_ROWS })).items,
+    async add(stock) {
+      if (!scope || !isAccountScopeCurrent(scope)) return 'unavailable'
+      let saved: Promise<void> | undefined
+      const result = joinActiveGroup(stock, { onComplete: (completion) => void (saved = completion) })
+      try {
+        await saved
+        return result
+      } catch (failure) {
+        return failure instanceof HttpError && failure.code === 'WATCHLIST_LIMIT_EXCEEDED' ? 'limit' : 'unavailable'
+      }
+    },
+  }
+}
+
+function toEntry(raw: string): WatchlistImportEntry {
+  const typed = raw.normalize('NFKC')
+  const { code, market } = splitMarket(typed.toUpperCase())
+  return market ? { raw, query: normalizeImportCode(code, market, ''), market } : { raw, query: typed }
+}
+
+async function findInstrument<Found extends Candidate>(
+  entry: WatchlistImportEntry,
+  adapter: WatchlistImportAdapter<Found>,
+): Promise<Found | Outcome> {
+  try {
+    const candidates = await adapter.search(entry)
+    return candidates[pickImportCandidate(entry, candidates)] ?? 'missing'
+  } catch {
+    return 'unchecked'
+  }
+}
+
+async function addFound<Found extends Candidate>(adapter: WatchlistImportAdapter<Found>, found: Found) {
+  try {
+    return await adapter.add(found)
+  } catch {
+    return 'no-data'
+  }
+}
+
+function collect(reports: { outcome: Outcome; raw: string; name: string }[]): WatchlistImportResult {
+  const of = (outcome: Outcome) => reports.filter((report) => report.outcome === outcome)
+  const namesOf = (outcome: Outcome) => of(outcome).map(({ name }) => name)
+  const rawsOf = (outcome: Outcome) => of(outcome).map(({ raw }) => raw)
+  return {
+    added: namesOf('added'),
+    duplicate: namesOf('duplicate'),
+    limited: namesOf('limited'),
+    missing: rawsOf('missing'),
+    unchecked: rawsOf('unchecked'),
+    left: reports.filter(({ outcome }) => outcome !== 'added' && outcome !== 'duplicate').map(({ raw }) => raw),
+  }
+}
