@@ -16,9 +16,16 @@ import { readJsonText, type StoredTexts } from './StoredTexts.ts'
 
 const KIND = 'store'
 
-/** What the pages have stored under a synced key. */
+/**
+ * A page writes some kB under each of the keys that the service itself reads. Parsing the largest value that an account
+ * can store takes half a second, in which nobody else would be served.
+ */
+const MAX_READ_BYTES = 256 * 2 ** 10
+
+/** What the pages have stored under a synced key. A value that is far too large for a page's own counts as none. */
 export function readSyncedValue(docs: Documents, key: (typeof SYNCABLE_STORE_KEYS)[number]): unknown {
-  return docs.get(KIND, key)?.body
+  const json = docs.getText(KIND, key)?.json
+  return json && json.length <= MAX_READ_BYTES ? (JSON.parse(json.toString()) as unknown) : undefined
 }
 
 /** A value of a push, and how it compares with the stored one. */

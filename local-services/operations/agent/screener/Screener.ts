@@ -125,7 +125,7 @@ export class Screener {
     nowMs: number,
   ): Promise<Run> {
     const table = this.tableOf(spec.market, day, nowMs)
-    const universe = matchUniverse(table, spec.universe)
+    const universe = await matchUniverse(table, spec.universe)
     const conditions = conditionsOf(spec.where)
     const verdicts: Verdicts[] = []
     for (const { node } of conditions) verdicts.push(await matchNode(table, node))

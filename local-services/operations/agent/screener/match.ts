@@ -1,5 +1,6 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { boardOf } from '#local-services/data/reference/shares/listings.ts'
+import { Turns } from '#local-services/http/turns.ts'
 import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
 import { isSpecialTreatment } from '#packages/core/markets/priceLimits.ts'
 import {
@@ -30,14 +31,17 @@ const COMPARE: Record<Comparison, (value: number, bound: number) => boolean> = {
 }
 
 /** The stocks that are searched at all. Whoever changes a condition searches among the same ones again. */
-export function matchUniverse(table: ScreenTable, universe: ScreenUniverse = {}): readonly number[] {
+export async function matchUniverse(
+  table: ScreenTable,
+  universe: ScreenUniverse = {},
+): Promise<readonly number[]> {
   const key = JSON.stringify(universe)
   let indexes = table.universes.get(key)
-  if (!indexes) table.universes.set(key, (indexes = findUniverse(table, universe)))
+  if (!indexes) table.universes.set(key, (indexes = await findUniverse(table, universe)))
   return indexes
 }
 
-function findUniverse({ stocks, day, kind }: ScreenTable, universe: ScreenUniverse): number[] {
+async function findUniverse({ stocks, day, kind }: ScreenTable, universe: ScreenUniverse): Promise<number[]> {
   const { symbols, boards, industries, concepts, excludeSt, excludeNewDays, includeSuspended } = universe
   const wanted = symbols && new Set(symbols.map(({ instrumentId }) => instrumentId?.toLowerCase()))
   const isEligible = ({ instrument }: StockDay) =>
@@ -47,8 +51,10 @@ function findUniverse({ stocks, day, kind }: ScreenTable, universe: ScreenUniver
     (!industries || industries.includes(instrument.industry ?? '')) &&
     (!concepts || concepts.some((concept) => instrument.concepts?.includes(concept))) &&
     (!excludeSt || !isSpecialTreatment(nameOf(instrument)))
+  // Reading the bars of a whole market takes seconds when nobody has asked for them before.
   const isOldEnough = ({ bars }: StockDay) => !excludeNewDays || bars.length > excludeNewDays
-  return stocks.flatMap((stock, index) => (isEligible(stock) && isOldEnough(stock) ? [index] : []))
+  const verdicts = await new Turns().map(stocks, (stock) => isEligible(stock) && isOldEnough(stock))
+  return verdicts.flatMap((isMember, index) => (isMember ? [index] : []))
 }
 
 export async function matchNode(table: ScreenTable, node: ScreenNode): Promise<Verdicts> {

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { loadCatalogFiles, type CatalogFiles } from '#app/i18n/catalog/catalogLoaders.ts'
+import type { Turns } from '#local-services/http/turns.ts'
 import { defineTool } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
@@ -48,9 +49,9 @@ export const searchHelp = defineTool({
   args,
   gives: undefined,
   hasOthersWords: false,
-  async run({ question }: z.output<typeof args>, { language, docs }) {
+  async run({ question }: z.output<typeof args>, { language, docs, turns }) {
     const texts = await readHelp(language, docs)
-    const found = question ? rank(texts, question) : texts.filter(({ kind }) => kind === 'first step')
+    const found = question ? await rank(texts, question, turns) : texts.filter(({ kind }) => kind === 'first step')
     return { data: { found: found.slice(0, MAX_FOUND) } }
   },
 })
@@ -84,8 +85,8 @@ function textsIn(catalog: LocaleCatalog): string[] {
 }
 
 /** Those that share words with the question, the best first. A word that stands in many texts says little. */
-function rank(texts: readonly HelpText[], question: string): HelpText[] {
-  const words = texts.map(({ title, text }) => ({ title: wordsIn(title), text: wordsIn(text) }))
+async function rank(texts: readonly HelpText[], question: string, turns: Turns): Promise<HelpText[]> {
+  const words = await turns.map(texts, ({ title, text }) => ({ title: wordsIn(title), text: wordsIn(text) }))
   const weights = [...wordsIn(question)].map((word) => {
     const holders = words.filter(({ title, text }) => title.has(word) || text.has(word)).length
     return [word, Math.log((texts.length + 1) / (holders + 1))] as const
