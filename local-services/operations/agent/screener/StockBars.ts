@@ -1,6 +1,4 @@
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
-import { toColumns } from '#local-services/data/bars/Series.ts'
-import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -11,19 +9,17 @@ const MAX_INDICATORS = 12
 
 type Lines = Readonly<Record<string, ArrayLike<number>>>
 
-/** A stock's newest bars on one timeframe, adjusted forward, and the chart's indicators on them. */
+/**
+ * A stock's newest bars on one timeframe, adjusted forward, and the chart's indicators on them. The bars are columns,
+ * since the records of a whole market would take 50 MB.
+ */
 export class StockBars {
-  private drawn: BarColumns | undefined
   private readonly indicators = new LruMap<string, Lines>(MAX_INDICATORS)
 
   constructor(
-    readonly bars: readonly MarketBar[],
+    readonly columns: BarColumns,
     private readonly symbol: string,
   ) {}
-
-  get columns(): BarColumns {
-    return (this.drawn ??= toColumns(this.bars))
-  }
 
   /** The lines of an indicator by their names. Parameters that aren't given have their usual values. */
   indicator(type: string, parameters: IndicatorParams = {}): Lines {

@@ -1,8 +1,9 @@
+import { toColumns } from '#local-services/data/bars/Series.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { valueCompany } from '#local-services/market/companies/valuation.ts'
-import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { MarketQuote } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { ConditionTimeframe } from '#packages/core/canvas/conditions.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -31,8 +32,8 @@ export class StockDay {
   }
 
   /** The daily bars of the chart, adjusted forward, the present day included. */
-  get bars(): readonly MarketBar[] {
-    return this.on('1d').bars
+  get bars(): BarColumns {
+    return this.on('1d').columns
   }
 
   get company(): ReturnType<typeof valueCompany> {
@@ -44,7 +45,7 @@ export class StockDay {
     let series = this.series.get(timeframe)
     if (!series) {
       const query = { interval: timeframe, limit: READ_BARS, nowMs: this.atMs, adjustment: 'qfq' } as const
-      series = new StockBars(this.market.bars(this.instrument, query).bars, this.instrument.displaySymbol)
+      series = new StockBars(toColumns(this.market.bars(this.instrument, query).bars), this.instrument.displaySymbol)
       this.series.set(timeframe, series)
     }
     return series
@@ -52,18 +53,20 @@ export class StockDay {
 
   /** The same stock so many of its daily bars ago, at the same time of the day. Undefined before its listing. */
   earlier(bars: number): StockDay | undefined {
-    const [then, now] = [this.bars.at(-1 - bars), this.bars.at(-1)]
-    if (!then || !now) return undefined
+    const { time, length } = this.bars
+    const [thenMs, nowMs] = [time.at(-1 - bars), time.at(-1)]
+    if (thenMs === undefined || nowMs === undefined) return undefined
     const { instrument, market, atMs } = this
-    const day = zonedDay(then.startMs, instrument.schedule.profile.timezone)
-    const stock = new StockDay(market, instrument, day, atMs - now.startMs + then.startMs)
-    stock.series.set('1d', new StockBars(this.bars.slice(0, this.bars.length - bars), instrument.displaySymbol))
+    const day = zonedDay(thenMs, instrument.schedule.profile.timezone)
+    const stock = new StockDay(market, instrument, day, atMs - nowMs + thenMs)
+    stock.series.set('1d', new StockBars(sliceBars(this.bars, 0, length - bars), instrument.displaySymbol))
     return stock
   }
 
   /** In percent, over so many trading days. */
   changeOver(days: number): number | undefined {
-    const before = this.bars.at(-1 - days)?.close
-    return before ? (100 * (this.bars.at(-1)!.close - before)) / before : undefined
+    const { close } = this.bars
+    const before = close.at(-1 - days)
+    return before ? (100 * (close.at(-1)! - before)) / before : undefined
   }
 }

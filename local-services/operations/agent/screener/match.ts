@@ -31,10 +31,7 @@ const COMPARE: Record<Comparison, (value: number, bound: number) => boolean> = {
 }
 
 /** The stocks that are searched at all. Whoever changes a condition searches among the same ones again. */
-export async function matchUniverse(
-  table: ScreenTable,
-  universe: ScreenUniverse = {},
-): Promise<readonly number[]> {
+export async function matchUniverse(table: ScreenTable, universe: ScreenUniverse = {}): Promise<readonly number[]> {
   const key = JSON.stringify(universe)
   let indexes = table.universes.get(key)
   if (!indexes) table.universes.set(key, (indexes = await findUniverse(table, universe)))

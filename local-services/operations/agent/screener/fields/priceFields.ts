@@ -9,15 +9,17 @@ import { tradingDaysFrom } from './tradingDaysFrom.ts'
 
 const YEAR_DAYS = 250
 
-const extreme = (pick: 'high' | 'low') => (stock: StockDay) => {
-  const prices = stock.bars.slice(-YEAR_DAYS).map((bar) => bar[pick])
-  const reached = pick === 'high' ? Math.max(...prices) : Math.min(...prices)
-  return percent(stock.bars.at(-1)!.close - reached, reached)
-}
+const extreme =
+  (pick: 'high' | 'low') =>
+  ({ bars }: StockDay) => {
+    const prices = bars[pick].subarray(-YEAR_DAYS)
+    const reached = pick === 'high' ? Math.max(...prices) : Math.min(...prices)
+    return percent(bars.close.at(-1)! - reached, reached)
+  }
 
-function risingDays({ bars }: StockDay): number {
+function risingDays({ bars: { close, length } }: StockDay): number {
   let days = 0
-  while (days + 1 < bars.length && bars.at(-1 - days)!.close > bars.at(-2 - days)!.close) days++
+  while (days + 1 < length && close.at(-1 - days)! > close.at(-2 - days)!) days++
   return days
 }
 

@@ -17,10 +17,10 @@ import { HUNDRED_MILLION, MAINLAND, percent, PERCENT, readLine, YI, type MarketA
 const USUAL_DAYS = 5
 
 /** The volume of the day against the usual one of the days before. */
-function volumeRatio({ bars }: StockDay): number | undefined {
-  const before = bars.slice(-1 - USUAL_DAYS, -1)
-  const usual = before.reduce((sum, { volume }) => sum + volume, 0) / before.length
-  return usual ? bars.at(-1)!.volume / usual : undefined
+function volumeRatio({ bars: { volume } }: StockDay): number | undefined {
+  const before = volume.subarray(-1 - USUAL_DAYS, -1)
+  const usual = before.reduce((sum, shares) => sum + shares, 0) / before.length
+  return usual ? volume.at(-1)! / usual : undefined
 }
 
 /** Of the last day whose flows are out. */
