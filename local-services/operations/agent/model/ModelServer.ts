@@ -35,8 +35,8 @@ export type ModelMessage =
 export interface ModelQuestion {
   model: string
   messages: readonly ModelMessage[]
-  /** In the protocol's form. */
-  tools?: readonly object[]
+  /** The JSON of the list, in the protocol's form. It is long, and the same for every question. */
+  tools?: string
   isThinking?: boolean
 }
 
@@ -47,7 +47,7 @@ export interface ModelReply {
 }
 
 interface Content {
-  body: string | Blob | FormData
+  body: Buffer<ArrayBuffer> | Blob | FormData
   isJson?: boolean
   hasPictures?: boolean
 }
@@ -126,17 +126,14 @@ export class ModelServer {
     const { model, messages, tools, isThinking } = question
     const { canThink } = this.settings
     const pictures = picturesOf(question)
-    const body = writeWithPictures(
-      {
-        model,
-        messages: messages.map(toProtocol),
-        ...(tools?.length && { tools }),
-        ...(canThink && { reasoning_effort: isThinking ? 'high' : 'low' }),
-        stream: true,
-        stream_options: { include_usage: true },
-      },
-      pictures,
-    )
+    const json = JSON.stringify({
+      model,
+      messages: messages.map(toProtocol),
+      ...(canThink && { reasoning_effort: isThinking ? 'high' : 'low' }),
+      stream: true,
+      stream_options: { include_usage: true },
+    })
+    const body = writeWithPictures(tools ? `{"tools":${tools},${json.slice(1)}` : json, pictures)
     return this.send('chat/completions', { body, isJson: true, hasPictures: pictures.length > 0 }, signal)
   }
 

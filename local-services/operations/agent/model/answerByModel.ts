@@ -73,7 +73,7 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       pictures: await encodePictures(await reading.pictures(), reading.turns),
       rounds: [],
     }
-    const { tools, toolBytes } = describeTools(answering.tools)
+    const tools = describeTools(answering.tools)
     answering.conclude = () => holdAnswer(answering, read)
     answering.usage = { model }
 
@@ -97,8 +97,8 @@ export function answerByModel(server: ModelServer, model: string): Answerer {
       const reply = await server.ask(
         {
           model,
-          messages: composeMessages(talk, isLast ? 0 : toolBytes),
-          tools: isLast ? [] : tools,
+          messages: composeMessages(talk, isLast ? 0 : tools.bytes),
+          tools: isLast ? undefined : tools.json,
           isThinking: request.thinking === 'on',
         },
         {
@@ -163,28 +163,29 @@ function finish(answering: Answering): void {
   if (!answering.text.trim() && !hasActed) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'empty_answer' })
 }
 
-interface DescribedTools {
-  /** In the protocol's form. */
-  tools: readonly object[]
-  toolBytes: number
-}
+/** Describing the tools takes longer than all else that the service does for an answer. */
+const describedTools = new WeakMap<AgentTools, { json: string; bytes: number }>()
 
-/** Describing them takes longer than all else that the service does for an answer. */
-const describedTools = new WeakMap<AgentTools, DescribedTools>()
-
-function describeTools(known: AgentTools): DescribedTools {
+function describeTools(known: AgentTools): { json: string; bytes: number } {
   let described = describedTools.get(known)
   if (described) return described
   const all = Object.entries(known).map(([name, { purpose, args }]) => ({ name, purpose, args: args as z.ZodType }))
   const last = { name: ADDITIONS, purpose: 'Adds key levels, risks and next questions to the answer.', args: additions }
   const tools = [...all, last].map(({ name, purpose, args }) => {
     // Some servers refuse a schema that names its dialect.
-    const { $schema: _dialect, ...parameters } = z.toJSONSchema(args, { io: 'input' })
+    const { $schema: _dialect, ...parameters } = z.toJSONSchema(args, { io: 'input', override: shorten })
     return { type: 'function', function: { name, description: purpose, parameters } }
   })
-  described = { tools, toolBytes: Buffer.byteLength(JSON.stringify(tools)) }
+  const json = JSON.stringify(tools)
+  described = { json, bytes: Buffer.byteLength(json) }
   describedTools.set(known, described)
   return described
+}
+
+/** The patterns of dates alone would take a tenth of the room that a model has, and their formats say the same. */
+function shorten({ jsonSchema }: { jsonSchema: z.core.JSONSchema.BaseSchema }): void {
+  if (jsonSchema.format) delete jsonSchema.pattern
+  delete jsonSchema.propertyNames
 }
 
 /** Returns what the model reads of the result. */

@@ -30,9 +30,9 @@ export function pictureToProtocol({ type }: EncodedPicture): object {
   return { type: 'image_url', image_url: { url: `data:${type};base64,${PLACE}` } }
 }
 
-/** The request's JSON, with its pictures in the order in which it names them. */
-export function writeWithPictures(body: object, pictures: readonly EncodedPicture[]): string | Blob {
-  const text = JSON.stringify(body)
-  if (pictures.length === 0) return text
-  return new Blob(text.split(PLACE).flatMap((part, index) => [part, pictures[index]?.base64 ?? '']))
+/** The body of a request, with its pictures in the order in which its JSON names them. */
+export function writeWithPictures(json: string, pictures: readonly EncodedPicture[]): Buffer<ArrayBuffer> | Blob {
+  // From a text, `fetch` takes a hundred times as long to make the same bytes.
+  if (pictures.length === 0) return Buffer.from(json)
+  return new Blob(json.split(PLACE).flatMap((part, index) => [part, pictures[index]?.base64 ?? '']))
 }

@@ -29,13 +29,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { isBarInterval } from '#packages/core/wire/bars.ts'
 
 /** Every tool that changes something is told which words of the question ask for it. */
-export const quoteArg = z
-  .string()
-  .max(400)
-  .optional()
-  .describe(
-    "The words of the question that ask for this, copied exactly. Without them it needs the user's click, unless it only marks on the chart what your answer speaks of.",
-  )
+export const quoteArg = z.string().max(400).optional().describe('The words that ask for this.')
 
 export const chartArgs = {
   quote: quoteArg,
