@@ -119,7 +119,7 @@ export function sortKeyName(
 }
 
 function filterLine(t: Translate, catalog: FieldCatalog | undefined, { where, gate }: CanvasBlock): string {
-  const leaves = [...(gate ?? []), ...(where ? [where] : [])].flatMap(activeLeavesOf)
+  const leaves = [...(where ? [where] : []), ...(gate ?? [])].flatMap(activeLeavesOf)
   if (leaves.length === 0) return t('aiCanvasEdit.line.noConditions')
   const text = leaves
     .slice(0, CONDITIONS_IN_LINE)

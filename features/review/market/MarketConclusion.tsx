@@ -13,7 +13,7 @@ export function MarketConclusion({ overview }: { overview: ReviewMarketOverview 
   return (
     <section aria-label={t('reviewFlow.marketStep.conclusionAria')}>
       <h4 className="review-side__caption">{t('reviewFlow.marketStep.temperature')}</h4>
-      <strong className={`review-tone-${lead!.tone}`}>
+      <strong className={`review-tone-${lead!.tone}`} title={t('reviewDomain.marketFact.sentimentHint')}>
         {score} · {t(labelKey)}
       </strong>
       <ul>

@@ -136,13 +136,16 @@ function component(key: string, t: Translate, { value, contribution, details, to
   }
 }
 
+/** The note on the others is the same for all. */
+const NAMED_WHEN_MISSING = ['breadth', 'north', 'fund', 'seal']
+
 function missing(key: string, t: Translate, contribution = 0): SentimentComponent {
   return {
     key,
     label: t(`reviewDomain.market.sentimentComponent.${key}`),
     value: t('reviewDomain.market.sentimentValue.missing'),
     contribution,
-    detail: t('reviewDomain.market.sentimentDetail.missing'),
+    detail: t(`reviewDomain.market.sentimentDetail.${NAMED_WHEN_MISSING.includes(key) ? `${key}Missing` : 'missing'}`),
     tone: 'flat',
   }
 }

@@ -149,4 +149,6 @@ export default {
   tagUnavailable: 'no data yet',
   tagApprox: 'approximate',
   pendingReason: "Its data isn't there yet",
+  adjust: 'Multiply or add',
+  adjustAria: 'Multiply or add to what {name} is compared with',
 }

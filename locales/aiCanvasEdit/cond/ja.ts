@@ -149,4 +149,6 @@ export default {
   tagUnavailable: 'データなし',
   tagApprox: '概算',
   pendingReason: 'データがまだ揃っていません',
+  adjust: '掛ける・足す',
+  adjustAria: '{name}の比較相手に掛ける・足す',
 }

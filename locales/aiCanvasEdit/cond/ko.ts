@@ -149,4 +149,6 @@ export default {
   tagUnavailable: '데이터 없음',
   tagApprox: '근사',
   pendingReason: '데이터가 아직 준비되지 않았습니다',
+  adjust: '곱하기·더하기',
+  adjustAria: '{name} 비교 값에 곱하기·더하기',
 }

@@ -149,4 +149,6 @@ export default {
   tagUnavailable: '暂无数据',
   tagApprox: '近似',
   pendingReason: '数据还没准备好',
+  adjust: '乘以或加减',
+  adjustAria: '对{name}的比较值乘以或加减',
 }

@@ -149,4 +149,6 @@ export default {
   tagUnavailable: '暫無資料',
   tagApprox: '近似',
   pendingReason: '資料還沒準備好',
+  adjust: '乘以或加減',
+  adjustAria: '對{name}的比較值乘以或加減',
 }

@@ -4,5 +4,5 @@ export default {
   reduce: '减仓',
   exit: '清仓',
   watch: '观察',
-  unknown: '未决定',
+  unknown: '待判断',
 }

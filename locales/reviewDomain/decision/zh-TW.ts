@@ -4,5 +4,5 @@ export default {
   reduce: '減碼',
   exit: '出清',
   watch: '觀察',
-  unknown: '未決定',
+  unknown: '待判斷',
 }

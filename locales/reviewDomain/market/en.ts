@@ -31,6 +31,10 @@ export default {
   },
   sentimentDetail: {
     missing: 'Not known, so it counts as neutral',
+    breadthMissing: 'The numbers of rising and falling stocks are missing, so they count as neutral',
+    northMissing: 'The net flow through Stock Connect is missing, so it counts as neutral',
+    fundMissing: 'The net flow of the whole market is missing, so it counts as neutral',
+    sealMissing: 'The sealed orders are missing, so they count as neutral',
     breadth: '{up} rose, {down} fell',
     limit: '{up} closed at the limit up, {down} at the limit down',
     north: 'Net flow through Stock Connect',

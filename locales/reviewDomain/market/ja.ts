@@ -31,6 +31,10 @@ export default {
   },
   sentimentDetail: {
     missing: '不明のため中立として扱います',
+    breadthMissing: '値上がり・値下がり銘柄数が不明のため、中立として扱います',
+    northMissing: 'ストックコネクトの純流入が不明のため、中立として扱います',
+    fundMissing: '市場全体の純流入が不明のため、中立として扱います',
+    sealMissing: 'ストップ高の買い注文が不明のため、中立として扱います',
     breadth: '値上がり{up}、値下がり{down}',
     limit: 'ストップ高{up}、ストップ安{down}',
     north: 'ストックコネクトの純流入',

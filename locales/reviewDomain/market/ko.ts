@@ -31,6 +31,10 @@ export default {
   },
   sentimentDetail: {
     missing: '알 수 없어 중립으로 처리합니다',
+    breadthMissing: '상승·하락 종목 수를 알 수 없어 중립으로 처리합니다',
+    northMissing: '스톡커넥트 순유입을 알 수 없어 중립으로 처리합니다',
+    fundMissing: '시장 전체 순유입을 알 수 없어 중립으로 처리합니다',
+    sealMissing: '상한가 매수잔량을 알 수 없어 중립으로 처리합니다',
     breadth: '상승 {up}, 하락 {down}',
     limit: '상한가 {up}, 하한가 {down}',
     north: '스톡커넥트 순유입',

@@ -1,5 +1,4 @@
 export default {
-  switch: 'Kind of review',
-  modeClassic: 'Steps',
-  modeAi: 'Canvas',
-}
+switch: 'Kind of review',
+modeClassic: 'Steps',
+modeAi: 'Canvas'}

@@ -1,5 +1,4 @@
 export default {
-  switch: '复盘方式',
-  modeClassic: '步骤',
-  modeAi: '画布',
-}
+switch: '复盘方式',
+modeClassic: '步骤',
+modeAi: '画布'}

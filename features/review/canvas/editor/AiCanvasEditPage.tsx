@@ -145,7 +145,13 @@ function Editor(props: EditorProps) {
         {runs.finishedId && (
           <Button onClick={() => onOpenResult(runs.finishedId!)}>{t('aiCanvasEdit.page.result')}</Button>
         )}
-        <Button variant="primary" loading={runs.isStarting} disabled={running} onClick={() => void runs.start(select)}>
+        <Button
+          variant="primary"
+          className="canvas-editor__run"
+          loading={runs.isStarting}
+          disabled={running}
+          onClick={() => void runs.start(select)}
+        >
           {t('aiCanvasShared.run.label')}
         </Button>
       </header>

@@ -29,12 +29,10 @@ interface FilterAskBoxProps {
   block: CanvasBlock
   catalog: FieldCatalog | undefined
   onChange: (patch: Pick<Partial<CanvasBlock>, 'where'>) => void
-  /** Conditions were found and wait for the user's word. */
-  onPreview?: (isWaiting: boolean) => void
 }
 
 /** Turns a sentence into conditions, which the user then takes over or not. */
-export function FilterAskBox({ canvasId, block, catalog, onChange, onPreview }: FilterAskBoxProps) {
+export function FilterAskBox({ canvasId, block, catalog, onChange }: FilterAskBoxProps) {
   const { t } = useI18n()
   const input = useRef<HTMLTextAreaElement>(null)
   const [box, setBox] = useState<HTMLElement | null>(null)
@@ -50,20 +48,16 @@ export function FilterAskBox({ canvasId, block, catalog, onChange, onPreview }: 
   }, box)
   const isListening = ['recording', 'requesting', 'processing'].includes(voice.state)
 
-  function show(filter: CompiledFilter | null): void {
-    setFound(filter)
-    onPreview?.(filter !== null && leavesOf(filter.root).length > 0)
-  }
   async function compile(): Promise<void> {
     const sentence = text.trim()
     if (!sentence || isCompiling || isListening) return
     const requestId = failed.current?.text === sentence ? failed.current.requestId : newReviewRequestId()
     failed.current = undefined
     setErrorKey(null)
-    show(null)
+    setFound(null)
     setCompiling(true)
     try {
-      show(await reviewCanvasApi.compileFilter({ requestId, text: sentence, canvasId, blockUid: block.uid }))
+      setFound(await reviewCanvasApi.compileFilter({ requestId, text: sentence, canvasId, blockUid: block.uid }))
     } catch (failure) {
       failed.current = { text: sentence, requestId }
       setErrorKey(aiCanvasErrorKey(parseReviewApiError(failure).code))
@@ -74,7 +68,7 @@ export function FilterAskBox({ canvasId, block, catalog, onChange, onPreview }: 
   function apply(mode: 'replace' | 'merge'): void {
     const before = block.where ?? EMPTY_ROOT
     onChange({ where: combineConditions(block.where, block.gate, found!.root, mode) })
-    show(null)
+    setFound(null)
     setText('')
     notify.info(translate('aiCanvasEdit.filter.ask.applied'), {
       dedupeKey: false,
@@ -83,52 +77,50 @@ export function FilterAskBox({ canvasId, block, catalog, onChange, onPreview }: 
   }
   return (
     <div ref={setBox} className="filter-ask">
-      <Textarea
-        ref={input}
-        fullWidth
-        autoResize
-        rows={2}
-        maxRows={6}
-        data-first-field
-        label={t('aiCanvasEdit.filter.ask.label')}
-        placeholder={t('aiCanvasEdit.filter.ask.placeholder')}
-        disabled={isCompiling}
-        value={text}
-        onChange={({ target }) => setText(sentenceOf(target.value))}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || isComposingKeyEvent(event)) return
-          event.preventDefault()
-          void compile()
-        }}
-      />
-      <div className="filter-ask__tools">
-        {voice.state === 'recording' && (
-          <VoiceLevelMeter
-            meter={voice.meter}
-            maxSeconds={voice.maxSeconds}
-            onCancel={voice.cancel}
-            onFinish={voice.finish}
-          />
-        )}
-        {voice.featureOn && (
-          <IconButton
-            icon={<Icon icon={Mic} />}
-            aria-label={t(
-              voice.state === 'recording' ? 'aiCanvasEdit.filter.ask.micStop' : 'aiCanvasEdit.filter.ask.mic',
-            )}
-            aria-pressed={voice.state === 'recording'}
-            disabled={isCompiling}
-            onClick={voice.toggle}
-          />
-        )}
-        <Button
-          variant={found && leavesOf(found.root).length > 0 ? 'secondary' : 'primary'}
-          loading={isCompiling}
-          disabled={!text.trim() || isListening}
-          onClick={() => void compile()}
-        >
-          {isCompiling ? t('aiCanvasEdit.filter.ask.compiling') : t('aiCanvasEdit.filter.ask.compile')}
-        </Button>
+      <div className="filter-ask__box">
+        <Textarea
+          ref={input}
+          fullWidth
+          autoResize
+          rows={2}
+          maxRows={6}
+          data-first-field
+          label={t('aiCanvasEdit.filter.ask.label')}
+          placeholder={t('aiCanvasEdit.filter.ask.placeholder')}
+          disabled={isCompiling}
+          value={text}
+          onChange={({ target }) => setText(sentenceOf(target.value))}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey) || isComposingKeyEvent(event)) return
+            event.preventDefault()
+            void compile()
+          }}
+        />
+        <div className="filter-ask__tools">
+          {voice.state === 'recording' && (
+            <VoiceLevelMeter
+              meter={voice.meter}
+              maxSeconds={voice.maxSeconds}
+              onCancel={voice.cancel}
+              onFinish={voice.finish}
+            />
+          )}
+          {voice.featureOn && (
+            <IconButton
+              size="sm"
+              icon={<Icon icon={Mic} />}
+              aria-label={t(
+                voice.state === 'recording' ? 'aiCanvasEdit.filter.ask.micStop' : 'aiCanvasEdit.filter.ask.mic',
+              )}
+              aria-pressed={voice.state === 'recording'}
+              disabled={isCompiling}
+              onClick={voice.toggle}
+            />
+          )}
+          <Button size="sm" loading={isCompiling} disabled={!text.trim() || isListening} onClick={() => void compile()}>
+            {isCompiling ? t('aiCanvasEdit.filter.ask.compiling') : t('aiCanvasEdit.filter.ask.compile')}
+          </Button>
+        </div>
       </div>
       {voice.error && <ErrorLine>{voice.error}</ErrorLine>}
       {errorKey && <InlineNotice>{t(errorKey)}</InlineNotice>}
@@ -138,7 +130,7 @@ export function FilterAskBox({ canvasId, block, catalog, onChange, onPreview }: 
           catalog={catalog}
           hasOthers={leavesOf(block.where).length > 0 || Boolean(block.gate?.length)}
           onApply={apply}
-          onDismiss={() => show(null)}
+          onDismiss={() => setFound(null)}
         />
       )}
     </div>

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
@@ -192,8 +192,8 @@ function ComparisonOperand(props: OperandEditorProps) {
       options={modes.map((value) => ({ value, label: t(`aiCanvasEdit.cond.mode.${value}`) }))}
       onChange={(next) => onChange(withOperandMode(leaf, next, comparableFields(catalog, field)[0]))}
     >
-      {/* Beside a plain number, its unit is enough. */}
-      {mode === 'const' ? field.unit : undefined}
+      {/* A plain number and another field say themselves what they are. */}
+      {mode === 'const' ? field.unit : mode === 'field' ? '' : undefined}
     </QuietSelect>
   )
   if (mode === 'const') {
@@ -204,12 +204,15 @@ function ComparisonOperand(props: OperandEditorProps) {
       </>
     )
   }
-  return (
-    <>
-      {modeSelect}
-      {leaf.rank ? <RankOperand {...props} /> : leaf.rhs && <RhsOperand {...props} rhs={leaf.rhs} />}
-    </>
-  )
+  if (leaf.rank) {
+    return (
+      <>
+        {modeSelect}
+        <RankOperand {...props} />
+      </>
+    )
+  }
+  return leaf.rhs && <RhsOperand {...props} rhs={leaf.rhs} modeSelect={modeSelect} />
 }
 
 function RankOperand({ leaf, label, onChange }: OperandEditorProps) {
@@ -254,15 +257,26 @@ function RankOperand({ leaf, label, onChange }: OperandEditorProps) {
   )
 }
 
-function RhsOperand({ leaf, field, catalog, label, onChange, rhs }: OperandEditorProps & { rhs: ConditionRhs }) {
+interface RhsOperandProps extends OperandEditorProps {
+  rhs: ConditionRhs
+  modeSelect: ReactNode
+}
+
+function RhsOperand({ leaf, field, catalog, label, onChange, rhs, modeSelect }: RhsOperandProps) {
   const { t } = useI18n()
+  const isPlain = rhs.scale === 1 && rhs.offset === 0
+  const [isAdjusting, setAdjusting] = useState(false)
   const change = (part: Partial<ConditionRhs>) => onChange({ ...leaf, rhs: { ...rhs, ...part } })
   return (
     <>
       {rhs.mode === 'field' ? (
-        <OtherField {...{ leaf, field, catalog, label, onChange, rhs }} />
+        <>
+          <OtherField {...{ leaf, field, catalog, label, onChange, rhs }} />
+          {modeSelect}
+        </>
       ) : (
         <>
+          {modeSelect}
           <Word>{t(`aiCanvasEdit.cond.${rhs.mode}Lead`)}</Word>
           <CanvasNumberInput
             width="sm"
@@ -274,25 +288,39 @@ function RhsOperand({ leaf, field, catalog, label, onChange, rhs }: OperandEdito
             onCommit={(n) => change({ n })}
           />
           <Word>{t(`aiCanvasEdit.cond.${rhs.mode}Tail`)}</Word>
+          {field.adjusted && <Word>{t('aiCanvasEdit.cond.qfq')}</Word>}
         </>
       )}
-      ×
-      <CanvasNumberInput
-        width="sm"
-        step={0.01}
-        label={t('aiCanvasEdit.cond.scaleAria', { name: label })}
-        value={rhs.scale}
-        onCommit={(scale) => change({ scale })}
-      />
-      ±
-      <CanvasNumberInput
-        width="sm"
-        label={t('aiCanvasEdit.cond.offsetAria', { name: label })}
-        value={rhs.offset}
-        onCommit={(offset) => change({ offset })}
-      />
-      <Unit field={field} />
-      {rhs.mode !== 'field' && field.adjusted && <Word>{t('aiCanvasEdit.cond.qfq')}</Word>}
+      {isPlain && !isAdjusting ? (
+        <button
+          type="button"
+          className="condition__chip condition__adjust"
+          aria-label={t('aiCanvasEdit.cond.adjustAria', { name: label })}
+          title={t('aiCanvasEdit.cond.adjust')}
+          onClick={() => setAdjusting(true)}
+        >
+          × ±
+        </button>
+      ) : (
+        <span className="condition__operand">
+          ×
+          <CanvasNumberInput
+            width="sm"
+            step={0.01}
+            label={t('aiCanvasEdit.cond.scaleAria', { name: label })}
+            value={rhs.scale}
+            onCommit={(scale) => change({ scale })}
+          />
+          ±
+          <CanvasNumberInput
+            width="sm"
+            label={t('aiCanvasEdit.cond.offsetAria', { name: label })}
+            value={rhs.offset}
+            onCommit={(offset) => change({ offset })}
+          />
+          <Unit field={field} />
+        </span>
+      )}
     </>
   )
 }

@@ -55,8 +55,10 @@ export function CanvasCardLine(props: CanvasCardLineProps) {
   const { t } = useI18n()
   const [line, setLine] = useState<HTMLElement | null>(null)
   const slots = blocks.length + (running ? 0 : 1)
-  const cardsPerRow = useBoxFact(line, ({ width }) => layoutCardLine(width, slots).cardsPerRow)
-  const cardWidth = useBoxFact(line, ({ width }) => layoutCardLine(width, slots).cardWidth)
+  // The cards keep their places while the canvas runs, though nothing can be added then.
+  const layoutOf = ({ width }: { width: number }) => layoutCardLine(width, blocks.length + 1)
+  const cardsPerRow = useBoxFact(line, (box) => layoutOf(box).cardsPerRow)
+  const cardWidth = useBoxFact(line, (box) => layoutOf(box).cardWidth)
   const { catalog } = useFieldCatalog(blocks.some(({ kind }) => kind === 'filter' || kind === 'sort'))
   const moved = useRef<{ uid: string; direction: Direction }>(undefined)
 
