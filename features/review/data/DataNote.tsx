@@ -1,5 +1,5 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { reviewDataMessage } from './failures.ts'
+import { failedSourceTexts, reviewDataMessage } from './failures.ts'
 import type { ReviewDataState } from './useReviewData.ts'
 
 /** Says that figures are missing or old, and nothing while they are whole. */
@@ -9,7 +9,7 @@ export function DataNote({ dataState }: { dataState: ReviewDataState }) {
   return (
     message && (
       <p className="review-page__note" role={dataState.status === 'error' ? 'alert' : 'status'}>
-        {message}
+        {[message, ...failedSourceTexts(dataState, t)].join(' · ')}
       </p>
     )
   )

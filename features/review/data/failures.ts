@@ -13,6 +13,18 @@ export interface ReviewFailure {
   reason: (typeof REASONS)[number]
 }
 
+/** The sources that a reader knows by a name. */
+const NAMED_SOURCES = [
+  'limitList',
+  'indexQuotes',
+  'northFlow',
+  'marketDailyAggregate',
+  'marketDaily',
+  'marketSample',
+  'fundFlow',
+  'sectorNews',
+]
+
 const LOGIN_STATUSES = [401, 403]
 const NOT_OFFERED_STATUSES = [404, 501]
 
@@ -62,4 +74,11 @@ export function reviewDataMessage({ status, failures }: ReviewDataState, t: Tran
   )
   const reason = REASONS.find((known) => failures.some((failure) => failure.reason === known))
   return reason ? t(`reviewFlow.dataMessage.${reason}`, { base }) : base
+}
+
+/** Which of the sources gave nothing. */
+export function failedSourceTexts({ failures }: ReviewDataState, t: Translate): string[] {
+  return NAMED_SOURCES.filter((source) => failures.some((failure) => failure.source === source)).map((source) =>
+    t('reviewDomain.failure.unavailable', { source: t(`reviewFlow.failureLabel.${source}`) }),
+  )
 }

@@ -1,4 +1,5 @@
 export default {
-switch: 'Kind of review',
-modeClassic: 'Steps',
-modeAi: 'Canvas'}
+  switch: 'Kind of review',
+  modeClassic: 'Steps',
+  modeAi: 'Canvas',
+}

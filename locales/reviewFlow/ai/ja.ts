@@ -1,4 +1,5 @@
 export default {
-switch: '振り返りの方法',
-modeClassic: 'ステップ',
-modeAi: 'キャンバス'}
+  switch: '振り返りの方法',
+  modeClassic: 'ステップ',
+  modeAi: 'キャンバス',
+}

@@ -1,4 +1,5 @@
 export default {
-switch: '복기 방식',
-modeClassic: '단계',
-modeAi: '캔버스'}
+  switch: '복기 방식',
+  modeClassic: '단계',
+  modeAi: '캔버스',
+}

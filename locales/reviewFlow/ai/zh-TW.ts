@@ -1,4 +1,5 @@
 export default {
-switch: '複盤方式',
-modeClassic: '步驟',
-modeAi: '畫布'}
+  switch: '複盤方式',
+  modeClassic: '步驟',
+  modeAi: '畫布',
+}

@@ -1,0 +1,3 @@
+export default {
+  unavailable: '{source}は現在利用できません',
+}

@@ -1,0 +1,3 @@
+export default {
+  unavailable: '{source} 사용 불가',
+}

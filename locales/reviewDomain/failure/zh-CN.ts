@@ -1,0 +1,3 @@
+export default {
+  unavailable: '{source}暂不可用',
+}

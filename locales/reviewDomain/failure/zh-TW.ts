@@ -1,0 +1,3 @@
+export default {
+  unavailable: '{source}暫不可用',
+}
