@@ -11,6 +11,7 @@ export const learningCenter = {
     smartMoney: { label: 'Smart money', description: 'Where large players may have left traces' },
     chanLun: { label: 'ChanLun', description: 'From local highs to pivot zones' },
     strategy: { label: 'Strategies', description: 'Turn an idea into a rule, and test it' },
+    statistics: { label: 'Statistics', description: 'When far is far, and rare is rare' },
   },
   difficulty: { easy: 'Easy', medium: 'Medium', hard: 'Hard' },
   actions: {
@@ -1043,6 +1044,62 @@ export const learningCenter = {
         '2': 'Use the data you kept back only once',
       },
       tradingTips: { '1': 'Many prefer a range of settings that all do fairly well to the single highest peak' },
+    },
+    'normal-distribution': {
+      title: 'The normal distribution',
+      subtitle: 'Most of it lies in the middle',
+      brief:
+        'Sort the changes of many days, and most crowd around the average, with fewer and fewer to both sides. One standard deviation (σ) is the usual distance from it: about two days in three lie within one σ.',
+      explanation: { '1': 'The percentages say how much lies within one, two and three σ.' },
+      keyPoints: {
+        '1': 'Beyond two σ lies about one day in twenty',
+        '2': 'Real markets go to extremes more often than this curve says',
+      },
+      tradingTips: { '1': 'Use it to judge whether a day is unusual, not as a promise' },
+    },
+    'sigma-band': {
+      title: 'Bands of deviation',
+      subtitle: 'How far from its average is far',
+      brief:
+        'In the middle runs the moving average, and two deviations above and below it the bands. They widen when the market gets lively and narrow when it calms. So the same rise of 3% may reach the edge on one day and fall far short on another.',
+      keyPoints: {
+        '1': 'Reaching the upper edge means farther than usual, not due to fall',
+        '2': 'A strong trend can run along one edge for long',
+      },
+      tradingTips: { '1': 'Narrow bands often come before a large move, and do not tell its direction' },
+    },
+    'z-score': {
+      title: 'The Z-score',
+      subtitle: 'One ruler for every distance',
+      brief:
+        'Above is the price, below its distance from the average, counted in deviations. 0 is right on the average, +2 far above the usual. So a stock at 1 can be compared with one at 1,000.',
+      keyPoints: {
+        '1': 'Positive is above the average, negative below',
+        '2': 'The average moves too: other days, other scores',
+      },
+      tradingTips: { '1': 'Often used on the gap between two stocks that move together' },
+    },
+    'mean-reversion': {
+      title: 'Back to the average',
+      subtitle: 'What strays far often turns back',
+      brief:
+        'The price swings around an average. Far above it, more people want to sell; far below, more want to buy. The swings are clearest while the market goes sideways.',
+      keyPoints: {
+        '1': 'Common in a sideways market, and often wrong in a trend',
+        '2': 'The average can move: when the company changes, the old one means nothing',
+      },
+      tradingTips: { '1': 'A wide gap can get wider, so those who trade it set their stop first' },
+    },
+    'distribution-shapes': {
+      title: 'Shapes of distributions',
+      subtitle: 'Why extreme days come more often than expected',
+      brief:
+        'The dashed bell is the one of the textbook. Real changes have a higher middle and thicker ends: more calm days and more crashes and surges, with fewer days in between.',
+      explanation: {
+        '1': 'Skew is something else: one side of the curve is longer, and large moves to that side are more common.',
+      },
+      keyPoints: { '1': 'A day that the bell calls once in a century comes every few years' },
+      tradingTips: { '1': 'Those who last size positions for the worst days, not for the usual ones' },
     },
     'start-1': { title: 'Opening Kestrune for the first time' },
   },

@@ -9,6 +9,7 @@ import type { Lesson, LessonDifficulty, LessonRow } from './Lesson.ts'
 import { OSCILLATOR_LESSONS } from './oscillators/lessons.ts'
 import { REVERSAL_LESSONS } from './reversal/lessons.ts'
 import { SMART_MONEY_LESSONS } from './smart-money/lessons.ts'
+import { STATISTICS_LESSONS } from './statistics/lessons.ts'
 import { STRATEGY_LESSONS } from './strategy/lessons.ts'
 import { TREND_INDICATOR_LESSONS } from './trend-indicators/lessons.ts'
 import { VOLUME_ANALYSIS_LESSONS } from './volume-analysis/lessons.ts'
@@ -32,6 +33,7 @@ export const LESSON_CATEGORIES: readonly LessonCategory[] = [
   'volumeAnalysis',
   'smartMoney',
   'chanLun',
+  'statistics',
   'strategy',
 ].map((key) => ({
   key,
@@ -59,6 +61,7 @@ const ROWS: readonly LessonRow[] = [
   ...VOLUME_ANALYSIS_LESSONS,
   ...SMART_MONEY_LESSONS,
   ...CHAN_LUN_LESSONS,
+  ...STATISTICS_LESSONS,
   ...STRATEGY_LESSONS,
 ]
 

@@ -1,0 +1,16 @@
+export default {
+  n1: 'At the upper edge',
+  n2: 'Average',
+  n3: 'The dots are farthest from the average',
+  n4: 'Crash',
+  n5: 'Surge',
+  n6: 'More calm days',
+  n7: 'One side is longer',
+  n8: 'Normal',
+  n9: 'Skewed',
+  n10: 'Fat tails',
+  n11: 'Markets are mostly calm, and at times wild',
+  n12: 'Far above',
+  n13: 'Far below',
+  n14: 'It strays, and comes back to its average',
+}
