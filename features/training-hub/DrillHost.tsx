@@ -1,9 +1,17 @@
-import { Suspense, useEffect } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { useDrillReviewStore } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { handleDrillDeepLinkOnce } from './drillDeepLinks.ts'
+import { useHonorNoticeStore } from './honors/honorNotices.ts'
 import { useBoardNamePrompt } from './profile/boardNamePrompt.ts'
-import { closeDrillPoster, useDrillHubStore } from './useDrillHubStore.ts'
+import { closeDrillHub, closeDrillPoster, useDrillHubStore } from './useDrillHubStore.ts'
+
+const TrainingHub = lazyWithRetry(() => import('./hub/TrainingHub.tsx'), 'TrainingHub', {
+  displayKey: 'miscUi.training.dock.title',
+})
+const HonorNoticeDialog = lazyWithRetry(() => import('./honors/HonorNoticeDialog.tsx'), 'HonorNoticeDialog', {
+  displayKey: 'drillHonorUi.notice.dialogTitle',
+})
 
 const DrillReviewHost = lazyWithRetry(() => import('./review/DrillReviewHost.tsx'), 'DrillReviewHost', {
   displayKey: 'drillReviewUi.controls.aria',
@@ -20,9 +28,18 @@ export function DrillHost() {
   const hasReview = useDrillReviewStore(({ active }) => active !== null)
   const posterSessionId = useDrillHubStore((state) => state.posterSessionId)
   const isNaming = useBoardNamePrompt(({ close }) => close !== null)
+  const notices = useHonorNoticeStore((state) => state.batch)
+  const { hubOpen, hubRequest, hubNonce } = useDrillHubStore()
+  // A closed hub stays, so that it can fade. Another request brings a new one.
+  const [wasOpen, setWasOpen] = useState(hubOpen)
+  if (hubOpen && !wasOpen) setWasOpen(true)
   useEffect(() => handleDrillDeepLinkOnce(), [])
   return (
     <>
+      <Suspense>
+        {wasOpen && <TrainingHub key={hubNonce} open={hubOpen} request={hubRequest} onClose={closeDrillHub} />}
+      </Suspense>
+      <Suspense>{notices && <HonorNoticeDialog batch={notices} />}</Suspense>
       <Suspense>{hasReview && <DrillReviewHost />}</Suspense>
       <Suspense>{posterSessionId && <PosterDialog sessionId={posterSessionId} onClose={closeDrillPoster} />}</Suspense>
       <Suspense>{isNaming && <BoardNameDialog />}</Suspense>

@@ -2,13 +2,20 @@ import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** What the hub opens with. */
-interface DrillHubRequest {
-  tab?: string
+export interface DrillHubRequest {
+  tab?: 'mine' | 'board' | 'contest'
+  /** A player's page, which lies on top. */
   userId?: string
+  /** The board, of now unless a key names another period. */
   period?: string
   periodKey?: string
+  /** Brings the user's own row into view. */
   focusMe?: boolean
   league?: boolean
+  /** A finished question, which lies on top. */
+  review?: string
+  contestId?: string
+  contestPlayerId?: string
 }
 
 interface DrillHubState {

@@ -32,4 +32,9 @@ export default {
   aiEvalNoAnswer: 'No evaluation came back. Try again.',
   aiEvalFailed: 'The evaluation failed. Try again.',
   poster: 'Poster',
+  endBoardOff: 'You have left the boards, so this has no place',
+  endNoName: 'Choose a board name to be ranked',
+  endSetName: 'Choose name',
+  viewBoard: 'Board',
+  viewMine: 'My records',
 }

@@ -32,4 +32,9 @@ export default {
   aiEvalNoAnswer: '評価が届きませんでした。もう一度お試しください。',
   aiEvalFailed: '評価できませんでした。もう一度お試しください。',
   poster: 'ポスター',
+  endBoardOff: 'ランキング不参加のため順位はありません',
+  endNoName: 'ランキング名を決めると順位に入ります',
+  endSetName: '名前を決める',
+  viewBoard: 'ランキング',
+  viewMine: '自分の記録',
 }

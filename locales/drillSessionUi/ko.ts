@@ -32,4 +32,9 @@ export default {
   aiEvalNoAnswer: '평가를 받지 못했습니다. 다시 시도하세요.',
   aiEvalFailed: '평가하지 못했습니다. 다시 시도하세요.',
   poster: '포스터',
+  endBoardOff: '랭킹에 참여하지 않아 순위가 없습니다',
+  endNoName: '랭킹 이름을 정하면 순위에 들어갑니다',
+  endSetName: '이름 정하기',
+  viewBoard: '랭킹',
+  viewMine: '내 기록',
 }

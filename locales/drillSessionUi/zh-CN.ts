@@ -32,4 +32,9 @@ export default {
   aiEvalNoAnswer: '没有收到评价，请重试。',
   aiEvalFailed: '评价失败，请重试。',
   poster: '海报',
+  endBoardOff: '你已退出排行榜，本题不计名次',
+  endNoName: '设置上榜名称后即可参与排名',
+  endSetName: '设置名称',
+  viewBoard: '排行榜',
+  viewMine: '我的记录',
 }

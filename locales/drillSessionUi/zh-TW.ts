@@ -32,4 +32,9 @@ export default {
   aiEvalNoAnswer: '沒有收到評價，請重試。',
   aiEvalFailed: '評價失敗，請重試。',
   poster: '海報',
+  endBoardOff: '你已退出排行榜，本題不計名次',
+  endNoName: '設定上榜名稱後即可參與排名',
+  endSetName: '設定名稱',
+  viewBoard: '排行榜',
+  viewMine: '我的記錄',
 }

@@ -1,6 +1,7 @@
 import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
+import { requestLobbyExpand } from '#features/training/start/lobbyExpand.ts'
 import { startChartDrill } from '#features/training/trainingScreens.ts'
 import { watchCurrentInstrument } from '#features/watchlist/addToWatchlist.ts'
 import { openNeighborLater } from '#features/watchlist/openNeighborLater.ts'
@@ -98,8 +99,14 @@ export const ACTIONS: readonly ActionRow[] = [
   { shortcutId: 'SAVE_SCRIPT', run: () => eventBus.emit('script:save') },
   { event: 'open-script-gallery', run: openScriptGallery },
   { event: 'open-replay', run: () => handleReplayRequest() },
+  { event: 'open-training', run: () => handleReplayRequest(true) },
   { deepLinkTarget: 'training-question', run: () => handleReplayRequest(true) && startChartDrill() },
-  { deepLinkTarget: 'training-official', run: () => handleReplayRequest(true) },
+  { deepLinkTarget: 'training-official', run: openTrainingAtOfficial },
   { shortcutId: 'CHART_TYPE_CANDLE', run: () => useAppStore.getState().updateChartSettings({ chartType: 'candle' }) },
   { shortcutId: 'TOGGLE_FULLSCREEN', run: () => void toggleFullscreen() },
 ]
+
+function openTrainingAtOfficial(): void {
+  requestLobbyExpand()
+  handleReplayRequest(true)
+}

@@ -52,8 +52,8 @@ export interface Face {
   isOn?: boolean
   isDisabled?: boolean
   hasBadge?: boolean
-  /** Stands behind the label in a bar. */
-  count?: number
+  /** Stands behind the label in a bar. A word repeats what the tooltip says in full. */
+  count?: number | string | undefined
   /** A count or the current choice. It shows in the sheet "More" only. */
   value?: string
 }

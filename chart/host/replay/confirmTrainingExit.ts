@@ -5,7 +5,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** Why a question is about to be left. */
-export type TrainingExitReason = 'exit-replay' | 'switch-to-replay' | 'open-review'
+export type TrainingExitReason = 'exit-replay' | 'switch-to-replay' | 'switch-question' | 'open-review'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {

@@ -1,6 +1,11 @@
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { HONORS, type HonorKey, type HonorRule } from '#packages/core/training/honors.ts'
-import { BOARD_PERIODS, type HonorBadgeRecord, type HonorPeriod, type HonorRecord } from '#packages/core/wire/drillHub.ts'
+import {
+  BOARD_PERIODS,
+  type HonorBadgeRecord,
+  type HonorPeriod,
+  type HonorRecord,
+} from '#packages/core/wire/drillHub.ts'
 import { countOf, numberOrNull, placeOf, readUnique, textOf } from './fields.ts'
 import { normalizeLeagueTier } from './leagues.ts'
 

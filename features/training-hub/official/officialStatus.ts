@@ -122,13 +122,7 @@ export function buildOfficialStatus(today: HubRecord, summary?: HubRecord): Offi
   const hasProfileName = flagOrNull(summary?.['hasProfileName'])
   const joinBoard = flagOrNull(day?.['joinBoard'])
   const couldBeRanked = !isCounted && hasProfileName !== false && joinBoard !== false
-  const rankState = !day
-    ? 'unknown'
-    : dayRank
-      ? 'ranked'
-      : trades !== 0 && couldBeRanked
-        ? 'pending'
-        : 'unranked'
+  const rankState = !day ? 'unknown' : dayRank ? 'ranked' : trades !== 0 && couldBeRanked ? 'pending' : 'unranked'
   return {
     ...base,
     practicing: me['status'] === 'finished' && textOf(me['replaySessionId']) !== '',

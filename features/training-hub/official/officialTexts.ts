@@ -8,7 +8,9 @@ import { numberOrNull } from '../model/fields.ts'
 import { minutesUntilOfficialClose, type OfficialDrillStatus } from './officialStatus.ts'
 
 /** What the page knows of the day's question. A guest has none. */
-export type LobbyOfficialState = { phase: 'guest' | 'loading' | 'error' } | { phase: 'ready'; status: OfficialDrillStatus }
+export type LobbyOfficialState =
+  | { phase: 'guest' | 'loading' | 'error' }
+  | { phase: 'ready'; status: OfficialDrillStatus }
 
 const MINUTES_PER_HOUR = 60
 const SEPARATOR = ' · '

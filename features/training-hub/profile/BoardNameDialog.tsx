@@ -1,4 +1,4 @@
-import { useEffect, useId, useState, type SubmitEvent } from 'react'
+import { useId, useState, type SubmitEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
@@ -6,7 +6,6 @@ import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { AvatarUploader } from '#features/account/profile/AvatarUploader.tsx'
-import { drillApi } from '#features/training/session/drillApi.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import {
@@ -18,9 +17,9 @@ import {
   validateDrillBio,
   type BioReason,
   type BoardNameReason,
-  type DrillProfile,
 } from '#packages/core/training/drillProfile.ts'
 import { useBoardNamePrompt } from './boardNamePrompt.ts'
+import { updateDrillProfile, useDrillProfile } from './drillProfileStore.ts'
 import '#features/account/profile/profile.css'
 import './BoardNameDialog.css'
 
@@ -43,7 +42,8 @@ export function BoardNameDialog() {
   const { t } = useI18n()
   const close = useBoardNamePrompt((state) => state.close)
   const formId = useId()
-  const profile = useStoredProfile()
+  // Without a profile, the user starts from empty fields.
+  const { profile } = useDrillProfile()
   const [edited, setEdited] = useState<{ name?: string; bio?: string }>({})
   const [isChecked, setChecked] = useState(false)
   const [isSaving, setSaving] = useState(false)
@@ -59,7 +59,7 @@ export function BoardNameDialog() {
     if (isSaving || nameReason || bioReason) return
     setSaving(true)
     try {
-      await drillApi.updateProfile({ boardName: name, ...(edited.bio !== undefined && { bio }) })
+      await updateDrillProfile({ boardName: name, ...(edited.bio !== undefined && { bio }) })
       close?.(true)
     } catch (failure) {
       log.warn('A board name could not be saved.', failure)
@@ -117,17 +117,4 @@ export function BoardNameDialog() {
       </DialogFooter>
     </TitledDialog>
   )
-}
-
-/** Undefined until it is read. Without it, the user starts from empty fields. */
-function useStoredProfile(): DrillProfile | undefined {
-  const [profile, setProfile] = useState<DrillProfile>()
-  useEffect(() => {
-    const reading = new AbortController()
-    drillApi.profile(reading.signal).then(setProfile, (failure: unknown) => {
-      if (!reading.signal.aborted) log.warn('The profile could not be read.', failure)
-    })
-    return () => reading.abort()
-  }, [])
-  return profile
 }

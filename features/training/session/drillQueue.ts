@@ -78,9 +78,7 @@ export async function resyncDrillSession(): Promise<TrainingRun | null> {
   const { chartId, view } = drillViewStore.getState()
   if (!chartId || !view) return null
   const state = await drillApi.state(view.id)
-  return isShown(chartId, view.id)
-    ? applyDrillView(chartId, state, { fresh: true, kind: drillViewStore.getState().kind })
-    : null
+  return isShown(chartId, view.id) ? applyDrillView(chartId, state, { fresh: true }) : null
 }
 
 /** Ends a question that the user has left, even while the page closes. */

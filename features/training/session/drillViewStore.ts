@@ -38,7 +38,6 @@ export function clearDrillView(): void {
 }
 
 interface ApplyOptions {
-  kind?: DrillKind
   /** The bars at hand are not those that the view continues. */
   fresh?: boolean
   /** The view came with the record of a round. */
@@ -49,7 +48,7 @@ interface ApplyOptions {
 export function applyDrillView(
   chartId: string,
   view: DrillSessionView,
-  { kind, fresh = false, hasRecord = false }: ApplyOptions = {},
+  { fresh = false, hasRecord = false }: ApplyOptions = {},
 ): TrainingRun | null {
   const shown = drillViewStore.getState()
   const isContinued = !fresh && shown.view?.id === view.id && shown.chartId === chartId
@@ -57,7 +56,7 @@ export function applyDrillView(
   const { from, items } = view.bars
   if (from > held.length) return null
   const bars = from === 0 ? items : items.length > 0 ? held.slice(0, from).concat(items) : held
-  drillViewStore.setState({ chartId, kind: kind ?? (isContinued ? shown.kind : 'normal'), view, bars })
+  drillViewStore.setState({ chartId, kind: view.official ? 'official' : 'normal', view, bars })
   if (hasRecord || view.status === 'finished') finished.emit(view.id)
   return currentDrillRun()
 }

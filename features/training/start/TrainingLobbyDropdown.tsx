@@ -1,17 +1,30 @@
-import { useState, type ReactNode } from 'react'
+import { ChevronDown, ChevronRight } from 'lucide-react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
 import { dialogStack } from '#app/kit/dialog/dialogStack.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
+import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useChartSession } from '#chart/host/HostedChart.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
-import { useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import { pollDrillHonorNotices } from '#features/training-hub/honors/honorNotices.ts'
+import { OfficialStanding } from '#features/training-hub/official/OfficialStanding.tsx'
+import { formatOfficialSummary, type LobbyOfficialState } from '#features/training-hub/official/officialTexts.ts'
+import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
+import { useMinuteTick } from '#features/training-hub/official/useMinuteTick.ts'
+import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
+import { openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
+import { openDrillHub, useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
 import { TRAINING_LOBBY_ANCHOR } from '#features/training/trainingScreens.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { requestTrainingQuestion, useDealing } from './dealing.ts'
+import { consumeLobbyExpandRequest } from './lobbyExpand.ts'
 import { TrainingDealingProgress } from './TrainingDealingProgress.tsx'
 import { TrainingQuestionSetup } from './TrainingQuestionSetup.tsx'
 import './TrainingLobby.css'
@@ -71,14 +84,127 @@ function Surface({ label, isOpen, onClose, children }: SurfaceProps) {
   )
 }
 
+type Entry = 'official' | 'personal'
+
+/** The day's question, one of the user's own, and the ways to the hub. One entry is unfolded at a time. */
 function Lobby() {
+  const { t } = useI18n()
+  const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  const [unfolded, setUnfolded] = useState<Entry | null>(() => (consumeLobbyExpandRequest() ? 'official' : 'personal'))
+  const { state, reload } = useLobbyOfficial()
+  const nowMs = useMinuteTick()
+  useEffect(() => {
+    if (!isSignedIn) return undefined
+    const asking = new AbortController()
+    void pollDrillHonorNotices(asking.signal)
+    return () => asking.abort()
+  }, [isSignedIn])
+  const disclosure = (entry: Entry) => ({
+    isOpen: unfolded === entry,
+    onClick: () => setUnfolded(unfolded === entry ? null : entry),
+  })
+  return (
+    <div className="training-lobby__body">
+      <LobbyEntry
+        title={t('drillLobbyUi.official.title')}
+        hint={formatOfficialSummary(state, t, nowMs)}
+        {...disclosure('official')}
+      >
+        <Official state={state} onReload={reload} />
+      </LobbyEntry>
+      <LobbyEntry title={t('drillLobbyUi.personal.title')} {...disclosure('personal')}>
+        <Personal />
+      </LobbyEntry>
+      <LobbyEntry
+        title={t('drillLobbyUi.board.title')}
+        hint={t('drillLobbyUi.board.hint')}
+        onClick={() => openDrillHub({ tab: 'board', period: 'day' })}
+      />
+      <LobbyEntry
+        title={t('drillLobbyUi.records.title')}
+        hint={t('drillLobbyUi.records.hint')}
+        onClick={() => openDrillHub({ tab: 'mine' })}
+      />
+    </div>
+  )
+}
+
+interface LobbyEntryProps {
+  title: string
+  hint?: string
+  isOpen?: boolean
+  onClick: () => void
+  /** Unfolds below the entry. Without it, the entry leads elsewhere. */
+  children?: ReactNode
+}
+
+function LobbyEntry({ title, hint, isOpen, onClick, children }: LobbyEntryProps) {
+  return (
+    <section className="lobby-entry">
+      <button type="button" aria-expanded={isOpen} onClick={onClick}>
+        <span>
+          <strong>{title}</strong>
+          {hint && <small>{hint}</small>}
+        </span>
+        <Icon icon={children ? ChevronDown : ChevronRight} aria-hidden />
+      </button>
+      {isOpen && <div>{children}</div>}
+    </section>
+  )
+}
+
+function Official({ state, onReload }: { state: LobbyOfficialState; onReload: () => void }) {
+  const { t } = useI18n()
+  const { busy, floor } = useDealing()
+  if (busy) return <TrainingDealingProgress active floor={floor} />
+  switch (state.phase) {
+    case 'guest':
+      return (
+        <>
+          <p>{t('drillLobbyUi.official.guestHint')}</p>
+          <Button variant="primary" fullWidth onClick={() => requestLogin('account', { thenBack: true })}>
+            {t('drillUi.mine.loginAction')}
+          </Button>
+        </>
+      )
+    case 'loading':
+      return <Skeleton />
+    case 'error':
+      return <ErrorState className="error-state--compact" onRetry={onReload} />
+    case 'ready': {
+      const { status } = state
+      const lacksName = status.phase === 'finished' && !status.noTrade && status.hasProfileName === false
+      return (
+        <>
+          {status.phase !== 'finished' && status.attempts && (
+            <p>{t('drillLobbyUi.official.rule', { max: status.attempts.max })}</p>
+          )}
+          <OfficialStanding
+            status={status}
+            onEnter={() => void requestTrainingQuestion({ official: true })}
+            onReview={(sessionId) => void openDrillReview({ sessionId })}
+          />
+          {lacksName && (
+            <p>
+              {t('drillLobbyUi.official.noNameHint')}{' '}
+              <Button size="sm" onClick={() => void promptBoardName().then((isNamed) => isNamed && onReload())}>
+                {t('drillUi.board.meBarJoin')}
+              </Button>
+            </p>
+          )}
+        </>
+      )
+    }
+  }
+}
+
+function Personal() {
   const { t } = useI18n()
   const { busy, floor } = useDealing()
   const isGuest = useAuthStore((state) => !state.user)
   const hasBars = useChartSession((session) => session.candles.length > 0)
   return (
-    <div className="training-lobby__body">
-      <h2>{t('drillLobbyUi.personal.title')}</h2>
+    <>
       <p>
         {t('drillLobbyUi.personal.rule')}
         {isGuest && ` ${t('drillLobbyUi.personal.guestNote')}`}
@@ -98,6 +224,6 @@ function Lobby() {
           </Button>
         </Tooltip>
       )}
-    </div>
+    </>
   )
 }

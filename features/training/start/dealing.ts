@@ -1,8 +1,10 @@
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
+import { confirmTrainingExit } from '#chart/host/replay/confirmTrainingExit.ts'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { closeTrainingDock, openTrainingDock, useTrainingDock } from '#features/training/dock/trainingDocks.ts'
+import { drillViewStore } from '#features/training/session/drillViewStore.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
@@ -12,7 +14,7 @@ import { useChartPreferencesStore } from '#state/preferences/useChartPreferences
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { trainingStartFailureMessage } from './startFailures.ts'
 import { startLocalQuestion } from './startLocalQuestion.ts'
-import { openServerDrillOnChart } from './startServerDrill.ts'
+import { openServerDrillOnChart, startOfficialDrill, startServerDrill } from './startServerDrill.ts'
 import { loadTrainingQuestionPrefs } from './trainingSettings.ts'
 
 const PATIENCE_MS = 45 * SECOND_MS
@@ -21,18 +23,35 @@ const FIRST_PROGRESS = 0.08
 /** Whether a question is being dealt, and how far that is at least, from 0 to 1. */
 export const useDealing = create(() => ({ busy: false, floor: 0 }))
 
+declare module '#services/events/pageEvents.ts' {
+  interface PageEvents {
+    /** Brings training onto the chart, unless the chart can't have it, which the user is told. */
+    'open-training': undefined
+  }
+}
+
 const log = createLogger('dealing')
 
 onStartFresh(() => useDealing.setState({ busy: false, floor: 0 }))
 
+interface QuestionRequest {
+  /** One of the day's questions, in place of one of the user's own. */
+  official?: boolean
+}
+
 /**
- * Deals a question of the user's own, by what they last chose. Returns whether one has begun; why none has is told here.
- * A second request while one is under way does nothing, and a question that is being traded on goes on.
+ * Deals a question by what the user last chose, or the day's. Returns whether one has begun; why none has is told here.
+ * A second request while one is under way does nothing, and a question of the kind that is being traded on goes on.
  */
-export async function requestTrainingQuestion(): Promise<boolean> {
+export async function requestTrainingQuestion({ official = false }: QuestionRequest = {}): Promise<boolean> {
   if (useDealing.getState().busy) return false
   const { dock } = useTrainingDock.getState()
-  if (dock?.mode === 'random' && !dock.isOver) return true
+  if (dock?.mode === 'random' && !dock.isOver && official === (drillViewStore.getState().kind === 'official'))
+    return true
+  if (!(await confirmTrainingExit('switch-question'))) return false
+  const wasTraining = useAppStore.getState().replayTrainingMode
+  if (!wasTraining) eventBus.emit('open-training')
+  if (!useAppStore.getState().replayTrainingMode) return false
   useDealing.setState({ busy: true, floor: FIRST_PROGRESS })
   const giveUp = new AbortController()
   const timer = setTimeout(() => {
@@ -41,7 +60,7 @@ export async function requestTrainingQuestion(): Promise<boolean> {
   }, PATIENCE_MS)
   const stopWatching = useAppStore.subscribe(({ replayTrainingMode }) => !replayTrainingMode && giveUp.abort())
   try {
-    const hasStarted = await randomStockTraining(giveUp.signal, () => {
+    const hasStarted = await startQuestion(official, giveUp.signal, () => {
       // The question before this one leaves the chart, which ends its replay.
       stopWatching()
       // A trade on the chart's own instrument is closed, and so kept in the archive.
@@ -57,6 +76,8 @@ export async function requestTrainingQuestion(): Promise<boolean> {
     if (giveUp.signal.aborted) return false
     log.warn('No question has begun.', failure)
     queuedToast.error(t(trainingStartFailureMessage(failure)))
+    // Whoever asked from elsewhere is left where they were.
+    if (!wasTraining) useAppStore.getState().setReplayMode(false)
     return false
   } finally {
     stopWatching()
@@ -66,11 +87,13 @@ export async function requestTrainingQuestion(): Promise<boolean> {
 }
 
 /** Whoever is signed in plays at the service, which keeps the future to itself. */
-function randomStockTraining(signal: AbortSignal, onStarted: () => void): Promise<boolean> {
+function startQuestion(official: boolean, signal: AbortSignal, onStarted: () => void): Promise<boolean> {
+  if (official) return openServerDrillOnChart(startOfficialDrill, signal, onStarted)
   const { board, days: questionDays, bars: questionBars } = loadTrainingQuestionPrefs()
   if (currentUserId() !== null) {
     const { klineAdjust: adjust } = useChartPreferencesStore.getState()
-    return openServerDrillOnChart({ adjust, questionBars, questionDays, board }, signal, onStarted)
+    const options = { adjust, questionBars, questionDays, board }
+    return openServerDrillOnChart((starting) => startServerDrill(options, starting), signal, onStarted)
   }
   const onProgress = (floor: number) => useDealing.setState({ floor })
   return startLocalQuestion({ board, questionBars, onProgress }, signal, onStarted)

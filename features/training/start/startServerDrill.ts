@@ -1,4 +1,6 @@
 import { drillApi } from '#features/training/session/drillApi.ts'
+import { parseOfficialAttempts } from '#features/training/session/attempts.ts'
+import { loadOfficialToday } from '#features/training/session/drillFetch.ts'
 import { waitForLeftQuestion } from '#features/training/session/drillQueue.ts'
 import { applyDrillView, clearDrillView, questionSymbol } from '#features/training/session/drillViewStore.ts'
 import { attachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
@@ -10,6 +12,8 @@ import {
 } from '#features/training/feed/drillViews.ts'
 import { forgetTrainedChartSymbol, rememberTrainedChart } from '#chart/host/replay/trainedCharts.ts'
 import { clearTrainingFuture } from '#market-data/charts/research/useTrainingFutureStore.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { DrillSessionView } from '#packages/core/wire/drills.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -34,13 +38,32 @@ export async function startServerDrill(options: ServerStartOptions, signal: Abor
   return drillApi.start({ timeframe: '15m', board: board === 'random' ? 'all' : board, ...wish }, signal)
 }
 
+/**
+ * Goes on with the day's question that is running, or begins the next one. When all have been played, the first of them
+ * can be practised.
+ */
+export async function startOfficialDrill(signal: AbortSignal): Promise<DrillSessionView> {
+  const today = await loadOfficialToday(signal, { fresh: true })
+  const me = fieldsOf(today['me'])
+  const attempts = parseOfficialAttempts(today)
+  const practised = trimmedText(me['replaySessionId'])
+  const running = attempts?.currentSessionId ?? (me['status'] === 'active' ? trimmedText(me['sessionId']) : '')
+  if (running || practised) return drillApi.state(running || practised, signal)
+  const isNextMissing = attempts && attempts.remaining > 0 && !attempts.nextChallengeId
+  const challengeId = attempts?.nextChallengeId ?? trimmedText(today['challengeId'])
+  if (isNextMissing || !challengeId) {
+    throw new TrainingStartError('drillSessionUi.startUnavailable', 'drill_question_unavailable')
+  }
+  return drillApi.startChallenge(challengeId, signal)
+}
+
 /** Puts the question on the main chart. `onStarted` runs just before. Returns false when the start was given up. */
 export async function openServerDrillOnChart(
-  options: ServerStartOptions,
+  start: (signal: AbortSignal) => Promise<DrillSessionView>,
   signal: AbortSignal,
   onStarted: () => void,
 ): Promise<boolean> {
-  const view = await startServerDrill(options, signal)
+  const view = await start(signal)
   if (signal.aborted) return false
   const { items } = view.bars
   const anchor = items[Math.min(view.startIndex, items.length - 1)]

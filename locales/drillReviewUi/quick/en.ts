@@ -1,4 +1,10 @@
 export default {
   notFound: 'This question no longer exists',
   stillActive: 'End the question first',
+  loading: 'Loading the question…',
+  loadFailed: 'The question could not be loaded',
+  summary: '{count} trades, {wins} won, {losses} lost',
+  openPlay: 'Replay on chart',
+  chartAria: "The question's candles with your trades",
+  legend: 'B: bought, S: sold. Tinted: a position was open. Turn the wheel to zoom.',
 }

@@ -1,0 +1,135 @@
+import { useState } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import type { BoardPeriod, LeagueStanding } from '#packages/core/wire/drillHub.ts'
+import { HonorWall } from '../honors/HonorWall.tsx'
+import { HubIdentityHeader } from '../hub/HubIdentityHeader.tsx'
+import { HubSection } from '../hub/HubSection.tsx'
+import { PlayerNotFound, shownStats } from '../hub/HubUserView.tsx'
+import { useDrillSessionList, useDrillUserPage } from '../hub/hubReaders.ts'
+import { PerformancePanel, type PerformanceScope } from '../hub/PerformancePanel.tsx'
+import { RankCard } from '../hub/RankCard.tsx'
+import { SessionRecordRow } from '../hub/SessionRecordRow.tsx'
+import { LeagueCard } from '../league/LeagueCard.tsx'
+import { promptBoardName } from '../profile/boardNamePrompt.ts'
+import { loadDrillProfile, useDrillProfile } from '../profile/drillProfileStore.ts'
+
+const RECENT_PAGE = 10
+const RECENT_SHOWN = 5
+
+interface BoardDetailProps {
+  /** Null for the user. */
+  userId: string | null
+  isSignedIn: boolean
+  /** The shown board, if it is one of now. */
+  activePeriod: BoardPeriod | undefined
+  league: LeagueStanding | null
+  /** A change reads the player anew. */
+  version: unknown
+  onOpenProfile: (userId: string) => void
+  onOpenReview: (sessionId: string) => void
+  onOpenLeague: () => void
+  onSettings: () => void
+}
+
+/** A player beside the board: the chosen one, or the user. */
+export function BoardDetail(props: BoardDetailProps) {
+  const { t } = useI18n()
+  const { userId, isSignedIn } = props
+  const { profile, status } = useDrillProfile(isSignedIn)
+  const shownId = userId ?? profile?.publicId
+  if (shownId) return <PlayerDetail key={shownId} {...props} userId={shownId} />
+  if (!isSignedIn) {
+    return (
+      <EmptyState
+        title={t('drillUi.board.guestHint')}
+        secondaryAction={{
+          label: t('drillUi.mine.loginAction'),
+          onClick: () => requestLogin('account', { thenBack: true }),
+        }}
+      />
+    )
+  }
+  if (status === 'error') return <ErrorState onRetry={() => void loadDrillProfile({ force: true })} />
+  if (status !== 'ready') return <SkeletonRows count={4} />
+  return (
+    <EmptyState
+      title={t('drillUi.board.meBarJoinHint')}
+      secondaryAction={{ label: t('drillUi.board.meBarJoin'), onClick: () => void promptBoardName() }}
+    />
+  )
+}
+
+function PlayerDetail({
+  userId,
+  version,
+  activePeriod,
+  league,
+  onOpenProfile,
+  onOpenReview,
+  onOpenLeague,
+  onSettings,
+}: BoardDetailProps & { userId: string }) {
+  const [scope, setScope] = useState<PerformanceScope>('official')
+  const { page, status, notFound, reload } = useDrillUserPage(userId, version)
+  if (!page) {
+    if (notFound) return <PlayerNotFound />
+    return status === 'error' ? <ErrorState onRetry={reload} /> : <SkeletonRows count={6} />
+  }
+  const { isSelf, honors, showSymbols } = page
+  const { stats, hidden } = shownStats(page, scope)
+  return (
+    <>
+      <HubIdentityHeader compact page={page} onEdit={onSettings} onViewProfile={() => onOpenProfile(userId)} />
+      <HonorWall honors={honors} self={isSelf} />
+      {isSelf && league && <LeagueCard standing={league} onOpen={onOpenLeague} />}
+      <RankCard page={page} active={activePeriod} />
+      <PerformancePanel compact stats={stats} hidden={hidden} scope={scope} onScope={setScope} />
+      <RecentRecords
+        userId={userId}
+        hideSymbols={!showSymbols && !isSelf}
+        recordsHidden={hidden}
+        onOpenReview={onOpenReview}
+      />
+    </>
+  )
+}
+
+interface RecentRecordsProps {
+  userId: string
+  hideSymbols: boolean
+  recordsHidden: boolean
+  onOpenReview: (sessionId: string) => void
+}
+
+function RecentRecords({ userId, hideSymbols, recordsHidden, onOpenReview }: RecentRecordsProps) {
+  const { t } = useI18n()
+  const { items, status, reload, ...list } = useDrillSessionList({
+    enabled: !recordsHidden,
+    userId,
+    pageSize: RECENT_PAGE,
+  })
+  const finished = items.filter((item) => item.status === 'finished').slice(0, RECENT_SHOWN)
+  const note = recordsHidden || list.recordsHidden ? 'drillUi.records.hidden' : 'drillUi.records.emptyOthers'
+  const isEmpty = finished.length === 0
+  return (
+    <HubSection title={t('drillUi.board.recentTitle')}>
+      {isEmpty && !recordsHidden && status === 'loading' && <SkeletonRows count={3} />}
+      {isEmpty && status === 'error' && <ErrorState className="error-state--compact" onRetry={reload} />}
+      {isEmpty && (recordsHidden || status === 'ready') && <p className="hub-note">{t(note)}</p>}
+      <ul className="session-records">
+        {finished.map((record) => (
+          <SessionRecordRow
+            key={record.sessionId}
+            record={record}
+            hideSymbol={hideSymbols}
+            onOpen={() => onOpenReview(record.sessionId)}
+          />
+        ))}
+      </ul>
+    </HubSection>
+  )
+}

@@ -1,0 +1,318 @@
+import { Medal } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useFollowChanges } from '../follows/followChanges.ts'
+import { useDrillSummaryStanding } from '../hub/ArenaCard.tsx'
+import { DrillAvatar } from '../hub/DrillAvatar.tsx'
+import { startFromHub, type HubNavigation } from '../hub/HubMineView.tsx'
+import { useBoardPage, useBoardPeriodProbe, useDrillUserSearch } from '../hub/hubReaders.ts'
+import { SEPARATOR } from '../hub/hubTexts.ts'
+import { countdownTo, formatLeagueSettleIn } from '../league/leagueText.ts'
+import { LeagueView } from '../league/LeagueView.tsx'
+import type { BoardPage } from '../model/boardPage.ts'
+import { formatPeriodLabel, parsePeriodKey, shiftDrillPeriodKey } from '../model/periods.ts'
+import { formatOfficialClose } from '../official/officialTexts.ts'
+import { useLobbyOfficial } from '../official/OfficialWatch.ts'
+import { useMinuteTick } from '../official/useMinuteTick.ts'
+import { DrillProfileSettings } from '../profile/DrillProfileSettings.tsx'
+import { useDrillProfileStore } from '../profile/drillProfileStore.ts'
+import { BoardBar, type BoardScope, type BoardTab } from './BoardBar.tsx'
+import { BoardDetail } from './BoardDetail.tsx'
+import { BoardHead, BoardPodium, BoardRow, type EntriesProps } from './BoardEntries.tsx'
+import { BoardMeBar, buildMeBar } from './BoardMeBar.tsx'
+import { LoadMore } from './LoadMore.tsx'
+import './board.css'
+
+/** How long a row that was asked for stays marked. */
+const LOCATED_MS = 1600
+
+export interface BoardTarget {
+  tab: BoardTab
+  /** Null for the period of now. */
+  periodKey: string | null
+  /** Brings the user's own row into view. */
+  focusMe: boolean
+}
+
+interface BoardViewProps {
+  target: BoardTarget
+  onTarget: (target: BoardTarget) => void
+  navigation: HubNavigation
+}
+
+/** Who did best, and where the user stands. */
+export function BoardView({ target, onTarget, navigation }: BoardViewProps) {
+  const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  const [scope, setScope] = useState<BoardScope>('all')
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const [isEditing, setEditing] = useState(false)
+  const { state: official } = useLobbyOfficial()
+  const { league } = useDrillSummaryStanding(isSignedIn, official)
+  const side = useRef<HTMLElement>(null)
+  const isLeague = target.tab === 'league'
+  const changeTab = (tab: BoardTab) => onTarget({ tab, periodKey: null, focusMe: false })
+  // In a narrow hub, there is no place beside the board.
+  const select = (userId: string) =>
+    side.current?.checkVisibility() ? setSelectedId(userId) : navigation.openUser(userId)
+  const common = {
+    isSignedIn,
+    official,
+    scope,
+    onScope: setScope,
+    selectedId,
+    onSelect: select,
+    onTab: changeTab,
+    onSettings: () => setEditing(true),
+  }
+  const profile = useDrillProfileStore((state) => state.profile)
+  return (
+    <div className="hub-board">
+      {isLeague ? (
+        <LeagueColumn {...common} navigation={navigation} />
+      ) : (
+        <BoardColumn
+          key={target.tab}
+          {...common}
+          period={target.tab as BoardPeriod}
+          target={target}
+          onTarget={onTarget}
+          navigation={navigation}
+        />
+      )}
+      <aside ref={side} className="hub-scroll hub-side" data-hub-scroll="board-side">
+        <BoardDetail
+          userId={selectedId}
+          isSignedIn={isSignedIn}
+          activePeriod={isLeague || target.periodKey ? undefined : (target.tab as BoardPeriod)}
+          league={league}
+          version={profile}
+          onOpenProfile={navigation.openUser}
+          onOpenReview={navigation.openReview}
+          onOpenLeague={() => changeTab('league')}
+          onSettings={() => setEditing(true)}
+        />
+      </aside>
+      {isSignedIn && <DrillProfileSettings open={isEditing} onClose={() => setEditing(false)} />}
+    </div>
+  )
+}
+
+interface ColumnProps {
+  isSignedIn: boolean
+  official: ReturnType<typeof useLobbyOfficial>['state']
+  scope: BoardScope
+  onScope: (scope: BoardScope) => void
+  selectedId: string | null
+  onSelect: (userId: string) => void
+  onTab: (tab: BoardTab) => void
+  onSettings: () => void
+  navigation: HubNavigation
+}
+
+const NO_SEARCH = { search: null, onSearch: () => {} }
+
+function LeagueColumn({ official, onSelect, onTab, navigation, ...bar }: ColumnProps) {
+  return (
+    <>
+      <BoardBar
+        {...bar}
+        {...NO_SEARCH}
+        tab="league"
+        onTab={onTab}
+        periodLabel=""
+        onPrevious={null}
+        onNext={null}
+        status=""
+        onLocate={null}
+        plan={null}
+      />
+      <div className="hub-board__main">
+        <div className="hub-scroll" data-hub-scroll="league">
+          <LeagueView official={official} onOpenUser={onSelect} onEnter={() => void startFromHub(navigation, true)} />
+        </div>
+      </div>
+    </>
+  )
+}
+
+interface BoardColumnProps extends ColumnProps {
+  period: BoardPeriod
+  target: BoardTarget
+  onTarget: (target: BoardTarget) => void
+}
+
+function BoardColumn({
+  period,
+  target,
+  onTarget,
+  official,
+  selectedId,
+  onSelect,
+  navigation,
+  ...bar
+}: BoardColumnProps) {
+  const { t } = useI18n()
+  const nowMs = useMinuteTick()
+  const { isSignedIn, scope, onSettings } = bar
+  const profile = useDrillProfileStore((state) => state.profile)
+  const follows = useFollowChanges((state) => state.version)
+  // A new result, another name and a follow all change the board.
+  const version = [
+    official.phase === 'ready' ? official.status.dayRank : '',
+    profile?.boardName,
+    profile?.joinBoard,
+    scope === 'following' && follows,
+  ].join('|')
+  const board = useBoardPage({ period, periodKey: target.periodKey, scope, version })
+  const { page, top3, items, status, reload } = board
+  const [search, setSearch] = useState<string | null>(null)
+  const found = useDrillUserSearch(search ?? '', search !== null)
+  const locating = useLocating(board, target.focusMe)
+
+  const shownKey = page?.periodKey ?? target.periodKey ?? ''
+  const previousKey = shiftDrillPeriodKey(period, shownKey, -1)
+  const nextKey = page && !page.isCurrent ? shiftDrillPeriodKey(period, shownKey, 1) : null
+  const previous = useBoardPeriodProbe(period, previousKey)
+  const show = (periodKey: string | null) => () => onTarget({ ...target, periodKey, focusMe: false })
+  const ownId = profile?.publicId ?? null
+  const model = page && buildMeBar(page, official, isSignedIn)
+  const entries: EntriesProps = {
+    period,
+    plan: page?.rewardPlan ?? null,
+    selectedId,
+    ownId,
+    locatedRank: locating.rank,
+    onOpen: onSelect,
+  }
+  return (
+    <>
+      <BoardBar
+        {...bar}
+        tab={period}
+        periodLabel={periodLabel(period, shownKey, page?.isCurrent ?? true, t)}
+        onPrevious={previousKey && previous === 'has' ? show(previousKey) : null}
+        onNext={nextKey ? show(nextKey) : null}
+        status={page ? statusText(page, period, nowMs, t) : ''}
+        search={search}
+        onSearch={setSearch}
+        onLocate={page?.me?.rank ? locating.start : null}
+        plan={page?.rewardPlan ?? null}
+      />
+      <div className="hub-board__main">
+        <div ref={locating.ref} className="hub-scroll" data-hub-scroll={`board-${period}`}>
+          {search?.trim() ? (
+            <SearchResults found={found} onOpen={onSelect} />
+          ) : !page ? (
+            status === 'error' ? (
+              <ErrorState onRetry={reload} />
+            ) : (
+              <SkeletonRows count={10} />
+            )
+          ) : page.total === 0 ? (
+            <EmptyState
+              icon={<Icon icon={Medal} size="lg" />}
+              title={t(scope === 'following' ? 'drillUi.board.emptyFollowing' : 'drillUi.board.empty')}
+              description={t(scope === 'following' ? 'drillUi.board.emptyFollowingHint' : 'drillUi.board.emptyHint')}
+            />
+          ) : (
+            <>
+              <BoardPodium entries={top3} {...entries} />
+              {items.length > 0 && <BoardHead period={period} />}
+              <ol className="board-rows">
+                {items.map((entry) => (
+                  <BoardRow key={entry.userId || entry.rank} entry={entry} {...entries} />
+                ))}
+              </ol>
+              <LoadMore {...board} />
+            </>
+          )}
+        </div>
+        {page && model && (
+          <BoardMeBar
+            model={model}
+            page={page}
+            onLocate={locating.start}
+            onEnter={() => void startFromHub(navigation, true)}
+            onReview={navigation.openReview}
+            onSettings={onSettings}
+            onRechallengeAccepted={navigation.close}
+          />
+        )}
+      </div>
+    </>
+  )
+}
+
+function periodLabel(period: BoardPeriod, key: string, isCurrent: boolean, t: Translate): string {
+  const read = parsePeriodKey(period, key)
+  const label = read ? formatPeriodLabel(read, t) : ''
+  return period === 'day' && isCurrent && label ? t('drillUi.board.labelToday', { day: label }) : label
+}
+
+function statusText({ total, isCurrent, endsAt }: BoardPage, period: BoardPeriod, nowMs: number, t: Translate): string {
+  const players = t('drillUi.board.players', { count: total })
+  if (!isCurrent) return players
+  if (period === 'day') return players + SEPARATOR + formatOfficialClose(nowMs, t)
+  return endsAt ? players + SEPARATOR + formatLeagueSettleIn(countdownTo(endsAt, nowMs), t) : players
+}
+
+/** Brings the user's own row into view, and reads on until there is one. */
+function useLocating(
+  { page, items, hasMore, loadingMore, moreFailed, loadMore }: ReturnType<typeof useBoardPage>,
+  atOnce: boolean,
+) {
+  const ref = useRef<HTMLDivElement>(null)
+  const [isWanted, setWanted] = useState(atOnce)
+  const [rank, setRank] = useState<number | null>(null)
+  const ownRank = page?.me?.rank ?? null
+  useEffect(() => {
+    if (!isWanted || !page) return
+    if (!ownRank) return setWanted(false)
+    const row = ref.current?.querySelector<HTMLElement>(`[data-board-rank="${ownRank}"]`)
+    if (row) {
+      row.scrollIntoView({ block: 'center' })
+      setRank(ownRank)
+      setWanted(false)
+    } else if (!hasMore || moreFailed) setWanted(false)
+    else if (!loadingMore) loadMore()
+  }, [isWanted, page, ownRank, items, hasMore, loadingMore, moreFailed, loadMore])
+  useEffect(() => {
+    if (rank === null) return undefined
+    const timer = setTimeout(() => setRank(null), LOCATED_MS)
+    return () => clearTimeout(timer)
+  }, [rank])
+  return { ref, rank, start: () => setWanted(true) }
+}
+
+function SearchResults({
+  found,
+  onOpen,
+}: {
+  found: ReturnType<typeof useDrillUserSearch>
+  onOpen: (userId: string) => void
+}) {
+  const { t } = useI18n()
+  const { results, failed, loading } = found
+  if (failed) return <ErrorState message={t('drillUi.board.searchFailed')} />
+  if (!results || (loading && results.length === 0)) return <SkeletonRows count={3} />
+  if (results.length === 0) return <EmptyState title={t('drillUi.board.searchEmpty')} />
+  return (
+    <ul className="board-rows" aria-label={t('drillUi.board.searchResultsAria')} aria-busy={loading}>
+      {results.map(({ userId, name, avatar }) => (
+        <li key={userId} className="hub-row">
+          <button type="button" data-board-item="" onClick={() => onOpen(userId)}>
+            <DrillAvatar name={name} src={avatar} />
+            <span className="hub-row__name">{name}</span>
+          </button>
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,98 @@
+import { Gift } from 'lucide-react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { useDropdown } from '#app/kit/menu/useDropdown.ts'
+import { drillApi } from '#features/training/session/drillApi.ts'
+import { BOARD_PERIODS, type BoardPeriod } from '#packages/core/wire/drillHub.ts'
+import { createSharedLoader } from '#services/sharedReads/sharedLoad.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { pointsText } from '../honors/honorTexts.ts'
+import { periodTabText } from '../hub/hubTexts.ts'
+import { useRecord } from '../hub/useHubRead.ts'
+import { parseBoardPage } from '../model/boardPage.ts'
+import type { RewardPlan } from '../model/rewards.ts'
+import { InviteLinkButton } from './InviteLinkButton.tsx'
+import { rewardConditionLines } from './rewardTexts.ts'
+
+/** The plans of the other periods hardly change while somebody compares them. */
+const plans = createSharedLoader<RewardPlan | null>({ defaultMaxAgeMs: 5 * MINUTE_MS })
+
+interface RewardPlanProps {
+  period: BoardPeriod
+  plan: RewardPlan
+}
+
+/** What each period gives its first three. */
+export function RewardPlanButton(props: RewardPlanProps) {
+  const { t } = useI18n()
+  const { button, dropdown } = useDropdown()
+  const title = t('drillHonorUi.reward.title')
+  return (
+    <>
+      <Button {...button} size="sm" variant="ghost" icon={<Icon icon={Gift} />} aria-haspopup="dialog">
+        {t('drillHonorUi.reward.button')}
+      </Button>
+      <DropdownPortal
+        {...dropdown}
+        role="dialog"
+        ariaLabel={title}
+        placement="bottom-end"
+        className="ks-popover board-popover"
+        autoFocus
+      >
+        <h3>{title}</h3>
+        {BOARD_PERIODS.map((period) =>
+          period === props.period ? (
+            <Tier key={period} {...props} isShown />
+          ) : (
+            <OtherTier key={period} period={period} />
+          ),
+        )}
+        <p>{t('drillHonorUi.reward.note')}</p>
+      </DropdownPortal>
+    </>
+  )
+}
+
+function OtherTier({ period }: { period: BoardPeriod }) {
+  const { t } = useI18n()
+  const { data, status } = useRecord(period, (signal) =>
+    plans.load(
+      period,
+      signal,
+      async (shared) => parseBoardPage(period, await drillApi.board(period, '', shared)).rewardPlan,
+    ),
+  )
+  if (data) return <Tier period={period} plan={data} />
+  if (status === 'ready') return null
+  return (
+    <section>
+      <h4>{periodTabText(period, t)}</h4>
+      <p>{t(status === 'error' ? 'drillHonorUi.reward.tierFailed' : 'drillHonorUi.reward.tierLoading')}</p>
+    </section>
+  )
+}
+
+function Tier({ period, plan, isShown = false }: RewardPlanProps & { isShown?: boolean }) {
+  const { t } = useI18n()
+  if (!plan.enabled || plan.items.length === 0) return null
+  return (
+    <section>
+      <h4>{periodTabText(period, t)}</h4>
+      <ol>
+        {plan.items.map(({ rank, points }) => (
+          <li key={rank}>
+            <span>{t('drillUi.rank.rankN', { n: rank })}</span>
+            <span>{pointsText(points, t)}</span>
+          </li>
+        ))}
+      </ol>
+      {rewardConditionLines(plan, period, t).map((line) => (
+        <p key={line}>{line}</p>
+      ))}
+      {isShown && !plan.qualified && <InviteLinkButton />}
+    </section>
+  )
+}

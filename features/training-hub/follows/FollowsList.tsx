@@ -1,0 +1,171 @@
+import { Users } from 'lucide-react'
+import { useEffect, useMemo, useState } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { drillApi } from '#features/training/session/drillApi.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
+import type { FollowsPage } from '#packages/core/wire/drillHub.ts'
+import { LoadMore } from '../board/LoadMore.tsx'
+import { LeagueTierBadge } from '../honors/badges.tsx'
+import { DrillAvatar } from '../hub/DrillAvatar.tsx'
+import { HubSection } from '../hub/HubSection.tsx'
+import { Rate } from '../hub/Rate.tsx'
+import { usePages } from '../hub/useHubRead.ts'
+import { nameOf, numberOrNull, placeOf, readUnique, textOf } from '../model/fields.ts'
+import { normalizeLeagueTier } from '../model/leagues.ts'
+import { markFollowsChanged, tellFollowFailure, useFollowChanges } from './followChanges.ts'
+
+const COLLAPSED_COUNT = 5
+const STATUSES = ['none', 'active', 'finished'] as const
+const log = createLogger('follows')
+
+type FollowedPlayer = Omit<FollowsPage['items'][number], 'todayStatus'> & {
+  todayStatus: (typeof STATUSES)[number] | 'unknown'
+}
+
+export function parseFollowsPage(value: unknown): { items: FollowedPlayer[]; nextCursor: string } {
+  const { items, nextCursor } = fieldsOf(value)
+  return { items: readUnique(listOf(items), parseFollowed, ({ userId }) => userId), nextCursor: textOf(nextCursor) }
+}
+
+function parseFollowed(value: unknown): FollowedPlayer | null {
+  const { userId, name, avatar, leagueTier, todayRank, todayReturn, todayStatus } = fieldsOf(value)
+  if (!nameOf(userId)) return null
+  return {
+    userId: nameOf(userId),
+    name: nameOf(name),
+    avatar: textOf(avatar) || null,
+    leagueTier: normalizeLeagueTier(leagueTier),
+    todayRank: placeOf(todayRank),
+    todayReturn: numberOrNull(todayReturn),
+    todayStatus: isOneOf(todayStatus, STATUSES) ? todayStatus : 'unknown',
+  }
+}
+
+/** Whom the user follows. A follow that is ended here leaves the list at once, and comes back when that fails. */
+export function useMyFollows() {
+  const [token] = useState(() => ({}))
+  const changes = useFollowChanges()
+  const [version, setVersion] = useState(0)
+  const [seen, setSeen] = useState(changes.version)
+  if (seen !== changes.version) {
+    setSeen(changes.version)
+    if (changes.token !== token) setVersion(version + 1)
+  }
+  const { pages, ...list } = usePages({
+    key: 'me',
+    version,
+    read: async (cursor, signal) => parseFollowsPage(await drillApi.myFollows(cursor, signal)),
+    cursorOf: ({ nextCursor }) => nextCursor,
+  })
+  /** Those whose follow is being ended, or has been since the list was read. */
+  const [ended, setEnded] = useState<ReadonlyMap<string, 'running' | 'done'>>(new Map())
+  const first = pages[0]
+  useEffect(() => setEnded((known) => new Map([...known].filter(([, state]) => state === 'running'))), [first])
+
+  const items = useMemo(() => {
+    const all = readUnique(
+      pages.flatMap((page) => page.items),
+      (item) => item as FollowedPlayer,
+      ({ userId }) => userId,
+    )
+    return all.filter(({ userId }) => !ended.has(userId))
+  }, [pages, ended])
+
+  async function unfollow(userId: string): Promise<void> {
+    if (ended.get(userId) === 'running') return
+    setEnded((known) => new Map(known).set(userId, 'running'))
+    try {
+      await drillApi.unfollow(userId)
+      setEnded((known) => new Map(known).set(userId, 'done'))
+      markFollowsChanged(token)
+    } catch (failure) {
+      log.warn('A follow was not ended.', failure)
+      setEnded((known) => new Map([...known].filter(([id]) => id !== userId)))
+      tellFollowFailure(failure)
+    }
+  }
+  return { ...list, items, unfollow }
+}
+
+interface FollowsListProps {
+  onOpenUser: (userId: string) => void
+  onOpenBoard: () => void
+}
+
+export function FollowsList({ onOpenUser, onOpenBoard }: FollowsListProps) {
+  const { t } = useI18n()
+  const { status, items, unfollow, ...list } = useMyFollows()
+  const [isExpanded, setExpanded] = useState(false)
+  const text = (name: string, values?: Record<string, string | number>) => t(`drillUi.follow.mine.${name}`, values)
+  const isCollapsible = items.length > COLLAPSED_COUNT || list.hasMore
+  const count = `${items.length}${list.hasMore ? '+' : ''}`
+  const isEmpty = items.length === 0 && !list.hasMore
+  return (
+    <HubSection title={text('title')} qualifier={isEmpty ? undefined : count}>
+      {isEmpty && status === 'loading' && <SkeletonRows count={2} />}
+      {isEmpty && status === 'error' && <ErrorState onRetry={list.reload} />}
+      {isEmpty && status === 'ready' && (
+        <EmptyState
+          className="empty-state--compact"
+          icon={<Icon icon={Users} size="lg" />}
+          title={text('emptyTitle')}
+          description={text('emptyHint')}
+          secondaryAction={{ label: text('emptyAction'), onClick: onOpenBoard }}
+        />
+      )}
+      <ul className="follows">
+        {items.slice(0, isExpanded ? undefined : COLLAPSED_COUNT).map((player) => (
+          <li key={player.userId} className="hub-row">
+            <button type="button" onClick={() => onOpenUser(player.userId)}>
+              <DrillAvatar name={player.name} src={player.avatar} />
+              <span className="hub-row__name">{player.name}</span>
+              <LeagueTierBadge tier={player.leagueTier} size="sm" tooltip={false} />
+              <span className="hub-row__end">
+                <Today player={player} t={t} />
+              </span>
+            </button>
+            <Button
+              size="xs"
+              variant="ghost"
+              className="hub-row__action"
+              aria-label={t('drillUi.follow.unfollowAria', { name: player.name })}
+              onClick={() => void unfollow(player.userId)}
+            >
+              {text('unfollow')}
+            </Button>
+          </li>
+        ))}
+      </ul>
+      {isCollapsible && (
+        <Button size="sm" variant="ghost" aria-expanded={isExpanded} onClick={() => setExpanded(!isExpanded)}>
+          {isExpanded ? text('collapse') : text('expand', { count })}
+        </Button>
+      )}
+      {isExpanded && <LoadMore {...list} />}
+    </HubSection>
+  )
+}
+
+function Today({ player: { todayRank, todayReturn, todayStatus }, t }: { player: FollowedPlayer; t: Translate }) {
+  if (todayRank) {
+    return (
+      <>
+        {t('drillUi.follow.mine.todayRank', { rank: todayRank })} {todayReturn !== null && <Rate rate={todayReturn} />}
+      </>
+    )
+  }
+  return todayStatus === 'unknown' ? null : t(TODAY_KEYS[todayStatus])
+}
+
+const TODAY_KEYS = {
+  active: 'drillUi.follow.mine.todayActive',
+  finished: 'drillUi.follow.mine.todayDone',
+  none: 'drillUi.follow.mine.todayNone',
+}

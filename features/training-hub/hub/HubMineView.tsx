@@ -1,0 +1,120 @@
+import { useState, type ReactNode } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { requestLogin } from '#features/account/requestLogin.ts'
+import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
+import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { FollowsList } from '../follows/FollowsList.tsx'
+import { HonorWall } from '../honors/HonorWall.tsx'
+import { LeagueCard } from '../league/LeagueCard.tsx'
+import { officialQuestionProgress, type LobbyOfficialState } from '../official/officialTexts.ts'
+import { useLobbyOfficial } from '../official/OfficialWatch.ts'
+import { useDrillProfile } from '../profile/drillProfileStore.ts'
+import { ArenaCard, useDrillSummaryStanding } from './ArenaCard.tsx'
+import { useDrillUserPage } from './hubReaders.ts'
+import { LegacyRecords } from './LegacyRecords.tsx'
+import { PerformancePanel, type PerformanceScope } from './PerformancePanel.tsx'
+import { RankCard } from './RankCard.tsx'
+import { SessionRecordsList } from './SessionRecordsList.tsx'
+import { useMyTrainingStats } from './useMyTrainingStats.ts'
+
+/** What the hub's views ask of it. */
+export interface HubNavigation {
+  openReview: (sessionId: string) => void
+  openUser: (userId: string) => void
+  openBoard: (target: { period?: BoardPeriod; focusMe?: boolean; league?: boolean }) => void
+  close: () => void
+}
+
+/** Begins a question, and closes the hub when the chart has it. */
+export async function startFromHub(navigation: HubNavigation, official: boolean): Promise<void> {
+  if (await requestTrainingQuestion({ official })) navigation.close()
+}
+
+/** Two columns that scroll by themselves. `name` marks them for the hub, which keeps their places. */
+export function HubProfileLayout({ name, side, children }: { name: string; side: ReactNode; children: ReactNode }) {
+  return (
+    <div className="hub-profile">
+      <div className="hub-scroll" data-hub-scroll={`${name}-main`}>
+        {children}
+      </div>
+      <aside className="hub-scroll hub-side" data-hub-scroll={`${name}-side`}>
+        {side}
+      </aside>
+    </div>
+  )
+}
+
+/** The user's own place: the day's question, their standing and their records. */
+export function HubMineView({ navigation }: { navigation: HubNavigation }) {
+  const { t } = useI18n()
+  const isSignedIn = useAuthStore((state) => state.isLoggedIn)
+  if (isSignedIn) return <Mine navigation={navigation} />
+  return (
+    <EmptyState
+      title={t('drillUi.mine.loginTitle')}
+      description={t('drillUi.mine.loginHint')}
+      action={{ label: t('drillUi.mine.loginAction'), onClick: () => requestLogin('account', { thenBack: true }) }}
+    />
+  )
+}
+
+function Mine({ navigation }: { navigation: HubNavigation }) {
+  const { t } = useI18n()
+  const [scope, setScope] = useState<PerformanceScope>('personal')
+  const stats = useMyTrainingStats(scope, true)
+  const { state, reload } = useLobbyOfficial()
+  const { streak, standing, league } = useDrillSummaryStanding(true, state)
+  const { profile, status: profileStatus } = useDrillProfile()
+  const { page } = useDrillUserPage(profile?.publicId ?? null)
+  const start = (official: boolean) => void startFromHub(navigation, official)
+  return (
+    <HubProfileLayout
+      name="mine"
+      side={
+        <SessionRecordsList
+          self
+          activeProgress={activeProgressOf(state)}
+          onOpenReview={navigation.openReview}
+          onStartOfficial={() => start(true)}
+          onContinue={({ official }) => start(official)}
+          footer={<LegacyRecords />}
+        />
+      }
+    >
+      <ArenaCard
+        state={state}
+        streak={streak}
+        standing={standing}
+        onReload={reload}
+        onEnter={() => start(true)}
+        onReview={navigation.openReview}
+        onRechallengeAccepted={navigation.close}
+      />
+      {league && <LeagueCard standing={league} onOpen={() => navigation.openBoard({ league: true })} />}
+      {page && <RankCard page={page} onSelect={(period) => navigation.openBoard({ period, focusMe: true })} />}
+      <PerformancePanel
+        status={stats.status}
+        stats={stats.data}
+        scope={scope}
+        onScope={setScope}
+        onRetry={stats.reload}
+        reset={stats.reset}
+        emptyAction={{
+          label: t(scope === 'personal' ? 'drillUi.perf.emptyPersonalAction' : 'drillLobbyUi.official.start'),
+          onClick: () => start(scope === 'official'),
+        }}
+      />
+      {(page || (profileStatus === 'ready' && !profile?.publicId)) && <HonorWall self honors={page?.honors ?? []} />}
+      <FollowsList onOpenUser={navigation.openUser} onOpenBoard={() => navigation.openBoard({ period: 'day' })} />
+    </HubProfileLayout>
+  )
+}
+
+function activeProgressOf(state: LobbyOfficialState) {
+  if (state.phase !== 'ready' || state.status.phase !== 'active') return null
+  const { today, attempts } = state.status
+  const progress = officialQuestionProgress(today)
+  return progress && { sessionId: attempts?.currentSessionId ?? null, progress }
+}

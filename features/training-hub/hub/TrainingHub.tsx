@@ -1,0 +1,121 @@
+import { ChevronLeft } from 'lucide-react'
+import { useRef, useState, type ReactNode } from 'react'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
+import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
+import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { TabList } from '#app/kit/tabs/TabList.tsx'
+import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
+import { BoardView, type BoardTarget } from '../board/BoardView.tsx'
+import { ContestHub } from '../contest/ContestHub.tsx'
+import type { DrillHubRequest } from '../useDrillHubStore.ts'
+import { HubMineView, type HubNavigation } from './HubMineView.tsx'
+import { HubUserView } from './HubUserView.tsx'
+import { QuickReview } from './quick-review/QuickReview.tsx'
+import './hub.css'
+
+/** What lies on top of the tabs. The one below keeps its place. */
+type Layer = { kind: 'user'; userId: string } | { kind: 'review'; sessionId: string }
+
+interface TrainingHubProps {
+  open: boolean
+  request: DrillHubRequest
+  onClose: () => void
+}
+
+/** The user's records, the boards, and other players. */
+export function TrainingHub({ open, request, onClose }: TrainingHubProps) {
+  const { t } = useI18n()
+  return (
+    <TitledDialog
+      open={open}
+      onOpenChange={onClose}
+      size="xl"
+      fillsNarrowWindow
+      className="training-hub"
+      title={t('miscUi.training.dock.title')}
+    >
+      {request.tab === 'contest' ? <ContestHub request={request} /> : <Content request={request} onClose={onClose} />}
+    </TitledDialog>
+  )
+}
+
+function Content({ request, onClose }: Omit<TrainingHubProps, 'open'>) {
+  const { t } = useI18n()
+  const [tab, setTab] = useState<'mine' | 'board'>(request.tab === 'mine' ? 'mine' : 'board')
+  const [target, setTarget] = useState(() => boardTargetOf(request))
+  /** Counts the boards that were asked for from elsewhere, so that each begins anew. */
+  const [boardNo, setBoardNo] = useState(0)
+  const [layers, setLayers] = useState<readonly Layer[]>(() => [
+    ...(request.userId ? [{ kind: 'user' as const, userId: request.userId }] : []),
+    ...(request.review ? [{ kind: 'review' as const, sessionId: request.review }] : []),
+  ])
+  const navigation: HubNavigation = {
+    openUser: (userId) => setLayers([...layers, { kind: 'user', userId }]),
+    openReview: (sessionId) => setLayers([...layers, { kind: 'review', sessionId }]),
+    openBoard: (wanted) => {
+      setLayers([])
+      setTarget(boardTargetOf(wanted))
+      setBoardNo(boardNo + 1)
+      setTab('board')
+    },
+    close: onClose,
+  }
+  return (
+    <div className="training-hub__views">
+      <View isCovered={layers.length > 0}>
+        <Tabs value={tab} onValueChange={setTab} className="training-hub__tabs">
+          <TabList aria-label={t('drillUi.hub.tabsAria')}>
+            <Tab value="mine">{t('drillUi.hub.mine')}</Tab>
+            <Tab value="board">{t('drillUi.hub.board')}</Tab>
+          </TabList>
+          <TabPanel value="mine" lazy keepLayout>
+            <HubMineView navigation={navigation} />
+          </TabPanel>
+          <TabPanel value="board" lazy keepLayout>
+            <BoardView key={boardNo} target={target} onTarget={setTarget} navigation={navigation} />
+          </TabPanel>
+        </Tabs>
+      </View>
+      {layers.map((layer, index) => (
+        <View key={index} isCovered={index < layers.length - 1} onBack={() => setLayers(layers.slice(0, index))}>
+          {layer.kind === 'user' ? (
+            <HubUserView userId={layer.userId} navigation={navigation} />
+          ) : (
+            <QuickReview sessionId={layer.sessionId} onOpened={onClose} />
+          )}
+        </View>
+      ))}
+    </div>
+  )
+}
+
+interface ViewProps {
+  isCovered: boolean
+  onBack?: () => void
+  children: ReactNode
+}
+
+/** A covered view stays laid out, or it would forget how far it was scrolled. */
+function View({ isCovered, onBack, children }: ViewProps) {
+  const { t } = useI18n()
+  const ref = useRef<HTMLDivElement>(null)
+  useEscapeClose(() => onBack?.(), onBack !== undefined && !isCovered, ref)
+  return (
+    <div ref={ref} className="training-hub__view" data-covered={isCovered || undefined} inert={isCovered}>
+      {onBack && (
+        <Button variant="ghost" className="training-hub__back" icon={<Icon icon={ChevronLeft} />} onClick={onBack}>
+          {t('drillUi.user.back')}
+        </Button>
+      )}
+      {children}
+    </div>
+  )
+}
+
+function boardTargetOf({ period, periodKey, league, focusMe = false }: DrillHubRequest): BoardTarget {
+  const tab = league ? 'league' : (BOARD_PERIODS.find((known) => known === period) ?? 'day')
+  return { tab, periodKey: (!league && periodKey) || null, focusMe }
+}

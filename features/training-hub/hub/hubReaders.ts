@@ -1,0 +1,140 @@
+import { useEffect, useMemo, useState } from 'react'
+import { drillApi, type DrillScope } from '#features/training/session/drillApi.ts'
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import type { BoardPeriod, FoundPlayer } from '#packages/core/wire/drillHub.ts'
+import { parseBoardPage } from '../model/boardPage.ts'
+import { nameOf, textOf } from '../model/fields.ts'
+import { parseSessionList, parseUserPage, type SessionListItem } from '../model/hubModel.ts'
+import { parseLeaguePage } from '../model/leagues.ts'
+import { usePages, useRecord } from './useHubRead.ts'
+
+/** A pause in typing. */
+const SEARCH_DELAY_MS = 250
+
+interface SessionListRequest {
+  enabled: boolean
+  scope?: DrillScope
+  /** Absent for the user's own questions. */
+  userId?: string | undefined
+  pageSize?: number
+}
+
+/** A question that moved from one page to the next while they were read is listed once. */
+export function useDrillSessionList({ enabled, scope = 'all', userId, pageSize }: SessionListRequest) {
+  const { pages, ...list } = usePages({
+    key: enabled ? [userId ?? '', scope, pageSize ?? ''].join('|') : null,
+    read: async (cursor, signal) =>
+      parseSessionList(
+        await (userId === undefined
+          ? drillApi.mySessions(cursor, signal, scope, pageSize)
+          : drillApi.userSessions(userId, cursor, signal, scope, pageSize)),
+      ),
+    cursorOf: ({ nextCursor }) => nextCursor,
+  })
+  const items = useMemo(() => {
+    const unique = new Map<string, SessionListItem>()
+    for (const item of pages.flatMap((page) => page.items)) {
+      if (!unique.has(item.sessionId)) unique.set(item.sessionId, item)
+    }
+    return [...unique.values()]
+  }, [pages])
+  return { ...list, items, recordsHidden: pages[0]?.recordsHidden ?? false }
+}
+
+export function useDrillUserPage(userId: string | null, version: unknown = 0) {
+  const {
+    data: page,
+    failure,
+    ...read
+  } = useRecord(userId, async (signal) => parseUserPage(await drillApi.user(userId!, signal)), version)
+  return { ...read, page, notFound: failure instanceof HttpError && failure.status === 404 }
+}
+
+export function useLeagueMe(enabled: boolean) {
+  return useRecord(enabled ? 'me' : null, async (signal) => parseLeaguePage(await drillApi.leagueMe(signal)))
+}
+
+interface BoardRequest {
+  period: BoardPeriod
+  /** Null for the period of now. */
+  periodKey: string | null
+  scope: 'all' | 'following'
+  /** A change reads the board anew. */
+  version: unknown
+}
+
+export function useBoardPage({ period, periodKey, scope, version }: BoardRequest) {
+  const { pages, ...list } = usePages({
+    key: [period, periodKey ?? '', scope].join('|'),
+    version,
+    read: async (cursor, signal) =>
+      parseBoardPage(period, await drillApi.board(period, cursor, signal, periodKey ?? undefined, scope)),
+    cursorOf: ({ nextCursor }) => nextCursor,
+  })
+  const items = useMemo(() => pages.flatMap((page) => page.items), [pages])
+  return { ...list, page: pages[0] ?? null, top3: pages[0]?.top3 ?? [], items }
+}
+
+interface UserSearch {
+  /** Null while nothing is searched. Those of the text before stay until the next ones have come. */
+  results: FoundPlayer[] | null
+  failed: boolean
+  loading: boolean
+}
+
+export function useDrillUserSearch(text: string, enabled: boolean): UserSearch {
+  const query = enabled ? text.trim() : ''
+  const [answer, setAnswer] = useState<{ query: string; results: FoundPlayer[]; failed: boolean }>()
+  useEffect(() => {
+    if (!query) {
+      setAnswer(undefined)
+      return undefined
+    }
+    const asking = new AbortController()
+    const settle = (change: { results?: FoundPlayer[]; failed: boolean }) =>
+      asking.signal.aborted || setAnswer((before) => ({ results: before?.results ?? [], ...change, query }))
+    const timer = setTimeout(() => {
+      drillApi.searchUsers(query, asking.signal).then(
+        (found) => settle({ results: listOf(found).map(playerOf), failed: false }),
+        () => settle({ failed: true }),
+      )
+    }, SEARCH_DELAY_MS)
+    return () => {
+      clearTimeout(timer)
+      asking.abort()
+    }
+  }, [query])
+  return {
+    results: query && answer ? answer.results : null,
+    failed: query !== '' && answer?.failed === true,
+    loading: query !== '' && answer?.query !== query,
+  }
+}
+
+function playerOf(value: unknown): FoundPlayer {
+  const { userId, name, avatar } = fieldsOf(value)
+  return { userId: nameOf(userId), name: nameOf(name), avatar: textOf(avatar) || null }
+}
+
+/** Whether anybody is on the board of a period. Each is asked for once, and a failure tells nothing. */
+export function useBoardPeriodProbe(period: BoardPeriod, periodKey: string | null): 'unknown' | 'has' | 'empty' {
+  const [known, setKnown] = useState<ReadonlyMap<string, boolean>>(new Map())
+  const key = periodKey && `${period}|${periodKey}`
+  const isKnown = !key || known.has(key)
+  useEffect(() => {
+    if (isKnown || !key || !periodKey) return undefined
+    const asking = new AbortController()
+    drillApi.board(period, undefined, asking.signal, periodKey).then(
+      (answer) => {
+        const { total, top3, items } = parseBoardPage(period, answer)
+        const hasEntries = total > 0 || top3.length + items.length > 0
+        if (!asking.signal.aborted) setKnown((before) => new Map(before).set(key, hasEntries))
+      },
+      () => undefined,
+    )
+    return () => asking.abort()
+  }, [isKnown, key, period, periodKey])
+  const has = key ? known.get(key) : undefined
+  return has === undefined ? 'unknown' : has ? 'has' : 'empty'
+}

@@ -1,0 +1,155 @@
+import type { ReactNode } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
+import { formatTrainingPercent } from '#features/training/archive/trainingFormat.ts'
+import { rechallengeOffer, withCurrentAttemptQuestion } from '#features/training/session/attempts.ts'
+import { elapsedText, SEPARATOR } from '../hub/hubTexts.ts'
+import { Rate } from '../hub/Rate.tsx'
+import type { DayStanding } from '../model/dayStanding.ts'
+import { countOf } from '../model/fields.ts'
+import type { OfficialDrillStatus } from './officialStatus.ts'
+import {
+  formatOfficialClose,
+  formatOfficialQuestionLength,
+  formatProgress,
+  officialQuestionProgress,
+} from './officialTexts.ts'
+import { AttemptRechallengeButton } from './rechallenge.tsx'
+import { useMinuteTick } from './useMinuteTick.ts'
+import './official.css'
+
+export interface OfficialStandingActions {
+  /** Begins the day's question, or goes on with it. */
+  onEnter: () => void
+  onReview: (sessionId: string) => void
+  onRechallengeAccepted?: () => void
+}
+
+interface StatusProps extends OfficialStandingActions {
+  status: OfficialDrillStatus
+  standing?: DayStanding | null
+}
+
+/** Where the user stands with the day's question, and what can be done about it. */
+export function OfficialStanding(props: StatusProps) {
+  switch (props.status.phase) {
+    case 'none':
+    case 'open':
+      return <Open {...props} />
+    case 'active':
+      return <Active {...props} />
+    case 'finished':
+      return <Finished {...props} />
+    case 'unknown':
+      return null
+  }
+}
+
+function Open({ status: { today, attempts }, onEnter }: StatusProps) {
+  const { t } = useI18n()
+  const nowMs = useMinuteTick()
+  const joined = countOf(withCurrentAttemptQuestion(today)['participants'])
+  const detail = [
+    formatOfficialQuestionLength(today, t),
+    joined > 0 ? t('drillUi.arena.joined', { count: joined }) : '',
+    formatOfficialClose(nowMs, t),
+  ]
+  const start = attempts
+    ? t('drillLobbyUi.official.startNo', { no: attempts.nextSeq ?? attempts.used + 1 })
+    : t('drillLobbyUi.official.start')
+  return (
+    <Line headline={t('drillUi.arena.open')} detail={detail.filter(Boolean).join(SEPARATOR)}>
+      <Button variant="primary" onClick={onEnter}>
+        {start}
+      </Button>
+    </Line>
+  )
+}
+
+function Active({ status: { today, challenging, equityReturn }, onEnter }: StatusProps) {
+  const { t } = useI18n()
+  const nowMs = useMinuteTick()
+  const progress = officialQuestionProgress(today)
+  const detail = [
+    challenging ? t('drillLobbyUi.official.challenging', { ret: formatTrainingPercent(equityReturn) }) : '',
+    formatOfficialClose(nowMs, t),
+  ]
+  return (
+    <Line
+      headline={progress ? formatProgress(progress, t) : t('drillUi.arena.active')}
+      detail={detail.filter(Boolean).join(SEPARATOR)}
+    >
+      <Button variant="primary" onClick={onEnter}>
+        {t('drillUi.arena.continue')}
+      </Button>
+    </Line>
+  )
+}
+
+function Finished({ status, standing = null, onEnter, onReview, onRechallengeAccepted }: StatusProps) {
+  const { t } = useI18n()
+  const { attempts, practicing, scoredSessionId, joinBoard, effectiveSeq, equityReturn, durationMs, noTrade } = status
+  const offer = practicing ? null : rechallengeOffer(attempts)
+  const facts: ReactNode[] = [
+    attempts &&
+      effectiveSeq !== null &&
+      joinBoard !== false &&
+      t('drillLobbyUi.official.rankedAs', { no: effectiveSeq }),
+    !noTrade && equityReturn !== null && <Rate rate={equityReturn} />,
+    durationMs && elapsedText(durationMs, t),
+    beatText(status, standing, t),
+    practicing && t('drillUi.arena.practicing'),
+  ]
+  return (
+    <Line
+      headline={headlineOf(status, t)}
+      detail={facts.filter(Boolean).map((fact, index) => (
+        <span key={index}>
+          {index > 0 && SEPARATOR}
+          {fact}
+        </span>
+      ))}
+      note={joinBoard === false ? t('drillSessionUi.endBoardOff') : undefined}
+    >
+      {!practicing && scoredSessionId && (
+        <Button onClick={() => onReview(scoredSessionId)}>{t('drillUi.arena.review')}</Button>
+      )}
+      {practicing && <Button onClick={onEnter}>{t('drillUi.arena.practiceContinue')}</Button>}
+      {offer && <AttemptRechallengeButton info={offer} onAccepted={onRechallengeAccepted} />}
+    </Line>
+  )
+}
+
+function headlineOf({ rankState, dayRank, noTrade }: OfficialDrillStatus, t: Translate): string {
+  if (rankState === 'ranked' && dayRank) return t('drillUi.arena.standing', { rank: dayRank })
+  if (noTrade) return t('drillLobbyUi.official.rankNoTrade')
+  return t(rankState === 'pending' ? 'drillUi.arena.standingPending' : 'drillUi.rank.none')
+}
+
+/** Nothing when the summary is of another moment than the status. */
+function beatText({ dayRank }: OfficialDrillStatus, standing: DayStanding | null, t: Translate): string {
+  if (!standing?.beatPercent || (standing.rank && dayRank && standing.rank !== dayRank)) return ''
+  return t('drillUi.arena.beat', { percent: standing.beatPercent })
+}
+
+interface LineProps {
+  headline: string
+  detail?: ReactNode
+  note?: string | undefined
+  /** The buttons. */
+  children: ReactNode
+}
+
+function Line({ headline, detail, note, children }: LineProps) {
+  return (
+    <div className="official-standing">
+      <div>
+        <strong>{headline}</strong>
+        {detail && <p>{detail}</p>}
+        {note && <p>{note}</p>}
+      </div>
+      {children}
+    </div>
+  )
+}

@@ -1,0 +1,60 @@
+import { useEffect } from 'react'
+import { create } from 'zustand'
+import { drillApi } from '#features/training/session/drillApi.ts'
+import { invalidateDrillCache } from '#features/training/session/drillFetch.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { DrillProfile, DrillProfileChanges } from '#packages/core/training/drillProfile.ts'
+import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+
+interface DrillProfileState {
+  /** How the user is known among those who train. */
+  profile: DrillProfile | null
+  status: 'idle' | 'loading' | 'ready' | 'error'
+}
+
+const UNREAD: DrillProfileState = { profile: null, status: 'idle' }
+const log = createLogger('drillProfile')
+
+export const useDrillProfileStore = create<DrillProfileState>(() => UNREAD)
+
+onStartFresh(forget)
+subscribeAuthIdentityChange(forget)
+
+function forget(): void {
+  useDrillProfileStore.setState(UNREAD)
+}
+
+/** With `force` also when it has been read. */
+export async function loadDrillProfile({ force = false } = {}): Promise<void> {
+  const { status } = useDrillProfileStore.getState()
+  const userId = currentUserId()
+  if (!userId || status === 'loading' || (status === 'ready' && !force)) return
+  useDrillProfileStore.setState({ status: 'loading' })
+  const answer: Partial<DrillProfileState> = await drillApi.profile().then(
+    (profile) => ({ profile, status: 'ready' }),
+    (failure: unknown) => {
+      log.warn('The profile could not be read.', failure)
+      return { status: 'error' }
+    },
+  )
+  if (currentUserId() === userId) useDrillProfileStore.setState(answer)
+}
+
+/** Rejects with the service's failure, and changes nothing then. */
+export async function updateDrillProfile(changes: DrillProfileChanges): Promise<void> {
+  const userId = currentUserId()
+  const profile = await drillApi.updateProfile(changes)
+  if (currentUserId() !== userId) return
+  useDrillProfileStore.setState({ profile, status: 'ready' })
+  // The user's places depend on the name and on whether they take part.
+  invalidateDrillCache()
+}
+
+/** Reads the profile when a screen first needs it. */
+export function useDrillProfile(enabled = true): DrillProfileState {
+  useEffect(() => {
+    if (enabled) void loadDrillProfile()
+  }, [enabled])
+  return useDrillProfileStore()
+}

@@ -1,0 +1,16 @@
+export default {
+  failed: 'The contest could not be loaded',
+  timeout: 'The service took too long. Try again.',
+  network: 'No connection',
+  needLogin: 'Sign in to see contests',
+  busy: 'The service is busy. Try again later.',
+  invalid: 'The contest does not allow this',
+  closed: 'The contest has closed',
+  notStarted: 'The contest has not begun',
+  symbol: 'This instrument is not part of the contest',
+  suspended: 'This instrument is suspended',
+  market: 'This market is not part of the contest',
+  maxHoldings: 'At most {max} holdings',
+  rateLimited: 'Too many requests. Try again in {seconds} s.',
+  disabled: 'This contest is not available',
+}

@@ -1,0 +1,16 @@
+export default {
+  failed: '대회를 불러오지 못했습니다',
+  timeout: '응답 시간이 초과되었습니다. 다시 시도하세요.',
+  network: '연결이 없습니다',
+  needLogin: '로그인하면 대회를 볼 수 있습니다',
+  busy: '서버가 혼잡합니다. 잠시 후 다시 시도하세요.',
+  invalid: '이 대회에서는 할 수 없습니다',
+  closed: '대회가 끝났습니다',
+  notStarted: '대회가 아직 시작되지 않았습니다',
+  symbol: '대회 대상 종목이 아닙니다',
+  suspended: '거래정지 종목입니다',
+  market: '대회 대상 시장이 아닙니다',
+  maxHoldings: '최대 {max}종목까지 보유할 수 있습니다',
+  rateLimited: '요청이 너무 많습니다. {seconds}초 후 다시 시도하세요.',
+  disabled: '이용할 수 없는 대회입니다',
+}

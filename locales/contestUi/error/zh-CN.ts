@@ -1,0 +1,16 @@
+export default {
+  failed: '比赛加载失败',
+  timeout: '服务器响应超时，请重试。',
+  network: '网络未连接',
+  needLogin: '登录后查看比赛',
+  busy: '服务器繁忙，请稍后重试。',
+  invalid: '比赛不允许此操作',
+  closed: '比赛已结束',
+  notStarted: '比赛尚未开始',
+  symbol: '该标的不在比赛范围内',
+  suspended: '该标的已停牌',
+  market: '该市场不在比赛范围内',
+  maxHoldings: '最多持有 {max} 只',
+  rateLimited: '请求过多，请 {seconds} 秒后重试。',
+  disabled: '该比赛不可用',
+}

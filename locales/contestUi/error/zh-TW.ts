@@ -1,0 +1,16 @@
+export default {
+  failed: '比賽載入失敗',
+  timeout: '伺服器回應逾時，請重試。',
+  network: '網路未連線',
+  needLogin: '登入後檢視比賽',
+  busy: '伺服器忙碌，請稍後重試。',
+  invalid: '比賽不允許此操作',
+  closed: '比賽已結束',
+  notStarted: '比賽尚未開始',
+  symbol: '該標的不在比賽範圍內',
+  suspended: '該標的已暫停交易',
+  market: '該市場不在比賽範圍內',
+  maxHoldings: '最多持有 {max} 檔',
+  rateLimited: '請求過多，請 {seconds} 秒後重試。',
+  disabled: '該比賽不可用',
+}

@@ -1,0 +1,5 @@
+export default {
+  title: 'Contests',
+  back: 'Back',
+  disabled: 'There are no contests now',
+}

@@ -1,0 +1,5 @@
+export default {
+  title: 'コンテスト',
+  back: '戻る',
+  disabled: '現在コンテストはありません',
+}

@@ -1,0 +1,4 @@
+export default {
+  practice_streak: '{n}-day streak',
+  finished_questions: '{n} questions',
+}

@@ -1,0 +1,21 @@
+export default {
+  title: 'Rewards',
+  button: 'Rewards',
+  note: 'Points show what you have won. They buy nothing.',
+  points: '{count} points',
+  notice: {
+    day: '#{rank} of the day: {points}',
+    week: '#{rank} of the week: {points}',
+    month: '#{rank} of the month: {points}',
+  },
+  condParticipantsMet: '{now} players, {min} needed',
+  condParticipants: '{now} of {min} players needed, {count} missing',
+  condDays: '{board}: {count} days with a result',
+  entryGranted: 'Won {reward}',
+  entryPlan: 'Earns {reward}',
+  entryNeedPeople: '{count} more players needed',
+  entryNeedPeople_one: '1 more player needed',
+  entryNeedDays: 'Needs {count} days',
+  tierFailed: 'Could not be loaded',
+  tierLoading: 'Loading…',
+}

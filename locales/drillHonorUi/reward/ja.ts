@@ -1,0 +1,20 @@
+export default {
+  title: '報酬',
+  button: '報酬',
+  note: 'ポイントは入賞の記録です。買えるものはありません。',
+  points: '{count}ポイント',
+  notice: {
+    day: '日間{rank}位：{points}',
+    week: '週間{rank}位：{points}',
+    month: '月間{rank}位：{points}',
+  },
+  condParticipantsMet: '{now}人参加（必要{min}人）',
+  condParticipants: '{min}人中{now}人、あと{count}人',
+  condDays: '{board}：成績のある日が{count}日必要',
+  entryGranted: '{reward}を獲得',
+  entryPlan: '{reward}の対象',
+  entryNeedPeople: 'あと{count}人必要',
+  entryNeedDays: '{count}日必要',
+  tierFailed: '読み込めませんでした',
+  tierLoading: '読み込み中…',
+}

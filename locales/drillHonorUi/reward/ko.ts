@@ -1,0 +1,20 @@
+export default {
+  title: '보상',
+  button: '보상',
+  note: '점수는 수상 기록입니다. 살 수 있는 것은 없습니다.',
+  points: '{count}점',
+  notice: {
+    day: '일간 {rank}위: {points}',
+    week: '주간 {rank}위: {points}',
+    month: '월간 {rank}위: {points}',
+  },
+  condParticipantsMet: '{now}명 참여, {min}명 필요',
+  condParticipants: '{min}명 중 {now}명, {count}명 부족',
+  condDays: '{board}: 성적이 있는 날 {count}일 필요',
+  entryGranted: '{reward} 획득',
+  entryPlan: '{reward} 예정',
+  entryNeedPeople: '{count}명 더 필요',
+  entryNeedDays: '{count}일 필요',
+  tierFailed: '불러오지 못했습니다',
+  tierLoading: '불러오는 중…',
+}

@@ -1,0 +1,20 @@
+export default {
+  title: '奖励',
+  button: '奖励',
+  note: '积分只记录获奖情况，不能兑换任何东西。',
+  points: '{count} 分',
+  notice: {
+    day: '日榜第 {rank} 名：{points}',
+    week: '周榜第 {rank} 名：{points}',
+    month: '月榜第 {rank} 名：{points}',
+  },
+  condParticipantsMet: '已有 {now} 人，需 {min} 人',
+  condParticipants: '需 {min} 人，已有 {now} 人，还差 {count} 人',
+  condDays: '{board}：需 {count} 天有成绩',
+  entryGranted: '获得 {reward}',
+  entryPlan: '可得 {reward}',
+  entryNeedPeople: '还差 {count} 人',
+  entryNeedDays: '需满 {count} 天',
+  tierFailed: '加载失败',
+  tierLoading: '加载中…',
+}

@@ -1,0 +1,20 @@
+export default {
+  title: '獎勵',
+  button: '獎勵',
+  note: '積分只記錄獲獎情況，不能兌換任何東西。',
+  points: '{count} 分',
+  notice: {
+    day: '日榜第 {rank} 名：{points}',
+    week: '週榜第 {rank} 名：{points}',
+    month: '月榜第 {rank} 名：{points}',
+  },
+  condParticipantsMet: '已有 {now} 人，需 {min} 人',
+  condParticipants: '需 {min} 人，已有 {now} 人，還差 {count} 人',
+  condDays: '{board}：需 {count} 天有成績',
+  entryGranted: '獲得 {reward}',
+  entryPlan: '可得 {reward}',
+  entryNeedPeople: '還差 {count} 人',
+  entryNeedDays: '需滿 {count} 天',
+  tierFailed: '載入失敗',
+  tierLoading: '載入中…',
+}

@@ -1,0 +1,4 @@
+export default {
+  practice_streak: '{count}日',
+  finished_questions: '{count}問',
+}

@@ -1,0 +1,4 @@
+export default {
+  practice_streak: '{count} 天',
+  finished_questions: '{count} 題',
+}

@@ -1,0 +1,18 @@
+export default {
+  new: '新着',
+  newTip: '今日のアリーナは新しい問題です',
+  active: '{done}/{total}',
+  activeDays: '{done}/{total}',
+  activeBare: '進行中',
+  activeTip: '今日のアリーナに挑戦中',
+  rank: '{rank}位',
+  rankTip: '今日のアリーナの順位',
+  scored: '終了',
+  scoredTip: '今日のアリーナは終了',
+  done: '終了',
+  doneTip: '今日のアリーナは終了',
+  tipChallenging: '· 終了まで{ret}が有効',
+  tipRanked: '· 問題{no} {ret}',
+  tipRankedNo: '· 問題{no}',
+  tipLeft: '· あと{count}回挑戦可',
+}

@@ -1,0 +1,18 @@
+export default {
+  new: '새 문제',
+  newTip: '오늘의 아레나에 새 문제가 있습니다',
+  active: '{done}/{total}',
+  activeDays: '{done}/{total}',
+  activeBare: '진행 중',
+  activeTip: '오늘의 아레나가 진행 중입니다',
+  rank: '{rank}위',
+  rankTip: '오늘의 아레나 순위',
+  scored: '완료',
+  scoredTip: '오늘의 아레나를 끝냈습니다',
+  done: '완료',
+  doneTip: '오늘의 아레나를 끝냈습니다',
+  tipChallenging: '· 끝낼 때까지 {ret} 반영',
+  tipRanked: '· 문제 {no}: {ret}',
+  tipRankedNo: '· 문제 {no}',
+  tipLeft: '· {count}번 더 도전 가능',
+}

@@ -1,0 +1,18 @@
+export default {
+  new: '新',
+  newTip: '今日擂台有新题目',
+  active: '{done}/{total}',
+  activeDays: '{done}/{total}',
+  activeBare: '进行中',
+  activeTip: '今日擂台进行中',
+  rank: '#{rank}',
+  rankTip: '今日擂台名次',
+  scored: '已完成',
+  scoredTip: '今日擂台已完成',
+  done: '已完成',
+  doneTip: '今日擂台已完成',
+  tipChallenging: '· 完成前以 {ret} 为准',
+  tipRanked: '· 第 {no} 题 {ret}',
+  tipRankedNo: '· 第 {no} 题',
+  tipLeft: '· 还可挑战 {count} 次',
+}

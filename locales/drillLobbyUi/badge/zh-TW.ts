@@ -1,0 +1,18 @@
+export default {
+  new: '新',
+  newTip: '今日擂台有新題目',
+  active: '{done}/{total}',
+  activeDays: '{done}/{total}',
+  activeBare: '進行中',
+  activeTip: '今日擂台進行中',
+  rank: '#{rank}',
+  rankTip: '今日擂台名次',
+  scored: '已完成',
+  scoredTip: '今日擂台已完成',
+  done: '已完成',
+  doneTip: '今日擂台已完成',
+  tipChallenging: '· 完成前以 {ret} 為準',
+  tipRanked: '· 第 {no} 題 {ret}',
+  tipRankedNo: '· 第 {no} 題',
+  tipLeft: '· 還可挑戰 {count} 次',
+}

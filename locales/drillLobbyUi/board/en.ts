@@ -1,0 +1,4 @@
+export default {
+  title: 'Board',
+  hint: 'Day, week, month and league',
+}

@@ -1,0 +1,4 @@
+export default {
+  title: 'ランキング',
+  hint: '日・週・月とリーグ',
+}

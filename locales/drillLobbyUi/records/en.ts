@@ -1,0 +1,4 @@
+export default {
+  title: 'My records',
+  hint: 'Questions, statistics and honours',
+}

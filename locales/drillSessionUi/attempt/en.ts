@@ -1,0 +1,10 @@
+export default {
+  rechallenge: 'Try again, {left} left',
+  rechallengeTitle: 'Start question {no}?',
+  rechallengeConfirm: 'Its result replaces {current}, even if it is worse.',
+  rechallengeOk: 'Start question',
+  currentScore: 'your present result',
+  dots: '{used} of {max} attempts used',
+  badge: 'Arena, question {no}',
+  practice: 'Practice, not ranked',
+}

@@ -1,0 +1,4 @@
+export default {
+  hm: '{h}h {m}m',
+  ms: '{m}m {s}s',
+}

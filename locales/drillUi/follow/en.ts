@@ -1,0 +1,23 @@
+export default {
+  action: 'Follow',
+  following: 'Following',
+  followAria: 'Follow {name}',
+  unfollowAria: 'Unfollow {name}',
+  followers: '{count} followers',
+  followers_one: '1 follower',
+  failed: 'The change was not saved. Try again.',
+  failedOffline: 'No connection. Nothing was changed.',
+  mine: {
+    title: 'Following',
+    emptyTitle: 'You follow nobody yet',
+    emptyHint: 'Their results of the day appear here.',
+    emptyAction: 'Open board',
+    collapse: 'Show fewer',
+    expand: 'Show all {count}',
+    unfollow: 'Unfollow',
+    todayRank: '#{rank} today',
+    todayActive: 'Playing',
+    todayDone: 'Finished',
+    todayNone: 'Not played',
+  },
+}

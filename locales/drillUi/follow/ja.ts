@@ -1,0 +1,22 @@
+export default {
+  action: 'フォロー',
+  following: 'フォロー中',
+  followAria: '{name}をフォロー',
+  unfollowAria: '{name}のフォローを解除',
+  followers: 'フォロワー{count}人',
+  failed: '保存できませんでした。もう一度お試しください。',
+  failedOffline: '接続がありません。何も変わっていません。',
+  mine: {
+    title: 'フォロー中',
+    emptyTitle: 'まだ誰もフォローしていません',
+    emptyHint: 'フォローした人の今日の成績が表示されます。',
+    emptyAction: 'ランキングを見る',
+    collapse: '閉じる',
+    expand: '{count}人すべて表示',
+    unfollow: 'フォロー解除',
+    todayRank: '今日{rank}位',
+    todayActive: '挑戦中',
+    todayDone: '終了',
+    todayNone: '未挑戦',
+  },
+}

@@ -1,0 +1,22 @@
+export default {
+  action: '팔로우',
+  following: '팔로잉',
+  followAria: '{name} 팔로우',
+  unfollowAria: '{name} 팔로우 취소',
+  followers: '팔로워 {count}명',
+  failed: '저장하지 못했습니다. 다시 시도하세요.',
+  failedOffline: '연결이 없습니다. 바뀐 것은 없습니다.',
+  mine: {
+    title: '팔로잉',
+    emptyTitle: '아직 팔로우한 사람이 없습니다',
+    emptyHint: '팔로우한 사람의 오늘 성적이 여기에 표시됩니다.',
+    emptyAction: '랭킹 보기',
+    collapse: '접기',
+    expand: '{count}명 모두 보기',
+    unfollow: '팔로우 취소',
+    todayRank: '오늘 {rank}위',
+    todayActive: '도전 중',
+    todayDone: '완료',
+    todayNone: '미참여',
+  },
+}

@@ -1,0 +1,22 @@
+export default {
+  action: '关注',
+  following: '已关注',
+  followAria: '关注 {name}',
+  unfollowAria: '取消关注 {name}',
+  followers: '{count} 人关注',
+  failed: '未能保存，请重试。',
+  failedOffline: '网络未连接，没有任何更改。',
+  mine: {
+    title: '我的关注',
+    emptyTitle: '还没有关注任何人',
+    emptyHint: '关注后可在这里查看他们当天的成绩。',
+    emptyAction: '查看排行榜',
+    collapse: '收起',
+    expand: '显示全部 {count} 人',
+    unfollow: '取消关注',
+    todayRank: '今日第 {rank} 名',
+    todayActive: '挑战中',
+    todayDone: '已完成',
+    todayNone: '未参加',
+  },
+}

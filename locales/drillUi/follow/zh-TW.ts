@@ -1,0 +1,22 @@
+export default {
+  action: '追蹤',
+  following: '追蹤中',
+  followAria: '追蹤 {name}',
+  unfollowAria: '取消追蹤 {name}',
+  followers: '{count} 人追蹤',
+  failed: '未能儲存，請重試。',
+  failedOffline: '網路未連線，沒有任何變更。',
+  mine: {
+    title: '我的追蹤',
+    emptyTitle: '還沒有追蹤任何人',
+    emptyHint: '追蹤後可在這裡查看他們當天的成績。',
+    emptyAction: '檢視排行榜',
+    collapse: '收起',
+    expand: '顯示全部 {count} 人',
+    unfollow: '取消追蹤',
+    todayRank: '今日第 {rank} 名',
+    todayActive: '挑戰中',
+    todayDone: '已完成',
+    todayNone: '未參加',
+  },
+}

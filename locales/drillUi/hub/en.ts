@@ -1,0 +1,5 @@
+export default {
+  tabsAria: 'Training',
+  mine: 'Mine',
+  board: 'Board',
+}

@@ -1,0 +1,5 @@
+export default {
+  tabsAria: 'トレーニング',
+  mine: 'マイページ',
+  board: 'ランキング',
+}

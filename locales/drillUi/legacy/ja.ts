@@ -1,0 +1,5 @@
+export default {
+  title: 'この端末の記録',
+  count: '{n}',
+  note: 'ログインなしのラウンドです。新しい{max}件を残します。',
+}

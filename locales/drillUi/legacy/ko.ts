@@ -1,0 +1,5 @@
+export default {
+  title: '이 기기의 기록',
+  count: '{n}',
+  note: '로그인하지 않은 라운드입니다. 최근 {max}개를 보관합니다.',
+}

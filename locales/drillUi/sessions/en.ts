@@ -1,0 +1,4 @@
+export default {
+  attemptNo: 'Arena, attempt {no}',
+  attemptVoid: "Doesn't count",
+}

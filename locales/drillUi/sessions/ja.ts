@@ -1,0 +1,4 @@
+export default {
+  attemptNo: 'アリーナ{no}回目',
+  attemptVoid: '対象外',
+}

@@ -1,0 +1,4 @@
+export default {
+  attemptNo: '擂台第 {no} 次',
+  attemptVoid: '不計成績',
+}

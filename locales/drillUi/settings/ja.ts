@@ -1,0 +1,3 @@
+export default {
+  title: 'ランキング設定',
+}

@@ -1,0 +1,3 @@
+export default {
+  title: '랭킹 설정',
+}

@@ -1,0 +1,3 @@
+export default {
+  title: '上榜設定',
+}
