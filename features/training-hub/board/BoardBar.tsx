@@ -15,8 +15,8 @@ import {
   OFFICIAL_QUESTIONS,
 } from '#packages/core/training/officialRules.ts'
 import { BOARD_PERIODS, type BoardPeriod } from '#packages/core/wire/drillHub.ts'
-import { periodTabText } from '../hub/hubTexts.ts'
-import type { RewardPlan } from '../model/rewards.ts'
+import { periodTabText } from '#features/training-hub/hub/hubTexts.ts'
+import type { RewardPlan } from '#features/training-hub/model/rewards.ts'
 import { RewardPlanButton } from './RewardPlanButton.tsx'
 
 export type BoardTab = BoardPeriod | 'league'

@@ -8,13 +8,13 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { formatTrainingPercent } from '#features/training/archive/trainingFormat.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import type { BoardEntry, BoardPeriod } from '#packages/core/wire/drillHub.ts'
-import { HonorBadge } from '../honors/badges.tsx'
-import { honorTitle } from '../honors/honorTexts.ts'
-import { DrillAvatar } from '../hub/DrillAvatar.tsx'
-import { elapsedText, periodStatsText, SEPARATOR } from '../hub/hubTexts.ts'
-import { Rate } from '../hub/Rate.tsx'
-import { placeTone } from '../model/honors.ts'
-import type { RewardPlan } from '../model/rewards.ts'
+import { HonorBadge } from '#features/training-hub/honors/badges.tsx'
+import { honorTitle } from '#features/training-hub/honors/honorTexts.ts'
+import { DrillAvatar } from '#features/training-hub/hub/DrillAvatar.tsx'
+import { elapsedText, periodStatsText, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
+import { Rate } from '#features/training-hub/hub/Rate.tsx'
+import { placeTone } from '#features/training-hub/model/honors.ts'
+import type { RewardPlan } from '#features/training-hub/model/rewards.ts'
 import { Confetti, Wreath } from './podiumArt.tsx'
 import { rewardEntryText } from './rewardTexts.ts'
 
@@ -28,8 +28,6 @@ export interface EntriesProps {
   /** The player shown beside the board. */
   selectedId: string | null
   ownId: string | null
-  /** A row that the user has asked for. */
-  locatedRank: number | null
   onOpen: (userId: string) => void
 }
 
@@ -115,17 +113,7 @@ interface EntryButtonProps extends EntriesProps {
   children: ReactNode
 }
 
-function EntryButton({
-  entry,
-  className,
-  period,
-  plan,
-  selectedId,
-  ownId,
-  locatedRank,
-  onOpen,
-  children,
-}: EntryButtonProps) {
+function EntryButton({ entry, className, period, plan, selectedId, ownId, onOpen, children }: EntryButtonProps) {
   const { t } = useI18n()
   const { rank, userId } = entry
   const isMe = userId !== '' && userId === ownId
@@ -138,7 +126,6 @@ function EntryButton({
         aria-label={labelOf(entry, isMe, period, facts, t)}
         aria-current={isMe || undefined}
         aria-pressed={userId === selectedId}
-        data-located={rank === locatedRank || undefined}
         data-board-item=""
         data-board-rank={rank}
         disabled={!userId}

@@ -8,21 +8,21 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { useFollowChanges } from '../follows/followChanges.ts'
-import { useDrillSummaryStanding } from '../hub/ArenaCard.tsx'
-import { DrillAvatar } from '../hub/DrillAvatar.tsx'
-import { startFromHub, type HubNavigation } from '../hub/HubMineView.tsx'
-import { useBoardPage, useBoardPeriodProbe, useDrillUserSearch } from '../hub/hubReaders.ts'
-import { SEPARATOR } from '../hub/hubTexts.ts'
-import { countdownTo, formatLeagueSettleIn } from '../league/leagueText.ts'
-import { LeagueView } from '../league/LeagueView.tsx'
-import type { BoardPage } from '../model/boardPage.ts'
-import { formatPeriodLabel, parsePeriodKey, shiftDrillPeriodKey } from '../model/periods.ts'
-import { formatOfficialClose } from '../official/officialTexts.ts'
-import { useLobbyOfficial } from '../official/OfficialWatch.ts'
-import { useMinuteTick } from '../official/useMinuteTick.ts'
-import { DrillProfileSettings } from '../profile/DrillProfileSettings.tsx'
-import { useDrillProfileStore } from '../profile/drillProfileStore.ts'
+import { useFollowChanges } from '#features/training-hub/follows/followChanges.ts'
+import { useDrillSummaryStanding } from '#features/training-hub/hub/ArenaCard.tsx'
+import { DrillAvatar } from '#features/training-hub/hub/DrillAvatar.tsx'
+import { startFromHub, type HubNavigation } from '#features/training-hub/hub/HubMineView.tsx'
+import { useBoardPage, useBoardPeriodProbe, useDrillUserSearch } from '#features/training-hub/hub/hubReaders.ts'
+import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
+import { countdownTo, formatLeagueSettleIn } from '#features/training-hub/league/leagueText.ts'
+import { LeagueView } from '#features/training-hub/league/LeagueView.tsx'
+import type { BoardPage } from '#features/training-hub/model/boardPage.ts'
+import { formatPeriodLabel, parsePeriodKey, shiftDrillPeriodKey } from '#features/training-hub/model/periods.ts'
+import { formatOfficialClose } from '#features/training-hub/official/officialTexts.ts'
+import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
+import { useMinuteTick } from '#features/training-hub/official/useMinuteTick.ts'
+import { DrillProfileSettings } from '#features/training-hub/profile/DrillProfileSettings.tsx'
+import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
 import { BoardBar, type BoardScope, type BoardTab } from './BoardBar.tsx'
 import { BoardDetail } from './BoardDetail.tsx'
 import { BoardHead, BoardPodium, BoardRow, type EntriesProps } from './BoardEntries.tsx'
@@ -30,7 +30,7 @@ import { BoardMeBar, buildMeBar } from './BoardMeBar.tsx'
 import { LoadMore } from './LoadMore.tsx'
 import './board.css'
 
-/** How long a row that was asked for stays marked. */
+/** How long the ground of a row that was asked for takes to return to its own. */
 const LOCATED_MS = 1600
 
 export interface BoardTarget {
@@ -188,7 +188,6 @@ function BoardColumn({
     plan: page?.rewardPlan ?? null,
     selectedId,
     ownId,
-    locatedRank: locating.rank,
     onOpen: onSelect,
   }
   return (
@@ -264,31 +263,28 @@ function statusText({ total, isCurrent, endsAt }: BoardPage, period: BoardPeriod
 }
 
 /** Brings the user's own row into view, and reads on until there is one. */
-function useLocating(
-  { page, items, hasMore, loadingMore, moreFailed, loadMore }: ReturnType<typeof useBoardPage>,
-  atOnce: boolean,
-) {
+function useLocating(board: ReturnType<typeof useBoardPage>, atOnce: boolean) {
   const ref = useRef<HTMLDivElement>(null)
-  const [isWanted, setWanted] = useState(atOnce)
-  const [rank, setRank] = useState<number | null>(null)
-  const ownRank = page?.me?.rank ?? null
-  useEffect(() => {
-    if (!isWanted || !page) return
-    if (!ownRank) return setWanted(false)
-    const row = ref.current?.querySelector<HTMLElement>(`[data-board-rank="${ownRank}"]`)
-    if (row) {
-      row.scrollIntoView({ block: 'center' })
-      setRank(ownRank)
-      setWanted(false)
-    } else if (!hasMore || moreFailed) setWanted(false)
-    else if (!loadingMore) loadMore()
-  }, [isWanted, page, ownRank, items, hasMore, loadingMore, moreFailed, loadMore])
-  useEffect(() => {
-    if (rank === null) return undefined
-    const timer = setTimeout(() => setRank(null), LOCATED_MS)
-    return () => clearTimeout(timer)
-  }, [rank])
-  return { ref, rank, start: () => setWanted(true) }
+  const isWanted = useRef(atOnce)
+  const locate = () => {
+    const { page, hasMore, loadingMore, moreFailed, loadMore } = board
+    if (!isWanted.current || !page) return
+    const rank = page.me?.rank
+    const row = ref.current?.querySelector<HTMLElement>(`[data-board-rank="${rank}"]`)
+    if (!row && rank && hasMore && !moreFailed) {
+      if (!loadingMore) loadMore()
+      return
+    }
+    isWanted.current = false
+    row?.scrollIntoView({ block: 'center' })
+    row?.animate([{ background: 'var(--ks-ds-s-accent-strong)' }, {}], LOCATED_MS)
+  }
+  useEffect(locate)
+  const start = () => {
+    isWanted.current = true
+    locate()
+  }
+  return { ref, start }
 }
 
 function SearchResults({

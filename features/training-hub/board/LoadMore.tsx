@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import type { PagedList } from '../hub/useHubRead.ts'
+import type { PagedList } from '#features/training-hub/hub/useHubRead.ts'
 
 type LoadMoreProps = Pick<PagedList<unknown>, 'hasMore' | 'loadingMore' | 'moreFailed' | 'loadMore'>
 

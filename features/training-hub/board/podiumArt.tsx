@@ -1,7 +1,7 @@
 import { useId } from 'react'
-import type { HonorTone } from '../model/honors.ts'
-import { HONOR_TONES } from '../honors/badgeArt.ts'
-import { leaf } from '../honors/badgeShapes.ts'
+import type { HonorTone } from '#features/training-hub/model/honors.ts'
+import { HONOR_TONES } from '#features/training-hub/honors/badgeArt.ts'
+import { leaf } from '#features/training-hub/honors/badgeShapes.ts'
 
 const VIEW = 100
 const LEAVES_PER_BRANCH = 7

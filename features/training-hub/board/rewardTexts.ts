@@ -1,8 +1,8 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { BoardEntry, BoardPeriod } from '#packages/core/wire/drillHub.ts'
-import { pointsText } from '../honors/honorTexts.ts'
-import { periodTabText, SEPARATOR } from '../hub/hubTexts.ts'
-import type { RewardPlan } from '../model/rewards.ts'
+import { pointsText } from '#features/training-hub/honors/honorTexts.ts'
+import { periodTabText, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
+import type { RewardPlan } from '#features/training-hub/model/rewards.ts'
 
 /** How many players a period still needs. */
 export function missingPlayers({ minParticipants, participants }: RewardPlan): number {

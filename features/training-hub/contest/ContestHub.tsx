@@ -6,7 +6,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
-import type { DrillHubRequest } from '../useDrillHubStore.ts'
+import type { DrillHubRequest } from '#features/training-hub/useDrillHubStore.ts'
 import { useContestResource } from './contestResources.ts'
 import { useHubRoutes, type ContestRoute } from './useHubRoutes.ts'
 

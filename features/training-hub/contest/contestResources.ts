@@ -3,7 +3,7 @@ import { create } from 'zustand'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
-import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { classifyContestError, type ContestError } from './contestErrors.ts'
 import { createVisibilityPoller } from './createVisibilityPoller.ts'
 
@@ -50,7 +50,7 @@ const running = new Map<string, { result: Promise<unknown>; version: number; epo
 const fetchers = new Map<string, Fetch>()
 
 onStartFresh(beginEpoch)
-subscribeAuthIdentityChange(beginEpoch)
+useAuthStore.subscribe(({ user }, before) => user?.id !== before.user?.id && beginEpoch())
 
 function beginEpoch(): void {
   running.clear()

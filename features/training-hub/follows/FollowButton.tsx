@@ -6,7 +6,7 @@ import { drillApi } from '#features/training/session/drillApi.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
-import { countOf } from '../model/fields.ts'
+import { countOf } from '#features/training-hub/model/fields.ts'
 import { markFollowsChanged, tellFollowFailure } from './followChanges.ts'
 
 const log = createLogger('follows')

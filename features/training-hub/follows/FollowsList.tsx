@@ -1,5 +1,5 @@
 import { Users } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -11,17 +11,18 @@ import { drillApi } from '#features/training/session/drillApi.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import type { FollowsPage } from '#packages/core/wire/drillHub.ts'
-import { LoadMore } from '../board/LoadMore.tsx'
-import { LeagueTierBadge } from '../honors/badges.tsx'
-import { DrillAvatar } from '../hub/DrillAvatar.tsx'
-import { HubSection } from '../hub/HubSection.tsx'
-import { Rate } from '../hub/Rate.tsx'
-import { usePages } from '../hub/useHubRead.ts'
-import { nameOf, numberOrNull, placeOf, readUnique, textOf } from '../model/fields.ts'
-import { normalizeLeagueTier } from '../model/leagues.ts'
+import { LoadMore } from '#features/training-hub/board/LoadMore.tsx'
+import { LeagueTierBadge } from '#features/training-hub/honors/badges.tsx'
+import { DrillAvatar } from '#features/training-hub/hub/DrillAvatar.tsx'
+import { HubSection } from '#features/training-hub/hub/HubSection.tsx'
+import { Rate } from '#features/training-hub/hub/Rate.tsx'
+import { usePages } from '#features/training-hub/hub/useHubRead.ts'
+import { nameOf, numberOrNull, placeOf, readUnique, textOf } from '#features/training-hub/model/fields.ts'
+import { normalizeLeagueTier } from '#features/training-hub/model/leagues.ts'
 import { markFollowsChanged, tellFollowFailure, useFollowChanges } from './followChanges.ts'
 
 const COLLAPSED_COUNT = 5
+const RUNNING = 'running'
 const STATUSES = ['none', 'active', 'finished'] as const
 const log = createLogger('follows')
 
@@ -64,30 +65,26 @@ export function useMyFollows() {
     read: async (cursor, signal) => parseFollowsPage(await drillApi.myFollows(cursor, signal)),
     cursorOf: ({ nextCursor }) => nextCursor,
   })
-  /** Those whose follow is being ended, or has been since the list was read. */
-  const [ended, setEnded] = useState<ReadonlyMap<string, 'running' | 'done'>>(new Map())
+  /** Those whose follow is being ended, or was after the list had been read: the list by then. */
+  const [ended, setEnded] = useState<ReadonlyMap<string, unknown>>(new Map())
   const first = pages[0]
-  useEffect(() => setEnded((known) => new Map([...known].filter(([, state]) => state === 'running'))), [first])
-
   const items = useMemo(() => {
-    const all = readUnique(
-      pages.flatMap((page) => page.items),
-      (item) => item as FollowedPlayer,
-      ({ userId }) => userId,
-    )
-    return all.filter(({ userId }) => !ended.has(userId))
-  }, [pages, ended])
+    const isEnded = ({ userId }: FollowedPlayer) =>
+      ended.get(userId) === RUNNING || (!!first && ended.get(userId) === first)
+    return pages.flatMap((page) => page.items).filter((player) => !isEnded(player))
+  }, [pages, first, ended])
 
   async function unfollow(userId: string): Promise<void> {
-    if (ended.get(userId) === 'running') return
-    setEnded((known) => new Map(known).set(userId, 'running'))
+    if (ended.get(userId) === RUNNING) return
+    const mark = (state: unknown) => setEnded((known) => new Map(known).set(userId, state))
+    mark(RUNNING)
     try {
       await drillApi.unfollow(userId)
-      setEnded((known) => new Map(known).set(userId, 'done'))
+      mark(first)
       markFollowsChanged(token)
     } catch (failure) {
       log.warn('A follow was not ended.', failure)
-      setEnded((known) => new Map([...known].filter(([id]) => id !== userId)))
+      mark(undefined)
       tellFollowFailure(failure)
     }
   }

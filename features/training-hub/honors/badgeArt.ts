@@ -1,6 +1,6 @@
 import type { HonorKey } from '#packages/core/training/honors.ts'
 import { LEAGUE_TIERS, type LeagueTier } from '#packages/core/wire/drillHub.ts'
-import { ruleOf, type HonorTone } from '../model/honors.ts'
+import { ruleOf, type HonorTone } from '#features/training-hub/model/honors.ts'
 import { GLYPH_OF_HONOR, type HonorGlyph } from './honorGlyphs.ts'
 import * as shape from './badgeShapes.ts'
 

@@ -9,11 +9,11 @@ import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import type { HonorKey } from '#packages/core/training/honors.ts'
 import type { DrillReward, HonorRecord, LeagueResult } from '#packages/core/wire/drillHub.ts'
-import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
-import { formatLeagueResult } from '../league/leagueText.ts'
-import { isHonorObtained, parseHonors } from '../model/honors.ts'
-import { parseLeagueResults } from '../model/leagues.ts'
-import { parseRewards } from '../model/rewards.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { formatLeagueResult } from '#features/training-hub/league/leagueText.ts'
+import { isHonorObtained, parseHonors } from '#features/training-hub/model/honors.ts'
+import { parseLeagueResults } from '#features/training-hub/model/leagues.ts'
+import { parseRewards } from '#features/training-hub/model/rewards.ts'
 import { summarizeHonorNotice } from './honorTexts.ts'
 
 const SHORT_TOAST_MS = 8 * SECOND_MS
@@ -54,7 +54,7 @@ let isRetrying = false
 let polledAtMs = -Infinity
 
 onStartFresh(forget)
-subscribeAuthIdentityChange(forget)
+useAuthStore.subscribe(({ user }, before) => user?.id !== before.user?.id && forget())
 
 function forget(): void {
   announced = new Set()

@@ -7,9 +7,9 @@ import type {
   HonorRecord,
   LeagueTier,
 } from '#packages/core/wire/drillHub.ts'
-import { isHonorObtained, ruleOf } from '../model/honors.ts'
-import { normalizeLeagueTier, parseSeasonKey } from '../model/leagues.ts'
-import { formatPeriodLabel, parsePeriodKey } from '../model/periods.ts'
+import { isHonorObtained, ruleOf } from '#features/training-hub/model/honors.ts'
+import { normalizeLeagueTier, parseSeasonKey } from '#features/training-hub/model/leagues.ts'
+import { formatPeriodLabel, parsePeriodKey } from '#features/training-hub/model/periods.ts'
 
 const SEPARATOR = ' · '
 const HONOR = 'drillHonorUi'

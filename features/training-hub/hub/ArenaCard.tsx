@@ -7,13 +7,13 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { loadDrillSummary } from '#features/training/session/drillFetch.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import type { LeagueStanding } from '#packages/core/wire/drillHub.ts'
-import { processDrillHonorNotices } from '../honors/honorNotices.ts'
-import { parseDayStanding, type DayStanding } from '../model/dayStanding.ts'
-import { countOf } from '../model/fields.ts'
-import { parseLeagueStanding } from '../model/leagues.ts'
-import { OfficialStanding, type OfficialStandingActions } from '../official/OfficialStanding.tsx'
-import type { LobbyOfficialState } from '../official/officialTexts.ts'
-import { AttemptDots } from '../official/rechallenge.tsx'
+import { processDrillHonorNotices } from '#features/training-hub/honors/honorNotices.ts'
+import { parseDayStanding, type DayStanding } from '#features/training-hub/model/dayStanding.ts'
+import { countOf } from '#features/training-hub/model/fields.ts'
+import { parseLeagueStanding } from '#features/training-hub/model/leagues.ts'
+import { OfficialStanding, type OfficialStandingActions } from '#features/training-hub/official/OfficialStanding.tsx'
+import type { LobbyOfficialState } from '#features/training-hub/official/officialTexts.ts'
+import { AttemptDots } from '#features/training-hub/official/rechallenge.tsx'
 import { HubSection } from './HubSection.tsx'
 
 export interface Streak {
@@ -34,11 +34,9 @@ const NO_STANDING: SummaryStanding = { streak: null, standing: null, league: nul
 /** What the summary adds to the day's status. Without it, the hub shows less. `version` reads it anew. */
 export function useDrillSummaryStanding(enabled: boolean, version: unknown): SummaryStanding {
   const [held, setHeld] = useState(NO_STANDING)
+  if (!enabled && held !== NO_STANDING) setHeld(NO_STANDING)
   useEffect(() => {
-    if (!enabled) {
-      setHeld(NO_STANDING)
-      return undefined
-    }
+    if (!enabled) return undefined
     const reading = new AbortController()
     loadDrillSummary(reading.signal).then(
       (summary) => {

@@ -2,12 +2,12 @@ import { ArrowUpRight, Pencil } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { Icon } from '#app/kit/button/Icon.tsx'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { FollowButton } from '../follows/FollowButton.tsx'
-import { LeagueTierBadge } from '../honors/badges.tsx'
-import type { DrillUserPage } from '../model/hubModel.ts'
+import { FollowButton } from '#features/training-hub/follows/FollowButton.tsx'
+import { LeagueTierBadge } from '#features/training-hub/honors/badges.tsx'
+import type { DrillUserPage } from '#features/training-hub/model/hubModel.ts'
 import { DrillAvatar } from './DrillAvatar.tsx'
 import { SEPARATOR } from './hubTexts.ts'
 import { StyleTagList } from './StyleTagList.tsx'
@@ -37,32 +37,33 @@ export function HubIdentityHeader({ page, compact = false, onEdit, onViewProfile
       <div className="hub-identity__row">
         <DrillAvatar name={name} src={avatar} size={AVATAR_PX} />
         <div className="hub-identity__who">
-          <h2>
-            {name}
-            {!isSelf && <LeagueTierBadge tier={league?.tier} size="sm" />}
-          </h2>
+          <h2>{name}</h2>
+          {!isSelf && <LeagueTierBadge tier={league?.tier} size="sm" />}
+          <span className="hub-identity__actions">
+            {isSelf ? (
+              onEdit && <Action icon={Pencil} label={t('drillUi.user.edit')} onClick={onEdit} />
+            ) : (
+              <FollowButton publicId={userId} name={name} value={follow} onChange={setFollow} />
+            )}
+            {onViewProfile && (
+              <Action icon={ArrowUpRight} label={t('drillUi.board.viewProfile')} onClick={onViewProfile} />
+            )}
+          </span>
           <p>{facts.filter(Boolean).join(SEPARATOR)}</p>
         </div>
-        {!isSelf && <FollowButton publicId={userId} name={name} value={follow} onChange={setFollow} />}
-        {isSelf && onEdit && (
-          <Tooltip content={t('drillUi.user.edit')}>
-            <IconButton icon={<Icon icon={Pencil} />} aria-label={t('drillUi.user.edit')} onClick={onEdit} />
-          </Tooltip>
-        )}
-        {onViewProfile && (
-          <Tooltip content={t('drillUi.board.viewProfile')}>
-            <IconButton
-              icon={<Icon icon={ArrowUpRight} />}
-              aria-label={t('drillUi.board.viewProfile')}
-              onClick={onViewProfile}
-            />
-          </Tooltip>
-        )}
       </div>
       <StyleTagList tags={styleTags} />
       {!compact && isSelf && <p className="hub-note">{t('drillUi.user.selfNote')}</p>}
       {!compact && bio && <HubBio bio={bio} />}
     </section>
+  )
+}
+
+function Action({ icon, label, onClick }: { icon: Glyph; label: string; onClick: () => void }) {
+  return (
+    <Tooltip content={label}>
+      <IconButton size="sm" icon={<Icon icon={icon} />} aria-label={label} onClick={onClick} />
+    </Tooltip>
   )
 }
 

@@ -5,12 +5,12 @@ import { requestLogin } from '#features/account/requestLogin.ts'
 import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
 import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { FollowsList } from '../follows/FollowsList.tsx'
-import { HonorWall } from '../honors/HonorWall.tsx'
-import { LeagueCard } from '../league/LeagueCard.tsx'
-import { officialQuestionProgress, type LobbyOfficialState } from '../official/officialTexts.ts'
-import { useLobbyOfficial } from '../official/OfficialWatch.ts'
-import { useDrillProfile } from '../profile/drillProfileStore.ts'
+import { FollowsList } from '#features/training-hub/follows/FollowsList.tsx'
+import { HonorWall } from '#features/training-hub/honors/HonorWall.tsx'
+import { LeagueCard } from '#features/training-hub/league/LeagueCard.tsx'
+import { officialQuestionProgress, type LobbyOfficialState } from '#features/training-hub/official/officialTexts.ts'
+import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
+import { useDrillProfile } from '#features/training-hub/profile/drillProfileStore.ts'
 import { ArenaCard, useDrillSummaryStanding } from './ArenaCard.tsx'
 import { useDrillUserPage } from './hubReaders.ts'
 import { LegacyRecords } from './LegacyRecords.tsx'
@@ -106,8 +106,8 @@ function Mine({ navigation }: { navigation: HubNavigation }) {
           onClick: () => start(scope === 'official'),
         }}
       />
-      {(page || (profileStatus === 'ready' && !profile?.publicId)) && <HonorWall self honors={page?.honors ?? []} />}
       <FollowsList onOpenUser={navigation.openUser} onOpenBoard={() => navigation.openBoard({ period: 'day' })} />
+      {(page || (profileStatus === 'ready' && !profile?.publicId)) && <HonorWall self honors={page?.honors ?? []} />}
     </HubProfileLayout>
   )
 }

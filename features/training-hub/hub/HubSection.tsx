@@ -25,7 +25,7 @@ export function HubSection({ title, qualifier, afterTitle, info, action, classNa
       <header>
         <h3 id={titleId}>
           {title}
-          {qualifier !== undefined && <small> {qualifier}</small>}
+          {qualifier !== undefined && <small>{qualifier}</small>}
         </h3>
         {info && (
           <Tooltip content={info.text}>

@@ -15,7 +15,7 @@ import { formatRMultiple } from '#features/training/results/tradeTexts.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { drillEditionTimeZone } from '#packages/core/training/officialRules.ts'
 import type { TrainingStats } from '#packages/core/wire/drillHub.ts'
-import { dayText } from '../model/periods.ts'
+import { dayText } from '#features/training-hub/model/periods.ts'
 import { HubSection } from './HubSection.tsx'
 import { SEPARATOR } from './hubTexts.ts'
 import { buildCurve, curveDrawdown, performanceCurveOption } from './performanceCurve.ts'
@@ -54,12 +54,14 @@ const MIN_CURVE_NODES = 2
 /** What all questions of a player were worth, their own or the days'. */
 export function PerformancePanel(props: PerformancePanelProps) {
   const { t } = useI18n()
-  const { stats, hidden = false, scope, onScope, reset } = props
+  const { stats, compact = false, hidden = false, scope, onScope, reset } = props
   const text = (name: string) => t(`drillUi.perf.${name}`)
   return (
     <HubSection
       title={text('title')}
-      info={{ text: text(scope === 'personal' ? 'infoPersonal' : 'infoArena'), label: text('infoAria') }}
+      {...(!compact && {
+        info: { text: text(scope === 'personal' ? 'infoPersonal' : 'infoArena'), label: text('infoAria') },
+      })}
       afterTitle={
         !hidden && (
           <Segmented
@@ -161,12 +163,12 @@ function figuresOf(stats: TrainingStats['stats'], drawdown: number | null, compa
     value: formatWholePercent(winRate),
     ...(winRate !== null && { detail: t('drillUi.perf.winLoss', { w: wins, l: trades - wins }) }),
   }
-  const risked = { label: t('drillUi.perf.kpiAvgR'), value: formatRMultiple(avgR) }
-  if (compact) return [winning, risked]
+  const multiple = formatRMultiple(avgR)
+  if (compact) return [winning, { label: t('drillUi.perf.kpiAvgPerTrade'), value: multiple }]
   return [
     winning,
     { label: t('drillUi.perf.kpiAvgPerTrade'), value: formatTrainingPercent(avgReturn) },
-    risked,
+    { label: t('drillUi.perf.kpiAvgR'), value: multiple },
     { label: t('drillUi.perf.kpiDrawdown'), value: formatTrainingPercent(drawdown, 2, false) },
     { label: t('drillUi.perf.kpiTrades'), value: String(trades) },
   ]

@@ -1,6 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { BOARD_PERIODS, type BoardPeriod, type OfficialPeriodResult } from '#packages/core/wire/drillHub.ts'
-import type { DrillUserPage, UnrankedReason } from '../model/hubModel.ts'
+import type { DrillUserPage, UnrankedReason } from '#features/training-hub/model/hubModel.ts'
 import { HubSection } from './HubSection.tsx'
 import { elapsedText, periodStatsText, periodTabText, unrankedReasonText } from './hubTexts.ts'
 import { Rate } from './Rate.tsx'
@@ -18,7 +18,7 @@ export function RankCard({ page, active, onSelect }: RankCardProps) {
   return (
     <HubSection
       title={t('drillUi.rank.title')}
-      info={{ text: t('drillUi.rank.info'), label: t('drillUi.rank.infoAria') }}
+      {...(onSelect && { info: { text: t('drillUi.rank.info'), label: t('drillUi.rank.infoAria') } })}
     >
       <div className="rank-card">
         {BOARD_PERIODS.map((period) => {

@@ -3,10 +3,10 @@ import { drillApi, type DrillScope } from '#features/training/session/drillApi.t
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import type { BoardPeriod, FoundPlayer } from '#packages/core/wire/drillHub.ts'
-import { parseBoardPage } from '../model/boardPage.ts'
-import { nameOf, textOf } from '../model/fields.ts'
-import { parseSessionList, parseUserPage, type SessionListItem } from '../model/hubModel.ts'
-import { parseLeaguePage } from '../model/leagues.ts'
+import { parseBoardPage } from '#features/training-hub/model/boardPage.ts'
+import { nameOf, textOf } from '#features/training-hub/model/fields.ts'
+import { parseSessionList, parseUserPage, type SessionListItem } from '#features/training-hub/model/hubModel.ts'
+import { parseLeaguePage } from '#features/training-hub/model/leagues.ts'
 import { usePages, useRecord } from './useHubRead.ts'
 
 /** A pause in typing. */
@@ -86,11 +86,9 @@ interface UserSearch {
 export function useDrillUserSearch(text: string, enabled: boolean): UserSearch {
   const query = enabled ? text.trim() : ''
   const [answer, setAnswer] = useState<{ query: string; results: FoundPlayer[]; failed: boolean }>()
+  if (!query && answer) setAnswer(undefined)
   useEffect(() => {
-    if (!query) {
-      setAnswer(undefined)
-      return undefined
-    }
+    if (!query) return undefined
     const asking = new AbortController()
     const settle = (change: { results?: FoundPlayer[]; failed: boolean }) =>
       asking.signal.aborted || setAnswer((before) => ({ results: before?.results ?? [], ...change, query }))

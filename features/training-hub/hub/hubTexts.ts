@@ -3,7 +3,7 @@ import { formatTrainingPercent } from '#features/training/archive/trainingFormat
 import { HOUR_MS, MINUTE_MS, SECOND_MS, twoDigits } from '#packages/core/markets/zones/days.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import type { BoardPeriod, PeriodTradeStats } from '#packages/core/wire/drillHub.ts'
-import type { BoardMe, UnrankedReason } from '../model/hubModel.ts'
+import type { BoardMe, UnrankedReason } from '#features/training-hub/model/hubModel.ts'
 
 export const SEPARATOR = ' · '
 

@@ -4,7 +4,7 @@ import { formatTrainingPercent, returnTone } from '#features/training/archive/tr
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { drillEditionTimeZone } from '#packages/core/training/officialRules.ts'
 import type { TrainingStats } from '#packages/core/wire/drillHub.ts'
-import { dayText } from '../model/periods.ts'
+import { dayText } from '#features/training-hub/model/periods.ts'
 import { buildTooltip, type ChartColors } from './chartTooltip.ts'
 
 export interface CurveNode {

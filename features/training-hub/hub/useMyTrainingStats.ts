@@ -5,7 +5,7 @@ import { queuedToast } from '#app/kit/toast/notify.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { TrainingStats } from '#packages/core/wire/drillHub.ts'
-import { parseTrainingStats } from '../model/hubModel.ts'
+import { parseTrainingStats } from '#features/training-hub/model/hubModel.ts'
 import type { PerformanceScope, StatsReset } from './PerformancePanel.tsx'
 import { useRecord } from './useHubRead.ts'
 

@@ -2,9 +2,9 @@ import { ChevronRight } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import type { LeagueStanding } from '#packages/core/wire/drillHub.ts'
-import { LeagueTierBadge } from '../honors/badges.tsx'
-import { leagueTierLabel } from '../honors/honorTexts.ts'
-import { SEPARATOR } from '../hub/hubTexts.ts'
+import { LeagueTierBadge } from '#features/training-hub/honors/badges.tsx'
+import { leagueTierLabel } from '#features/training-hub/honors/honorTexts.ts'
+import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { LEAGUE_ZONE_LABEL_KEYS } from './leagueText.ts'
 
 /** Where the user stands in this week's league, and the way to it. */

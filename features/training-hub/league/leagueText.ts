@@ -1,9 +1,9 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { LeaguePage, LeagueResult, LeagueZone } from '#packages/core/wire/drillHub.ts'
-import { leagueTierLabel } from '../honors/honorTexts.ts'
-import { normalizeLeagueTier, parseSeasonKey } from '../model/leagues.ts'
-import { formatPeriodLabel, parsePeriodKey } from '../model/periods.ts'
+import { leagueTierLabel } from '#features/training-hub/honors/honorTexts.ts'
+import { normalizeLeagueTier, parseSeasonKey } from '#features/training-hub/model/leagues.ts'
+import { formatPeriodLabel, parsePeriodKey } from '#features/training-hub/model/periods.ts'
 
 export const LEAGUE_ZONE_LABEL_KEYS: Record<LeagueZone, string> = {
   promote: 'drillUi.league.zone.promote',

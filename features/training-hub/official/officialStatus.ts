@@ -12,7 +12,7 @@ import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { drillEditionTimeZone } from '#packages/core/training/officialRules.ts'
 import { createSharedLoader } from '#services/sharedReads/sharedLoad.ts'
-import { numberOrNull, placeOf, textOf } from '../model/fields.ts'
+import { numberOrNull, placeOf, textOf } from '#features/training-hub/model/fields.ts'
 
 export type OfficialPhase = 'none' | 'open' | 'active' | 'finished' | 'unknown'
 

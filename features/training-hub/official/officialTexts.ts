@@ -4,7 +4,7 @@ import { withCurrentAttemptQuestion } from '#features/training/session/attempts.
 import type { HubRecord } from '#features/training/session/drillApi.ts'
 import type { DrillProgress } from '#features/training/session/drillViewStore.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { numberOrNull } from '../model/fields.ts'
+import { numberOrNull } from '#features/training-hub/model/fields.ts'
 import { minutesUntilOfficialClose, type OfficialDrillStatus } from './officialStatus.ts'
 
 /** What the page knows of the day's question. A guest has none. */

@@ -5,7 +5,8 @@ import { invalidateDrillCache } from '#features/training/session/drillFetch.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { DrillProfile, DrillProfileChanges } from '#packages/core/training/drillProfile.ts'
-import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
 
 interface DrillProfileState {
   /** How the user is known among those who train. */
@@ -19,7 +20,7 @@ const log = createLogger('drillProfile')
 export const useDrillProfileStore = create<DrillProfileState>(() => UNREAD)
 
 onStartFresh(forget)
-subscribeAuthIdentityChange(forget)
+useAuthStore.subscribe(({ user }, before) => user?.id !== before.user?.id && forget())
 
 function forget(): void {
   useDrillProfileStore.setState(UNREAD)

@@ -144,7 +144,7 @@ function LobbyEntry({ title, hint, isOpen, onClick, children }: LobbyEntryProps)
       <button type="button" aria-expanded={isOpen} onClick={onClick}>
         <span>
           <strong>{title}</strong>
-          {hint && <small>{hint}</small>}
+          {hint && !isOpen && <small>{hint}</small>}
         </span>
         <Icon icon={children ? ChevronDown : ChevronRight} aria-hidden />
       </button>

@@ -22,7 +22,7 @@ export default {
   chartAriaQuestion: 'Return after each question',
   kpiWinRate: 'Win rate',
   winLoss: '{w} won, {l} lost',
-  kpiAvgR: 'Per trade',
+  kpiAvgR: 'Average R',
   kpiAvgPerTrade: 'Per trade',
   kpiDrawdown: 'Drawdown',
   kpiTrades: 'Trades',

@@ -9,9 +9,9 @@ import { buildReviewTimeline } from '#features/training/review/buildReviewTimeli
 import { buildReviewTradeMarks } from '#features/training/review/reviewModel.ts'
 import { loadDrillReview } from '#features/training/session/drillFetch.ts'
 import type { DrillReview } from '#packages/core/wire/drills.ts'
-import { classifyDrillReviewError, openDrillReview } from '../../review/openDrillReview.ts'
-import { Rate } from '../Rate.tsx'
-import { useRecord } from '../useHubRead.ts'
+import { classifyDrillReviewError, openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
+import { Rate } from '#features/training-hub/hub/Rate.tsx'
+import { useRecord } from '#features/training-hub/hub/useHubRead.ts'
 import { quickReviewChartOption } from './quickReviewChartOption.ts'
 
 const CHART_PX = 420

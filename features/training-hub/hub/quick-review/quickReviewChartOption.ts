@@ -12,7 +12,7 @@ import {
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import type { ReviewRound, ReviewTimeline } from '#packages/core/training/ReviewTimeline.ts'
-import { buildTooltip, type ChartColors, type TooltipRow } from '../chartTooltip.ts'
+import { buildTooltip, type ChartColors, type TooltipRow } from '#features/training-hub/hub/chartTooltip.ts'
 
 /** All trades of one bar, drawn as one sign. */
 export interface MarkGroup {

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { toastStore } from '#app/kit/toast/toastStore.ts'
+import { drillApi } from '#features/training/session/drillApi.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { processDrillHonorNotices, useHonorNoticeStore } from './honorNotices.ts'
+
+const STEADY = { key: 'steady', count: 1, lastAt: 5 }
+const REWARD = { id: 'r1', period: 'day', periodKey: '2026-06-18', rank: 1, kind: 'points', points: 30 }
+const titles = () => toastStore.getState().toasts.map(({ title }) => title)
+
+const markSeen = vi.spyOn(drillApi, 'markHonorsSeen')
+
+beforeEach(async () => {
+  await speak('en')
+  markSeen.mockReset().mockResolvedValue(null)
+  toastStore.setState({ toasts: [] })
+})
+
+test('an honour is announced once, and again when it is earned again', () => {
+  const pending = { key: 'practice_streak', tier: null, streakCurrent: 2 }
+  processDrillHonorNotices({ newHonors: [STEADY, pending] })
+  processDrillHonorNotices({ newHonors: [STEADY] })
+  expect(titles()).toEqual(['New honour: Steady'])
+  expect(markSeen).toHaveBeenCalledExactlyOnceWith({ honorKeys: ['steady'], rewardIds: [] })
+  processDrillHonorNotices({ newHonors: [{ ...STEADY, lastAt: 6 }] })
+  expect(titles()).toHaveLength(2)
+})
+
+test('several things come as one toast, which opens them', () => {
+  const league = { weekKey: '2026-06-15', result: 'up', tierAfter: 'silver' }
+  processDrillHonorNotices({ newHonors: [STEADY], newRewards: [REWARD], newLeagueResults: [league] })
+  expect(titles()).toEqual(['2 new awards. Your league weeks have closed.'])
+  toastStore.getState().toasts[0]!.action!.onClick()
+  expect(useHonorNoticeStore.getState().batch).toMatchObject({ rewards: [{ id: 'r1' }], leagues: [{ result: 'up' }] })
+})
+
+test('what could not be reported as seen travels with the next answer', async () => {
+  markSeen.mockRejectedValueOnce(new Error('offline'))
+  processDrillHonorNotices({ newHonors: [STEADY] })
+  await vi.waitFor(() => expect(markSeen.mock.settledResults[0]?.type).toBe('rejected'))
+  processDrillHonorNotices({})
+  await vi.waitFor(() => expect(markSeen).toHaveBeenCalledTimes(2))
+  expect(markSeen.mock.lastCall).toEqual([{ honorKeys: ['steady'], rewardIds: [] }])
+  await vi.waitFor(() => expect(markSeen.mock.settledResults[1]?.type).toBe('fulfilled'))
+  processDrillHonorNotices({})
+  expect(markSeen).toHaveBeenCalledTimes(2)
+  expect(titles()).toHaveLength(1)
+})
+
+test('the next user hears of their own honours', () => {
+  processDrillHonorNotices({ newHonors: [STEADY] })
+  useAuthStore.setState({ user: { id: 'next' } as never })
+  expect(useHonorNoticeStore.getState()).toEqual({ batch: null, recentHonorKeys: [] })
+  processDrillHonorNotices({ newHonors: [{ ...STEADY, key: 'one_shot' }] })
+  expect(titles()).toHaveLength(2)
+})

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { parseBoardMe, parseSessionList, parseStyleTags, parseTrainingStats, parseUserPage } from './hubModel.ts'
+import { parseLeagueResults, zonesOf, type LeagueMember } from './leagues.ts'
+import { parsePeriodKey, shiftDrillPeriodKey } from './periods.ts'
+import { parseRewardBoard, parseRewards } from './rewards.ts'
+
+test.each([
+  { read: parseLeagueResults, value: 'no list', result: [] },
+  { read: parseRewardBoard, value: [], result: null },
+  { read: parseTrainingStats, value: { stats: { questions: 3 } }, result: null },
+  { read: parseSessionList, value: null, result: { items: [], nextCursor: '', recordsHidden: false } },
+  { read: (value: unknown) => parseBoardMe('day', value), value: 'me', result: null },
+])('$read.name makes the best of $value', ({ read, value, result }) => {
+  expect(read(value)).toEqual(result)
+})
+
+test('the first valid item of each identity is kept', () => {
+  const week = { weekKey: '2026-06-15', size: -3.7, rank: 2.9 }
+  const results = parseLeagueResults([
+    { ...week, result: 'won' },
+    { ...week, result: 'up', tierAfter: 'silver' },
+    { ...week, result: 'down' },
+  ])
+  expect(results).toMatchObject([{ result: 'up', tierAfter: 'silver', rank: 2, size: 0 }])
+  const tag = { value: 0.5, total: 9 }
+  const keys = ['patient', 'quick', 'unknown', 'cuts_losses'].map((key) => ({ ...tag, key }))
+  expect(parseStyleTags(keys).map(({ key }) => key)).toEqual(['patient', 'cuts_losses'])
+  const reward = { id: 'a', period: 'day', kind: 'points', rank: 3.8, points: 10 }
+  expect(parseRewards([{ ...reward, points: 0 }, { ...reward, kind: 'car' }, reward])).toMatchObject([{ rank: 3 }])
+})
+
+test('a reward plan tells whether it pays, and since when', () => {
+  const plan = parseRewardBoard({ participants: 12, minParticipants: 20, items: [{ rank: 1, points: 5 }] })
+  expect(plan).toMatchObject({ qualified: false, enabled: false, items: [{ rank: 1, points: 5 }] })
+  expect(parseRewardBoard({ participants: 30, minParticipants: 20, qualified: false })).toMatchObject({
+    qualified: false,
+  })
+  const starting = { reason: 'notStartedUntil:soon', startsOn: '2026-07-01' }
+  expect(parseRewardBoard(starting)?.notStartedUntil).toBe('2026-07-01')
+  expect(parseRewardBoard({ ...starting, reason: 'notStartedUntil:2026-08-01' })?.notStartedUntil).toBe('2026-08-01')
+})
+
+test('practice is not listed, and a question without a trade has no return', () => {
+  const { items } = parseSessionList({
+    items: [{ id: 'a', trades: 0, equityReturn: 0.2 }, { id: 'b', replay: true }, { status: 'active' }],
+  })
+  expect(items).toMatchObject([{ sessionId: 'a', accountReturn: null, status: 'finished' }])
+})
+
+test('a player shows what is not said to be hidden', () => {
+  const page = parseUserPage({ userId: 7, bio: ' slow ', trainingPersonal: null, showTrades: false })
+  expect(page).toMatchObject({ userId: '7', bio: 'slow', showTrades: false, showSymbols: true, trainingByScope: null })
+})
+
+test.each([
+  [{ rank: 3 }, null],
+  [{ boardName: '', joinBoard: true }, 'no_name'],
+  [{ boardName: 'Ada', joinBoard: false }, 'off'],
+  [{ boardName: 'Ada', excludedReason: 'drawdown' }, 'drawdown'],
+  [{}, 'none'],
+])('a place of %j is missing because of %s', (me, reason) => {
+  expect(parseBoardMe('week', me)?.reason).toBe(reason)
+})
+
+test.each([
+  ['day', '2026-03-01', -1, '2026-02-28'],
+  ['week', '2025-12-29', 1, '2026-01-05'],
+  ['month', '2025-12', 1, '2026-01'],
+  ['month', '2026-13', 1, null],
+] as const)('the %s %s moves by %i to %s', (period, key, count, moved) => {
+  expect(shiftDrillPeriodKey(period, key, count)).toBe(moved)
+})
+
+test('a month ends with its last day', () => {
+  const { fromDay, toDay } = parsePeriodKey('month', '2024-02')!
+  expect(toDay - fromDay + 1).toBe(29)
+})
+
+test('of three players nobody moves, and small groups have no member in two zones', () => {
+  const members = (count: number) => Array.from({ length: count }, (_, index) => ({ rank: index + 1 }) as LeagueMember)
+  const zones = (count: number, moving: number) =>
+    zonesOf({ members: members(count), promoteCount: moving, demoteCount: moving, size: count }).map(
+      ({ zone, members: { length } }) => `${zone} ${length}`,
+    )
+  expect(zones(3, 0)).toEqual(['stay 3'])
+  expect(zones(9, 2)).toEqual(['promote 2', 'stay 5', 'demote 2'])
+  expect(zones(1, 1)).toEqual(['promote 1'])
+})
