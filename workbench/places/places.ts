@@ -5,6 +5,7 @@ import { useFirstMinuteDuty } from '#features/first-steps/first-minute/firstMinu
 import { useFirstStepsDuty } from '#features/first-steps/firstSteps.ts'
 import { FirstStepsItem } from '#features/first-steps/FirstStepsItem.tsx'
 import { useSurveyAutoOpen } from '#features/first-steps/survey/surveyStore.ts'
+import { useOfficialBadgeDuty } from '#features/training-hub/official/useOfficialBadge.ts'
 import { useWhatsNewAutoOpen } from '#features/whats-new/whatsNewStore.ts'
 import { useIsStudioOpen } from '#scripts/studio/studioDock.ts'
 import { useDesktopScriptShareLanding } from '#scripts/gallery/scriptShareLanding.ts'
@@ -60,6 +61,7 @@ const DUTIES: readonly DutyRow[] = [
   { id: 'script-link', useDuty: useDesktopScriptShareLanding },
   { id: 'survey', useDuty: useSurveyAutoOpen },
   { id: 'alerts', when: ({ isSignedIn }) => isSignedIn, useDuty: useAlertsDuty },
+  { id: 'official-question', when: ({ isSignedIn }) => isSignedIn, useDuty: useOfficialBadgeDuty },
 ]
 
 /** Everything that the frame shows and does. */

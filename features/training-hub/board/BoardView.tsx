@@ -277,7 +277,7 @@ function useLocating(board: ReturnType<typeof useBoardPage>, atOnce: boolean) {
     }
     isWanted.current = false
     row?.scrollIntoView({ block: 'center' })
-    row?.animate([{ background: 'var(--ks-ds-s-accent-strong)' }, {}], LOCATED_MS)
+    row?.animate([{ background: 'var(--ks-ds-s-accent-muted)' }, {}], LOCATED_MS)
   }
   useEffect(locate)
   const start = () => {

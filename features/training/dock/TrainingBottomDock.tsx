@@ -19,6 +19,7 @@ import { DrillStatusStrip } from '#features/training/results/DrillStatusStrip.ts
 import { TrainingSessionStats } from '#features/training/results/TrainingSessionStats.tsx'
 import { TrainingSettleCard } from '#features/training/results/TrainingSettleCard.tsx'
 import { TrainingTradeSummary } from '#features/training/results/TrainingTradeSummary.tsx'
+import { drillViewStore } from '#features/training/session/drillViewStore.ts'
 import { requestTrainingQuestion, useDealing } from '#features/training/start/dealing.ts'
 import { TrainingDealingProgress } from '#features/training/start/TrainingDealingProgress.tsx'
 import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
@@ -211,9 +212,16 @@ function QuestionEndActions({ dock }: { dock: TrainingDock }) {
   const isRevealed = useTrainingFutureStore((state) => state.revealed !== null)
   const text = (name: string) => t(`miscUi.training.dock.${name}`)
   const isQuestion = dock.mode === 'random'
+  // Until the day closes, nobody is told more of its question. It can only be practised.
+  const isOfficial = drillViewStore(({ kind }) => kind === 'official')
   return (
     <div className="training-dock__actions">
-      {isQuestion && (
+      {isOfficial && (
+        <Button disabled={isReading} onClick={() => void redoQuestion(dock)}>
+          {t('drillSessionUi.attempt.practise')}
+        </Button>
+      )}
+      {isQuestion && !isOfficial && (
         <>
           <Tooltip content={text(isRevealed ? 'hideReveal' : 'revealFutureHint')}>
             <Button
@@ -236,7 +244,11 @@ function QuestionEndActions({ dock }: { dock: TrainingDock }) {
           </Tooltip>
         </>
       )}
-      <Button variant="primary" loading={busy} onClick={() => void requestTrainingQuestion()}>
+      <Button
+        variant={isOfficial ? 'secondary' : 'primary'}
+        loading={busy}
+        onClick={() => void requestTrainingQuestion()}
+      >
         {text('newQuestion')}
       </Button>
       <TrainingDealingProgress active={busy} floor={floor} />

@@ -191,10 +191,10 @@ export class TrainingDock extends Owner {
     if (text !== this.view.getState().message) this.view.setState({ message: text })
   }
 
-  /** Whether leaving now would lose something. */
+  /** Whether leaving now would lose something. The day's question can be gone on with until the day closes. */
   hasProgressNow(): boolean {
     const { run } = this
-    if (run?.status !== 'active') return false
+    if (run?.status !== 'active' || (this.isServerRun && drillViewStore.getState().kind === 'official')) return false
     if (run.plan || run.position) return true
     const { view } = drillViewStore.getState()
     return this.isServerRun && view?.status === 'active' && run.cursor > view.startIndex

@@ -6,17 +6,25 @@ interface DrillRevealCeremonyProps {
   /** Null when nothing was traded. */
   questionReturn: number | null
   roundCount: number
+  /** The place among others, where there is one. */
+  standing?: string | undefined
   actions: ReactNode
 }
 
 /** What a question was worth, once it has ended. Its parts come in one after the other. */
-export function DrillRevealCeremony({ questionReturn, roundCount, actions }: DrillRevealCeremonyProps) {
+export function DrillRevealCeremony({
+  questionReturn,
+  roundCount,
+  standing: place,
+  actions,
+}: DrillRevealCeremonyProps) {
   const { t } = useI18n()
   const step = (index: number) => ({ '--step': index }) as CSSProperties
   const standing =
-    questionReturn === null
+    place ??
+    (questionReturn === null
       ? t('drillSessionUi.endNoTrade')
-      : t('miscUi.training.facts.sessionShort', { count: roundCount })
+      : t('miscUi.training.facts.sessionShort', { count: roundCount }))
   return (
     <section className="drill-reveal" aria-label={t('drillSessionUi.reveal.aria')}>
       <p style={step(0)}>{t('drillSessionUi.endTitle')}</p>

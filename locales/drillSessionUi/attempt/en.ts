@@ -7,4 +7,5 @@ export default {
   dots: '{used} of {max} attempts used',
   badge: 'Arena, question {no}',
   practice: 'Practice, not ranked',
+  practise: 'Practise',
 }

@@ -7,4 +7,5 @@ export default {
   dots: '{max}번 중 {used}번 사용',
   badge: '아레나 문제 {no}',
   practice: '연습, 순위 없음',
+  practise: '연습하기',
 }

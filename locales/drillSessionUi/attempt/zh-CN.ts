@@ -7,4 +7,5 @@ export default {
   dots: '已用 {used}/{max} 次',
   badge: '擂台第 {no} 题',
   practice: '练习，不计名次',
+  practise: '练习本题',
 }

@@ -1,0 +1,62 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { photograph } from '#e2e/harness/openPage.ts'
+import { openChart } from '#e2e/liveChart/openChart.ts'
+import { button } from './finishQuestion.ts'
+
+const SCREEN = { viewport: { width: 1440, height: 900 } }
+
+/** Buys with half the account, plays a day and ends the question. */
+async function playOfficialQuestion(page: Page): Promise<void> {
+  await page.getByText('Day 0 of 10').waitFor()
+  await page.locator('.training-slider__ticks').getByText('50').last().click()
+  await button(page, 'Buy 50%').click()
+  await page.getByText(/^Long 50% · /).waitFor()
+  await page.keyboard.press('ArrowRight')
+  await page.getByText('Day 1 of 10').waitFor()
+  await button(page, 'End question').click()
+  await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
+}
+
+async function playAs(boardName: string): Promise<Page> {
+  const page = await openChart('/', SCREEN)
+  const training = button(page, 'Training')
+  await training.getByText('New').waitFor()
+  await training.click()
+  await page.getByRole('button', { name: /^Today's Arena/ }).click()
+  await button(page, 'Start Arena').or(button(page, 'Start question 1')).click()
+  await playOfficialQuestion(page)
+  const name = page.getByRole('textbox', { name: 'Board name' })
+  await name.fill(boardName)
+  await button(page, 'Save').click()
+  await page.getByText(/^#\d+ today$/).waitFor()
+  return page
+}
+
+test('two people play the same question, see each other on the podium, and one follows the other', async () => {
+  const names = ['Ada', 'Bob'].map((name) => name + Math.random().toString(36).slice(2, 8).replaceAll(/\d/g, 'x'))
+  const ada = await playAs(names[0]!)
+  await button(ada, 'Try again, 2 left').click()
+  await button(ada, 'Start question').click()
+  await playOfficialQuestion(ada)
+  await button(ada, 'Try again, 1 left').waitFor()
+  await photograph(ada, 'hub/result')
+
+  const bob = await playAs(names[1]!)
+  await button(bob, 'Board').click()
+  const hub = bob.getByRole('dialog', { name: 'Training' })
+  await hub.getByText(/^#\d+ for now$/).waitFor()
+  await photograph(bob, 'hub/two-players')
+  await hub.getByRole('button', { name: 'Find a player' }).click()
+  await hub.getByRole('textbox', { name: 'Board name' }).fill(names[0]!)
+  await hub.locator('[data-board-item]').getByText(names[0]!).click()
+  await hub.getByRole('button', { name: `Follow ${names[0]}` }).click()
+  await hub.getByText('1 follower').waitFor()
+  await hub.getByRole('button', { name: 'Open profile' }).click()
+  await hub.getByRole('heading', { name: 'Questions' }).waitFor()
+  await hub.getByRole('button', { name: 'Back' }).click()
+  await hub.getByRole('tab', { name: 'Mine' }).click()
+  await hub.getByRole('heading', { name: 'Following' }).waitFor()
+  expect(await hub.locator('.follows').getByText(names[0]!).count()).toBe(1)
+  await photograph(bob, 'hub/mine')
+})
