@@ -17,6 +17,7 @@ const DATE_STYLES = {
   timeWithSeconds: { ...TIME, second: '2-digit' },
   dateTime: { ...DATE, ...TIME },
   dayOfYear: { month: 'short', day: 'numeric' },
+  month: { month: 'long', year: 'numeric' },
   weekday: { weekday: 'short' },
   longDay: { weekday: 'long', month: 'long', day: 'numeric' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>

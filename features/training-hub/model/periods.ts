@@ -45,8 +45,7 @@ export function shiftDrillPeriodKey(period: BoardPeriod, key: string, count: num
 }
 
 export function formatPeriodLabel({ period, fromDay, toDay }: DrillPeriod, t: Translate): string {
-  const { year, month } = dateOfDay(fromDay)
-  if (period === 'month') return t('drillUi.board.labelMonth', { y: year, m: month })
+  if (period === 'month') return formatDate(fromDay * DAY_MS, 'month', { timeZone: 'UTC' })
   const from = dayText(fromDay)
   return period === 'day' ? from : t('drillUi.board.labelWeek', { from, to: dayText(toDay) })
 }
