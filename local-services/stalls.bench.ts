@@ -42,6 +42,7 @@ import {
 } from './operations/agent/modelServer.testing.ts'
 import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
+import { addCrowd, addResult } from './operations/drills/official/crowd.testing.ts'
 import { fillSyncedKeys } from './operations/workspace/workspace.testing.ts'
 import type { Settings } from './readSettings.ts'
 import { TestServices } from './services.testing.ts'
@@ -94,6 +95,7 @@ globalThis.gc!()
 const { heapUsed, arrayBuffers } = process.memoryUsage()
 const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
 reportFigure({ name, value: heapUsed / MIB, goal: 150, unit: 'MB' })
+await timeTrainingHub()
 await services!.close()
 await timeModelAnswers()
 
@@ -471,6 +473,30 @@ async function timeDrillRoutes(): Promise<void> {
   await time('its days and the two years before', `${path}/view-bars?timeframe=1d`)
   await time('the end of it', `${path}/finish`, { body: { reason: 'manual' } })
   await time('its review', path)
+}
+
+/** Moves the time, so it comes last. */
+async function timeTrainingHub(): Promise<void> {
+  const { database, documentsOf, drills } = services.operations
+  await time('dealing the questions of a day', `${OPERATIONS.drills}/official/today`)
+  const players = addCrowd(services, 200)
+  const day = drills.calendar.today
+  const path = { value: 1.01, low: 1, high: 1.02, drawdown: 0.01 }
+  const trade = { returnRate: 0.01, realizedR: 1, holdingBars: 9, size: 1, isBuiltUp: false }
+  const result = { questionNo: 1, startedAt: 1, path, trades: listOf(5, () => trade) }
+  const { challengeId } = drills.official.questionsOf(day)[0]!
+  database.transaction(() => {
+    for (const [index, userId] of players.entries()) {
+      const docs = documentsOf(userId)
+      listOf(300, (i) => docs.put('drillResult', `${i}`, { ...result, sessionId: `${i}`, endedAt: i * DAY_MS }))
+      drills.sessions.startOfficial({ userId, docs }, challengeId)
+      addResult(services, day, userId, { equityReturn: index / 1000 })
+    }
+  })
+  await time('a board whose 50 players have 300 questions each', `${OPERATIONS.drills}/boards/month`)
+  // Every week and every month ends within it.
+  services.skipTime(40 * DAY_MS)
+  await timeStall('closing what 200 players have left open for 40 days', () => drills.closings.settle())
 }
 
 async function timeReviewRoutes(): Promise<void> {

@@ -1,5 +1,6 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { getEdition } from '#packages/core/markets/edition.ts'
 import { boardOfCode } from '#packages/core/markets/priceLimits.ts'
@@ -13,6 +14,7 @@ const MIN_HISTORY_DAYS = 120
 /** How many of them the session's own bars hold, at least; the longer views bring the others. */
 const SHOWN_DAYS = 20
 const MAX_HISTORY_DAYS = 3000
+const DAYS_PER_TURN = 250
 const MIN_DAILY_TURNOVER = 10_000_000
 const MAX_ATTEMPTS = 20
 /** Special treatment, or about to be delisted. */
@@ -41,8 +43,7 @@ export function* dealQuestion(
   for (let attempt = 0; attempt < MAX_ATTEMPTS && candidates.length > 0; attempt++) {
     yield
     const [instrument] = candidates.splice(draw(candidates.length), 1)
-    const { bars } = market.bars(instrument!, { interval: '1d', nowMs, limit: MAX_HISTORY_DAYS })
-    const closed = bars.filter(({ isFinal }) => isFinal)
+    const closed = yield* closedDays(market, instrument!, nowMs)
     const highest = closed.length - 1 - days - FUTURE_DAYS
     if (highest < MIN_HISTORY_DAYS) continue
     const anchor = MIN_HISTORY_DAYS + draw(highest + 1 - MIN_HISTORY_DAYS)
@@ -63,6 +64,23 @@ export function* dealQuestion(
     }
   }
   return undefined
+}
+
+/** Pauses now and then, because working out ten years of days takes up to a tenth of a second. */
+function* closedDays(
+  market: SimulatedMarket,
+  instrument: Instrument,
+  nowMs: number,
+): Generator<undefined, MarketBar[]> {
+  const days: MarketBar[] = []
+  for (let hasMore = true; hasMore && days.length < MAX_HISTORY_DAYS; ) {
+    const beforeMs = days[0]?.startMs ?? Infinity
+    const page = market.bars(instrument, { interval: '1d', nowMs, limit: DAYS_PER_TURN, beforeMs })
+    days.unshift(...page.bars.filter(({ isFinal }) => isFinal))
+    hasMore = page.hasMore && page.bars.length > 0
+    yield
+  }
+  return days
 }
 
 /** How an instrument is called once it may be known. */

@@ -70,13 +70,16 @@ export class Standings {
   resultsOf(day: Day): readonly PeriodResult[] {
     const known = this.closedDays.get(day)
     if (known) return known
-    const closed = this.docs.get<ClosedPeriod>(CLOSED_KIND, closedKeyOf(periodOf('day', day)))?.body
-    if (!closed) {
-      return this.surroundings.official.entriesOf(day).flatMap(({ result }) => (result ? [result] : []))
-    }
-    const results = [...closed.ranked, ...closed.others]
+    const results = this.readResults(day)
     if (this.surroundings.calendar.isClosed(day)) this.closedDays.set(day, results)
     return results
+  }
+
+  /** The same, from the database. */
+  readResults(day: Day): PeriodResult[] {
+    const closed = this.docs.get<ClosedPeriod>(CLOSED_KIND, closedKeyOf(periodOf('day', day)))?.body
+    if (closed) return [...closed.ranked, ...closed.others]
+    return this.surroundings.official.entriesOf(day).flatMap(({ result }) => result ?? [])
   }
 
   isClosed(period: Period): boolean {
