@@ -73,7 +73,7 @@ function* closedDays(
   nowMs: number,
 ): Generator<undefined, MarketBar[]> {
   const days: MarketBar[] = []
-  for (let hasMore = true; hasMore && days.length < MAX_HISTORY_DAYS; ) {
+  for (let hasMore = true; hasMore && days.length < MAX_HISTORY_DAYS;) {
     const beforeMs = days[0]?.startMs ?? Infinity
     const page = market.bars(instrument, { interval: '1d', nowMs, limit: DAYS_PER_TURN, beforeMs })
     days.unshift(...page.bars.filter(({ isFinal }) => isFinal))

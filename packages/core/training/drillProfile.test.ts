@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { countBioCharacters, validateBoardName, validateDrillBio } from './drillProfile.ts'
+import { boardNameKey, countBioCharacters, validateBoardName, validateDrillBio } from './drillProfile.ts'
 
 test.each([
   ['阿', 'length'],
@@ -9,9 +9,14 @@ test.each([
   ['ada1234567', 'phone_like'],
   ['ada 1', 'charset'],
   ['Аda', 'charset'],
+  ['ſyſtem', 'charset'],
   ['KESTRUNE_1', 'reserved'],
   ['看盘的_Ada', null],
 ])('the name "%s": %s', (name, reason) => expect(validateBoardName(name)).toBe(reason))
+
+test('a radical that looks like a character is no other name', () => {
+  expect(boardNameKey('\u2f00_Ada')).toBe(boardNameKey('一_ada'))
+})
 
 test.each([
   ['Ten years of charts, two of patience.', null],

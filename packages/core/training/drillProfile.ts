@@ -21,7 +21,8 @@ export type DrillProfileChanges = Partial<Omit<DrillProfile, 'publicId'>>
 export type BoardNameReason = 'length' | 'email_like' | 'phone_like' | 'charset' | 'reserved'
 
 const RESERVED = ['澈屿', 'kestrune', '官方', '客服', '管理员', 'admin', 'system']
-const ILLEGAL_CHARACTER = /[^\p{Script=Han}a-z\d_-]/iu
+/** The letters are written out, since a search without regard to case would let ſ pass for s. */
+const ILLEGAL_CHARACTER = /[^\p{Script=Han}a-zA-Z\d_-]/u
 const PHONE_LIKE = /\d{7}/
 
 /** Returns why a name can't be taken, or null. */
@@ -36,9 +37,9 @@ export function validateBoardName(text: string): BoardNameReason | null {
   return RESERVED.some((word) => lower.includes(word)) ? 'reserved' : null
 }
 
-/** Names that differ only in case are the same name. */
+/** Names that differ only in case, or in how a Chinese character is encoded, are the same name. */
 export function boardNameKey(name: string): string {
-  return name.trim().toLowerCase()
+  return name.normalize('NFKC').trim().toLowerCase()
 }
 
 export type BioReason = 'bio_length' | 'bio_contact'

@@ -5,8 +5,7 @@ import type { Operations } from '#local-services/operations/Operations.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
-import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { drillEditionTimeZone, MIN_REWARDED_PLAYERS, REWARD_POINTS } from '#packages/core/training/officialRules.ts'
+import { MIN_REWARDED_PLAYERS, REWARD_POINTS } from '#packages/core/training/officialRules.ts'
 import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
 import { leagueOf, settleLeagueWeek, zoneOf } from './leagues.ts'
 import { lastDayOf, periodKeyOf, periodOf, type Period } from './periods.ts'
@@ -37,10 +36,12 @@ export class Closings extends Owner {
   }
 
   async settle(): Promise<void> {
-    const { closedThrough, clockDay } = this.drills.calendar
-    if (closedThrough !== undefined && closedThrough >= clockDay - 1) return
-    this.closing ??= this.closeEnded(closedThrough).finally(() => (this.closing = undefined))
-    await this.closing
+    const { calendar } = this.drills
+    // A closing that began before midnight leaves out the day that has ended since.
+    while (!this.isDisposed && calendar.closedThrough !== calendar.today - 1) {
+      this.closing ??= this.closeEnded(calendar.closedThrough).finally(() => (this.closing = undefined))
+      await this.closing
+    }
   }
 
   private async closeEnded(closedThrough: Day | undefined): Promise<void> {
@@ -62,10 +63,10 @@ export class Closings extends Owner {
 
   /** Attempts that still run are ended where they stand, and count. */
   private async endAttempts(day: Day, turns: Turns): Promise<void> {
-    const { official, sessions } = this.drills
+    const { calendar, official, sessions } = this.drills
     const { database, documentsOf } = this.operations
     // The last moment that still belongs to the day.
-    const endedAt = instantOnDay(day + 1, 0, drillEditionTimeZone()) - 1
+    const endedAt = calendar.startOf(day + 1) - 1
     for (const { userId, attempts } of official.entriesOf(day)) {
       const running = attempts.find(({ state }) => state === 'active')
       if (!running) continue
@@ -99,10 +100,10 @@ export class Closings extends Owner {
   }
 
   private closeLeague(board: Board): void {
-    const { profiles, standings } = this.drills
+    const { calendar, profiles, standings } = this.drills
     const { documentsOf } = this.operations
     const { period, results } = board
-    const [weekKey, startMs] = [periodKeyOf(period), instantOnDay(period.firstDay, 0, drillEditionTimeZone())]
+    const [weekKey, startMs] = [periodKeyOf(period), calendar.startOf(period.firstDay)]
     const group = leagueOf(standings, board, period, (userId) => profiles.isOnBoards(userId))
     const size = group.members.length
     for (const [index, { userId }] of group.members.entries()) {

@@ -1,5 +1,5 @@
 import { SERVICE_OWNER, type Documents } from '#local-services/operations/storage/Documents.ts'
-import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { drillEditionTimeZone } from '#packages/core/training/officialRules.ts'
 
@@ -12,6 +12,7 @@ export class DrillCalendar {
   constructor(
     documentsOf: (owner: string) => Documents,
     private readonly now: () => number,
+    private readonly zone = drillEditionTimeZone(),
   ) {
     this.docs = documentsOf(SERVICE_OWNER)
   }
@@ -27,7 +28,12 @@ export class DrillCalendar {
   }
 
   get clockDay(): Day {
-    return zonedDay(this.now(), drillEditionTimeZone())
+    return zonedDay(this.now(), this.zone)
+  }
+
+  /** The midnight with which a day begins. */
+  startOf(day: Day): number {
+    return instantOnDay(day, 0, this.zone)
   }
 
   isClosed(day: Day): boolean {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { Player } from '#local-services/operations/drills/Player.testing.ts'
-import { startTestServices } from '#local-services/services.testing.ts'
+import { startAtNoon } from '#local-services/operations/drills/startAtNoon.testing.ts'
 import type { BoardPage } from '#packages/core/wire/drillHub.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { addCrowd, addResult } from './crowd.testing.ts'
@@ -8,7 +8,7 @@ import { addCrowd, addResult } from './crowd.testing.ts'
 const DAY_BOARD = `${ROUTES.drills}/boards/day`
 
 test('the day board ranks those who have traded and take part, and names nobody else', async () => {
-  const services = await startTestServices()
+  const services = await startAtNoon()
   const [ann, bob, eve] = await Promise.all([
     Player.register(services, 'ann'),
     Player.register(services, 'bob'),
@@ -44,7 +44,7 @@ test('the day board ranks those who have traded and take part, and names nobody 
 })
 
 test('equal returns go by time, and whoever pages through a board sees everybody once', async () => {
-  const services = await startTestServices()
+  const services = await startAtNoon()
   const { calendar } = services.operations.drills
   const crowd = addCrowd(services, 120)
   crowd.forEach((userId, index) =>

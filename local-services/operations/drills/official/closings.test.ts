@@ -18,6 +18,7 @@ async function startAt(day: number) {
   const time = { ms: noonOf(day) }
   services.surroundings.now = () => time.ms
   await services.restart()
+  await services.operations.drills.closings.settle()
   return { services, time }
 }
 
@@ -78,6 +79,45 @@ test('what ended while the service was off closes once, with running attempts wh
   // A clock that is set back opens nothing again.
   time.ms = noonOf(LAST_SUNDAY)
   expect(await board('day', '2027-02-28')).toEqual(day)
+})
+
+test('an attempt that never left its first bar does not replace the one before', async () => {
+  const { services, time } = await startAt(LAST_SUNDAY)
+  const ann = await Player.register(services, 'ann')
+  await ann.playOfficial()
+  await ann.startOfficial(2)
+  const running = await services.call<BoardPage>(`${BOARDS}/day`)
+  expect(running.top3).toMatchObject([{ attemptNo: 1, provisional: true }])
+
+  time.ms = noonOf(LAST_SUNDAY + 1)
+  const closed = await services.call<BoardPage>(`${BOARDS}/day?key=2027-02-28`)
+  expect(closed.top3).toMatchObject([{ attemptNo: 1, provisional: false }])
+  await ann.signIn()
+  expect(await ann.outcome('/finish', { reason: 'manual' })).toBe('409 drill_finished')
+  expect(await ann.today()).toMatchObject({ day: '2027-03-01', attempts: { used: 0 }, me: { status: 'none' } })
+})
+
+test('a closing that breaks off goes on where it was, and gives nothing twice', async () => {
+  const { services, time } = await startAt(LAST_SUNDAY)
+  const { database, drills } = services.operations
+  const crowd = addCrowd(services, 4)
+  crowd.forEach((userId, index) => addResult(services, LAST_SUNDAY, userId, { equityReturn: index / 100 }))
+  // The day closes, but the last thing that its week writes fails.
+  const isNotice = `new.kind = 'notice' AND new.owner = '${crowd[0]}'`
+  database.define(
+    `CREATE TRIGGER broken BEFORE INSERT ON docs WHEN ${isNotice} BEGIN SELECT RAISE(ABORT, 'broken'); END`,
+  )
+  time.ms = noonOf(LAST_SUNDAY + 1)
+  await expect(drills.closings.settle()).rejects.toThrow('broken')
+  expect(services.operations.documentsOf(crowd[3]!).list('drillLeagueWeek')).toEqual([])
+
+  database.define('DROP TRIGGER broken')
+  await services.restart()
+  await services.operations.drills.closings.settle()
+  const summary = ['drillReward', 'drillLeagueWeek', 'notice'].map((kind) =>
+    services.operations.documentsOf(crowd[3]!).list(kind),
+  )
+  expect(summary.map((docs) => docs.length)).toEqual([3, 1, 2])
 })
 
 test('the best quarter of a league moves up, the last moves down, and who has left is excluded', async () => {

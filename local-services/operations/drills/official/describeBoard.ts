@@ -3,8 +3,7 @@ import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Drills } from '#local-services/operations/drills/Drills.ts'
 import type { Player } from '#local-services/operations/drills/players/DrillProfiles.ts'
 import type { Visitor } from '#local-services/operations/drills/players/Visitor.ts'
-import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { drillEditionTimeZone, MIN_REWARDED_PLAYERS, REWARD_POINTS } from '#packages/core/training/officialRules.ts'
+import { MIN_REWARDED_PLAYERS, REWARD_POINTS } from '#packages/core/training/officialRules.ts'
 import type { BoardEntry, BoardOwnPlace, BoardPage, BoardPeriod, RewardPlan } from '#packages/core/wire/drillHub.ts'
 import { excludedReasonOf, returnOf, tradeStatsOf, type PeriodResult } from './PeriodResult.ts'
 import { lastDayOf, parsePeriodKey, periodBefore, periodKeyOf, periodOf, type Period } from './periods.ts'
@@ -50,7 +49,7 @@ export async function describeBoard(
     turns.map(results, (result) => describeEntry(drills, { visitor, board, ranksBefore }, result))
   return {
     periodKey: periodKeyOf(period),
-    endsAt: instantOnDay(lastDayOf(period) + 1, 0, drillEditionTimeZone()),
+    endsAt: calendar.startOf(lastDayOf(period) + 1),
     isCurrent: period.firstDay === current.firstDay,
     top3: (await describe(top3)).flat(),
     items: (await describe(items)).flat(),

@@ -2,8 +2,6 @@ import type { Drills } from '#local-services/operations/drills/Drills.ts'
 import type { Visitor } from '#local-services/operations/drills/players/Visitor.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { drillEditionTimeZone } from '#packages/core/training/officialRules.ts'
 import { LEAGUE_TIERS, type LeaguePage, type LeagueStanding } from '#packages/core/wire/drillHub.ts'
 import { leagueOf, leagueWeeksOf, tierOf, zoneOf, type LeagueGroup } from './leagues.ts'
 import { lastDayOf, periodOf, seasonOf } from './periods.ts'
@@ -28,7 +26,7 @@ export function describeLeague(drills: Drills, { userId, docs }: Visitor, docume
     tier,
     seasonBestTier: LEAGUE_TIERS[best] ?? null,
     season,
-    week: { endsAt: instantOnDay(lastDayOf(week) + 1, 0, drillEditionTimeZone()) },
+    week: { endsAt: calendar.startOf(lastDayOf(week) + 1) },
     group: isMember
       ? {
           members: group.members.map((member, index) => ({

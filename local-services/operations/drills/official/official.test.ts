@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { Player, SESSIONS } from '#local-services/operations/drills/Player.testing.ts'
-import { startTestServices } from '#local-services/services.testing.ts'
+import { startAtNoon } from '#local-services/operations/drills/startAtNoon.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
-import type { DrillReview } from '#packages/core/wire/drills.ts'
+import type { DrillReview, DrillSessionView } from '#packages/core/wire/drills.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 test('the day has three questions, each begun once and in order; afterwards they are practice', async () => {
-  const services = await startTestServices()
+  const services = await startAtNoon()
   const ann = await Player.register(services, 'ann')
   const { questions, attempts, me } = await ann.today()
   expect({ questions: questions.length, attempts, me }).toMatchObject({
@@ -18,11 +18,11 @@ test('the day has three questions, each begun once and in order; afterwards they
   const outcome = (seq: number) => services.outcome(startOf(seq), { token: ann.account.token, method: 'POST' })
   expect(await outcome(2)).toBe('409 drill_challenge_unavailable')
 
-  await ann.startOfficial()
-  const first = ann.view
+  // In two tabs at once.
+  const [first, second] = await Promise.all([1, 2].map(() => ann.call<DrillSessionView>(startOf(1), {})))
   expect(first).toMatchObject({ official: true, attempt: { no: 1, max: 3, state: 'active' } })
-  await ann.startOfficial()
-  expect(ann.view.id).toBe(first.id)
+  expect(second!.id).toBe(first!.id)
+  ann.view = first!
   expect(await outcome(2)).toBe('409 drill_challenge_unavailable')
 
   await ann.step([ann.buy()])
@@ -31,11 +31,11 @@ test('the day has three questions, each begun once and in order; afterwards they
   await ann.finish()
   expect(await ann.today()).toMatchObject({
     attempts: { dayState: 'locked', used: 1, remaining: 2, nextSeq: 2, items: [{ state: 'locked', trades: 1 }] },
-    me: { status: 'finished', sessionId: first.id, rank: 1, questionSeq: 1 },
+    me: { status: 'finished', sessionId: first!.id, rank: 1, questionSeq: 1 },
   })
 
   await ann.startOfficial()
-  expect(ann.view).toMatchObject({ official: true, status: 'active', questionNo: first.questionNo })
+  expect(ann.view).toMatchObject({ official: true, status: 'active', questionNo: first!.questionNo })
   expect(ann.view.attempt).toBeUndefined()
   expect(await ann.today()).toMatchObject({ me: { status: 'finished', replaySessionId: ann.view.id } })
   await ann.finish()
@@ -44,13 +44,15 @@ test('the day has three questions, each begun once and in order; afterwards they
 })
 
 test("today's question stays a secret until its day has closed, also for those who have finished it", async () => {
-  const services = await startTestServices()
+  const services = await startAtNoon()
   const ann = await Player.register(services, 'ann')
   await ann.playOfficial()
   const { path } = ann
   const hidden = await ann.call<DrillReview>(path)
   await ann.call(`${path}/view-bars?timeframe=1d&range=future`)
   await ann.call(`${path}/state`)
+  for (const reply of ['me/summary', 'me/sessions', 'me/stats', 'boards/day'])
+    await ann.call(`${ROUTES.drills}/${reply}`)
   ann.heard.push(JSON.stringify(await ann.call(ROUTES.dataExport, {})))
   const said = ann.heard.join()
 

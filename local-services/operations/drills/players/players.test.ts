@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { Player, SESSIONS } from '#local-services/operations/drills/Player.testing.ts'
-import { startTestServices } from '#local-services/services.testing.ts'
+import { startAtNoon } from '#local-services/operations/drills/startAtNoon.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import type {
   BoardPage,
@@ -16,7 +16,7 @@ import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoute
 const DRILLS = ROUTES.drills
 
 test('others see what a player shows, and never the day that is still being played', async () => {
-  const services = await startTestServices()
+  const services = await startAtNoon()
   const [ann, bob] = [await Player.register(services, 'ann'), await Player.register(services, 'bob')]
   await ann.playOfficial()
   const official = ann.view
@@ -61,15 +61,32 @@ test('others see what a player shows, and never the day that is still being play
   await ann.changeProfile({ showTrades: true, showSymbols: true })
   expect(await outcome(official)).toBe('ok')
   expect((await sessionsOf()).items).toHaveLength(2)
-  for (const route of ['state', 'view-bars?timeframe=1d']) {
-    expect(await services.outcome(`${SESSIONS}/${official.id}/${route}`, { token: bob.account.token })).toBe(
-      '404 drill_not_found',
-    )
+
+  const { id, username, email } = ann.account
+  const day = (await ann.today()).day
+  for (const path of [
+    `users/${userId}`,
+    `users/${userId}/sessions`,
+    'users/search?q=ann',
+    `boards/week`,
+    `boards/month?key=${day.slice(0, 7)}`,
+    `sessions/${official.id}`,
+  ]) {
+    const reply = await (await services.ask(`${DRILLS}/${path}`)).text()
+    const told = [id, username, email].filter((secret) => reply.includes(secret))
+    expect({ path, isFound: reply.includes('"success":true'), told }).toEqual({ path, isFound: true, told: [] })
+  }
+
+  bob.view = official
+  const step = bob.request([])
+  const routes = { '/state': undefined, '/view-bars?timeframe=1d': undefined, '/step': step, '/next': step }
+  for (const [route, body] of Object.entries({ ...routes, '/finish': { reason: 'manual' } })) {
+    expect(`${route} ${await bob.outcome(route, body)}`).toBe(`${route} 404 drill_not_found`)
   }
 })
 
 test('following counts once, and narrows the board', async () => {
-  const services = await startTestServices()
+  const services = await startAtNoon()
   const [ann, bob] = [await Player.register(services, 'ann'), await Player.register(services, 'bob')]
   await Promise.all([ann.playOfficial(), bob.playOfficial()])
   const [found] = await services.call<FoundPlayer[]>(`${DRILLS}/users/search?q=ann`)
@@ -87,7 +104,7 @@ test('following counts once, and narrows the board', async () => {
 })
 
 test('personal statistics can begin anew once a month', async () => {
-  const services = await startTestServices()
+  const services = await startAtNoon()
   const ann = await Player.register(services)
   await ann.playOfficial()
   ann.view = await ann.call(SESSIONS, { questionDays: 5 })
