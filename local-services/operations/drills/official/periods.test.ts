@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
-import { dateKeyOfDay, dayOfDate, HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDate, dayOfDateKey, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { DrillCalendar } from './DrillCalendar.ts'
 import { parsePeriodKey, periodKeyOf, seasonOf } from './periods.ts'
 
 test.each([
-  { date: [2027, 3, 14], hours: 23 },
-  { date: [2027, 11, 7], hours: 25 },
-  { date: [2027, 7, 1], hours: 24 },
-] as const)('a day of $hours hours in New York ends at midnight', ({ date, hours }) => {
-  const day = dayOfDate(...date)
+  { date: '2027-03-14', hours: 23 },
+  { date: '2027-11-07', hours: 25 },
+  { date: '2027-07-01', hours: 24 },
+])('a day of $hours hours in New York ends at midnight', ({ date, hours }) => {
+  const day = dayOfDateKey(date)
   let nowMs = 0
   const noDocuments = () => ({ get: () => undefined }) as never
   const calendar = new DrillCalendar(noDocuments, () => nowMs, 'America/New_York')
