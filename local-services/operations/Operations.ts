@@ -16,6 +16,7 @@ import { Sessions } from './accounts/Sessions.ts'
 import { Users } from './accounts/Users.ts'
 import { Agent, type AgentOptions } from './agent/Agent.ts'
 import { Alerts, type AlertsOptions } from './alerts/Alerts.ts'
+import { Canvases } from './canvases/Canvases.ts'
 import { Community, COMMUNITY_OWNER } from './community/Community.ts'
 import { CommunitySkills } from './community/skills/CommunitySkills.ts'
 import { Drills } from './drills/Drills.ts'
@@ -65,6 +66,7 @@ export class Operations extends Owner {
   readonly news: NewsWire
   readonly alerts: Alerts
   readonly agent: Agent
+  readonly canvases: Canvases
   readonly community: Community
   readonly skills: CommunitySkills
   readonly drills: Drills
@@ -95,6 +97,7 @@ export class Operations extends Owner {
     this.news = this.own(new NewsWire(market, clock))
     this.alerts = this.own(new Alerts(this, options))
     this.agent = this.own(new Agent(this, options))
+    this.canvases = this.own(new Canvases(this))
     this.community = this.own(new Community(this.documentsOf(COMMUNITY_OWNER), this.database, now))
     this.skills = new CommunitySkills(this.documentsOf(COMMUNITY_OWNER), this.database)
     this.drills = this.own(new Drills(this, { clock, key }))

@@ -1,20 +1,22 @@
-import { readChoice, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { Turns } from '#local-services/http/turns.ts'
+import { readChoice, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure, pageLanguageOf } from '#local-services/operations/api/failures.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
-import { CANVAS_LIMITS, countRunes, type CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
-import { readCanvasBlocks } from '#packages/core/canvas/readCanvasBlocks.ts'
-import type { ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'
+import { CANVAS_LIMITS, countRunes, type CanvasBlock, type CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
+import { readCanvasBlocks, readFieldRef } from '#packages/core/canvas/readCanvasBlocks.ts'
+import type { CanvasProblem, CanvasProblemCode, ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'
 import { REVIEW_CANVASES_ROOT as ROOT, type CanvasFailureDetails } from '#packages/core/wire/reviewCanvases.ts'
 import { describeCatalog } from './catalogue/describeCatalog.ts'
+import { sampleFilter } from './filter/sampleFilter.ts'
 import { findProblems } from './findProblems.ts'
 import { describeLibrary } from './library/describeLibrary.ts'
 import { blankDraft, draftOfPreset, PRESETS } from './library/presets.ts'
 import { readWatchGroups } from './Member.ts'
-import { StoredCanvases, type StoredCanvas } from './StoredCanvases.ts'
+import { MAX_RUNS, StoredCanvases, type StoredCanvas } from './StoredCanvases.ts'
 
-export function addCanvasRoutes(api: Api, { database }: Operations): void {
+export function addCanvasRoutes(api: Api, { canvases, database }: Operations): void {
   api.signedIn('GET', ROOT, (call) => {
     const language = pageLanguageOf(call.context)
     const stored = new StoredCanvases(call.docs)
@@ -53,15 +55,61 @@ export function addCanvasRoutes(api: Api, { database }: Operations): void {
     return describeCanvas(call, id, stored.get(id))
   })
 
-  api.signedIn('DELETE', `${ROOT}/:id`, ({ docs, params }) => new StoredCanvases(docs).remove(params['id']!))
+  api.signedIn('DELETE', `${ROOT}/:id`, ({ docs, params, session }) => {
+    canvases.refuseRunning(session.userId, params['id']!)
+    new StoredCanvases(docs).remove(params['id']!)
+  })
+
+  api.signedInWithWait('POST', `${ROOT}/catalog:sample`, async ({ body, context, docs, session }) => {
+    new StoredCanvases(docs).get(readText('canvasId', body['canvasId']))
+    const blocks = readBlocks(body['blocks'])
+    const filter = blocks.find(({ kind, uid }) => kind === 'filter' && uid === body['uid'])
+    const distributions = readList('distributions', body['distributions'] ?? [], MAX_DISTRIBUTIONS).map(readFieldRef)
+    if (!filter || !distributions.every((field) => field !== undefined)) throw badInput()
+    const language = pageLanguageOf(context)
+    const tooLarge = findProblems(blocks, { language, groupIds: new Set() }).filter(({ code }) => LIMITS.has(code))
+    if (tooLarge.length > 0) throw badInput(tooLarge)
+    const turns = Turns.of(context)
+    const world = await canvases.openWorld(session.userId, turns)
+    const sample = await sampleFilter({ blocks, filter, distributions, language }, world)
+    return () => sample
+  })
+
+  api.signedIn('POST', `${ROOT}/:run{[^/]+:run}`, (call) => {
+    const { body, context, docs, params, session } = call
+    const canvasId = params['run']!.slice(0, -':run'.length)
+    const canvas = new StoredCanvases(docs).get(canvasId)
+    if (readWhole('version', body['version']) !== canvas.version) {
+      throw refusal('REVIEW_WORKFLOW_CONFLICT', { current: describeCanvas(call, canvasId, canvas) })
+    }
+    if (canvas.blocks.length === 0) throw badInput()
+    const requestId = readText('requestId', body['requestId'])
+    const { problems } = describeCanvas(call, canvasId, canvas)
+    const language = pageLanguageOf(context)
+    return canvases.start({ owner: session.userId, canvasId, requestId, canvas, problems, language })
+  })
+
+  api.signedIn('GET', `${ROOT}/:id/runs`, ({ context, docs, params, query, session }) => {
+    new StoredCanvases(docs).get(params['id']!)
+    const limit = readWhole('limit', query['limit']) ?? MAX_RUNS
+    return canvases.listRuns(session.userId, params['id']!, pageLanguageOf(context)).slice(0, limit)
+  })
+
+  api.signedIn('GET', `${ROOT}/:id/runs/:runId`, ({ context, params, session }) =>
+    canvases.read(session.userId, params['id']!, params['runId']!, pageLanguageOf(context)),
+  )
+
+  function describeCanvas(call: SignedInCall, id: string, canvas: StoredCanvas): ReviewCanvas {
+    const language = pageLanguageOf(call.context)
+    const groupIds = new Set(readWatchGroups(call.docs).map((group) => group.id))
+    const [lastRun = null] = canvases.listRuns(call.session.userId, id, language)
+    return { ...canvas, id, problems: findProblems(canvas.blocks, { language, groupIds }), lastRun }
+  }
 }
 
-function describeCanvas({ docs, context }: SignedInCall, id: string, canvas: StoredCanvas): ReviewCanvas {
-  const groupIds = new Set(readWatchGroups(docs).map((group) => group.id))
-  const [lastRun = null] = new StoredCanvases(docs).runsOf(id)
-  const problems = findProblems(canvas.blocks, { language: pageLanguageOf(context), groupIds })
-  return { ...canvas, id, problems, lastRun }
-}
+const MAX_DISTRIBUTIONS = 50
+/** What is too large to be worked out for each stroke of a key. */
+const LIMITS = new Set<CanvasProblemCode>(['tooMany', 'tooDeep', 'columns', 'gate'])
 
 function readNewCanvas({ body }: SignedInCall, language: Language): Omit<StoredCanvas, 'version'> {
   const source = readChoice('source', body['source'], ['blank', 'preset', 'draft'])
@@ -73,10 +121,19 @@ function readNewCanvas({ body }: SignedInCall, language: Language): Omit<StoredC
 }
 
 function readDraft({ name, blocks }: Record<string, unknown>): CanvasDraft {
-  const read = readCanvasBlocks(blocks)
   const given = readText('name', name)
-  if (!read || countRunes(given) > CANVAS_LIMITS.name) throw refusal('REVIEW_WORKFLOW_BAD_INPUT', { problems: [] })
-  return { name: given, blocks: read }
+  if (countRunes(given) > CANVAS_LIMITS.name) throw badInput()
+  return { name: given, blocks: readBlocks(blocks) }
+}
+
+function readBlocks(value: unknown): CanvasBlock[] {
+  const blocks = readCanvasBlocks(value)
+  if (!blocks) throw badInput()
+  return blocks
+}
+
+function badInput(problems: CanvasProblem[] = []): Failure {
+  return refusal('REVIEW_WORKFLOW_BAD_INPUT', { problems })
 }
 
 function refusal(

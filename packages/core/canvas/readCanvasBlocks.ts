@@ -117,7 +117,7 @@ function readNode(value: unknown, depth: number, ids: Set<string>): ConditionNod
 function readLeaf(value: unknown, ids: Set<string>): ConditionLeaf | undefined {
   if (!isPlainRecord(value)) return undefined
   const { op, tfMode, tfK, role, disabled, label } = value
-  const field = readField(value['field'])
+  const field = readFieldRef(value['field'])
   const operands = readOperands(value)
   const id = takeId(value['id'], ids)
   if (!id || !field || !operands || !isText(op) || !Object.hasOwn(CONDITION_OPS, op)) return undefined
@@ -135,7 +135,7 @@ function readLeaf(value: unknown, ids: Set<string>): ConditionLeaf | undefined {
   }
 }
 
-function readField(value: unknown): FieldRef | undefined {
+export function readFieldRef(value: unknown): FieldRef | undefined {
   if (!isPlainRecord(value) || !isId(value['id'])) return undefined
   const { id, args = [], tf } = value
   if (!Array.isArray(args) || args.length > MOST_ARGS || !args.every(isFiniteNumber)) return undefined
@@ -165,7 +165,7 @@ function readRhs(value: unknown): Operands['rhs'] | undefined {
   const { mode, n, scale = 1, offset = 0 } = value
   if (!isFiniteNumber(scale) || !isFiniteNumber(offset)) return undefined
   if (mode === 'field') {
-    const field = value['field'] == null ? null : readField(value['field'])
+    const field = value['field'] == null ? null : readFieldRef(value['field'])
     return field === undefined
       ? undefined
       : { mode, field: field && { id: field.id, args: field.args }, n: null, scale, offset }

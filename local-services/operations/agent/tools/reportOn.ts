@@ -22,7 +22,10 @@ export interface SeriesReport {
 }
 
 /** The technical report on the newest bars of a series, as the page makes it of a chart. */
-export async function reportOn(series: ChosenSeries, { markets, language }: Reading): Promise<SeriesReport> {
+export async function reportOn(
+  series: ChosenSeries,
+  { markets, language }: Pick<Reading, 'markets' | 'language'>,
+): Promise<SeriesReport> {
   const { instrument, interval, adjustment } = series
   const bars = markets.newestBars(instrument, interval, REPORT_BARS, adjustment)
   if (!texts.has(language)) texts.set(language, loadReportTexts(language))

@@ -34,6 +34,11 @@ export async function filterStocks({ where, gate }: CanvasBlock, judging: Judgin
   return { passing: closedBy ? [] : passing, verdicts, gate: judgedGate, closedBy }
 }
 
+/** Undefined for a tree that lets everything through. */
+export async function judgeTree(root: ConditionGroup, judging: Judging): Promise<Verdicts | undefined> {
+  return isFiltering(root) ? judgeNode(root, judging, new Map()) : undefined
+}
+
 /** Only for a node that filters. */
 async function judgeNode(node: ConditionNode, judging: Judging, all: Map<string, Verdicts>): Promise<Verdicts> {
   const verdicts = isGroup(node) ? await judgeGroup(node, judging, all) : await judgeLeaf(node, judging)

@@ -68,7 +68,10 @@ export async function judgeLeaf(leaf: ConditionLeaf, judging: Judging): Promise<
         return state === undefined ? undefined : chosen.includes(state)
       })
     case 'flag':
-      return judgeEach((stock) => field.read(stock) === (leaf.op === 'isTrue'))
+      return judgeEach((stock) => {
+        const isSo = field.read(stock)
+        return isSo === undefined ? undefined : isSo === (leaf.op === 'isTrue')
+      })
     case 'text':
       return judgeEach((stock) => holdsWords(leaf.op, field.read(stock), chosen))
     case 'event':

@@ -1,5 +1,7 @@
 import { boardOf } from '#local-services/data/reference/shares/listings.ts'
 import { type Texts, text } from '#local-services/operations/api/languages.ts'
+import { booksOf } from '#local-services/market/companies/Books.ts'
+import { lastFourQuarters, sumOf } from '#local-services/market/companies/valuation.ts'
 import { HUNDRED_MILLION, MAINLAND, PERCENT, YI, type StockField } from './Field.ts'
 
 /** By their keys. */
@@ -67,6 +69,26 @@ export const COMPANY_FIELDS: readonly StockField[] = [
     place: 'value',
     kind: 'percent',
     read: ({ company }) => company.dividendYield,
+  },
+  {
+    id: 'isLosingMoney',
+    label: text('亏损', '虧損', 'Losing money', '赤字', '적자'),
+    note: text(
+      '最近四个季度合计',
+      '最近四個季度合計',
+      'Over the last four quarters',
+      '直近4四半期の合計',
+      '최근 4개 분기 합계',
+    ),
+    aliases: '亏损股|虧損股|loss-making',
+    place: 'value',
+    kind: 'flag',
+    read({ instrument, day }) {
+      const books = booksOf(instrument)
+      const last = books.lastReportedBefore(day)
+      const profit = last && sumOf(lastFourQuarters(books, last.number), 'netIncome')
+      return profit === undefined ? undefined : profit < 0
+    },
   },
   {
     id: 'industry',

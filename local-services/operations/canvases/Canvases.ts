@@ -1,0 +1,162 @@
+import { Turns } from '#local-services/http/turns.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
+import { text, type Language } from '#local-services/operations/api/languages.ts'
+import type { Operations } from '#local-services/operations/Operations.ts'
+import { StoredLedger } from '#local-services/operations/review/StoredLedger.ts'
+import type { ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import type { CanvasProblem } from '#packages/core/canvas/ReviewCanvas.ts'
+import { promptAnswerer, RULES } from './answers/answerPrompts.ts'
+import { CanvasDay, completeDayAt } from './filter/CanvasDay.ts'
+import type { Judging } from './filter/judgeLeaf.ts'
+import { readMember } from './Member.ts'
+import { runBlocks } from './runs/runBlocks.ts'
+import { StoredCanvases, type StoredCanvas, type StoredSummary } from './StoredCanvases.ts'
+
+const INTERRUPTED = text(
+  '服务中途停止，请重新运行',
+  '服務中途停止，請重新執行',
+  'The service ended in the middle. Run the canvas again.',
+  'サービスが途中で終了しました。もう一度実行してください。',
+  '서비스가 도중에 종료되었습니다. 다시 실행하세요.',
+)
+
+const DISCLAIMER = text(
+  '数据来自当天收盘后的行情、财报和你的账本，不构成投资建议。',
+  '資料來自當天收盤後的行情、財報和你的帳本，不構成投資建議。',
+  'From the day’s closing data, company reports and your ledger. This is no investment advice.',
+  '当日の終値データ、決算、自分の台帳に基づきます。投資助言ではありません。',
+  '당일 종가 데이터, 실적, 내 장부를 바탕으로 합니다. 투자 조언이 아닙니다.',
+)
+
+interface RunRequest {
+  owner: string
+  canvasId: string
+  requestId: string
+  canvas: StoredCanvas
+  problems: readonly CanvasProblem[]
+  language: Language
+}
+
+interface RunningCanvas {
+  owner: string
+  canvasId: string
+  run: ReviewCanvasRun
+}
+
+const log = createLogger('Canvases')
+
+/**
+ * Runs canvases. A run belongs to its user and not to a page: it goes on when the page closes. What it has come to is
+ * stored after each step, so a run that the service took down with it can be told from one that is still at work.
+ */
+export class Canvases extends Owner {
+  private readonly running = new Map<string, RunningCanvas>()
+  private readonly ending = new AbortController()
+  /** All canvases read the same day, until the next one is complete. */
+  private day: CanvasDay | undefined
+
+  constructor(private readonly operations: Operations) {
+    super()
+    this.own(() => this.ending.abort())
+  }
+
+  /** The day that a sample or a run reads now, and the user's own stocks on it. */
+  async openWorld(owner: string, turns: Turns): Promise<Omit<Judging, 'entering'>> {
+    const { documentsOf, now, market } = this.operations
+    const day = this.completeDay()
+    const docs = documentsOf(owner)
+    const catalogue = market.catalogueAt(day.atMs)
+    return { day, member: await readMember(docs, new StoredLedger(docs, now), { catalogue, day: day.day, turns }) }
+  }
+
+  /** Stores the run and begins it once that is on disk. A repeated request gets the run that it has started before. */
+  start(request: RunRequest): ReviewCanvasRun {
+    const { owner, canvasId, requestId, canvas, language } = request
+    const stored = new StoredCanvases(this.operations.documentsOf(owner))
+    const before = stored.runOfRequest(requestId)
+    if (before) return this.read(owner, canvasId, before, language)
+    this.refuseRunning(owner, canvasId)
+    const { day, session } = completeDayAt(this.operations.marketTime())
+    const run: ReviewCanvasRun = {
+      id: crypto.randomUUID(),
+      status: 'running',
+      version: canvas.version,
+      date: this.completeDay(day).date,
+      session,
+      startedAt: new Date(this.operations.now()).toISOString(),
+      finishedAt: null,
+      steps: canvas.blocks.map(({ uid }) => ({ uid, status: 'pending', in: null, out: null, note: null })),
+      answers: [],
+      list: null,
+      blocks: canvas.blocks,
+      layout: null,
+      failure: null,
+      disclaimer: DISCLAIMER[language],
+      headline: null,
+    }
+    stored.addRun(canvasId, requestId, run)
+    this.operations.database.afterCommit(() => void this.work(run, request))
+    return run
+  }
+
+  read(owner: string, canvasId: string, runId: string, language: Language): ReviewCanvasRun {
+    const live = this.running.get(runId)
+    if (live?.owner === owner && live.canvasId === canvasId) return live.run
+    const run = new StoredCanvases(this.operations.documentsOf(owner)).run(canvasId, runId)
+    if (run.status !== 'running') return run
+    const message = INTERRUPTED[language]
+    const steps = run.steps.map((step) => {
+      if (step.status === 'running') return { ...step, status: 'failed' as const, note: message }
+      return step.status === 'pending' ? { ...step, status: 'skipped' as const } : step
+    })
+    return { ...run, steps, status: 'failed', failure: { message }, headline: message }
+  }
+
+  /** Newest first. */
+  listRuns(owner: string, canvasId: string, language: Language): StoredSummary[] {
+    const stored = new StoredCanvases(this.operations.documentsOf(owner))
+    return stored.runsOf(canvasId).map((summary) => {
+      const isGone = summary.status === 'running' && !this.running.has(summary.id)
+      return isGone ? { ...summary, status: 'failed', headline: INTERRUPTED[language] } : summary
+    })
+  }
+
+  refuseRunning(owner: string, canvasId: string): void {
+    for (const { owner: own, canvasId: id, run } of this.running.values()) {
+      if (own === owner && id === canvasId) {
+        throw new Failure('REVIEW_WORKFLOW_RUN_IN_PROGRESS', { details: { runId: run.id } })
+      }
+    }
+  }
+
+  private async work(run: ReviewCanvasRun, { owner, canvasId, canvas, problems, language }: RunRequest): Promise<void> {
+    const { database, documentsOf, now } = this.operations
+    const stored = new StoredCanvases(documentsOf(owner))
+    const save = () => database.transaction(() => stored.saveRun(canvasId, run))
+    this.running.set(run.id, { owner, canvasId, run })
+    try {
+      const { signal } = this.ending
+      const turns = new Turns(signal)
+      const world = await this.openWorld(owner, turns)
+      const ground = { ...world, date: run.date, language, turns, signal }
+      const answerPrompt = promptAnswerer(canvas.blocks, RULES)
+      await runBlocks({ run, problems, answerPrompt, save }, ground)
+      if (signal.aborted) return
+      run.layout = run.answers.some(({ layout }) => layout !== null) ? 'composed' : null
+      run.finishedAt = new Date(now()).toISOString()
+      save()
+    } catch (error) {
+      // Its record goes on saying that it runs. Since it doesn't, it counts as failed.
+      if (!this.ending.signal.aborted) log.error('A canvas could not be run', error)
+    } finally {
+      this.running.delete(run.id)
+    }
+  }
+
+  private completeDay(day = completeDayAt(this.operations.marketTime()).day): CanvasDay {
+    if (this.day?.day !== day) this.day = new CanvasDay(this.operations.market, day)
+    return this.day
+  }
+}

@@ -1,0 +1,256 @@
+// How the stocks did, and what is near the user's own stop or target.
+import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
+import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
+import { moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { text, type Language } from '#local-services/operations/api/languages.ts'
+import type { HeldStock } from '#local-services/operations/canvases/Member.ts'
+import type { ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
+import { decimalSum } from '#packages/core/math/Decimal.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import { readFigures, type Asking, type Figures } from './Asking.ts'
+import { joinTold, plainTell, statedFact, tell, tellFact } from './facts.ts'
+import type { Answer, Section } from './Section.ts'
+
+const LEDGER = text('我的持仓账本', '我的持股帳本', 'My ledger', '自分の台帳', '내 장부')
+const NAMES = {
+  stock: text('股票', '股票', 'Stock', '銘柄', '종목'),
+  price: text('收盘价', '收盤價', 'Close', '終値', '종가'),
+  change: text('涨跌幅', '漲跌幅', 'Change', '騰落率', '등락률'),
+  day: text('当天盈亏', '當天損益', 'Profit of the day', '当日損益', '당일 손익'),
+  total: text('持仓盈亏', '持股損益', 'Profit so far', '保有損益', '보유 손익'),
+  stop: text('距止损价', '距停損價', 'From the stop', '損切りとの差', '손절가 대비'),
+  target: text('距目标价', '距目標價', 'From the target', '目標との差', '목표가 대비'),
+}
+
+const TEXTS = {
+  won: text(
+    '持仓当天盈利 {amount}',
+    '持股當天獲利 {amount}',
+    'Your holdings gained {amount} on the day',
+    '保有銘柄は当日{amount}の利益',
+    '보유 종목은 당일 {amount} 이익',
+  ),
+  lost: text(
+    '持仓当天亏损 {amount}',
+    '持股當天虧損 {amount}',
+    'Your holdings lost {amount} on the day',
+    '保有銘柄は当日{amount}の損失',
+    '보유 종목은 당일 {amount} 손실',
+  ),
+  even: text(
+    '持仓当天持平',
+    '持股當天持平',
+    'Your holdings ended the day even',
+    '保有銘柄は当日変わらず',
+    '보유 종목은 당일 보합',
+  ),
+  sides: text(
+    '{up} 只上涨，{down} 只下跌',
+    '{up} 檔上漲，{down} 檔下跌',
+    '{up} rose and {down} fell',
+    '{up}銘柄が上昇、{down}銘柄が下落',
+    '{up}개 상승, {down}개 하락',
+  ),
+  extremes: text(
+    '最强的是{best}，{bestChange}；最弱的是{worst}，{worstChange}。',
+    '最強的是{best}，{bestChange}；最弱的是{worst}，{worstChange}。',
+    'The strongest was {best} with {bestChange}, the weakest {worst} with {worstChange}.',
+    '最も強かったのは{best}の{bestChange}、最も弱かったのは{worst}の{worstChange}。',
+    '가장 강한 종목은 {best} {bestChange}, 가장 약한 종목은 {worst} {worstChange}입니다.',
+  ),
+  unpriced: text(
+    '当天才记入账本的持仓，没有当天盈亏',
+    '當天才記入帳本的持股，沒有當天損益',
+    'A holding that was entered on the day itself has no profit of the day',
+    '当日に記録した保有銘柄には当日損益がありません',
+    '당일에 기록한 보유 종목은 당일 손익이 없습니다',
+  ),
+  near: text(
+    '{count} 只已接近或越过你的价位',
+    '{count} 檔已接近或越過你的價位',
+    '{count} are near your levels or beyond them',
+    '{count}銘柄が設定価格に接近または到達',
+    '{count}개 종목이 설정한 가격에 근접했거나 넘었습니다',
+  ),
+  noneNear: text(
+    '没有持仓接近止损价或目标价',
+    '沒有持股接近停損價或目標價',
+    'No holding is near its stop or target',
+    '損切りや目標に近い銘柄はありません',
+    '손절가나 목표가에 가까운 종목이 없습니다',
+  ),
+  noLevels: text(
+    '这些股票还没有设止损价或目标价',
+    '這些股票還沒有設停損價或目標價',
+    'None of these stocks has a stop or target price yet',
+    'これらの銘柄には損切り価格も目標価格もまだありません',
+    '이 종목들에는 아직 손절가나 목표가가 없습니다',
+  ),
+  setLevels: text(
+    '可以在持仓里设置',
+    '可以在持股裡設定',
+    'You can set them in your holdings',
+    '保有銘柄で設定できます',
+    '보유 종목에서 설정할 수 있습니다',
+  ),
+  belowStop: text(
+    '{name}已跌破止损价，{distance}。',
+    '{name}已跌破停損價，{distance}。',
+    '{name} is below its stop, {distance}.',
+    '{name}は損切り価格を下回っています（{distance}）。',
+    '{name}: 손절가 아래입니다({distance}).',
+  ),
+  nearStop: text(
+    '{name}距止损价只有 {distance}。',
+    '{name}距停損價只有 {distance}。',
+    '{name} is only {distance} from its stop.',
+    '{name}は損切り価格まで{distance}です。',
+    '{name}: 손절가까지 {distance}입니다.',
+  ),
+  reached: text(
+    '{name}已到目标价，{distance}。',
+    '{name}已到目標價，{distance}。',
+    '{name} has reached its target, {distance}.',
+    '{name}は目標価格に到達しました（{distance}）。',
+    '{name}: 목표가에 도달했습니다({distance}).',
+  ),
+  nearTarget: text(
+    '{name}距目标价 {distance}。',
+    '{name}距目標價 {distance}。',
+    '{name} is {distance} from its target.',
+    '{name}は目標価格まで{distance}です。',
+    '{name}: 목표가까지 {distance}입니다.',
+  ),
+}
+
+/** In percent. Closer than that, a level may be reached on the next day. */
+const NEAR = 5
+
+export const answerDay: Answer = async (asking) => {
+  const { day, date, entering, language, member } = asking
+  const { stocks } = day.table
+  const [price, change, total] = [
+    await readFigures(asking, 'price'),
+    await readFigures(asking, 'pctChg'),
+    await readFigures(asking, 'holdingProfit'),
+  ]
+  const profits = new Map(
+    entering.flatMap((index) => {
+      const held = member.held.get(stocks[index]!.instrument.instrumentId)
+      return held ? [[index, dayProfitOf(held, stocks[index]!)] as const] : []
+    }),
+  )
+  const known = [...profits.values()].filter((profit) => profit !== null)
+  const sum = known.reduce((one, other) => decimalSum(one, other), 0)
+  const up = entering.filter((index) => (change.value(index) ?? 0) > 0).length
+  const down = entering.filter((index) => (change.value(index) ?? 0) < 0).length
+  const sides = tell(TEXTS.sides[language], { up, down })
+  const amount = statedFact(moneyIn(Math.abs(sum), language), sum, [LEDGER[language]], { isToned: true, date })
+  const result = tell(TEXTS[sum > 0 ? 'won' : sum < 0 ? 'lost' : 'even'][language], { amount })
+  const separator = language === 'en' || language === 'ko' ? '; ' : '；'
+  return {
+    headline: known.length > 0 ? joinTold([result, sides], separator) : sides,
+    paragraphs: tellExtremes(asking, change),
+    table: {
+      columns: [NAMES.stock, NAMES.price, NAMES.change, ...(profits.size > 0 ? [NAMES.day, NAMES.total] : [])].map(
+        (name) => name[language],
+      ),
+      rows: entering.map((index) => {
+        const profit = profits.get(index)
+        const ofDay =
+          typeof profit === 'number'
+            ? statedFact(signedMoney(profit, language), profit, [nameAt(asking, index), LEDGER[language]], {
+                isToned: true,
+                date,
+              })
+            : undefined
+        const own = [tellFact(ofDay), tellFact(total.fact(index))]
+        return {
+          cells: [
+            plainTell(nameAt(asking, index)),
+            tellFact(price.fact(index)),
+            tellFact(change.fact(index)),
+            ...(profits.size > 0 ? own : []),
+          ],
+        }
+      }),
+    },
+    notes: known.length < profits.size ? [TEXTS.unpriced[language]] : [],
+  }
+}
+
+export const answerNearLevels: Answer = async (asking) => {
+  const { entering, language } = asking
+  const [toStop, toTarget, price] = [
+    await readFigures(asking, 'toStop'),
+    await readFigures(asking, 'toTarget'),
+    await readFigures(asking, 'price'),
+  ]
+  const planned = entering.filter((index) => toStop.value(index) !== undefined || toTarget.value(index) !== undefined)
+  if (planned.length === 0) {
+    return { ...EMPTY, headline: tell(TEXTS.noLevels[language]), notes: [TEXTS.setLevels[language]] }
+  }
+  const near = planned.flatMap((index) => {
+    const [stop = Infinity, target = -Infinity] = [toStop.value(index), toTarget.value(index)]
+    const name = nameAt(asking, index)
+    const told: ReviewRichText[] = []
+    if (stop <= NEAR) {
+      told.push(tell(TEXTS[stop < 0 ? 'belowStop' : 'nearStop'][language], { name, distance: toStop.fact(index) }))
+    }
+    if (target >= -NEAR) {
+      told.push(tell(TEXTS[target >= 0 ? 'reached' : 'nearTarget'][language], { name, distance: toTarget.fact(index) }))
+    }
+    return told.length > 0 ? [told] : []
+  })
+  return {
+    headline: near.length > 0 ? tell(TEXTS.near[language], { count: near.length }) : tell(TEXTS.noneNear[language]),
+    paragraphs: near.flat(),
+    table: {
+      columns: [NAMES.stock, NAMES.price, NAMES.stop, NAMES.target].map((name) => name[language]),
+      rows: planned.map((index) => ({
+        cells: [
+          plainTell(nameAt(asking, index)),
+          ...[price, toStop, toTarget].map(({ fact }) => tellFact(fact(index))),
+        ],
+      })),
+    },
+    notes: [],
+  }
+}
+
+const EMPTY: Section = { headline: null, paragraphs: [], table: null, notes: [] }
+
+function tellExtremes(asking: Asking, change: Figures): ReviewRichText[] {
+  const known = asking.entering.filter((index) => change.value(index) !== undefined)
+  if (known.length < 2) return []
+  const sorted = known.toSorted((a, b) => change.value(b)! - change.value(a)!)
+  const [best, worst] = [sorted[0]!, sorted.at(-1)!]
+  const parts = {
+    best: nameAt(asking, best),
+    bestChange: change.fact(best),
+    worst: nameAt(asking, worst),
+    worstChange: change.fact(worst),
+  }
+  return [tell(TEXTS.extremes[asking.language], parts)]
+}
+
+/** As the holdings panel counts it. Null for a position that had no value before the day. */
+function dayProfitOf({ trades }: HeldStock, { market, instrument, day, atMs, quote }: StockDay): number | null {
+  const date = dateKeyOfDay(day)
+  // A quote's previous close has been lowered by the day's payout, which the ledger counts by itself.
+  const before = hasPayoutOn(trades, date) && market.day(instrument, MAINLAND.previousTradingDay(day), atMs)?.close
+  return computeHoldingDayPnl(trades, date, quote.last, before || quote.previousClose)
+}
+
+function nameAt({ day, language }: Asking, index: number): string {
+  return nameIn(day.table.stocks[index]!.instrument, language)
+}
+
+function moneyIn(value: number, language: Language): string {
+  return moneyText(value, 'CNY', language)
+}
+
+function signedMoney(value: number, language: Language): string {
+  return value > 0 ? `+${moneyIn(value, language)}` : moneyIn(value, language)
+}

@@ -1,0 +1,143 @@
+import { fillText, text, type Language } from '#local-services/operations/api/languages.ts'
+import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
+import { enterStocks, sortStocks } from '#local-services/operations/canvases/runs/selectStocks.ts'
+import { isSource, promptModeOf, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
+import {
+  timeframesOf,
+  type ConditionGroup,
+  type ConditionLeaf,
+  type ConditionNode,
+  type FieldRef,
+} from '#packages/core/canvas/conditions.ts'
+import { isFiltering, isGroup } from '#packages/core/canvas/conditionTree.ts'
+import type { ConditionSample, FieldDistribution, SampleCond } from '#packages/core/canvas/ReviewCanvas.ts'
+import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import { NOW } from './CanvasDay.ts'
+import { filterStocks, type Filtered } from './filterStocks.ts'
+import { numbersOf, type Judging } from './judgeLeaf.ts'
+import { HOLDS, UNKNOWN, type Verdicts } from './verdicts.ts'
+
+const GATE_NOTES = {
+  open: text(
+    '当前 {value}，符合',
+    '目前 {value}，符合',
+    'Now {value}: met',
+    '現在{value}：満たす',
+    '현재 {value}: 충족',
+  ),
+  closed: text(
+    '当前 {value}，不符合',
+    '目前 {value}，不符合',
+    'Now {value}: not met',
+    '現在{value}：満たさない',
+    '현재 {value}: 미충족',
+  ),
+  missing: text('当天没有数据', '當天沒有資料', 'No data for the day', '当日のデータなし', '당일 데이터 없음'),
+}
+
+const UNAVAILABLE = text(
+  '这里没有这项数据',
+  '這裡沒有這項資料',
+  'Not available here',
+  'ここにはないデータです',
+  '여기에 없는 데이터입니다',
+)
+
+interface Asked {
+  /** Up to and including the filter. */
+  blocks: readonly CanvasBlock[]
+  filter: CanvasBlock
+  distributions: readonly FieldRef[]
+  language: Language
+}
+
+/** Counts what a filter lets through, by the same way that a run takes. */
+export async function sampleFilter(asked: Asked, world: Omit<Judging, 'entering'>): Promise<ConditionSample> {
+  const { blocks, filter, distributions, language } = asked
+  const entering = await stocksBefore(blocks, filter, world)
+  if (!entering) return { in: null, out: null, conds: [], distributions: [] }
+  const judging = { ...world, entering }
+  const filtered = await filterStocks(filter, judging)
+  const spreads: FieldDistribution[] = []
+  for (const field of distributions) spreads.push(await describeSpread(field, judging, language))
+  return {
+    in: entering.length,
+    out: filtered.passing.length,
+    conds: [
+      ...(filter.gate ?? []).map((leaf) => describeGate(leaf, filtered, language)),
+      ...(filter.where ? describeTree(filter.where, filtered, entering, language) : []),
+    ],
+    distributions: spreads,
+  }
+}
+
+/** Undefined behind a prompt that filters, whose answer nobody knows before the run. */
+async function stocksBefore(
+  blocks: readonly CanvasBlock[],
+  filter: CanvasBlock,
+  world: Omit<Judging, 'entering'>,
+): Promise<readonly number[] | undefined> {
+  let entering: readonly number[] = []
+  for (const block of blocks) {
+    if (block === filter) return entering
+    if (isSource(block)) entering = enterStocks(block, world).stocks
+    else if (block.kind === 'filter') entering = (await filterStocks(block, { ...world, entering })).passing
+    else if (block.kind === 'sort') entering = await sortStocks(block, { ...world, entering })
+    else if (promptModeOf(block) === 'filter') return undefined
+  }
+  return undefined
+}
+
+function describeGate(leaf: ConditionLeaf, { gate }: Filtered, language: Language): SampleCond {
+  const { id, disabled, field } = leaf
+  const nothing = { id, alone: null, cumulative: null, missing: 0 }
+  if (disabled) return { ...nothing, status: 'disabled', note: '' }
+  const judged = gate.get(id)
+  if (!judged) return { ...nothing, status: 'unavailable', note: UNAVAILABLE[language] }
+  if (judged.holds === undefined) return { ...nothing, status: 'ok', note: GATE_NOTES.missing[language] }
+  const unit = describedField(field.id, language)?.unit ?? ''
+  const value = `${formatPlainNumber(judged.value, 2)}${unit && unit !== '%' ? ` ${unit}` : unit}`
+  return { ...nothing, status: 'ok', note: fillText(GATE_NOTES[judged.holds ? 'open' : 'closed'][language], { value }) }
+}
+
+function describeTree(
+  root: ConditionGroup,
+  { verdicts }: Filtered,
+  entering: readonly number[],
+  language: Language,
+): SampleCond[] {
+  const count = (judged: Verdicts, wanted: number) => entering.filter((index) => judged[index] === wanted).length
+  const conds: SampleCond[] = []
+  const visit = (node: ConditionNode, cumulative: number | null) => {
+    const judged = verdicts.get(node.id)
+    const isLeaf = !isGroup(node)
+    const nothing = { id: node.id, alone: null, cumulative: null, missing: 0 }
+    if (node.disabled) conds.push({ ...nothing, status: 'disabled', note: '' })
+    else if (judged) {
+      // The missing ones of a group are those of its conditions.
+      const missing = isLeaf ? count(judged, UNKNOWN) : 0
+      conds.push({ id: node.id, status: 'ok', alone: count(judged, HOLDS), cumulative, missing, note: '' })
+    } else if (isLeaf && node.role !== 'column') {
+      conds.push({ ...nothing, status: 'unavailable', note: UNAVAILABLE[language] })
+    }
+    if (isGroup(node)) for (const child of node.children) if (!node.disabled) visit(child, null)
+  }
+  // Only where all must hold does one condition after the other leave fewer stocks.
+  let left: readonly number[] | undefined = root.op === 'all' && !root.disabled ? entering : undefined
+  for (const child of root.children) {
+    const judged = isFiltering(child) ? verdicts.get(child.id) : undefined
+    if (left && judged) left = left.filter((index) => judged[index] === HOLDS)
+    visit(child, judged && left ? left.length : null)
+  }
+  return conds
+}
+
+async function describeSpread(field: FieldRef, judging: Judging, language: Language): Promise<FieldDistribution> {
+  const values = await numbersOf(field, judging, timeframesOf(field)[0]!, NOW)
+  const sorted = judging.entering
+    .map((index) => values[index]!)
+    .filter((value) => !Number.isNaN(value))
+    .toSorted((a, b) => a - b)
+  const at = (part: number) => sorted[Math.round(part * (sorted.length - 1))] ?? null
+  return { field, p10: at(0.1), p50: at(0.5), p90: at(0.9), unit: describedField(field.id, language)?.unit ?? '' }
+}

@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest'
+import { TestCanvases } from '#local-services/operations/canvases/canvases.testing.ts'
+import { plainTextOf } from '#local-services/operations/canvases/answers/facts.ts'
+import { condition } from '#local-services/operations/canvases/library/presets.ts'
+import { newBlock, paramsOfSort, withPicked, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
+import type { ConditionNode } from '#packages/core/canvas/conditions.ts'
+import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
+import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
+
+const asking = (prompt: string, mode = 'answer'): CanvasBlock => ({ ...newBlock([], 'prompt', { mode }), prompt })
+const filtering = (children: ConditionNode[], gate: CanvasBlock['gate'] = null): CanvasBlock => ({
+  ...newBlock([], 'filter'),
+  where: { ...EMPTY_ROOT, children },
+  gate,
+})
+
+test('"my holdings" tells the figures of the ledger, a slide for each question', async () => {
+  const canvases = await TestCanvases.start()
+  const [canvas] = await canvases.list()
+  const quoteOf = (symbol: string) => {
+    const { market, marketTime } = canvases.services.operations
+    return market.quote(market.catalogueAt(marketTime()).findBySymbol(symbol)!, marketTime())
+  }
+  const { last, previousClose } = quoteOf('600519.SH')
+  await canvases.hold('600519.SH', [entry('buy 100 @1500 2026-03-02')], {
+    stopLoss: last * 0.98,
+    targetPrice: last * 2,
+  })
+  await canvases.hold('AAPL', [entry('buy 5 @200 2026-03-02')])
+
+  const run = await canvases.run(canvas!)
+  expect(run.steps.map(({ status, in: entered, out }) => ({ status, in: entered, out }))).toEqual([
+    { status: 'done', in: null, out: 1 },
+    ...Array(3).fill({ status: 'done', in: 1, out: null }),
+  ])
+  expect(run.steps[0]!.note).toBe('1 others are no A-shares and were left out')
+  expect({ status: run.status, layout: run.layout, date: run.date }).toEqual({
+    status: 'done',
+    layout: 'composed',
+    date: '2026-03-06',
+  })
+  const [day, , levels] = run.answers
+  const profit = day!.table!.rows[0]!.cells[3]!.facts[0]!
+  expect(profit.value).toBeCloseTo(100 * (last - previousClose), 6)
+  expect(profit.source).toMatch(/My ledger · 2026-03-06$/)
+  const total = day!.table!.rows[0]!.cells[4]!.facts[0]!
+  expect(total.value).toBeCloseTo((100 * (last - 1500)) / 1500, 6)
+  expect(plainTextOf(levels!.headline!)).toBe('1 are near your levels or beyond them')
+  expect(run.list!.items).toMatchObject([{ symbol: '600519.SH', held: true }])
+})
+
+test('the run finds as many stocks as the sample has counted, and explains itself in its list', async () => {
+  const canvases = await TestCanvases.start()
+  const filter = filtering([
+    condition('c1', 'turnoverRate', 'gt', { value: 3 }),
+    condition('c2', 'price', 'gt', {
+      value: null,
+      rhs: { mode: 'field', field: { id: 'ma', args: [20] }, n: null, scale: 1, offset: 0 },
+    }),
+  ])
+  const sort = newBlock([], 'sort', paramsOfSort({ key: { token: 'turnoverRate', order: 'desc' }, keep: 10 }))
+  const canvas = await canvases.make([
+    newBlock([], 'market'),
+    filter,
+    sort,
+    asking('Which of these would you look at first?'),
+  ])
+  const sample = await canvases.sample(canvas, canvas.blocks.slice(0, 2), filter.uid)
+  const run = await canvases.run(canvas)
+  expect(run.steps[1]).toMatchObject({ in: sample.in, out: sample.out })
+  expect(sample.out).toBeGreaterThan(3)
+
+  const { columns, items } = run.list!
+  expect(columns.map(({ key }) => key)).toEqual(['price 1d', 'pctChg 1d', 'turnoverRate 1d', 'ma 20 1d'])
+  const rates = items.map(({ cells }) => Number(cells['turnoverRate 1d']!.facts[0]!.value))
+  expect(rates).toEqual(rates.toSorted((a, b) => b - a))
+  expect(rates.at(-1)).toBeGreaterThan(3)
+  expect(run.answers[0]).toMatchObject({ by: 'member', notes: [expect.stringContaining('language model')] })
+})
+
+test('a gate that the market doesn’t pass lets no stock through, and the headline says why', async () => {
+  const canvases = await TestCanvases.start()
+  const gate = [condition('g1', 'advancers', 'gte', { value: 5000 })]
+  const filter = filtering([condition('c1', 'price', 'gt', { value: 0 })], gate)
+  const canvas = await canvases.make([newBlock([], 'market'), filter, asking('Why?')])
+  const run = await canvases.run(canvas)
+  expect(run.steps.map(({ status, out }) => `${status} ${out}`)).toEqual(['done 293', 'done 0', 'skipped 0'])
+  expect(run.headline).toBe('The market doesn’t meet “Rising stocks”, so no stock was chosen')
+  expect(plainTextOf(run.answers[0]!.paragraphs[0]!)).toBe(run.headline)
+})
+
+test('a prompt that filters keeps what it can’t judge, and counts it as such', async () => {
+  const canvases = await TestCanvases.start()
+  const pick = newBlock([], 'pick', withPicked([{ instrumentId: 'cn.stock.sse.600519', code: '600519', name: '' }]))
+  const canvas = await canvases.make([pick, asking('Only those with a good story', 'filter'), asking('Well?')])
+  const { steps, answers } = await canvases.run(canvas)
+  expect(steps[1]).toMatchObject({ in: 1, out: 1 })
+  expect(answers[0]).toMatchObject({
+    mode: 'filter',
+    kept: 1,
+    removed: 0,
+    picks: [{ symbol: '600519.SH', reason: null }],
+  })
+  expect(answers[0]!.notes[0]).toContain('Only those with a good story')
+})
+
+test('an unfinished block fails its step with what is missing, and what was found so far stays', async () => {
+  const canvases = await TestCanvases.start()
+  const canvas = await canvases.make([newBlock([], 'market'), newBlock([], 'sort'), asking('Why?')])
+  const { status, steps, failure, list } = await canvases.run(canvas)
+  expect({ status, failure, steps: steps.map((step) => step.status), found: list?.total }).toEqual({
+    status: 'failed',
+    failure: { message: 'Nothing is chosen to sort by' },
+    steps: ['done', 'failed', 'skipped'],
+    found: 293,
+  })
+})
+
+test.each([
+  { name: 'a minute too early', time: '2026-03-06T19:29:00+08:00', date: '2026-03-05', session: 'prevClose' },
+  { name: 'on the minute', time: '2026-03-06T19:30:00+08:00', date: '2026-03-06', session: null },
+  { name: 'on a Sunday', time: '2026-03-08T12:00:00+08:00', date: '2026-03-06', session: 'closedDay' },
+])('$name, a run reads $date', async ({ time, date, session }) => {
+  const canvases = await TestCanvases.start()
+  canvases.services.clock.set({ startMs: Date.parse(time), speed: 0 })
+  const canvas = await canvases.make([newBlock([], 'group')])
+  expect(await canvases.start(canvas)).toMatchObject({ date, session })
+})
+
+test('the newest 20 runs are kept', async () => {
+  const canvases = await TestCanvases.start()
+  const canvas = await canvases.make([newBlock([], 'group'), asking('Why?')])
+  const ids: string[] = []
+  for (let count = 0; count < 21; count++) ids.push((await canvases.run(canvas)).id)
+  const kept = await canvases.call<{ id: string }[]>(`/${canvas.id}/runs`, 'GET')
+  expect(kept.map(({ id }) => id)).toEqual(ids.toReversed().slice(0, 20))
+  expect(await canvases.outcome(`/${canvas.id}/runs/${ids[0]}`, 'GET')).toBe('404 REVIEW_WORKFLOW_NOT_FOUND')
+})

@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import type { ConditionNode } from '#packages/core/canvas/conditions.ts'
+import { isGroup } from '#packages/core/canvas/conditionTree.ts'
+import { compileSentence } from './compileSentence.ts'
+
+/** Such as "all(turnoverRate gt 3, price gt ma(20))". */
+function write(node: ConditionNode): string {
+  if (isGroup(node)) return `${node.op}(${node.children.map(write).join(', ')})`
+  const { field, op, value, range, rhs, rank } = node
+  const name = (ref: { id: string; args: number[] }) => ref.id + (ref.args.length > 0 ? `(${ref.args.join()})` : '')
+  const scale = rhs && rhs.scale !== 1 ? `*${rhs.scale}` : ''
+  const side = rhs ? (rhs.field ? name(rhs.field) : `${rhs.mode}(${rhs.n})`) + scale : ''
+  const place = rank ? `rank ${rank.top ?? `${rank.pct}%`}` : ''
+  return [name(field), op, side || place || range?.join('~') || [value ?? []].flat().join('+')].join(' ').trim()
+}
+
+test.each([
+  ['换手率大于3%且收盘价高于20日均线', 'all(turnoverRate gt 3, price gt ma(20))'],
+  ['turnover rate above 3 % and close above its 20-day average', 'all(turnoverRate gt 3, price gt ma(20))'],
+  ['換手率 3% 以上，收盤價高於 20 日均線', 'all(turnoverRate gte 3, price gt ma(20))'],
+  ['站上60日均线', 'all(price gt ma(60))'],
+  ['总市值在100亿到500亿之间', 'all(marketValue between 100~500)'],
+  ['市值小于5000万', 'all(marketValue lt 0.5)'],
+  ['涨幅3-5%', 'all(pctChg between 3~5)'],
+  ['市盈率不超过20或者市净率低于1', 'any(pe lte 20, pb lt 1)'],
+  ['半导体行业，且涨停或者连板天数至少2', 'any(all(industry in 半导体, limitState stateIn up), limitUpDays gte 2)'],
+  ['排除ST，不要亏损的公司', 'all(isSpecialTreatment isFalse, isLosingMoney isFalse)'],
+  ['不是跌停', 'all(not(limitState stateIn down))'],
+  ['近10日内上过龙虎榜', 'all(dragonTiger withinPast 10)'],
+  ['未来20个交易日解禁', 'all(unlock withinNext 20)'],
+  ['MACD 金叉', 'all(macdDif crossUp macdDea(12,26,9))'.replace('macdDif', 'macdDif(12,26,9)')],
+  ['RSI上穿50', 'all(rsi(14) crossUp 50)'],
+  ['成交量大于5日均量的2倍', 'all(volume gt selfAvg(5)*2)'],
+  ['换手率排名前20', 'all(turnoverRate lte rank 20)'],
+  ['20日涨幅前10%', 'all(pctChgDays(20) gte rank 90%)'],
+  ['持仓盈亏低于-5%', 'all(holdingProfit lt -5)'],
+  ['人工智能概念的股票', 'all(concept containsAny 人工智能)'],
+  ['名称包含“银行”', 'all(name keywordAny 银行)'],
+])('%s', (sentence, expected) => {
+  const { root, unmatched } = compileSentence(sentence)
+  expect({ tree: write(root), unmatched }).toEqual({ tree: expected, unmatched: [] })
+})
+
+test.each([
+  ['换手率大于3%，而且管理层靠谱', 'all(turnoverRate gt 3)', ['管理层靠谱']],
+  ['明天会涨的', 'all()', ['明天会涨的']],
+  ['换手率很高', 'all()', ['换手率很高']],
+  ['', 'all()', []],
+])('what no field matches in "%s" is told', (sentence, expected, missing) => {
+  const { root, unmatched } = compileSentence(sentence)
+  expect({ tree: write(root), unmatched }).toEqual({ tree: expected, unmatched: missing })
+})

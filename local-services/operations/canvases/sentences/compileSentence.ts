@@ -1,0 +1,258 @@
+import { HUNDRED_MILLION, YI } from '#local-services/operations/agent/screener/fields/Field.ts'
+import {
+  findCanvasField,
+  isMemberField,
+  parametersOf,
+  type CanvasField,
+} from '#local-services/operations/canvases/catalogue/canvasFields.ts'
+import { describeCatalog } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
+import { LANGUAGES } from '#local-services/operations/api/languages.ts'
+import {
+  resetOperands,
+  type ConditionGroup,
+  type ConditionLeaf,
+  type ConditionNode,
+  type ConditionOp,
+  type Operands,
+} from '#packages/core/canvas/conditions.ts'
+import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
+import type { CompiledFilter } from '#packages/core/canvas/ReviewCanvas.ts'
+import { AND, COMPARISONS, FILLERS, findMentions, NOT, OR, type Mention } from './vocabulary.ts'
+
+const NUMBER = /([-−+]?\d[\d,]*(?:\.\d+)?)\s*(%|％|千万|千萬|百万|百萬|万|萬|亿|億|만|억)?/g
+const SCALES: Record<string, number> = {
+  千万: 1e7,
+  千萬: 1e7,
+  百万: 1e6,
+  百萬: 1e6,
+  万: 1e4,
+  萬: 1e4,
+  만: 1e4,
+  亿: YI,
+  億: YI,
+  억: YI,
+}
+const BETWEEN = /之间|之間|区间|區間|between|から.*まで|사이|[~～—至到]|\d\s*-\s*\d/i
+const RANKED = /(?:排名)?前\s*(\d{1,3})\s*([%％名只檔]?)|top\s*(\d{1,3})\s*([%％]?)/i
+const TIMES = /(\d+(?:\.\d+)?)\s*倍|(\d+(?:\.\d+)?)\s*times/i
+/** "5 日均量": the volume's own average. */
+const OWN_AVERAGE = /(\d{1,3})\s*(?:日|天)(?:的)?(?:平均成交量|平均|均量|均值)|(\d{1,3})-day (?:volume )?average/i
+const WITHIN_DAYS =
+  /(?:近|最近|过去|過去)?\s*(\d{1,3})\s*(?:个|個)?(?:交易日|日|天)(?:内|內|以内|以內)?|(?:within|last|past)\s*(\d{1,3})\s*days?/i
+const HOLDS_WORDS = /(?:包含|含有|含|带有|帶有|contains?|includes?)\s*["'“]?([^"'”]+)/i
+const AHEAD = /未来|未來|接下来|即将|將|next|coming|今後|앞으로/i
+/** Less than two letters, or one Chinese character, say nothing by themselves. */
+const SAYS_SOMETHING = /\p{Script=Han}{2}|[\p{L}\d]{3}/u
+
+/**
+ * Turns a sentence into conditions by the names of the fields. What no field matches is told, and never guessed: "or"
+ * joins what "and" holds together.
+ */
+export function compileSentence(sentence: string): CompiledFilter {
+  const unmatched: string[] = []
+  let count = 0
+  const newId = (prefix: string) => `${prefix}${++count}`
+  const alternatives = sentence
+    .normalize('NFKC')
+    .split(OR)
+    .flatMap((part) => {
+      const nodes = part.split(AND).flatMap((clause) => compileClause(clause, newId, unmatched))
+      return nodes.length > 0 ? [nodes] : []
+    })
+  const group = (op: ConditionGroup['op'], children: ConditionNode[]): ConditionGroup => ({
+    ...EMPTY_ROOT,
+    id: newId('g'),
+    op,
+    children,
+  })
+  const [only = [], ...others] = alternatives
+  if (others.length === 0) return { root: { ...EMPTY_ROOT, children: only }, unmatched }
+  const children = alternatives.map((nodes) => (nodes.length === 1 ? nodes[0]! : group('all', nodes)))
+  return { root: { ...EMPTY_ROOT, op: 'any', children }, unmatched }
+}
+
+function compileClause(given: string, newId: (prefix: string) => string, unmatched: string[]): ConditionNode[] {
+  const clause = given.trim()
+  if (!clause) return []
+  const ready = findReady(clause)
+  if (ready) return [{ ...ready, id: newId('c') }]
+  const isNegated = NOT.test(clause) && !COMPARISONS.some(([, words]) => clause.search(words) === 0)
+  const said = isNegated ? clause.replace(NOT, '') : clause
+  const read = readClause(said)
+  if (!read) {
+    if (SAYS_SOMETHING.test(clause.replaceAll(FILLERS, ''))) unmatched.push(clause)
+    return []
+  }
+  const rest = read.rest.replaceAll(FILLERS, '')
+  if (SAYS_SOMETHING.test(rest)) unmatched.push(rest.trim())
+  const { field, op, operands, args } = read
+  const leaf: ConditionLeaf = {
+    id: newId('c'),
+    field: { id: field.id, args: parametersOf(field, { args }) },
+    op: isNegated ? (OPPOSITES[op] ?? op) : op,
+    ...resetOperands(undefined, op),
+    ...operands,
+    disabled: false,
+  }
+  if (!isNegated || OPPOSITES[op]) return [leaf]
+  return [{ ...EMPTY_ROOT, id: newId('g'), op: 'not', children: [leaf] }]
+}
+
+/** The one-click conditions of the catalogue are known by their labels. */
+function findReady(clause: string): ConditionLeaf | undefined {
+  const bare = (words: string) => words.replaceAll(/\s/g, '').toLowerCase()
+  for (const language of LANGUAGES) {
+    const found = describeCatalog(language).quick.find(({ label }) => bare(label) === bare(clause))
+    if (found) return found.leaf
+  }
+  return undefined
+}
+
+/** A stock without a value fulfils neither of the two. */
+const OPPOSITES: Partial<Record<ConditionOp, ConditionOp>> = {
+  gt: 'lte',
+  gte: 'lt',
+  lt: 'gte',
+  lte: 'gt',
+  in: 'notIn',
+  containsAny: 'containsNone',
+  isTrue: 'isFalse',
+}
+
+interface ReadClause {
+  field: CanvasField
+  args: number[]
+  op: ConditionOp
+  operands: Partial<Operands>
+  /** What is left of the clause. */
+  rest: string
+}
+
+function readClause(clause: string): ReadClause | undefined {
+  const mentions = findMentions(clause)
+  const [first] = mentions
+  if (!first) return undefined
+  // What is looked for in a name may itself be the name of a board.
+  const words = first.field.kind === 'text' ? HOLDS_WORDS.exec(clause)?.[1]?.trim() : undefined
+  if (words) return { field: first.field, args: [], op: 'keywordAny', operands: { value: [words] }, rest: '' }
+  const named = mentions.filter(({ value }) => value !== undefined)
+  const numbers = mentions.filter(({ field }) => field.kind === 'number' || field.kind === 'percent')
+  const { field } = first
+  if (named.length > 0 && numbers.length === 0) return readNames(clause, named, mentions)
+  if (numbers.length > 0) return readComparison(clause, numbers, mentions)
+  if (field.kind === 'flag') return { field, args: [], op: 'isTrue', operands: {}, rest: without(clause, mentions) }
+  if (field.kind === 'event') {
+    const days = WITHIN_DAYS.exec(clause)
+    const value = Math.min(250, Number(days?.[1] ?? days?.[2] ?? 1) || 1)
+    const isAhead = field.isAnnounced === true && AHEAD.test(clause)
+    const rest = without(clause, mentions).replace(WITHIN_DAYS, '').replace(AHEAD, '')
+    return { field, args: [], op: isAhead ? 'withinNext' : 'withinPast', operands: { value }, rest }
+  }
+  return undefined
+}
+
+function readNames(clause: string, named: readonly Mention[], mentions: readonly Mention[]): ReadClause {
+  const { field } = named[0]!
+  const values = named.filter((other) => other.field === field).map(({ value }) => value!)
+  const op = field.kind === 'state' ? 'stateIn' : field.kind === 'category' && field.isMany ? 'containsAny' : 'in'
+  return { field, args: [], op, operands: { value: [...new Set(values)] }, rest: without(clause, mentions) }
+}
+
+function readComparison(
+  clause: string,
+  numbers: readonly Mention[],
+  mentions: readonly Mention[],
+): ReadClause | undefined {
+  let [left, right] = numbers as [Mention, Mention | undefined]
+  let open = without(clause, mentions)
+  const ranked = RANKED.exec(open)
+  if (ranked && !right) {
+    const place = Number(ranked[1] ?? ranked[3])
+    const isPart = /[%％]/.test(ranked[2] ?? ranked[4] ?? '')
+    const rank = isPart
+      ? ({ within: 'market', top: null, pct: 100 - Math.min(100, place) } as const)
+      : ({ within: 'market', top: Math.min(500, Math.max(1, place)), pct: null } as const)
+    const rest = open.replace(RANKED, '')
+    return { field: left.field, args: left.args, op: isPart ? 'gte' : 'lte', operands: { value: null, rank }, rest }
+  }
+  const found = COMPARISONS.find(([, words]) => words.test(open))
+  if (!found) {
+    const range = readRange(open, left.field)
+    return range && { field: left.field, args: left.args, ...range }
+  }
+  const [op, words] = found
+  const range = op === 'crossUp' || op === 'crossDown' ? undefined : readRange(open, left.field)
+  if (range) return { field: left.field, args: left.args, ...range, rest: range.rest.replace(words, '') }
+  open = open.replace(words, '')
+  // "MACD DIF crosses up" means its signal line, and "above the 20-day average" the price.
+  const isCross = op === 'crossUp' || op === 'crossDown'
+  if (!right && isPriceLine(left.field) && open.search(NUMBER) < 0) {
+    right = left
+    left = { ...left, field: PRICE, args: [] }
+  }
+  const times = TIMES.exec(open)
+  const scale = times ? Number(times[1] ?? times[2]) : 1
+  const seq = isCross ? ({ kind: 'within', n: 3, k: null } as const) : null
+  if (right) {
+    const { field, args } = right
+    const rhs = {
+      mode: 'field',
+      field: { id: field.id, args: parametersOf(field, { args }) },
+      n: null,
+      scale,
+      offset: 0,
+    } as const
+    return {
+      field: left.field,
+      args: left.args,
+      op,
+      operands: { value: null, rhs, seq },
+      rest: open.replace(TIMES, ''),
+    }
+  }
+  const own = OWN_AVERAGE.exec(open)
+  if (own && !isMemberField(left.field)) {
+    const n = Math.min(250, Math.max(1, Number(own[1] ?? own[2])))
+    const rhs = { mode: 'selfAvg', field: null, n, scale, offset: 0 } as const
+    const rest = open.replace(OWN_AVERAGE, '').replace(TIMES, '')
+    return { field: left.field, args: left.args, op, operands: { value: null, rhs, seq }, rest }
+  }
+  const [value, ...others] = valuesIn(open, left.field)
+  if (value === undefined || others.length > 0) return undefined
+  return { field: left.field, args: left.args, op, operands: { value, seq }, rest: open.replaceAll(NUMBER, '') }
+}
+
+const PRICE = findCanvasField('price')!
+
+/** A line that lies among the prices on the chart, such as an average. */
+function isPriceLine(field: CanvasField): boolean {
+  return field !== PRICE && 'isPrice' in field && field.isPrice === true
+}
+
+function readRange(open: string, field: CanvasField): Pick<ReadClause, 'op' | 'operands' | 'rest'> | undefined {
+  const plain = open.replaceAll(/(\d[%％]?)\s*-\s*(?=\d)/g, '$1~')
+  if (!BETWEEN.test(plain)) return undefined
+  const [low, high, ...others] = valuesIn(plain, field)
+  if (low === undefined || high === undefined || others.length > 0) return undefined
+  const rest = plain.replaceAll(NUMBER, '').replace(BETWEEN, '').replace(BETWEEN, '')
+  return { op: 'between', operands: { value: null, range: [Math.min(low, high), Math.max(low, high)] }, rest }
+}
+
+/** In the field's own unit: "市值大于 100 亿" means 100, since market values are told in hundred millions. */
+function valuesIn(open: string, field: CanvasField): number[] {
+  const isInYi = field.unit === HUNDRED_MILLION
+  return [...open.matchAll(NUMBER)].map(([, digits, unit = '']) => {
+    const value = Number(digits!.replaceAll(',', '').replace('−', '-'))
+    const scale = SCALES[unit]
+    return isInYi && scale ? (value * scale) / YI : value * (scale ?? 1)
+  })
+}
+
+function without(clause: string, mentions: readonly Mention[]): string {
+  let [rest, end] = ['', 0]
+  for (const mention of mentions) {
+    rest += `${clause.slice(end, mention.start)} `
+    end = mention.end
+  }
+  return rest + clause.slice(end)
+}
