@@ -126,10 +126,11 @@ export function sampleDraft(): CanvasDraft {
 }
 
 /** Answers the page's calls about canvases until the test ends, and lets all others fail. */
-export function openCanvasService(canvases: readonly CanvasDraft[]) {
+export function openCanvasService(canvases: readonly CanvasDraft[] = []) {
   const stored = new Map(canvases.map((draft, index) => [`c${index + 1}`, canvasOf(`c${index + 1}`, draft)]))
   const runs = new Map<string, ReviewCanvasRun>()
   const calls: string[] = []
+  let refusal: { status: number; code: string } | undefined
   const realFetch = window.fetch
   window.fetch = async (input, init) => {
     const { pathname } = new URL(input instanceof Request ? input.url : input, location.href)
@@ -137,6 +138,10 @@ export function openCanvasService(canvases: readonly CanvasDraft[]) {
     if (!pathname.startsWith(`${OPERATIONS_ROUTES.review}/canvases`)) return realFetch(input, init)
     const path = decodeURIComponent(pathname.slice(`${OPERATIONS_ROUTES.review}/canvases`.length))
     calls.push(`${method} ${path}`)
+    if (refusal) {
+      const { status, code } = refusal
+      return Response.json({ success: false, error: { code, message: code } }, { status })
+    }
     const data = answer(method, path, typeof init?.body === 'string' ? JSON.parse(init.body) : undefined)
     return Response.json({ success: true, data })
   }
@@ -173,7 +178,8 @@ export function openCanvasService(canvases: readonly CanvasDraft[]) {
     }
     return stored.get(id)
   }
-  return { stored, calls }
+  const failWith = (status: number, code: string) => void (refusal = { status, code })
+  return { stored, calls, failWith }
 }
 
 function canvasOf(id: string, draft: CanvasDraft): ReviewCanvas {

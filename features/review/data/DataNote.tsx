@@ -9,7 +9,7 @@ export function DataNote({ dataState }: { dataState: ReviewDataState }) {
   return (
     message && (
       <p className="review-page__note" role={dataState.status === 'error' ? 'alert' : 'status'}>
-        {[message, ...failedSourceTexts(dataState, t)].join(' · ')}
+        {message} {failedSourceTexts(dataState, t).join(' · ')}
       </p>
     )
   )

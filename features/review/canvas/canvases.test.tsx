@@ -1,0 +1,99 @@
+import { beforeEach, expect, test } from 'vitest'
+import { render, renderHook } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
+import '#app/kit/theme/theme.testing.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { openCanvasService, sampleDraft } from './canvases.testing.ts'
+import { CanvasNumberInput } from './editor/conditions/CanvasNumberInput.tsx'
+import { splitKeywords } from './editor/conditions/KeywordInput.tsx'
+import { AiCanvasHome } from './home/AiCanvasHome.tsx'
+import { useReviewMode } from './reviewMode.ts'
+
+beforeEach(async () => {
+  await speak('en')
+  adoptCredentials('u', 'token')
+  useAuthStore.setState({ isLoggedIn: true, user: { id: 'u' } } as never)
+})
+
+async function openHome() {
+  const service = openCanvasService([sampleDraft()])
+  await render(
+    <>
+      <AiCanvasHome />
+      <ToastHost />
+      <ConfirmDialog />
+    </>,
+  )
+  return service
+}
+
+test('a deletion can be taken back, and the service hears of it only afterwards', async () => {
+  const { stored, calls } = await openHome()
+  const card = page.getByRole('button', { name: 'Evening leads' })
+  const toast = page.getByRole('status').filter({ hasText: 'Deleted' })
+  for (const [answer, left] of [
+    ['Undo', 1],
+    ['Close', 0],
+  ] as const) {
+    await card.hover()
+    await page.getByRole('button', { name: 'Delete canvas' }).click()
+    await page.getByRole('button', { name: 'Delete', exact: true }).click()
+    await expect.element(page.getByRole('button', { name: '+ New canvas' })).toBeVisible()
+    expect(stored.size).toBe(1)
+    await toast.getByRole('button', { name: answer }).click()
+    await expect.element(toast).not.toBeInTheDocument()
+    await expect.poll(() => stored.size).toBe(left)
+    if (left) await expect.element(card).toBeVisible()
+  }
+  expect(calls.filter((call) => call.startsWith('DELETE'))).toHaveLength(1)
+})
+
+test('a run that lacks a question shows where, and begins once it is asked', async () => {
+  const { stored } = await openHome()
+  await page.getByRole('button', { name: '+ New', exact: true }).click()
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('write what you want to know')
+  await userEvent.keyboard('How did they do?')
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await expect.element(page.getByRole('heading', { name: 'New canvas' })).toBeVisible()
+  expect(stored.get('c2')!.blocks.at(-1)!.prompt).toBe('How did they do?')
+})
+
+test.each([
+  { failure: 503, code: 'REVIEW_WORKFLOW_DISABLED', mode: 'classic' },
+  { failure: 500, code: 'INTERNAL', mode: 'ai' },
+])('canvases are offered unless the service says that it has none ($failure)', async ({ failure, code, mode }) => {
+  openCanvasService().failWith(failure, code)
+  const { result } = await renderHook(() => useReviewMode('CN'))
+  await expect.poll(() => result.current).toEqual({ mode, aiAvailable: mode === 'ai' })
+})
+
+test('a number takes effect while it is typed, and is held within its bounds afterwards', async () => {
+  const commits: number[] = []
+  function Field() {
+    return (
+      <CanvasNumberInput
+        label="Bars"
+        value={commits.at(-1) ?? 5}
+        min={1}
+        max={250}
+        step={1}
+        onCommit={(n) => void commits.push(n)}
+      />
+    )
+  }
+  const { rerender } = await render(<Field />)
+  const input = page.getByRole('textbox', { name: 'Bars' })
+  await input.fill('-')
+  expect(commits).toEqual([])
+  await input.fill('300')
+  await userEvent.tab()
+  await rerender(<Field />)
+  expect(commits).toEqual([250])
+  await expect.element(input).toHaveValue('250')
+  expect(splitKeywords('a, b，c、d  e')).toEqual(['a', 'b', 'c', 'd', 'e'])
+})

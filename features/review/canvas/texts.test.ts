@@ -1,0 +1,61 @@
+import { beforeEach, expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { newBlock } from '#packages/core/canvas/CanvasBlock.ts'
+import type { ConditionLeaf, ConditionRhs } from '#packages/core/canvas/conditions.ts'
+import { blockLine, canvasRunBlocker } from './blockTexts.ts'
+import { CATALOG, leafOf, LIBRARY, sampleDraft } from './canvases.testing.ts'
+import { conditionText } from './conditionText.ts'
+import { searchCatalogFields } from './searchCatalogFields.ts'
+
+beforeEach(() => speak('en'))
+
+const ownAverage: ConditionRhs = { mode: 'selfAvg', field: null, n: 5, scale: 2, offset: 0 }
+const otherSide = (rhs: ConditionRhs) => leafOf('c', 'volume', 'gte', { value: null, rhs })
+
+test.each<[leaf: ConditionLeaf, text: string]>([
+  [leafOf('c', 'turnover', 'gt', { value: 3 }), 'Turnover rate > 3%'],
+  [leafOf('c', 'turnover', 'between', { range: [1, 2.5], value: null }), 'Turnover rate between 1 ~ 2.5%'],
+  [leafOf('c', 'unlocks', 'withinNext', { value: 5 }), 'Share unlock in the next 5 days'],
+  [leafOf('c', 'industry', 'in', { value: ['Banks', 'Gone'] }), 'Industry is one of Banks、Gone'],
+  [leafOf('c', 'industry', 'notIn'), 'Industry is none of nothing chosen'],
+  [leafOf('c', 'limitUp', 'isFalse'), 'not Limit-up today'],
+  [otherSide(ownAverage), 'Volume ≥ own 5-bar average × 2'],
+  [otherSide({ ...ownAverage, offset: -1.5 }), 'Volume ≥ own 5-bar average × 2 − 1.5'],
+  [
+    leafOf('c', 'turnover', 'lte', { value: null, rank: { within: 'market', top: 20, pct: null } }),
+    'Turnover rate among the first 20 of the market',
+  ],
+  [
+    leafOf('c', 'close', 'gt', { field: { id: 'close', args: [], tf: ['1d', '1w'] } }),
+    'Close > 0 CNY · Daily + Weekly',
+  ],
+  [leafOf('c', 'gone', 'gt', { value: 1, label: 'Strong today' }), 'Strong today'],
+])('a condition reads in a line', (leaf, text) => {
+  expect(conditionText(t, CATALOG, leaf)).toBe(text)
+})
+
+test('each block says what it does, and the first gap keeps the canvas from running', () => {
+  const { blocks } = sampleDraft()
+  expect(blocks.map((block) => blockLine(t, LIBRARY, CATALOG, block))).toEqual([
+    'Whole market',
+    'Turnover rate > 3%, Close > MA 20',
+    'First 10 by Turnover rate',
+    'What do they share, and what could end it?',
+  ])
+  const blank = newBlock(blocks, 'prompt')
+  expect(canvasRunBlocker(t, LIBRARY, blocks)).toBeNull()
+  expect(canvasRunBlocker(t, LIBRARY, [...blocks, blank])?.uid).toBe(blank.uid)
+  expect(canvasRunBlocker(t, LIBRARY, blocks.slice(0, 3))?.uid).toBeNull()
+})
+
+test.each([
+  { query: 'clo', found: ['close'] },
+  { query: 'ACTIVITY', found: ['turnover'] },
+  { query: 'stocks', found: [] },
+  { query: ' ', found: [] },
+  // Of two that begin with it, the usable one comes first.
+  { query: 's', found: ['unlocks', 'close', 'industry'] },
+])('a search for "$query" finds the best match first', ({ query, found }) => {
+  expect(searchCatalogFields(CATALOG, query).map(({ id }) => id)).toEqual(found)
+})
