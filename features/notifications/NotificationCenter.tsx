@@ -34,7 +34,7 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
     if (!notice.read) void markRead(notice.id)
     if (!open) return setExpandedId(expandedId === notice.id ? undefined : notice.id)
     onClose()
-    open()
+    open(notice)
   }
 
   return (

@@ -1,5 +1,11 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { alertNoticeText } from '#features/alerts/list/hitTexts.ts'
+import {
+  drillNoticeText,
+  drillNoticeTitle,
+  openDrillNotice,
+  parseDrillNotice,
+} from '#features/training-hub/drillNotices.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { lowerText, trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { AppNotification } from '#packages/core/wire/notifications.ts'
@@ -15,7 +21,7 @@ interface NoticeKind {
   /** The text of a notice that brings none, because the service does not know the reader's language. */
   word?: (notice: AppNotification) => string
   /** A click leads there and closes the panel. Without it, a click unfolds the notice. */
-  open?: () => void
+  open?: (notice: AppNotification) => void
 }
 
 const plainTitle = ({ title }: AppNotification) => title.trim()
@@ -38,6 +44,13 @@ const NOTICE_KINDS: NoticeKind[] = [
     title: alertTitle,
     word: alertNoticeText,
     open: showAlerts,
+  },
+  {
+    matches: (notice) => parseDrillNotice(notice) !== null,
+    labelKey: 'miscUi.training.dock.title',
+    title: drillNoticeTitle,
+    word: drillNoticeText,
+    open: openDrillNotice,
   },
   { matches: () => true, labelKey: 'shellUi.notification.typeSystem', title: plainTitle },
 ]

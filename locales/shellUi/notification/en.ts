@@ -12,6 +12,7 @@ export default {
   alertTriggered: 'Alert triggered: {label}',
   alertTriggeredPrefix: 'Alert triggered: ',
   alertStopped: 'Alert stopped: {label}',
+  boardClosed: 'The board has closed',
   typeAlert: 'Alert',
   typeSystem: 'System',
   newCount: '{count} new',

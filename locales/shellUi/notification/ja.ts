@@ -12,6 +12,7 @@ export default {
   alertTriggered: 'アラート発動：{label}',
   alertTriggeredPrefix: 'アラート発動：',
   alertStopped: 'アラート停止：{label}',
+  boardClosed: 'ランキング確定',
   typeAlert: 'アラート',
   typeSystem: 'システム',
   newCount: '新着{count}件',

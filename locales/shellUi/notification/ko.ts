@@ -12,6 +12,7 @@ export default {
   alertTriggered: '시세 알림 발생: {label}',
   alertTriggeredPrefix: '시세 알림 발생: ',
   alertStopped: '시세 알림 중지: {label}',
+  boardClosed: '랭킹 마감',
   typeAlert: '시세 알림',
   typeSystem: '시스템',
   newCount: '새 알림 {count}개',

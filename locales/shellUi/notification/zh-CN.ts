@@ -12,6 +12,7 @@ export default {
   alertTriggered: '预警触发：{label}',
   alertTriggeredPrefix: '预警触发：',
   alertStopped: '预警已停止：{label}',
+  boardClosed: '排行榜已结算',
   typeAlert: '预警',
   typeSystem: '系统',
   newCount: '{count} 条新通知',

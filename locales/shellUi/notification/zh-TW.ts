@@ -12,6 +12,7 @@ export default {
   alertTriggered: '警示觸發：{label}',
   alertTriggeredPrefix: '警示觸發：',
   alertStopped: '警示已停止：{label}',
+  boardClosed: '排行榜已結算',
   typeAlert: '警示',
   typeSystem: '系統',
   newCount: '{count} 則新通知',
