@@ -216,6 +216,9 @@ export class Answering {
     const { gives, hasOthersWords } = tool
     const checked = tool.args.safeParse(args)
     if (!checked.success) throw new ToolRefusal('invalid_arguments', describeProblems(checked.error))
+    // Else the tools of several answers would run one after the other, and nobody be served between them.
+    const { turns } = this.reading
+    if (turns.isOver) await turns.next()
     const finding = await tool.run(checked.data, this.reading)
     const { evidence = [], blocks = [], clarifications = [], proposal, draft } = finding
     if (proposal) {

@@ -24,14 +24,16 @@ export interface SeriesReport {
 /** The technical report on the newest bars of a series, as the page makes it of a chart. */
 export async function reportOn(
   series: ChosenSeries,
-  { markets, language }: Pick<Reading, 'markets' | 'language'>,
+  { markets, language, turns }: Pick<Reading, 'markets' | 'language' | 'turns'>,
 ): Promise<SeriesReport> {
   const { instrument, interval, adjustment } = series
   const bars = markets.newestBars(instrument, interval, REPORT_BARS, adjustment)
   if (!texts.has(language)) texts.set(language, loadReportTexts(language))
   const translate = await texts.get(language)!
+  if (turns.isOver) await turns.next()
   const columns = toColumns(bars)
   const levels = findSupportResistance(columns)
+  if (turns.isOver) await turns.next()
   const report = buildTechnicalReport(columns, {
     formulas,
     translate,

@@ -202,7 +202,7 @@ export const answerTrends: Answer = async (asking) => {
   for (const index of entering.slice(0, MAX_REPORTS)) {
     const { instrument } = day.table.stocks[index]!
     const name = nameIn(instrument, language)
-    const { report } = await reportOn({ instrument, interval: '1d', adjustment: 'qfq' }, { markets, language })
+    const { report } = await reportOn({ instrument, interval: '1d', adjustment: 'qfq' }, { markets, language, turns })
     if (turns.isOver) await turns.next()
     const { trend, score, support, resistance } = report
     counts[trend]++
