@@ -36,6 +36,7 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   'onboarding-storage',
   'chart-agent-notes',
   'agent-action-journal',
+  'agent-settled-actions',
   REVIEW_STORAGE_KEY,
 ])
 

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla'
 import type { ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
-import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isFilledText } from '#packages/core/records/guards.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { listOf } from '#packages/core/records/readFields.ts'
@@ -10,7 +11,12 @@ import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { SharedList } from '#state/persistence/SharedList.ts'
 
 const JOURNAL_KEY = 'agent-action-journal'
+const SETTLED_KEY = 'agent-settled-actions'
 const MAX_SETTLED = 200
+/** Each action writes the journal three times. With all settled records in it, that took longer than the action itself. */
+const MAX_SETTLED_IN_JOURNAL = 20
+
+const log = createLogger('ActionJournal')
 
 /** What has become of an action on this device. */
 export interface JournalEntry<Local = unknown> {
@@ -55,31 +61,33 @@ type Records = ReadonlyMap<string, JournalRecord>
 
 const NOTHING: { records: Records } = { records: new Map() }
 
-const createList = () =>
-  new SharedList<JournalRecord>(JOURNAL_KEY, (stored) => listOf(stored).flatMap((value) => readRecord(value) ?? []))
-let list = createList()
+const createList = (key: string) =>
+  new SharedList<JournalRecord>(key, (stored) => listOf(stored).flatMap((value) => readRecord(value) ?? []))
+/** An action that is taken up again comes back into the journal, where its record stands for the settled one. */
+let [journal, settled] = [createList(JOURNAL_KEY), createList(SETTLED_KEY)]
 let release: Release | undefined
 
 /**
- * The records of all kinds of actions, by the actions' ids. They are one list in the user's own storage on this device,
- * which is read once and kept here, so that each card finds its record without waiting.
+ * The records of all kinds of actions, by the actions' ids. They lie in the user's own storage on this device, are read
+ * once and kept here, so that each card finds its record without waiting.
  */
 export const journalRecords = createStore(() => NOTHING)
 
 onStartFresh(() => {
   release?.()
   release = undefined
-  list = createList()
+  ;[journal, settled] = [createList(JOURNAL_KEY), createList(SETTLED_KEY)]
   journalRecords.setState(NOTHING)
 })
 
 /** Reads the journal of the signed-in user, and follows other tabs and other users from then on. */
 export function followJournal(): void {
-  release ??= list.subscribe(() => show(list.items))
+  release ??= releaseAll(journal.subscribe(show), settled.subscribe(show))
 }
 
 export async function readJournal(): Promise<void> {
-  show(await list.refresh())
+  await Promise.all([journal.refresh(), settled.refresh()])
+  show()
 }
 
 /** Resolves when the record is on disk, and rejects when it can't be. Undefined removes it. */
@@ -88,11 +96,26 @@ export async function writeRecord(
   record: JournalRecord | undefined,
   context: NamespaceContext,
 ): Promise<void> {
-  const stored = await list.change((records) => {
+  const stored = await journal.change((records) => {
     const others = records.filter((other) => other.actionId !== actionId)
     return withoutOldest(record ? [...others, record] : others)
   }, context)
-  show(stored)
+  if (!record) await settled.change((records) => withoutActions(records, new Set([actionId])), context)
+  else if (stored.filter(isSettled).length > MAX_SETTLED_IN_JOURNAL) await moveSettled(context)
+  show()
+}
+
+/** In this order a page that closes meanwhile leaves a record twice, never not at all. */
+async function moveSettled(context: NamespaceContext): Promise<void> {
+  const moved = new Map(journal.items.filter(isSettled).map((record) => [record.actionId, record]))
+  try {
+    await settled.change((records) => withoutOldest([...withoutActions(records, moved), ...moved.values()]), context)
+    // Another tab may have taken one of them up again.
+    const isMoved = ({ actionId, savedAt }: JournalRecord) => moved.get(actionId)?.savedAt === savedAt
+    await journal.change((records) => records.filter((record) => !isMoved(record)), context)
+  } catch (failure) {
+    log.warn('The settled actions stay in the journal', failure)
+  }
 }
 
 /** Changes records of other actions than the one that is at work. The same object again leaves a record as it is. */
@@ -100,14 +123,16 @@ export async function changeRecords(
   change: (record: JournalRecord) => JournalRecord,
   context: NamespaceContext,
 ): Promise<void> {
-  const stored = await list.change((records) => {
+  const changeAll = (records: readonly JournalRecord[]) => {
     const changed = records.map((record) => {
       const next = change(record)
       return next === record ? record : { ...next, savedAt: record.savedAt + 1 }
     })
     return changed.some((record, index) => record !== records[index]) ? changed : records
-  }, context)
-  show(stored)
+  }
+  await settled.change(changeAll, context)
+  await journal.change(changeAll, context)
+  show()
 }
 
 /** For a record that could not be stored: until a reload, this page knows it all the same. */
@@ -119,9 +144,10 @@ export function keepInMemory(record: JournalRecord): void {
  * A card renders again only when its own record has changed. One that is newer than what is stored could not be stored
  * (`keepInMemory`), and stays.
  */
-function show(records: readonly JournalRecord[]): void {
+function show(): void {
   const { records: known } = journalRecords.getState()
-  const next = records.map((record): [string, JournalRecord] => {
+  const open = new Set(journal.items.map(({ actionId }) => actionId))
+  const next = [...withoutActions(settled.items, open), ...journal.items].map((record): [string, JournalRecord] => {
     const before = known.get(record.actionId)
     return [record.actionId, before && before.savedAt >= record.savedAt ? before : record]
   })
@@ -142,6 +168,16 @@ function readRecord(value: unknown): JournalRecord | undefined {
 
 function isEntry(value: unknown): boolean {
   return isPlainRecord(value) && isPlainRecord(value['turn']) && isPlainRecord(value['receipt'])
+}
+
+/** The same list again when it has none of them. */
+function withoutActions(
+  records: readonly JournalRecord[],
+  ids: { has(actionId: string): boolean },
+): readonly JournalRecord[] {
+  return records.some(({ actionId }) => ids.has(actionId))
+    ? records.filter(({ actionId }) => !ids.has(actionId))
+    : records
 }
 
 /** Whatever still has something to settle is kept, and of the others the newest. */

@@ -12,7 +12,7 @@ import { noAnswer, openTestPage, success, type TestPage } from '#services/page.t
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { createJournaledActionKit } from './createJournaledActionKit.ts'
-import { readJournal } from './JournalRecords.ts'
+import { journalRecords, readJournal, writeRecord } from './JournalRecords.ts'
 
 const RECEIPT = `chart-agent/turns/${TURN_ID}/actions/receipt`
 
@@ -114,6 +114,29 @@ test('an action is done, reported and taken back, also after a reload', async ()
   expect(look()).toEqual(APPLIED)
   await kit.undo(service)
   expect(look()).toEqual({ theme: 'light', writes: 2, state: 'undone', canUndo: false, flags: [] })
+})
+
+/** As other answers leave them: enough for the first ones to leave the journal's list. */
+async function settleOthers(count: number): Promise<void> {
+  const { entry } = journalRecords.getState().records.get(actionIdOf(TURN_ID))!
+  const context = persistenceManager.captureNamespaceContext()
+  for (let i = 0; i < count; i++) {
+    const actionId = actionIdOf(crypto.randomUUID())
+    await writeRecord(actionId, { prefix: 'theme', actionId, savedAt: Date.now(), entry }, context)
+  }
+}
+
+test('an action is taken back after many others, and stays so', async () => {
+  await execute()
+  await settleOthers(30)
+  await reload()
+  expect(look()).toEqual(APPLIED)
+  await kit.undo(service)
+  const undone = { theme: 'light', writes: 2, state: 'undone', canUndo: false, flags: [] }
+  expect(look(proposed())).toEqual(undone)
+  await settleOthers(30)
+  await reload()
+  expect(look(proposed())).toEqual(undone)
 })
 
 test.each([

@@ -147,6 +147,7 @@ export const LOCAL_ONLY_STORE_KEYS = [
   'backtest-import-storage',
   'review-workspace-storage',
   'agent-action-journal',
+  'agent-settled-actions',
   'agent-screen-results',
   ...REBUILDABLE_CACHE_KEYS,
   'aiPredictions',
