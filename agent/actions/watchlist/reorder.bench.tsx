@@ -1,6 +1,7 @@
 // The service answers at once, so what is measured is the page's own work.
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { applyReceipt, type ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { actionIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import { turnStatusForActionState } from '#packages/core/agent/actions/planTurn.ts'
 import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
@@ -44,14 +45,14 @@ async function moveByAgent(): Promise<void> {
   const { contextHash } = turn
   const displaySymbol = watchlistEntryKey(stock!)
   const item = { instrumentId: stock!.instrumentId!, displaySymbol, name: stock!.name, watchlistSymbol: displaySymbol }
-  const action = {
+  const action: AgentAction = {
     type: 'watchlist_reorder',
     id: actionIdOf(id),
     state: 'pending',
     contextHash,
     requiresConfirmation: true,
     watchlistReorder: { position: 'last', items: [item] },
-  } as const
+  }
   chartAgentApi.actionReceipt = async (_id, receipt) => {
     const next = applyReceipt(action, receipt as ActionReceipt)
     return { ...turn, action: next, status: turnStatusForActionState(next.state) }

@@ -16,8 +16,10 @@ const LONGEST_RETRY_MS = 20 * SECOND_MS
 const LONGEST_TRANSCRIPTION_MS = 40 * SECOND_MS
 /** A minute of speech has some hundred words. */
 const MAX_TRANSCRIPTION_BYTES = 2 ** 16
-/** No honest piece of an answer is longer, and neither is a whole answer that comes in one. */
+/** No honest piece of an answer is longer, and neither are a whole answer that comes in one, and all calls of a reply. */
 const MAX_UNREAD_CHARACTERS = 2 ** 20
+/** Small models sometimes repeat a call without end. A reply is complete with these. */
+const MAX_CALLS_OF_REPLY = 50
 
 export interface ToolCall {
   id: string
@@ -218,6 +220,7 @@ async function readReply(
     return part === '' || onText?.(part) !== false
   }
   let isBegun = false
+  let callCharacters = 0
   for await (const data of readPieces(response, silence)) {
     const piece = readJson(data)
     if (piece.error) throw unavailable('broke an answer off with an error')
@@ -227,7 +230,12 @@ async function readReply(
     if (!choice) continue
     isBegun = true
     const { content, tool_calls: callPieces } = choice.delta ?? choice.message ?? {}
-    for (const call of callPieces ?? []) addCallPiece(calls, call)
+    for (const call of callPieces ?? []) {
+      addCallPiece(calls, call)
+      callCharacters += call.function?.arguments?.length ?? 0
+    }
+    if (callCharacters > MAX_UNREAD_CHARACTERS) throw unavailable('writes a call without end')
+    if (calls.size > MAX_CALLS_OF_REPLY) break
     if (choice.finish_reason === 'content_filter') {
       throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'content_filtered' })
     }
@@ -241,7 +249,7 @@ async function readReply(
   }
   if (!isBegun) throw unavailable('doesn’t answer in the chat-completions protocol. See KESTRUNE_MODEL_URL')
   pass(text.end())
-  return { ...reply, calls: [...calls.values()] }
+  return { ...reply, calls: [...calls.values()].slice(0, MAX_CALLS_OF_REPLY) }
 }
 
 /** A call comes in pieces that share its index. Where that is missing, a new id or name begins the next call. */

@@ -37,10 +37,16 @@ export class ReplyText {
       const beginning = this.held.trimStart()
       if (beginning.startsWith(THOUGHTS_START)) this.isThinking = true
       // It may still become the tag.
-      else if (THOUGHTS_START.startsWith(beginning)) return { text: '' }
+      else if (THOUGHTS_START.startsWith(beginning)) {
+        this.held = beginning
+        return { text: '' }
+      }
       this.hasBegun = true
     }
-    return { text: this.isThinking ? '' : this.pass() }
+    if (!this.isThinking) return { text: this.pass() }
+    // Thoughts can be long, and each piece would be looked through together with all before it.
+    this.held = this.held.slice(1 - THOUGHTS_END.length)
+    return { text: '' }
   }
 
   end(): string {

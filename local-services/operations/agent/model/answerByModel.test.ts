@@ -250,6 +250,14 @@ test.each([
   },
   { name: 'sends endless lines', reply: raw(`data: ${'x'.repeat(10 ** 7)}`), becomes: 'CHART_AGENT_MODEL_UNAVAILABLE' },
   {
+    name: 'writes a call without end',
+    reply: raw(
+      modelEvent({ tool_calls: [{ function: { name: 'read_report', arguments: 'x'.repeat(2 ** 19) } }] }) +
+        modelEvent({ tool_calls: [{ function: { arguments: 'x'.repeat(2 ** 19) } }] }).repeat(2),
+    ),
+    becomes: 'CHART_AGENT_MODEL_UNAVAILABLE',
+  },
+  {
     name: 'points elsewhere',
     reply: raw('', { status: 307, Location: 'http://127.0.0.1:1/' }),
     becomes: 'CHART_AGENT_MODEL_UNAVAILABLE',
