@@ -19,12 +19,13 @@ import type { Acting } from './actions/ServiceAction.ts'
 import { cancelActions, settleAction } from './actions/settleAction.ts'
 import { Answering, type Answerer, type EarlierTurn } from './answerer/Answering.ts'
 import { AgentModels } from './model/AgentModels.ts'
+import type { ModelBrief } from './model/answerByModel.ts'
 import type { ModelSettings } from './model/ModelSettings.ts'
 import { BacktestThread } from './backtest/BacktestThread.ts'
 import { ModelConsent } from './ModelConsent.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Picture } from './tools/AgentTool.ts'
-import type { AgentTools } from './tools/agentTools.ts'
+import type { AgentTools, ToolName } from './tools/agentTools.ts'
 import { MarketMoment } from './tools/MarketMoment.ts'
 import { composeTurn } from './turns/composeTurn.ts'
 import { Screener } from './screener/Screener.ts'
@@ -61,6 +62,15 @@ interface Question {
   requestHash: string
   language: Language
   means: Means
+}
+
+interface ApartRequest extends ModelBrief {
+  owner: string
+  modelId: string
+  language: Language
+  atMs: number
+  signal: AbortSignal
+  toolNames: readonly ToolName[]
 }
 
 interface Running {
@@ -171,6 +181,45 @@ export class Agent extends Owner {
     this.store.admit(ticket)
     this.operations.database.afterCommit(() => this.begin(live, question, modelId))
     return live
+  }
+
+  /**
+   * Lets a language model write for another part of the service, outside any conversation. It sees the markets at a past
+   * moment, and the tools that it gets should only read.
+   */
+  async writeApart({ owner, modelId, language, atMs, signal, toolNames, ...brief }: ApartRequest): Promise<Answering> {
+    const { tools } = await this.load()
+    const { answerByModel } = await import('./model/answerByModel.ts')
+    const { documentsOf, community, now } = this.operations
+    const docs = documentsOf(owner)
+    const { thinking } = this.models.readPreferences(docs)
+    const nothing = { earlierTurns: () => [], draftTurn: () => undefined, sourceTurn: () => undefined }
+    const id = crypto.randomUUID()
+    const request: TurnRequest = {
+      idempotencyKey: id,
+      mode: 'auto',
+      question: brief.question,
+      context: null,
+      thinking,
+      clientVersion: '',
+    }
+    const reading = {
+      ...nothing,
+      turnId: id,
+      request,
+      language,
+      docs,
+      markets: new MarketMoment(this.options.market, atMs),
+      pictures: () => Promise.resolve([]),
+      community,
+      backtests: this.backtests,
+      screener: this.screener,
+      retrievedAt: new Date(now()).toISOString(),
+    }
+    const given = Object.fromEntries(toolNames.map((name) => [name, tools[name]])) as unknown as AgentTools
+    const answering = new Answering(reading, given, { emit() {}, signal })
+    await answerByModel(await this.models.openServer(), modelId, brief)(answering)
+    return answering
   }
 
   /** The frames of a turn for a client that has the first `after` of them. */

@@ -3,14 +3,19 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import { text, type Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { StoredLedger } from '#local-services/operations/review/StoredLedger.ts'
-import type { ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
+import type { CompiledFilter, ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { CanvasProblem } from '#packages/core/canvas/ReviewCanvas.ts'
-import { promptAnswerer, RULES } from './answers/answerPrompts.ts'
+import { promptAnswerer } from './answers/answerPrompts.ts'
+import { chooseAuthor } from './answers/chooseAuthor.ts'
 import { CanvasDay, completeDayAt } from './filter/CanvasDay.ts'
 import type { Judging } from './filter/judgeLeaf.ts'
 import { readMember } from './Member.ts'
+import { compileSentence } from './sentences/compileSentence.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
+import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
 import { runBlocks } from './runs/runBlocks.ts'
 import { StoredCanvases, type StoredCanvas, type StoredSummary } from './StoredCanvases.ts'
 
@@ -29,6 +34,24 @@ const DISCLAIMER = text(
   '当日の終値データ、決算、自分の台帳に基づきます。投資助言ではありません。',
   '당일 종가 데이터, 실적, 내 장부를 바탕으로 합니다. 투자 조언이 아닙니다.',
 )
+
+const WITHOUT_MODEL = text(
+  '语言模型没有给出结果，这是按字段名称识别的',
+  '語言模型沒有給出結果，這是按欄位名稱辨識的',
+  'The language model gave no result, so this was read by the names of the fields',
+  '言語モデルの結果がないため、項目名から読み取りました',
+  '언어 모델이 결과를 주지 않아 항목 이름으로 읽었습니다',
+)
+
+/** Within the time that the page waits. */
+const LONGEST_COMPILATION_MS = 25 * SECOND_MS
+const MAX_COMPILED = 200
+
+interface SentenceRequest {
+  requestId: string
+  sentence: string
+  language: Language
+}
 
 interface RunRequest {
   owner: string
@@ -54,6 +77,7 @@ const log = createLogger('Canvases')
 export class Canvases extends Owner {
   private readonly running = new Map<string, RunningCanvas>()
   private readonly ending = new AbortController()
+  private readonly compiled = new LruMap<string, Promise<CompiledFilter>>(MAX_COMPILED)
   /** All canvases read the same day, until the next one is complete. */
   private day: CanvasDay | undefined
 
@@ -69,6 +93,18 @@ export class Canvases extends Owner {
     const docs = documentsOf(owner)
     const catalogue = market.catalogueAt(day.atMs)
     return { day, member: await readMember(docs, new StoredLedger(docs, now), { catalogue, day: day.day, turns }) }
+  }
+
+  /** Turns a sentence into conditions. A repeated request gets the same ones. */
+  compile(owner: string, { requestId, sentence, language }: SentenceRequest): Promise<CompiledFilter> {
+    const key = `${owner} ${requestId} ${sentence}`
+    let compiled = this.compiled.get(key)
+    if (!compiled) {
+      compiled = this.compileAnew(owner, sentence, language)
+      this.compiled.set(key, compiled)
+      compiled.catch(() => this.compiled.delete(key))
+    }
+    return compiled
   }
 
   /** Stores the run and begins it once that is on disk. A repeated request gets the run that it has started before. */
@@ -140,8 +176,9 @@ export class Canvases extends Owner {
       const { signal } = this.ending
       const turns = new Turns(signal)
       const world = await this.openWorld(owner, turns)
-      const ground = { ...world, date: run.date, language, turns, signal }
-      const answerPrompt = promptAnswerer(canvas.blocks, RULES)
+      const ground = { ...world, owner, date: run.date, language, turns, signal }
+      const author = await chooseAuthor(this.operations.agent, documentsOf(owner), language)
+      const answerPrompt = promptAnswerer(canvas.blocks, author)
       await runBlocks({ run, problems, answerPrompt, save }, ground)
       if (signal.aborted) return
       run.layout = run.answers.some(({ layout }) => layout !== null) ? 'composed' : null
@@ -153,6 +190,24 @@ export class Canvases extends Owner {
     } finally {
       this.running.delete(run.id)
     }
+  }
+
+  /** By the language model that the user has chosen, else by the names of the fields. */
+  private async compileAnew(owner: string, sentence: string, language: Language): Promise<CompiledFilter> {
+    const { agent, documentsOf } = this.operations
+    const docs = documentsOf(owner)
+    const modelId = agent.models.choose(docs, undefined)
+    if (modelId === BUILT_IN_MODEL_ID || agent.consent.isMissing(docs)) return compileSentence(sentence)
+    try {
+      const { compileByModel } = await import('./sentences/compileByModel.ts')
+      const signal = AbortSignal.any([this.ending.signal, AbortSignal.timeout(LONGEST_COMPILATION_MS)])
+      const compiled = await compileByModel(agent, { modelId, sentence, signal })
+      if (compiled) return compiled
+    } catch (error) {
+      if (this.ending.signal.aborted) throw error
+      log.warn('The language model has read no sentence', error)
+    }
+    return { ...compileSentence(sentence), note: WITHOUT_MODEL[language] }
   }
 
   private completeDay(day = completeDayAt(this.operations.marketTime()).day): CanvasDay {

@@ -4,6 +4,7 @@ import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure, pageLanguageOf } from '#local-services/operations/api/failures.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import { CANVAS_LIMITS, countRunes, type CanvasBlock, type CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
 import { readCanvasBlocks, readFieldRef } from '#packages/core/canvas/readCanvasBlocks.ts'
 import type { CanvasProblem, CanvasProblemCode, ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -16,7 +17,7 @@ import { blankDraft, draftOfPreset, PRESETS } from './library/presets.ts'
 import { readWatchGroups } from './Member.ts'
 import { MAX_RUNS, StoredCanvases, type StoredCanvas } from './StoredCanvases.ts'
 
-export function addCanvasRoutes(api: Api, { canvases, database }: Operations): void {
+export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database }: Operations): void {
   api.signedIn('GET', ROOT, (call) => {
     const language = pageLanguageOf(call.context)
     const stored = new StoredCanvases(call.docs)
@@ -75,6 +76,15 @@ export function addCanvasRoutes(api: Api, { canvases, database }: Operations): v
     return () => sample
   })
 
+  api.signedInWithWait('POST', `${ROOT}/catalog:compile`, async ({ body, context, docs, session }) => {
+    new StoredCanvases(docs).get(readText('canvasId', body['canvasId']))
+    const requestId = readText('requestId', body['requestId'])
+    const sentence = readText('text', body['text'], MAX_SENTENCE_LENGTH)
+    const language = pageLanguageOf(context)
+    const compiled = await canvases.compile(session.userId, { requestId, sentence, language })
+    return () => compiled
+  })
+
   api.signedIn('POST', `${ROOT}/:run{[^/]+:run}`, (call) => {
     const { body, context, docs, params, session } = call
     const canvasId = params['run']!.slice(0, -':run'.length)
@@ -99,6 +109,15 @@ export function addCanvasRoutes(api: Api, { canvases, database }: Operations): v
     canvases.read(session.userId, params['id']!, params['runId']!, pageLanguageOf(context)),
   )
 
+  api.signedInWithWait('POST', `${CHART_AGENT_ROOT}/turns/:turn{[^/]+:toWorkflow}`, async (call) => {
+    const { context, params, session } = call
+    const turn = agent.read(session.userId, params['turn']!.slice(0, -':toWorkflow'.length))
+    // It knows names as the agent does, whose code loads with the first question.
+    const { draftOfTurn } = await import('./draftOfTurn.ts')
+    const draft = draftOfTurn(turn, catalogue(), pageLanguageOf(context))
+    return () => draft
+  })
+
   function describeCanvas(call: SignedInCall, id: string, canvas: StoredCanvas): ReviewCanvas {
     const language = pageLanguageOf(call.context)
     const groupIds = new Set(readWatchGroups(call.docs).map((group) => group.id))
@@ -107,6 +126,7 @@ export function addCanvasRoutes(api: Api, { canvases, database }: Operations): v
   }
 }
 
+const MAX_SENTENCE_LENGTH = 2000
 const MAX_DISTRIBUTIONS = 50
 /** What is too large to be worked out for each stroke of a key. */
 const LIMITS = new Set<CanvasProblemCode>(['tooMany', 'tooDeep', 'columns', 'gate'])

@@ -1,4 +1,6 @@
 import { startTestServices, type TestServices } from '#local-services/services.testing.ts'
+import { readModelSettings } from '#local-services/operations/agent/model/ModelSettings.ts'
+import { openModelServer, type TestModelServer } from '#local-services/operations/agent/modelServer.testing.ts'
 import { eventually } from '#tools/testing/eventually.ts'
 import type { CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ConditionSample, ReviewCanvas, ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -24,6 +26,16 @@ export class TestCanvases {
     services.clock.set({ startMs: COMPLETE, speed: 0 })
     const { token, id } = await services.register()
     return new TestCanvases(services, token, id)
+  }
+
+  /** With a language model that the account has chosen, on this machine unless the URL says otherwise. */
+  static async startWithModel(url?: URL): Promise<{ model: TestModelServer; canvases: TestCanvases }> {
+    const model = await openModelServer()
+    const settings = readModelSettings({
+      KESTRUNE_MODEL_URL: (url ?? model.url).href,
+      KESTRUNE_MODEL_NAME: 'test',
+    })
+    return { model, canvases: await TestCanvases.start({ model: settings }) }
   }
 
   call<Data>(path: string, method: string, body?: unknown): Promise<Data> {

@@ -65,6 +65,13 @@ function readBlock(value: unknown): CanvasBlock | undefined {
   return { ...block, ...(where && { where: where as ConditionGroup }), gate: gate.length > 0 ? gate : null }
 }
 
+/** Reads a single tree, such as one that was made from a sentence. */
+export function readConditionTree(value: unknown): ConditionGroup | undefined {
+  const ids = new Set<string>()
+  const root = readNode(value, 1, ids)
+  return root && isGroup(root) && ids.size <= MOST_NODES ? root : undefined
+}
+
 /** Undefined when one of them can't be what it stands for. */
 function readParams(kind: CanvasKind, value: unknown): CanvasBlock['params'] | undefined {
   const given = isPlainRecord(value) ? value : {}

@@ -57,19 +57,27 @@ const additions = z.object({
     .describe('What the user might ask next.'),
 })
 
+/** What a caller outside any conversation tells the model in place of the usual. */
+export interface ModelBrief {
+  rules: string
+  question: string
+  /** Holds what the question already tells, and takes what the model reads. */
+  read: ReadFigures
+}
+
 /**
  * Lets a language model answer: it reads through the same tools as the built-in rules, and writes when it has read
  * enough. Which figures its answer rests on is worked out here, whatever the model says about them.
  */
-export function answerByModel(server: ModelServer, model: string): Answerer {
+export function answerByModel(server: ModelServer, model: string, brief?: ModelBrief): Answerer {
   return async (answering) => {
     const { reading, signal } = answering
     const { request } = reading
-    const read = new ReadFigures()
+    const read = brief?.read ?? new ReadFigures()
     const talk: Talk = {
-      rules: rulesForModel(reading),
+      rules: brief?.rules ?? rulesForModel(reading),
       earlier: reading.earlierTurns().map(toldBefore),
-      question: questionForModel(reading),
+      question: brief?.question ?? questionForModel(reading),
       pictures: await encodePictures(await reading.pictures(), reading.turns),
       rounds: [],
     }

@@ -94,7 +94,7 @@ export async function runBlocks({ run, problems, answerPrompt, save }: Running, 
     step.in = isSource(block) ? null : entering.length
     try {
       const problem = problems.find(({ uid }) => uid === block.uid)
-      if (problem) throw new UnfinishedBlock(problem.text)
+      if (problem) throw new StepFailure(problem.text)
       const asking = { ...ground, entering }
       if (isSource(block)) {
         const { stocks, leftOut } = enterStocks(block, ground)
@@ -168,11 +168,11 @@ function explainNothing(questions: readonly CanvasBlock[], reason: string): Revi
   }
 }
 
-/** Says what the user still has to do. */
-class UnfinishedBlock extends Error {}
+/** Ends a step with a reason that the user can read. */
+export class StepFailure extends Error {}
 
 function tellFailure(error: unknown, language: Language): string {
-  if (error instanceof UnfinishedBlock) return error.message
+  if (error instanceof StepFailure) return error.message
   if (error instanceof Failure) return error.describe(language).message
   log.error('A step of a canvas failed', error)
   return TEXTS.failed[language]

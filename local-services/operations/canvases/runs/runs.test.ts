@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http'
 import { expect, test } from 'vitest'
 import { TestCanvases } from '#local-services/operations/canvases/canvases.testing.ts'
 import { plainTextOf } from '#local-services/operations/canvases/answers/facts.ts'
@@ -5,6 +6,7 @@ import { condition } from '#local-services/operations/canvases/library/presets.t
 import { newBlock, paramsOfSort, withPicked, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ConditionNode } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 
 const asking = (prompt: string, mode = 'answer'): CanvasBlock => ({ ...newBlock([], 'prompt', { mode }), prompt })
@@ -125,6 +127,57 @@ test.each([
   canvases.services.clock.set({ startMs: Date.parse(time), speed: 0 })
   const canvas = await canvases.make([newBlock([], 'group')])
   expect(await canvases.start(canvas)).toMatchObject({ date, session })
+})
+
+/** Its runs last until the test lets the model end. */
+async function startSlowly() {
+  const { model, canvases } = await TestCanvases.startWithModel()
+  const replies: ServerResponse[] = []
+  model.follow((response) => void replies.push(response))
+  const endAll = () => eventually(() => expect(replies.map((response) => response.end())).not.toEqual([]))
+  return { canvases, model, endAll }
+}
+
+test('a canvas has one run at a time, of the version that is stored', async () => {
+  const { canvases, endAll } = await startSlowly()
+  const canvas = await canvases.make([newBlock([], 'market'), asking('Why?')])
+  const path = `/${canvas.id}:run`
+  const { version } = canvas
+  expect(await canvases.outcome(path, 'POST', { requestId: 'x', version: version + 1 })).toBe(
+    '409 REVIEW_WORKFLOW_CONFLICT',
+  )
+  const { id } = await canvases.start(canvas, 'one')
+  expect((await canvases.start(canvas, 'one')).id).toBe(id)
+  const second = await canvases.services.ask(`/api/v1/review/canvases${path}`, {
+    token: canvases.token,
+    body: { requestId: 'two', version },
+  })
+  expect(await second.json()).toMatchObject({
+    error: { code: 'REVIEW_WORKFLOW_RUN_IN_PROGRESS', details: { runId: id } },
+  })
+  expect(await canvases.outcome(`/${canvas.id}`, 'DELETE')).toBe('409 REVIEW_WORKFLOW_RUN_IN_PROGRESS')
+  await endAll()
+  await canvases.finished(canvas.id, id)
+  expect(await canvases.outcome(`/${canvas.id}`, 'DELETE')).toBe('ok')
+  expect(await canvases.outcome(`/${canvas.id}/runs/${id}`, 'GET')).toBe('404 REVIEW_WORKFLOW_NOT_FOUND')
+})
+
+test('a run that ended with the service has failed and says so, and another can begin', async () => {
+  const { canvases, model } = await startSlowly()
+  const canvas = await canvases.make([newBlock([], 'market'), asking('Why?')])
+  const { id } = await canvases.start(canvas)
+  await canvases.services.restart()
+  const run = await canvases.call(`/${canvas.id}/runs/${id}`, 'GET')
+  expect(run).toMatchObject({
+    status: 'failed',
+    failure: { message: expect.stringContaining('service ended') as string },
+  })
+  expect((await canvases.list()).find((other) => other.id === canvas.id)!.lastRun).toMatchObject({
+    id,
+    status: 'failed',
+  })
+  model.follow({ text: 'Fine.' })
+  expect((await canvases.run(canvas)).status).toBe('done')
 })
 
 test('the newest 20 runs are kept', async () => {

@@ -2,7 +2,7 @@
 import type { ScreenGroupId } from '#packages/core/screen/ScreenAnswer.ts'
 import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
 import { COMPANY_FIELDS } from './companyFields.ts'
-import type { FieldPlace, NameField, NumberField, StockField } from './Field.ts'
+import { usualParameters, type FieldPlace, type NameField, type NumberField, type StockField } from './Field.ts'
 import { PRICE_FIELDS } from './priceFields.ts'
 import { TREND_FIELDS } from './trendFields.ts'
 import { VOLUME_FIELDS } from './volumeFields.ts'
@@ -16,7 +16,11 @@ export const STOCK_FIELDS: readonly StockField[] = [
 ]
 
 /** What the screener has conditions for: numbers and names. */
-export type ScreenField = (NumberField | NameField) & { group: ScreenGroupId }
+export type ScreenField = (NumberField | NameField) & {
+  group: ScreenGroupId
+  /** The field of the table, with its parameters. */
+  ref: { id: string; args: number[] }
+}
 
 const GROUPS: Record<FieldPlace, ScreenGroupId> = {
   price: 'price',
@@ -49,14 +53,16 @@ export function isOffered({ markets }: Pick<StockField, 'markets'>, market: Scre
 /** The screener's conditions have no parameters, so a field with one is offered with a few usual values. */
 function toScreenFields(field: StockField): ScreenField[] {
   const group = GROUPS[field.place]
-  if (field.kind === 'category') return [{ ...field, group }]
+  const ref = { id: field.id, args: [] }
+  if (field.kind === 'category') return [{ ...field, group, ref }]
   if (field.kind !== 'number' && field.kind !== 'percent') return []
   const { screened, ...plain } = field
-  if (!screened) return [{ ...plain, group }]
+  if (!screened) return [{ ...plain, group, ref: { id: field.id, args: usualParameters(field) } }]
   return screened.values.map((value) => ({
     ...plain,
     group,
     id: `${screened.prefix}${value}`,
+    ref: { id: field.id, args: [value] },
     label: screened.label(value),
     parameters: field.parameters?.map((parameter) => ({ ...parameter, usual: value })) ?? [],
   }))
