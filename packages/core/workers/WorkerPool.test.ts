@@ -78,6 +78,20 @@ test('a time-out, a cancellation and a spoiled worker each bring a new worker, a
   expect(workers.map(({ isTerminated }) => isTerminated)).toEqual([true, true, true, false])
 })
 
+test('the time to load does not count towards the answer, and a worker that never loads has crashed', () => {
+  const { workers, outcomes, submit } = openPool({ loadTimeoutMs: 5 * TIMEOUT_MS })
+  submit('a', 'b', 'c')
+  vi.advanceTimersByTime(4 * TIMEOUT_MS)
+  workers[0]!.send({})
+  vi.advanceTimersByTime(TIMEOUT_MS / 2)
+  workers[0]!.send({ completes: 'a' })
+  vi.advanceTimersByTime(TIMEOUT_MS)
+  expect(outcomes).toEqual(['a done', 'b timedOut'])
+
+  vi.advanceTimersByTime(5 * TIMEOUT_MS)
+  expect(outcomes).toEqual(['a done', 'b timedOut', 'c crashed'])
+})
+
 test('by default only waiting jobs are cancelled, and a running one keeps its worker until it replies', () => {
   const { pool, workers, outcomes, submit } = openPool()
   submit('a', 'b', 'c')

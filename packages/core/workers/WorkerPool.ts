@@ -17,6 +17,11 @@ export interface WorkerPoolOptions<Reply> {
   requestIdOf: (message: Reply) => string | undefined
   /** Counted from the moment of posting. A worker that stays silent for this long is terminated. */
   answerTimeoutMs: number
+  /**
+   * For workers that send a message once they have loaded: how long that may take. It does not count towards the answer,
+   * since a slow line or a busy machine says nothing about the job.
+   */
+  loadTimeoutMs?: number
   /** For work that always ends by itself: silence then means that the worker was killed, which raises no event. */
   timeoutCountsAsCrash?: boolean
   /** Whether `cancel` terminates the worker of a running job. Otherwise such a job runs on and finishes as usual. */
@@ -104,11 +109,15 @@ export class WorkerPool<Reply, Job extends WorkerJob<Reply> = WorkerJob<Reply>> 
   }
 
   private handleMessage(slot: WorkerSlot<Reply, Job>, reply: Reply): void {
-    const { requestIdOf, spoilsWorker, onOtherMessage } = this.options
+    const { requestIdOf, spoilsWorker, onOtherMessage, answerTimeoutMs } = this.options
+    const hasJustLoaded = this.isLoading(slot)
     slot.hasAnswered = true
     slot.crashesInARow = 0
     this.loadFailures = 0
-    if (!slot.job || requestIdOf(reply) !== slot.job.requestId) return onOtherMessage?.(reply)
+    if (!slot.job || requestIdOf(reply) !== slot.job.requestId) {
+      if (slot.job && hasJustLoaded) slot.watch(answerTimeoutMs)
+      return onOtherMessage?.(reply)
+    }
 
     if (spoilsWorker?.(reply)) this.replaceWorker(slot, { ok: true, reply })
     else slot.finishJob({ ok: true, reply })
@@ -116,6 +125,10 @@ export class WorkerPool<Reply, Job extends WorkerJob<Reply> = WorkerJob<Reply>> 
   }
 
   private handleTimeout(slot: WorkerSlot<Reply, Job>): void {
+    if (this.isLoading(slot)) {
+      const message = 'not loaded in time'
+      return this.handleCrash(slot, message, { ok: false, reason: 'crashed', message })
+    }
     const outcome = { ok: false, reason: 'timedOut' } as const
     if (this.options.timeoutCountsAsCrash) return this.handleCrash(slot, 'no answer', outcome)
     this.replaceWorker(slot, outcome)
@@ -133,18 +146,23 @@ export class WorkerPool<Reply, Job extends WorkerJob<Reply> = WorkerJob<Reply>> 
     this.dispatch()
   }
 
+  private isLoading({ hasAnswered }: WorkerSlot<Reply, Job>): boolean {
+    return this.options.loadTimeoutMs !== undefined && !hasAnswered
+  }
+
   private dispatch(): void {
     if (!this.isAvailable) {
       for (const job of this.takeWaitingJobs()) job.finish({ ok: false, reason: 'noWorker' })
       return
     }
-    const slots = this.options.spreadsLoad ? this.slots.toSorted((a, b) => a.jobCount - b.jobCount) : this.slots
+    const { spreadsLoad, answerTimeoutMs, loadTimeoutMs = answerTimeoutMs } = this.options
+    const slots = spreadsLoad ? this.slots.toSorted((a, b) => a.jobCount - b.jobCount) : this.slots
     for (const slot of slots) {
       // A job that cannot be posted leaves its slot idle, and no reply will come to wake the rest of the queue.
       while (slot.hasWorker && !slot.job) {
         const position = this.queue.findIndex((job) => this.mayRun(slot, job))
         if (position < 0) break
-        slot.run(this.queue.splice(position, 1)[0]!, this.options.answerTimeoutMs)
+        slot.run(this.queue.splice(position, 1)[0]!, this.isLoading(slot) ? loadTimeoutMs : answerTimeoutMs)
       }
     }
   }

@@ -90,13 +90,18 @@ export class WorkerSlot<Reply, Job extends WorkerJob<Reply>> extends Owner {
   run(job: Job, timeoutMs: number): void {
     this.job = job
     this.jobCount++
-    const timer = setTimeout(this.listener.onTimeout, timeoutMs)
-    this.watchdog.set(() => clearTimeout(timer))
+    this.watch(timeoutMs)
     try {
       this.worker!.postMessage(job.createRequest(this.worker!))
     } catch (error) {
       this.finishJob({ ok: false, reason: 'notPosted', message: messageOf(error) })
     }
+  }
+
+  /** Gives the running job this much time from now on. */
+  watch(timeoutMs: number): void {
+    const timer = setTimeout(this.listener.onTimeout, timeoutMs)
+    this.watchdog.set(() => clearTimeout(timer))
   }
 
   finishJob(outcome: JobOutcome<Reply>): void {

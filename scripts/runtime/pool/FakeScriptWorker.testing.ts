@@ -1,13 +1,13 @@
 import { testEngine } from '#pine/samples/runScript.testing.ts'
+import type { ScriptWorkerReply } from './scriptMessages.ts'
 import { ScriptWorker } from './ScriptWorker.ts'
 
 /** The real worker's logic behind a channel that copies as a real one does, but answers only when told to. */
 export class FakeScriptWorker extends EventTarget {
   isTerminated = false
   private request: unknown
-  private readonly logic = new ScriptWorker((reply) => {
-    this.dispatchEvent(new MessageEvent('message', { data: structuredClone(reply) }))
-  }, testEngine)
+  private isLoaded = false
+  private readonly logic = new ScriptWorker((reply) => this.send(reply), testEngine)
 
   get isAsked(): boolean {
     return !this.isTerminated && this.request !== undefined
@@ -15,6 +15,8 @@ export class FakeScriptWorker extends EventTarget {
 
   postMessage(request: unknown): void {
     this.request = structuredClone(request)
+    if (!this.isLoaded) this.send({ type: 'loaded' })
+    this.isLoaded = true
   }
 
   terminate(): void {
@@ -29,6 +31,10 @@ export class FakeScriptWorker extends EventTarget {
 
   crash(): void {
     this.dispatchEvent(Object.assign(new Event('error'), { message: 'out of memory' }))
+  }
+
+  private send(reply: ScriptWorkerReply): void {
+    this.dispatchEvent(new MessageEvent('message', { data: structuredClone(reply) }))
   }
 }
 

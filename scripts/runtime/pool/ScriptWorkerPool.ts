@@ -13,6 +13,7 @@ import { prepareScriptExecutionConfig, type ScriptRunOptions } from './prepareSc
 import type { ScriptLanguage, ScriptWorkerReply, ScriptWorkerRequest } from './scriptMessages.ts'
 
 export const SCRIPT_RUN_TIMEOUT_MS = 15_000
+const LOAD_TIMEOUT_MS = 120_000
 /** A worker whose file can't be loaded crashes at once, and would otherwise be replaced without end. */
 const MAX_CRASHES_IN_A_ROW = 3
 
@@ -52,6 +53,7 @@ export class ScriptWorkerPool {
       workerCount,
       requestIdOf: (reply) => reply.requestId,
       answerTimeoutMs: SCRIPT_RUN_TIMEOUT_MS,
+      loadTimeoutMs: LOAD_TIMEOUT_MS,
       cancelStopsWorker: true,
       mayReplace: ({ inARow }) => inARow < MAX_CRASHES_IN_A_ROW,
       onCrash: (message) => log.warn('A script worker crashed.', message),

@@ -35,6 +35,8 @@ export interface ScriptWorkerRequest {
 }
 
 export type ScriptWorkerReply =
+  /** The first message of each worker. */
+  | { type: 'loaded'; requestId?: undefined }
   | ({ requestId: string; type: 'result' } & PackedScriptResult)
   | { requestId: string; type: 'error'; message: string }
 
