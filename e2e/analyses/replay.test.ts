@@ -2,6 +2,7 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { EVERY_OVERLAY_OUTPUT } from '#chart/indicators/scripts/everyOutput.testing.ts'
+import { countDifferences } from '#e2e/harness/countDifferences.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWithScripts } from '#e2e/scripts/scriptJourney.ts'
@@ -19,11 +20,11 @@ test('in a replay, no analysis and no script shows what the later bars are', asy
 
   for (const barsBeforeFork of [1, 30]) {
     await onBoth((page) => stepTo(page, barsBeforeFork))
-    const isSamePicture = async () => {
+    const differences = async () => {
       const [first, second] = await onBoth((page) => page.locator('.chart-container').screenshot())
-      return first!.equals(second!)
+      return countDifferences(pages[0]!, first!, second!)
     }
-    await expect.poll(isSamePicture, { timeout: 40_000, interval: 500 }).toBe(true)
+    await expect.poll(differences, { interval: 500 }).toBe(0)
   }
 })
 

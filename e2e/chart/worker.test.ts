@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { countDifferences } from '#e2e/harness/countDifferences.ts'
 import { openChartPage, type ChartPage } from './openChartPage.ts'
 
 const SETTINGS = { bars: '1000', indicators: 'BOLL,MACD', compute: 'page', language: 'ja' }
@@ -25,21 +26,21 @@ test.each([1, 1.5, 2])(
     await opened.page.waitForLoadState('networkidle')
     await opened.page.evaluate('document.fonts.ready.then(() => undefined)')
     let onPage = await look(opened)
-    const hasSettled = async () => {
+    const changes = async () => {
       const before = onPage
       onPage = await look(opened)
-      return before.equals(onPage)
+      return countDifferences(opened.page, before, onPage)
     }
-    await expect.poll(hasSettled).toBe(true)
-    const looksTheSame = async () => onPage.equals(await look(opened))
+    await expect.poll(changes).toBe(0)
+    const differences = async () => countDifferences(opened.page, onPage, await look(opened))
 
     await opened.choose('Drawn by', 'worker')
     expect(await workerMode()).toBe(true)
-    await expect.poll(looksTheSame).toBe(true)
+    await expect.poll(differences).toBe(0)
 
     await opened.press('Make the worker fail')
     await expect.poll(workerMode).toBe(false)
-    await expect.poll(looksTheSame).toBe(true)
+    await expect.poll(differences).toBe(0)
     await expect.poll(() => opened.page.workers().length).toBe(0)
   },
 )
