@@ -1,7 +1,7 @@
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { AttemptState, DrillRecord } from '#packages/core/wire/drills.ts'
-import { joinPaths, UNTOUCHED, type AccountPath } from './AccountPath.ts'
+import { roughPathOf, type AccountPath } from './AccountPath.ts'
 import { PERSONAL_SESSION, type StoredSession } from './StoredSession.ts'
 
 const RESULT_KIND = 'drillResult'
@@ -55,18 +55,12 @@ function resultOf({ id, questionNo, startedAt, endedAt, records, path, official 
     questionNo,
     startedAt,
     endedAt: endedAt!,
-    path: path ?? records.map(roughPathOf).reduce(joinPaths, UNTOUCHED),
+    path: path ?? roughPathOf(records),
     trades: records.filter(({ closedTrades }) => closedTrades > 0).map(tradeFactsOf),
     ...(official?.attempt && {
       official: { day: official.day, challengeId: official.challengeId, ...official.attempt },
     }),
   }
-}
-
-/** For sessions that are older than paths. */
-function roughPathOf({ accountReturnRate, maxDrawdown }: DrillRecord): AccountPath {
-  const value = 1 + (accountReturnRate ?? 0)
-  return { value, low: Math.min(1, value), high: Math.max(1, value), drawdown: maxDrawdown }
 }
 
 function tradeFactsOf({ returnRate, realizedR, holdingBars, events }: DrillRecord): TradeFacts {

@@ -26,7 +26,7 @@ import type {
   DrillStepResult,
   DrillTimeframe,
 } from '#packages/core/wire/drills.ts'
-import { joinPaths, pathOf, UNTOUCHED, type AccountPath } from './AccountPath.ts'
+import { joinPaths, pathOf, roughPathOf, type AccountPath } from './AccountPath.ts'
 import { dealQuestion, symbolOf } from './dealQuestion.ts'
 import { addResult } from './DrillResults.ts'
 import type { DrillCalendar } from './official/DrillCalendar.ts'
@@ -459,8 +459,8 @@ function isPractice({ official }: StoredSession): boolean {
 }
 
 /** What the account has gone through up to now. */
-function playedPathOf({ path = UNTOUCHED, run }: StoredSession): AccountPath {
-  return joinPaths(path, pathOf(run.marks))
+function playedPathOf({ path, records, run }: StoredSession): AccountPath {
+  return joinPaths(path ?? roughPathOf(records), pathOf(run.marks))
 }
 
 function withoutSource({ source: _source, ...run }: TrainingRun): DrillRun {

@@ -4,7 +4,9 @@ import { TestServices } from '#local-services/services.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { DAY_MS, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
+import { compoundReturns } from '#packages/core/training/summarizeTrainingRounds.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
+import type { SessionListPage } from '#packages/core/wire/drillHub.ts'
 import type { DrillReview, DrillSessionView, DrillStepResult } from '#packages/core/wire/drills.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { Player, SESSIONS } from './Player.testing.ts'
@@ -108,6 +110,15 @@ test('the next round begins at the bar at which the last one ended, and counts i
     rounds: [{ closedTrades: 1 }],
     run: { sequence: 0, startIndex: cursor, cursor },
   })
+
+  player.view = await player.call<DrillSessionView>(`${player.path}/state`)
+  await player.step([{ ...player.buy(), id: 'plan-1' }], { advance: { count: 30 } })
+  await player.call(`${player.path}/finish`, { reason: 'manual' })
+  const { records } = await player.call<DrillReview>(player.path)
+  const { items } = await player.call<SessionListPage>(`${ROUTES.drills}/me/sessions`)
+  expect(records.map(({ closedTrades }) => closedTrades)).toEqual([1, 1])
+  const returns = records.map(({ accountReturnRate }) => accountReturnRate!)
+  expect(items).toMatchObject([{ trades: 2, equityReturn: expect.closeTo(compoundReturns(returns), 9) }])
 })
 
 test('an adjusted question has no step at an ex-date, and the limit days of the traded prices', () => {

@@ -48,7 +48,7 @@ export function summarizeTrainingRounds(rounds: readonly TrainingRoundSummary[])
     abandonedCount: haltedBy('manual'),
     voidCount: scored.filter(({ haltReason }) => haltReason === 'void').length,
     settledCount: settled.length,
-    ...growthOf(returns),
+    ...compoundedFigures(returns),
     maxDrawdownR: settled.length > 0 && results.length === settled.length ? largestFall(results) : null,
     averageR: mean(results),
     payoffRatio: payoffRatio(returns),
@@ -61,18 +61,23 @@ export function summarizeTrainingRounds(rounds: readonly TrainingRoundSummary[])
 
 /** What an account has gained after these returns, one after the other. */
 export function compoundReturns(rates: readonly number[]): number {
-  return rates.reduce((equity, rate) => equity * Math.max(1 + rate, MIN_GROWTH), 1) - 1
+  return rates.reduce((equity, rate) => equity * growthOf(rate), 1) - 1
+}
+
+/** What a return multiplies the account by. */
+export function growthOf(rate: number): number {
+  return Math.max(1 + rate, MIN_GROWTH)
 }
 
 function returnOf({ accountReturnRate, returnRate }: TrainingRoundSummary): number {
   return accountReturnRate ?? returnRate
 }
 
-function growthOf(returns: readonly number[]) {
+function compoundedFigures(returns: readonly number[]) {
   const { winRate, averageReturnRate } = averagesOf(returns)
   if (returns.length === 0) return { winRate, averageReturnRate, compoundedReturnRate: null, maxDrawdown: null }
   let equity = 1
-  const equities = returns.map((rate) => (equity *= Math.max(1 + rate, MIN_GROWTH)))
+  const equities = returns.map((rate) => (equity *= growthOf(rate)))
   return {
     winRate,
     averageReturnRate,

@@ -122,7 +122,7 @@ export const OPERATIONS_ROUTES = {
    * The records are in `drills.ts`. With `/sessions`, POST `DrillStartRequest`: `DrillSessionView`. With
    * `/sessions/active`, GET: the view, or null. With `/sessions/<id>`, GET: `DrillReview`; after that `/state`, GET: the
    * view; `/view-bars`, GET with `?timeframe=&from=&range=`: `{ items }`; `/step`, POST `DrillStepRequest`, and `/next`:
-   * `DrillStepResult`; `/finish`, POST `{ reason }`: the view.
+   * `DrillStepResult`; `/finish`, POST `{ reason }`: the view. `drillHub.ts` has what the training hub asks for.
    */
   drills: '/api/v1/drills',
 
