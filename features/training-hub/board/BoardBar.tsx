@@ -115,7 +115,7 @@ function BoardControls({
         isPressed={isSearching}
         onClick={() => onSearch(isSearching ? null : '')}
       />
-      <Action icon={LocateFixed} label={text('locateMe')} onClick={onLocate} />
+      <Action icon={LocateFixed} name="locate" label={text('locateMe')} onClick={onLocate} />
       {plan?.enabled && <RewardPlanButton period={tab} plan={plan} />}
     </>
   )
@@ -123,19 +123,22 @@ function BoardControls({
 
 interface ActionProps {
   icon: Glyph
+  /** For a style of its own. */
+  name?: string
   label: string
   isPressed?: boolean
   /** Null while there is nothing to do. */
   onClick: (() => void) | null
 }
 
-function Action({ icon, label, isPressed, onClick }: ActionProps) {
+function Action({ icon, name, label, isPressed, onClick }: ActionProps) {
   return (
     <Tooltip content={label}>
       <IconButton
         icon={<Icon icon={icon} />}
         aria-label={label}
         aria-pressed={isPressed}
+        data-action={name}
         disabled={!onClick}
         {...(onClick && { onClick })}
       />
