@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useState } from 'react'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { useDrillReviewStore } from '#state/workspace/replay/useDrillReviewStore.ts'
+import { useContestWatchStore } from './contest/watch/useContestWatchStore.ts'
 import { handleDrillDeepLinkOnce } from './drillDeepLinks.ts'
 import { useHonorNoticeStore } from './honors/honorNotices.ts'
 import { useBoardNamePrompt } from './profile/boardNamePrompt.ts'
@@ -8,6 +9,9 @@ import { closeDrillHub, closeDrillPoster, useDrillHubStore } from './useDrillHub
 
 const TrainingHub = lazyWithRetry(() => import('./hub/TrainingHub.tsx'), 'TrainingHub', {
   displayKey: 'miscUi.training.dock.title',
+})
+const ContestWatchHost = lazyWithRetry(() => import('./contest/watch/ContestWatchHost.tsx'), 'ContestWatchHost', {
+  displayKey: 'contestUi.watch.bannerAria',
 })
 const HonorNoticeDialog = lazyWithRetry(() => import('./honors/HonorNoticeDialog.tsx'), 'HonorNoticeDialog', {
   displayKey: 'drillHonorUi.notice.dialogTitle',
@@ -27,6 +31,7 @@ const BoardNameDialog = lazyWithRetry(() => import('./profile/BoardNameDialog.ts
 export function DrillHost() {
   const hasReview = useDrillReviewStore(({ active }) => active !== null)
   const posterSessionId = useDrillHubStore((state) => state.posterSessionId)
+  const isWatching = useContestWatchStore(({ active }) => active !== null)
   const isNaming = useBoardNamePrompt(({ close }) => close !== null)
   const notices = useHonorNoticeStore((state) => state.batch)
   const { hubOpen, hubRequest, hubNonce } = useDrillHubStore()
@@ -40,6 +45,7 @@ export function DrillHost() {
         {wasOpen && <TrainingHub key={hubNonce} open={hubOpen} request={hubRequest} onClose={closeDrillHub} />}
       </Suspense>
       <Suspense>{notices && <HonorNoticeDialog batch={notices} />}</Suspense>
+      <Suspense>{isWatching && <ContestWatchHost />}</Suspense>
       <Suspense>{hasReview && <DrillReviewHost />}</Suspense>
       <Suspense>{posterSessionId && <PosterDialog sessionId={posterSessionId} onClose={closeDrillPoster} />}</Suspense>
       <Suspense>{isNaming && <BoardNameDialog />}</Suspense>
