@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openProduct, photograph } from '#e2e/harness/openPage.ts'
+import { openProduct, PHONE, photograph } from '#e2e/harness/openPage.ts'
 
 test('a lesson finds its pattern on the chart', async () => {
   const page = await openProduct('/', { language: 'en' })
@@ -12,4 +12,16 @@ test('a lesson finds its pattern on the chart', async () => {
   await matches.first().click()
   expect(await matches.first().getAttribute('aria-pressed')).toBe('true')
   await photograph(page, 'education')
+})
+
+test('on a phone, a lesson on the replay leads to the chart, and back to itself', async () => {
+  const page = await openProduct('/me', { language: 'en', ...PHONE })
+  await page.getByRole('button', { name: 'Education' }).click()
+  await page.getByRole('radio', { name: 'Getting started' }).click()
+  const lesson = page.getByRole('button', { name: /^Replaying the past/ })
+  await lesson.click()
+  await page.getByRole('button', { name: 'Start a replay' }).click()
+  await page.getByText('Choose the bar to start from').waitFor()
+  await page.goBack()
+  await lesson.and(page.locator('[aria-expanded="true"]')).waitFor()
 })

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState, type Dispatch, type SetStateAction } from 'react'
 import { ensureLearningCenterCatalog } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { emptyStateIcons } from '#app/kit/button/emptyStateIcons.tsx'
@@ -13,7 +13,7 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useLessonPatternDetection } from './detection/useLessonPatternDetection.ts'
-import { loadEducationPanelState, saveEducationPanelState } from './educationPanelState.ts'
+import { loadEducationPanelState, saveEducationPanelState, type EducationPanelState } from './educationPanelState.ts'
 import { LessonCard } from './LessonCard.tsx'
 import type { Lesson } from './lessons/Lesson.ts'
 import { buildLessonCatalog, LESSON_CATEGORIES } from './lessons/lessonCatalog.ts'
@@ -29,13 +29,15 @@ declare module '#services/events/pageEvents.ts' {
 export function EducationPanel() {
   const { t, locale } = useI18n()
   const texts = useAnswer(useCallback(() => ensureLearningCenterCatalog(locale), [locale]))
+  // It stays while the texts of another language load.
+  const [panel, setPanel] = useState(loadEducationPanelState)
   return (
     <div className="education">
       <PanelHeader title={t('eduPanel.panel.title')} subject={t('eduPanel.panel.subtitle')} />
       {texts.isLoading ? (
         <SkeletonRows />
       ) : texts.error === undefined ? (
-        <Lessons />
+        <Lessons panel={panel} setPanel={setPanel} />
       ) : (
         <ErrorState errorType="network" message={t('eduPanel.panel.loadFailed')} onRetry={texts.reload} />
       )}
@@ -43,9 +45,13 @@ export function EducationPanel() {
   )
 }
 
-function Lessons() {
+interface LessonsProps {
+  panel: EducationPanelState
+  setPanel: Dispatch<SetStateAction<EducationPanelState>>
+}
+
+function Lessons({ panel, setPanel }: LessonsProps) {
   const { t } = useI18n()
-  const [panel, setPanel] = useState(loadEducationPanelState)
   const { category, expandedId, search } = panel
   const detector = useLessonPatternDetection()
   const { clearResults } = detector
@@ -56,7 +62,7 @@ function Lessons() {
       setPanel((now) => ({ category: chosen, expandedId: undefined, search: searched ?? now.search }))
       clearResults()
     },
-    [clearResults],
+    [setPanel, clearResults],
   )
   useEffect(
     () =>
@@ -73,6 +79,7 @@ function Lessons() {
       ? [lesson.title, lesson.subtitle, lesson.brief].some((text) => lowerText(text).includes(word))
       : lesson.category === category,
   )
+  const heading = word ? undefined : LESSON_CATEGORIES.find(({ key }) => key === category)?.heading
   return (
     <>
       <Categories catalog={catalog} category={category} onChoose={openCategory} />
@@ -84,6 +91,12 @@ function Lessons() {
           onChange={(event) => setPanel({ ...panel, search: event.target.value })}
         />
       </div>
+      {heading && (
+        <header className="education__heading">
+          <b>{t(heading.titleKey)}</b>
+          <small>{t(heading.subtitleKey)}</small>
+        </header>
+      )}
       {shown.length === 0 ? (
         <EmptyState
           icon={emptyStateIcons.search}

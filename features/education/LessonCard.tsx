@@ -83,7 +83,15 @@ function LessonBody({ lesson, detector, onBeforeAsk }: Pick<LessonCardProps, 'le
       <Points title={t('eduPanel.panel.keyPoints')} points={lesson.keyPoints} />
       <Points title={t('eduPanel.panel.tradingTips')} points={lesson.tradingTips} />
       {tryAction && (
-        <Button variant="primary" size="sm" fullWidth onClick={() => eventBus.emit(tryAction.event, undefined)}>
+        <Button
+          variant="primary"
+          size="sm"
+          fullWidth
+          onClick={() => {
+            onBeforeAsk()
+            eventBus.emit(tryAction.event, undefined)
+          }}
+        >
           {tryAction.label}
         </Button>
       )}

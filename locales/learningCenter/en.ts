@@ -1,5 +1,6 @@
 export const learningCenter = {
   categories: {
+    start: { label: 'Getting started', description: 'Find your way around the workbench' },
     basics: { label: 'Basics', description: 'What to know before you read a chart' },
     candlestick: { label: 'Candles', description: 'What one, two and three candles say' },
     reversal: { label: 'Reversals', description: 'How a trend ends' },
@@ -15,6 +16,10 @@ export const learningCenter = {
   },
   difficulty: { easy: 'Easy', medium: 'Medium', hard: 'Hard' },
   actions: {
+    'open-stock-picker': 'Choose an instrument',
+    'add-watchlist': 'Open the watchlist',
+    'open-alert-create': 'Open the alerts',
+    'open-replay': 'Start a replay',
     'advanced-indicators:open-menu': 'Open the analyses',
     'open-script-editor': 'Open the script editor',
     'indicator:open-picker': 'Open the indicators',
@@ -1101,7 +1106,65 @@ export const learningCenter = {
       keyPoints: { '1': 'A day that the bell calls once in a century comes every few years' },
       tradingTips: { '1': 'Those who last size positions for the worst days, not for the usual ones' },
     },
-    'start-1': { title: 'Opening Kestrune for the first time' },
+    'start-1': {
+      title: 'Opening Kestrune for the first time',
+      subtitle: 'What is where',
+      brief:
+        'The chart is in the middle, and everything else serves it. The toolbar above changes instrument, timeframe and indicators; the drawing tools are at the left; the panel at the right holds watchlist, market and alerts.',
+      explanation: {
+        '1': 'On a phone, the same parts are in the tabs at the bottom, and the rest under "More" on the chart.',
+      },
+      keyPoints: {
+        '1': 'Close the panel, and the chart takes its room',
+        '2': 'Next time, everything is where you left it',
+      },
+    },
+    'start-2': {
+      title: 'Moving around a chart',
+      subtitle: 'Drag, zoom, read',
+      brief:
+        'Drag the chart to the right to go back in time. The mouse wheel or two fingers zoom. Wherever the crosshair stands, the edges show the price and the time of that place.',
+      keyPoints: {
+        '1': 'On a phone, hold a finger on the chart for the crosshair',
+        '2': 'Go back far enough, and earlier bars load by themselves',
+      },
+    },
+    'start-3': {
+      title: 'Your watchlist',
+      subtitle: 'What you follow, side by side',
+      brief: 'Each row shows one instrument with its last price and change. Press a row, and the chart shows it.',
+      keyPoints: {
+        '1': 'The plus above the list adds by name or code',
+        '2': 'Put them into groups, in the order you like',
+      },
+    },
+    'start-4': {
+      title: 'Drawing a trend line',
+      subtitle: 'One line, two points',
+      brief:
+        'Take the trend line tool, press one low and then a later, higher one. The line stays with this instrument, so you find it again next time.',
+      keyPoints: { '1': 'Drag either end to change it later', '2': 'A mistake is gone with Undo' },
+    },
+    'start-5': {
+      title: 'Tell me when the price is there',
+      subtitle: 'An alert watches for you',
+      brief:
+        'Name a price, and it stands as a dashed line on the chart. When the market reaches it you get a notification, so you needn’t sit and wait.',
+      keyPoints: {
+        '1': 'What has been triggered stays in the list of alerts',
+        '2': 'It says that the price is there, not what to do',
+      },
+    },
+    'start-6': {
+      title: 'Replaying the past',
+      subtitle: 'See it again without knowing the end',
+      brief:
+        'Choose a bar in the past, and all that follows is hidden. Then go on bar by bar: first say what you expect, then look.',
+      keyPoints: {
+        '1': 'Indicators use only the visible bars, so they give nothing away',
+        '2': 'The intraday view has no replay; choose candles first',
+      },
+    },
   },
   ui: { firstVisit: 'New to Kestrune?', subtitle: 'Kestrune · Workbench guide' },
 }

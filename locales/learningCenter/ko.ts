@@ -1,5 +1,6 @@
 export const learningCenter = {
   categories: {
+    start: { label: '시작하기', description: '화면과 친해지기' },
     basics: { label: '기초', description: '차트를 읽기 전에 알아야 할 것' },
     candlestick: { label: '캔들', description: '봉 하나, 둘, 셋이 말하는 것' },
     reversal: { label: '반전', description: '추세가 끝나는 모습' },
@@ -15,6 +16,10 @@ export const learningCenter = {
   },
   difficulty: { easy: '쉬움', medium: '보통', hard: '어려움' },
   actions: {
+    'open-stock-picker': '종목 고르기',
+    'add-watchlist': '관심종목 열기',
+    'open-alert-create': '시세 알림 열기',
+    'open-replay': '리플레이 시작',
     'advanced-indicators:open-menu': '분석 메뉴 열기',
     'open-script-editor': '스크립트 편집기 열기',
     'indicator:open-picker': '지표 목록 열기',
@@ -984,7 +989,60 @@ export const learningCenter = {
       keyPoints: { '1': '정규분포로는 백 년에 한 번인 날이 몇 년마다 옵니다' },
       tradingTips: { '1': '오래 남는 사람은 평소가 아니라 최악의 날에 맞춰 비중을 정합니다' },
     },
-    'start-1': { title: 'Kestrune 처음 열기' },
+    'start-1': {
+      title: 'Kestrune 처음 열기',
+      subtitle: '어디에 무엇이 있나',
+      brief:
+        '가운데가 차트이고 나머지는 모두 그 둘레에 있습니다. 위의 도구 모음에서 종목, 주기, 지표를 바꾸고, 왼쪽에는 그리기 도구, 오른쪽 패널에는 관심종목, 시장, 시세 알림이 있습니다.',
+      explanation: { '1': '휴대폰에서는 같은 것이 아래 탭에 있고 나머지는 차트의 더보기에 있습니다.' },
+      keyPoints: { '1': '패널을 닫으면 그만큼 차트가 넓어집니다', '2': '다음에 열어도 모두 두고 간 자리에 있습니다' },
+    },
+    'start-2': {
+      title: '차트 움직이기',
+      subtitle: '끌기, 확대, 읽기',
+      brief:
+        '차트를 오른쪽으로 끌면 과거로 갑니다. 마우스 휠이나 두 손가락으로 확대하고 축소합니다. 십자선이 놓인 곳의 가격과 시간이 오른쪽과 아래 가장자리에 나옵니다.',
+      keyPoints: {
+        '1': '휴대폰에서는 길게 누르면 십자선이 나옵니다',
+        '2': '충분히 뒤로 가면 더 이른 봉을 저절로 불러옵니다',
+      },
+    },
+    'start-3': {
+      title: '관심종목',
+      subtitle: '지켜볼 종목을 한곳에',
+      brief: '한 줄에 한 종목씩 현재가와 등락률이 나옵니다. 줄을 누르면 차트가 그 종목으로 바뀝니다.',
+      keyPoints: {
+        '1': '목록 위의 더하기로 이름이나 코드를 찾아 추가합니다',
+        '2': '그룹으로 나누고 원하는 순서로 둘 수 있습니다',
+      },
+    },
+    'start-4': {
+      title: '추세선 그리기',
+      subtitle: '선 하나, 점 둘',
+      brief:
+        '추세선 도구를 고르고 저점 하나를 누른 뒤 그다음의 더 높은 저점을 누릅니다. 선은 이 종목에 남아 다음에 열어도 보입니다.',
+      keyPoints: { '1': '나중에 양 끝점을 끌어 고칠 수 있습니다', '2': '잘못 그리면 실행 취소하면 됩니다' },
+    },
+    'start-5': {
+      title: '그 가격이 되면 알려 주기',
+      subtitle: '지켜보는 대신 시세 알림',
+      brief:
+        '가격을 정하면 차트에 점선으로 나옵니다. 가격이 거기에 닿으면 알림이 오므로 화면 앞에서 기다리지 않아도 됩니다.',
+      keyPoints: {
+        '1': '울린 알림은 목록에 남습니다',
+        '2': '가격에 닿았다는 것만 알리고 무엇을 할지는 말하지 않습니다',
+      },
+    },
+    'start-6': {
+      title: '과거 다시 보기',
+      subtitle: '뒤를 모른 채 다시 보기',
+      brief:
+        '과거의 봉 하나를 고르면 그 오른쪽이 모두 숨습니다. 그다음 한 봉씩 나아갑니다. 먼저 예상하고 나서 결과를 보세요.',
+      keyPoints: {
+        '1': '지표도 보이는 봉만으로 계산하므로 뒤를 알려 주지 않습니다',
+        '2': '당일 화면에서는 쓸 수 없으니 먼저 캔들로 바꿉니다',
+      },
+    },
   },
   ui: { firstVisit: 'Kestrune 사용이 처음이신가요?', subtitle: 'Kestrune · 워크벤치 사용 안내' },
 }

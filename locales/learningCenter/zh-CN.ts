@@ -1,5 +1,6 @@
 export const learningCenter = {
   categories: {
+    start: { label: '新手上路', description: '先认识工作台' },
     basics: { label: '基础', description: '看懂一张图要先知道的事' },
     candlestick: { label: 'K 线', description: '一根、两根、三根 K 线说明什么' },
     reversal: { label: '反转', description: '走势怎样结束' },
@@ -15,6 +16,10 @@ export const learningCenter = {
   },
   difficulty: { easy: '入门', medium: '进阶', hard: '高阶' },
   actions: {
+    'open-stock-picker': '选择标的',
+    'add-watchlist': '打开自选股',
+    'open-alert-create': '打开预警',
+    'open-replay': '开始回放',
     'advanced-indicators:open-menu': '打开研究菜单',
     'open-script-editor': '打开脚本编辑器',
     'indicator:open-picker': '打开指标列表',
@@ -758,7 +763,45 @@ export const learningCenter = {
       keyPoints: { '1': '按正态算「百年一遇」的日子，几年就会来一次' },
       tradingTips: { '1': '仓位按最坏的日子来定，不按平常的日子' },
     },
-    'start-1': { title: '第一次打开澈屿' },
+    'start-1': {
+      title: '第一次打开澈屿',
+      subtitle: '哪里是什么',
+      brief:
+        '中间是图表，其余都围着它。上面的工具栏换标的、换周期、加指标；左边是画线工具；右边的面板放自选股、市场和预警。',
+      explanation: { '1': '手机上同样的东西在底部的标签里，其余的在图表的「更多」里。' },
+      keyPoints: { '1': '面板可以关掉，图表会占满空出来的地方', '2': '下次打开时，一切都还在原来的位置' },
+    },
+    'start-2': {
+      title: '在图表里走动',
+      subtitle: '拖动、缩放、读数',
+      brief:
+        '按住图表往右拖，就回到过去；滚轮或两指张合，可以放大和缩小。十字光标停在哪根 K 线上，右边和下面就写着那里的价格和时间。',
+      keyPoints: { '1': '手机上按住不放，十字光标就会出现', '2': '往回拖得够远，更早的 K 线会自己载入' },
+    },
+    'start-3': {
+      title: '自选股',
+      subtitle: '把想看的放在一起',
+      brief: '每一行是一只股票的名称、最新价和涨跌幅。点一下，图表就换成它。',
+      keyPoints: { '1': '列表上方的加号可以按名称或代码添加', '2': '多了以后可以分组，顺序也由你定' },
+    },
+    'start-4': {
+      title: '画一条趋势线',
+      subtitle: '一条线，两个点',
+      brief: '选好趋势线工具，先点一个低点，再点后面更高的低点。线会留在图上，以后打开这只股票还看得到。',
+      keyPoints: { '1': '画好以后，拖动两端的点就能修改', '2': '画错了就撤销' },
+    },
+    'start-5': {
+      title: '价格到了告诉我',
+      subtitle: '用预警代替盯盘',
+      brief: '先定一个价格，图上会有一条虚线。价格碰到它时，你会收到通知，不用一直守着屏幕。',
+      keyPoints: { '1': '触发以后会留在预警列表里，可以查看', '2': '通知只说价格到了，不说该买还是该卖' },
+    },
+    'start-6': {
+      title: '回放过去',
+      subtitle: '不知道后面，再看一遍',
+      brief: '在过去选一根 K 线，它右边的全部藏起来。然后一根一根往前走，先想好接下来会怎样，再看结果。',
+      keyPoints: { '1': '指标也只用看得见的 K 线来算，不会泄露后面', '2': '分时图上不能回放，先换成 K 线' },
+    },
   },
   ui: { firstVisit: '第一次使用澈屿？', subtitle: '澈屿 · 工作台使用指南' },
 }

@@ -1,5 +1,6 @@
 export const learningCenter = {
   categories: {
+    start: { label: '新手上路', description: '先認識工作台' },
     basics: { label: '基礎', description: '看懂一張圖要先知道的事' },
     candlestick: { label: 'K 線', description: '一根、兩根、三根 K 線說明什麼' },
     reversal: { label: '反轉', description: '走勢怎樣結束' },
@@ -15,6 +16,10 @@ export const learningCenter = {
   },
   difficulty: { easy: '入門', medium: '進階', hard: '高階' },
   actions: {
+    'open-stock-picker': '選擇標的',
+    'add-watchlist': '打開自選股',
+    'open-alert-create': '打開警示',
+    'open-replay': '開始回放',
     'advanced-indicators:open-menu': '打開研究選單',
     'open-script-editor': '打開腳本編輯器',
     'indicator:open-picker': '打開指標清單',
@@ -758,7 +763,45 @@ export const learningCenter = {
       keyPoints: { '1': '按常態算「百年一遇」的日子，幾年就會來一次' },
       tradingTips: { '1': '部位按最壞的日子來定，不按平常的日子' },
     },
-    'start-1': { title: '第一次開啟澈嶼' },
+    'start-1': {
+      title: '第一次開啟澈嶼',
+      subtitle: '哪裡是什麼',
+      brief:
+        '中間是圖表，其餘都圍著它。上面的工具列換標的、換週期、加指標；左邊是畫線工具；右邊的面板放自選股、市場和警示。',
+      explanation: { '1': '手機上同樣的東西在底部的分頁裡，其餘的在圖表的「更多」裡。' },
+      keyPoints: { '1': '面板可以關掉，圖表會占滿空出來的地方', '2': '下次打開時，一切都還在原來的位置' },
+    },
+    'start-2': {
+      title: '在圖表裡走動',
+      subtitle: '拖曳、縮放、讀數',
+      brief:
+        '按住圖表往右拖，就回到過去；滾輪或兩指開合，可以放大和縮小。十字游標停在哪根 K 棒上，右邊和下面就寫著那裡的價格和時間。',
+      keyPoints: { '1': '手機上按住不放，十字游標就會出現', '2': '往回拖得夠遠，更早的 K 棒會自己載入' },
+    },
+    'start-3': {
+      title: '自選股',
+      subtitle: '把想看的放在一起',
+      brief: '每一行是一檔股票的名稱、最新價和漲跌幅。點一下，圖表就換成它。',
+      keyPoints: { '1': '清單上方的加號可以按名稱或代碼新增', '2': '多了以後可以分組，順序也由你定' },
+    },
+    'start-4': {
+      title: '畫一條趨勢線',
+      subtitle: '一條線，兩個點',
+      brief: '選好趨勢線工具，先點一個低點，再點後面更高的低點。線會留在圖上，以後打開這檔股票還看得到。',
+      keyPoints: { '1': '畫好以後，拖曳兩端的點就能修改', '2': '畫錯了就復原' },
+    },
+    'start-5': {
+      title: '價格到了告訴我',
+      subtitle: '用警示代替盯盤',
+      brief: '先訂一個價格，圖上會有一條虛線。價格碰到它時，你會收到通知，不用一直守著螢幕。',
+      keyPoints: { '1': '觸發以後會留在警示清單裡，可以查看', '2': '通知只說價格到了，不說該買還是該賣' },
+    },
+    'start-6': {
+      title: '回放過去',
+      subtitle: '不知道後面，再看一遍',
+      brief: '在過去選一根 K 棒，它右邊的全部藏起來。然後一根一根往前走，先想好接下來會怎樣，再看結果。',
+      keyPoints: { '1': '指標也只用看得見的 K 棒來算，不會洩露後面', '2': '分時圖上不能回放，先換成 K 棒' },
+    },
   },
   ui: { firstVisit: '第一次使用澈嶼？', subtitle: '澈嶼 · 工作台使用指南' },
 }

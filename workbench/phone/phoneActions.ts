@@ -3,6 +3,7 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { CHART_PATH, openMarketView, openPage } from './phoneRoutes.ts'
 import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import { handleReplayRequest } from '#workbench/toolbar/replayCommands.ts'
 import { isPaneRow } from '#workbench/right-panel/rightPanelCommands.ts'
 import type { ActionRow, PhoneScreenRow, RailRow } from '#workbench/places/rows.ts'
 
@@ -28,6 +29,7 @@ export function phoneActionsOf(
     { event: 'switch-right-panel-tab', run: (payload) => openPane((payload as { tab: string }).tab) },
     { event: 'workspace:symbol-opened', run: () => openPage(CHART_PATH) },
     { event: 'education:highlightPattern', run: () => openPage(CHART_PATH) },
+    { event: 'open-replay', run: () => handleReplayRequest() && openPage(CHART_PATH) },
     { event: 'add-watchlist', run: () => openPane('watchlist') },
     { event: 'view-market', run: openMarketView },
     { event: 'open-ai-panel', run: () => openPane('agent') },

@@ -81,6 +81,7 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
     }),
     eventBus.on('workspace:symbol-opened', showChart),
     eventBus.on('education:highlightPattern', showChart),
+    eventBus.on('open-replay', showChart),
   )
 }
 

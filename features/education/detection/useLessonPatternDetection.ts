@@ -39,11 +39,9 @@ export function useLessonPatternDetection() {
   const [results, setResults] = useState<DetectionResults>()
   const [scanning, setScanning] = useState(false)
   const [error, setError] = useState<string>()
-  const isMounted = useRef(false)
-  useEffect(() => {
-    isMounted.current = true
-    return () => void (isMounted.current = false)
-  }, [])
+  /** The newest run. One that was cleared away, or whose panel has closed, is no longer it. */
+  const run = useRef<object>(undefined)
+  useEffect(() => () => void (run.current = undefined), [])
 
   const detect = useCallback(async (detector: LessonDetector | undefined, label: string) => {
     if (!detector) return setError(t('eduPanel.detect.noDetector'))
@@ -57,8 +55,9 @@ export function useLessonPatternDetection() {
     if (candles.length === 0) return setError(t('eduPanel.detect.noCandles'))
     setScanning(true)
     setError(undefined)
+    const thisRun = (run.current = {})
     await nextPaint()
-    if (!isMounted.current) return
+    if (run.current !== thisRun) return
     try {
       const matches = locateMatches(candles, detector, label)
       setResults({ matches, timeframe, scannedCount: Math.min(DETECTION_BAR_COUNT, candles.length), symbolCode })
@@ -70,6 +69,8 @@ export function useLessonPatternDetection() {
   }, [])
 
   const clearResults = useCallback(() => {
+    run.current = undefined
+    setScanning(false)
     setResults(undefined)
     setError(undefined)
   }, [])

@@ -10,6 +10,7 @@ import { OSCILLATOR_LESSONS } from './oscillators/lessons.ts'
 import { REVERSAL_LESSONS } from './reversal/lessons.ts'
 import { SMART_MONEY_LESSONS } from './smart-money/lessons.ts'
 import { STATISTICS_LESSONS } from './statistics/lessons.ts'
+import { START_LESSONS } from './start/lessons.ts'
 import { STRATEGY_LESSONS } from './strategy/lessons.ts'
 import { TREND_INDICATOR_LESSONS } from './trend-indicators/lessons.ts'
 import { VOLUME_ANALYSIS_LESSONS } from './volume-analysis/lessons.ts'
@@ -19,10 +20,13 @@ interface LessonCategory {
   key: string
   labelKey: string
   descriptionKey: string
+  /** Stands above its lessons. */
+  heading?: { titleKey: string; subtitleKey: string }
 }
 
 /** In the order of their buttons. */
 export const LESSON_CATEGORIES: readonly LessonCategory[] = [
+  'start',
   'basics',
   'candlestick',
   'reversal',
@@ -39,6 +43,9 @@ export const LESSON_CATEGORIES: readonly LessonCategory[] = [
   key,
   labelKey: `learningCenter.categories.${key}.label`,
   descriptionKey: `learningCenter.categories.${key}.description`,
+  ...(key === 'start' && {
+    heading: { titleKey: 'learningCenter.ui.firstVisit', subtitleKey: 'learningCenter.ui.subtitle' },
+  }),
 }))
 
 export const DIFFICULTY_LABEL_KEYS: Record<LessonDifficulty, string> = {
@@ -49,6 +56,7 @@ export const DIFFICULTY_LABEL_KEYS: Record<LessonDifficulty, string> = {
 
 /** Each family brings its list. Within a category, lessons stand in this order. */
 const ROWS: readonly LessonRow[] = [
+  ...START_LESSONS,
   ...BASICS_LESSONS,
   ...CANDLESTICK_SINGLE_LESSONS,
   ...CANDLESTICK_DOUBLE_LESSONS,

@@ -1,4 +1,16 @@
 export default {
   usual: 'Usual length',
   twice: 'More than twice',
+  toolbar: 'Toolbar',
+  chart: 'Chart',
+  panel: 'Panel',
+  price: 'Price',
+  time: 'Time',
+  chartFollows: 'The chart follows',
+  firstPoint: 'First point',
+  secondPoint: 'Second point',
+  yourPrice: 'Your price',
+  alertComes: 'You are told here',
+  shown: 'Shown',
+  hidden: 'Still hidden',
 }

@@ -1,4 +1,16 @@
 export default {
   usual: '普段の長さ',
   twice: '二倍を超える',
+  toolbar: 'ツールバー',
+  chart: 'チャート',
+  panel: 'パネル',
+  price: '価格',
+  time: '時間',
+  chartFollows: 'チャートも切り替わる',
+  firstPoint: '1点目',
+  secondPoint: '2点目',
+  yourPrice: '決めた値段',
+  alertComes: 'ここで通知',
+  shown: '表示済み',
+  hidden: 'まだ見えない',
 }

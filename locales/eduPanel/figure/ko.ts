@@ -1,4 +1,16 @@
 export default {
   usual: '평소 길이',
   twice: '두 배 이상',
+  toolbar: '도구 모음',
+  chart: '차트',
+  panel: '패널',
+  price: '가격',
+  time: '시간',
+  chartFollows: '차트도 바뀝니다',
+  firstPoint: '첫 점',
+  secondPoint: '둘째 점',
+  yourPrice: '정한 가격',
+  alertComes: '여기서 알림',
+  shown: '지나간 구간',
+  hidden: '아직 숨김',
 }

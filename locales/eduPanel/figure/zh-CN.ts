@@ -1,4 +1,16 @@
 export default {
   usual: '平时的长度',
   twice: '超过两倍',
+  toolbar: '工具栏',
+  chart: '图表',
+  panel: '面板',
+  price: '价格',
+  time: '时间',
+  chartFollows: '图表跟着切换',
+  firstPoint: '第一点',
+  secondPoint: '第二点',
+  yourPrice: '你定的价格',
+  alertComes: '这时通知你',
+  shown: '已经走过',
+  hidden: '还看不见',
 }

@@ -1,4 +1,16 @@
 export default {
   usual: '平時的長度',
   twice: '超過兩倍',
+  toolbar: '工具列',
+  chart: '圖表',
+  panel: '面板',
+  price: '價格',
+  time: '時間',
+  chartFollows: '圖表跟著切換',
+  firstPoint: '第一點',
+  secondPoint: '第二點',
+  yourPrice: '你訂的價格',
+  alertComes: '這時通知你',
+  shown: '已經走過',
+  hidden: '還看不見',
 }

@@ -1,0 +1,94 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { page, userEvent } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
+import '#app/kit/theme/theme.testing.ts'
+import { chartSnapshotStore } from '#market-data/charts/chartSnapshotStore.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { EducationPanel } from './EducationPanel.tsx'
+
+/** Quiet bars with one bullish engulfing, whose second bar is the one at this time. */
+function barsAround(engulfingTime: number, firstTime: number, lastTime: number): Candle[] {
+  return Array.from({ length: lastTime - firstTime + 1 }, (_, index) => {
+    const time = firstTime + index
+    const [open, close] = time === engulfingTime - 1 ? [12, 11] : time === engulfingTime ? [10, 14] : [10, 10]
+    return { time, open, close, high: Math.max(open, close) + 1, low: Math.min(open, close) - 1, volume: 1 }
+  })
+}
+
+const lesson = (name: string | RegExp) => page.getByRole('button', { name, expanded: true })
+const matches = () => page.getByTitle('Show it on the chart')
+
+async function findEngulfing(): Promise<void> {
+  await page.getByRole('button', { name: /^Engulfing/ }).click()
+  await page.getByRole('button', { name: 'Find it on this chart' }).click()
+}
+
+beforeEach(async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  workspace().setCurrentSymbol(usStock('AAPL'))
+  await render(
+    <div style={{ width: 296, height: 700 }}>
+      <EducationPanel />
+    </div>,
+  )
+})
+
+test('a match keeps to its bars while earlier ones load, and rests on another timeframe', async () => {
+  const marked: [number, number][] = []
+  onTestFinished(eventBus.on('education:highlightPattern', ({ start, end }) => marked.push([start, end])))
+  chartSnapshotStore.commitSnapshot('chart-0', barsAround(150, 101, 160))
+  await findEngulfing()
+  await matches().click()
+  chartSnapshotStore.commitSnapshot('chart-0', barsAround(150, 1, 160))
+  await matches().click()
+  expect(marked).toEqual([
+    [48, 49],
+    [148, 149],
+  ])
+  workspace().setTimeframe('1W')
+  await expect.element(matches()).toBeDisabled()
+})
+
+test('a replay gives nothing away of what is still to come', async () => {
+  chartSnapshotStore.commitSnapshot('chart-0', barsAround(150, 101, 160))
+  workspace().setReplayMode(true)
+  workspace().setReplayIndex(40)
+  await findEngulfing()
+  await expect.element(page.getByText('None in the last 41 bars of 1D')).toBeVisible()
+})
+
+test('a lesson stays open while the language changes', async () => {
+  await page.getByRole('radio', { name: /^Reversals/ }).click()
+  await page.getByRole('button', { name: /^Head and shoulders/ }).click()
+  await speak('ja')
+  await expect.element(lesson(/^三尊天井/)).toBeVisible()
+})
+
+test('by keyboard, a search leads into a lesson and to its button', async () => {
+  const first = page.getByRole('radio', { name: /^Candles/ })
+  await expect.element(first).toBeVisible()
+  ;(first.element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(page.getByRole('radio', { name: /^Reversals/ })).toBeChecked()
+  await userEvent.tab()
+  await userEvent.keyboard('ascending tri')
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(lesson(/^Ascending triangle/)).toHaveFocus()
+  await expect.element(page.getByRole('img', { name: 'Ascending triangle' })).toBeVisible()
+  await userEvent.tab()
+  await expect.element(page.getByRole('button', { name: 'Find it on this chart' })).toHaveFocus()
+})
+
+test('rubbish on the bus changes no category', async () => {
+  await expect.element(page.getByRole('radio', { name: /^Candles/ })).toBeChecked()
+  for (const category of ['', 7, null, undefined, {}]) {
+    eventBus.emit('education-switch-category', { category } as { category: string })
+  }
+  await expect.element(page.getByRole('radio', { name: /^Candles/ })).toBeChecked()
+  eventBus.emit('education-switch-category', { category: 'chanLun' })
+  await expect.element(page.getByRole('radio', { name: /^ChanLun/ })).toBeChecked()
+})
