@@ -27,8 +27,12 @@ const OPEN_PATHS = [
     ROUTES.captcha,
   ],
   [ROUTES.wechatOfficial, ROUTES.sendCode, ROUTES.verifyCode, ROUTES.resetPassword, ROUTES.checkUsername, '/api/*'],
+  [`${ROUTES.drills}/boards`, `${ROUTES.drills}/users`],
   [DATA.readiness, DATA.capabilities, DATA.instruments, DATA.bars, '/v5/k/static/'],
 ].flat()
+
+/** Its other methods, and the routes below it, are for the session's own player. */
+const OPEN_READ = `${ROUTES.drills}/sessions/:id`
 
 /** A document that belongs to a user, and not to the service. */
 const OWN_DOCUMENT = /^docs \{"owner":"([\da-f-]{36})"/
@@ -113,7 +117,7 @@ class Probe {
     await target.services.call(ROUTES.logout, { method: 'POST', token: ended.token })
     const forged = owner.token.slice(0, -8) + ended.token.slice(-8)
     const isPage = route.service === 'operations' && !route.path.startsWith('/api/')
-    const isOpen = isPage || OPEN_PATHS.some((start) => route.path.startsWith(start))
+    const isOpen = isPage || route.path === OPEN_READ || OPEN_PATHS.some((start) => route.path.startsWith(start))
     const ofOwner = isOpen ? (row: string) => this.isOwners(row) : undefined
     const before = await target.stored()
     for (const token of [undefined, '', 'guessed', forged, ended.token, owner.refreshToken!]) {

@@ -8,8 +8,10 @@ import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import type { AlertSyncResponse } from '#packages/core/wire/alerts.ts'
+import type { DrillProfile } from '#packages/core/training/drillProfile.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
+import { MIN_QUESTION_DAYS, type DrillSessionView } from '#packages/core/wire/drills.ts'
 import type { NotificationPage } from '#packages/core/wire/notifications.ts'
 import { OPERATIONS_ROUTES as ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
 import type { ScriptSyncResponse, ScriptVersion } from '#packages/core/wire/scriptSync.ts'
@@ -71,6 +73,8 @@ export async function furnishAccount(target: Target) {
   const privateScript = await publish({ description: PRIVATE, visibility: 'private' })
   const unpublishedScript = await publish({ description: PRIVATE })
   await call(`${COMMUNITY_ROOT}/my/scripts/${unpublishedScript}/unpublish`, {}, 'PUT')
+  const profile = await call<DrillProfile>(`${ROUTES.drills}/me/profile`, { boardName: 'Owner' }, 'PUT')
+  const drill = await call<DrillSessionView>(`${ROUTES.drills}/sessions`, { questionDays: MIN_QUESTION_DAYS })
   const ids = {
     user: account.id,
     symbol: SYMBOL,
@@ -90,6 +94,8 @@ export async function furnishAccount(target: Target) {
     connection: await target.openStream(account.token),
     turn: turn.id,
     conversation: turn.conversationId,
+    player: profile.publicId!,
+    drill: drill.id,
   }
   const samples = [
     ...(await accountSamples(target, account)),
@@ -98,6 +104,7 @@ export async function furnishAccount(target: Target) {
     ...alertSamples(ids),
     ...communitySamples(ids, account.username),
     ...agentSamples(ids, context),
+    ...drillSamples(ids, drill.startIndex + 1),
     ...dataSamples(ids),
   ].map(toSending)
   for (const path of [ROUTES.uploadImage, ROUTES.uploadAvatar]) samples.push({ method: 'POST', path, ...IMAGE_FORM })
@@ -249,6 +256,26 @@ function agentSamples(ids: Ids<'turn' | 'conversation' | 'image'>, context: Agen
     ['GET', `images/access?objectKey=${ids.image}`],
   ]
   return samples.map(([method, path, body]) => [method, `${CHART_AGENT_ROOT}/${path}`, body])
+}
+
+function drillSamples({ player, drill }: Ids<'player' | 'drill'>, knownBars: number): Sample[] {
+  const step = { commands: [], knownBars, expectedRound: 1, advance: { count: 2, until: '1d' } }
+  const samples: Sample[] = [
+    ['POST', 'sessions', { board: 'main', questionDays: MIN_QUESTION_DAYS, adjust: 'qfq' }],
+    ['GET', `sessions/${drill}`],
+    ['GET', `sessions/${drill}/view-bars?timeframe=1d&from=1`],
+    ['POST', `sessions/${drill}/step`, step],
+    ['POST', `sessions/${drill}/finish`, { reason: 'manual' }],
+    ['PUT', 'me/profile', { boardName: 'Other', bio: 'B', joinBoard: false }],
+    ['GET', 'me/stats?scope=personal'],
+    ['GET', `me/sessions?scope=all&limit=5&cursor=${drill}`],
+    ['POST', 'me/honors/seen', { honorKeys: ['steady'], rewardIds: ['day:2026-03-02'], leagueWeeks: ['2026-03-02'] }],
+    ['GET', 'boards/week?key=2026-03-02&scope=following'],
+    ['GET', 'users/search?q=own'],
+    ['GET', `users/${player}/sessions?scope=official&limit=5`],
+    ['PUT', `follows/${player}`],
+  ]
+  return samples.map(([method, path, body]) => [method, `${ROUTES.drills}/${path}`, body])
 }
 
 function dataSamples({ connection }: Ids<'connection'>): Sample[] {
