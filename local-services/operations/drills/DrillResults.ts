@@ -36,6 +36,11 @@ export function listResults(docs: Documents): DrillResult[] {
   return docs.list<DrillResult>(RESULT_KIND).map(({ body }) => body)
 }
 
+/** The results that count. A void attempt is only listed. */
+export function countedResults(docs: Documents): DrillResult[] {
+  return listResults(docs).filter(({ official }) => official?.state !== 'void')
+}
+
 export function addResult(docs: Documents, session: StoredSession): DrillResult {
   return docs.put(RESULT_KIND, session.id, resultOf(session)).body
 }

@@ -5,15 +5,13 @@ import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Database } from '#local-services/operations/storage/Database.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
-import type { Candle } from '#packages/core/bars/Candle.ts'
 import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
 import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
 import type { DrillProfile } from '#packages/core/training/drillProfile.ts'
-import { OFFICIAL_QUESTION_DAYS, OFFICIAL_QUESTIONS } from '#packages/core/training/officialRules.ts'
-import { redateEvent } from '#packages/core/training/rebaseTrainingRun.ts'
+import { OFFICIAL_QUESTION_DAYS } from '#packages/core/training/officialRules.ts'
 import { TrainingRefusal } from '#packages/core/training/TrainingMessage.ts'
 import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
-import type { CommandReceipt, TrainingEvent, TrainingRun, TrainingSource } from '#packages/core/training/TrainingRun.ts'
+import type { CommandReceipt, TrainingRun, TrainingSource } from '#packages/core/training/TrainingRun.ts'
 import { ADJUSTMENTS } from '#packages/core/wire/bars.ts'
 import type {
   DrillAdvance,
@@ -27,7 +25,8 @@ import type {
   DrillTimeframe,
 } from '#packages/core/wire/drills.ts'
 import { joinPaths, pathOf, roughPathOf, type AccountPath } from './AccountPath.ts'
-import { dealQuestion, symbolOf } from './dealQuestion.ts'
+import { dealQuestion } from './dealQuestion.ts'
+import { describeReview, describeView, inTrueDates } from './describeSession.ts'
 import { addResult } from './DrillResults.ts'
 import type { DrillCalendar } from './official/DrillCalendar.ts'
 import { OFFICIAL_ADJUSTMENT, type OfficialDays } from './official/OfficialDays.ts'
@@ -221,7 +220,7 @@ export class DrillSessions {
   review({ docs }: Caller, id: string): DrillReview {
     const session = this.find(docs, id)
     if (session.status === 'active') throw new Failure('drill_active')
-    return this.describe(session, !this.isDisclosed(session))
+    return describeReview(session, this.questionOf(id), { isHidden: !this.isDisclosed(session) })
   }
 
   /** The account whose session it is. */
@@ -237,36 +236,8 @@ export class DrillSessions {
     const session = this.find(docs, id)
     const isSecret = session.status === 'active' || !this.isDisclosed(session) || isPractice(session)
     if (isSecret) throw new Failure('drill_not_found')
-    const review = this.describe(session, !showSymbols)
+    const review = describeReview(session, this.questionOf(id), { isHidden: !showSymbols })
     return { ...review, run: { ...review.run, owner: publicId } }
-  }
-
-  /** While a question's instrument must not be known, its dates are moved, as they were when it was played. */
-  private describe(session: StoredSession, isHidden: boolean): DrillReview {
-    const { id, questionNo, adjust, startedAt, endedAt, finishReason, official } = session
-    const question = this.questionOf(id)
-    const { instrument, priceScale, startIndex, trueBars, shownBars } = question
-    const { market } = instrument
-    const { run, records } = isHidden ? this.inShownDates(session) : this.inTrueDates(session)
-    return {
-      id,
-      status: 'finished',
-      questionNo,
-      official: official !== undefined,
-      market,
-      symbol: isHidden ? { name: '', code: `Q${questionNo}`, market } : symbolOf(instrument),
-      timeframe: '15m',
-      adjust,
-      priceScale,
-      startIndex,
-      finishReason,
-      bars: { from: 0, items: [...(isHidden ? shownBars : trueBars)] },
-      run,
-      futureBars: question.future('15m', isHidden),
-      records,
-      finishedAt: endedAt!,
-      durationMs: endedAt! - startedAt,
-    }
   }
 
   /** Ends an attempt whose day is over where it stands. Its question must be at hand. */
@@ -300,7 +271,7 @@ export class DrillSessions {
     const ended: StoredSession = { ...session, status: 'finished', records, path, endedAt, finishReason }
     if (!ended.official) {
       addResult(docs, ended)
-      return this.save(docs, { ...ended, ...this.redated(ended, question.shownBars, question.trueBars) })
+      return this.save(docs, { ...ended, ...inTrueDates(ended, question) })
     }
     const { attempt, day } = ended.official
     if (!attempt) {
@@ -318,35 +289,6 @@ export class DrillSessions {
     return status === 'finished' && (!official || this.surroundings.calendar.isClosed(official.day))
   }
 
-  private inTrueDates(session: StoredSession): Dated {
-    const { shownBars, trueBars } = this.questionOf(session.id)
-    return session.official || session.status === 'active' ? this.redated(session, shownBars, trueBars) : session
-  }
-
-  private inShownDates(session: StoredSession): Dated {
-    const { shownBars, trueBars } = this.questionOf(session.id)
-    return session.official || session.status === 'active' ? session : this.redated(session, trueBars, shownBars)
-  }
-
-  private redated({ run, records }: StoredSession, from: readonly Candle[], to: readonly Candle[]): Dated {
-    const times = new Map(from.map(({ time }, index) => [time, to[index]!.time]))
-    const toTime = (time: number) => times.get(time)!
-    const redateEvents = (events: readonly TrainingEvent[]) => events.map((event) => redateEvent(event, toTime))
-    return {
-      records: records.map((record) => ({
-        ...record,
-        startTime: toTime(record.startTime),
-        endTime: toTime(record.endTime),
-        events: redateEvents(record.events),
-      })),
-      run: {
-        ...run,
-        events: redateEvents(run.events),
-        marks: run.marks.map((mark) => ({ ...mark, time: toTime(mark.time) })),
-      },
-    }
-  }
-
   private reply(
     before: StoredSession,
     after: StoredSession,
@@ -362,31 +304,8 @@ export class DrillSessions {
     return { session: withoutRun, delta: { eventsBase, marksBase, state, ...appended }, rounds }
   }
 
-  private show(session: StoredSession, knownBars = 0): DrillSessionView {
-    const { id, status, questionNo, questionDays, adjust, official } = session
-    const { instrument, priceScale, startIndex, shownBars, trueBars } = this.questionOf(id)
-    const isDisclosed = this.isDisclosed(session)
-    const bars = isDisclosed ? trueBars : shownBars
-    const { run, records } = isDisclosed ? this.inTrueDates(session) : this.inShownDates(session)
-    const from = Math.min(knownBars, run.cursor + 1)
-    return {
-      id,
-      status,
-      questionNo,
-      market: instrument.market,
-      assetType: instrument.type,
-      timeframe: '15m',
-      adjust,
-      priceScale,
-      startIndex,
-      totalBars: bars.length,
-      questionDays,
-      official: official !== undefined,
-      ...(official?.attempt && { attempt: attemptOf(official.attempt) }),
-      bars: { from, items: bars.slice(from, run.cursor + 1) },
-      run,
-      rounds: records.map(({ roundNo: _roundNo, plan: _plan, events: _events, ...summary }) => summary),
-    }
+  private show(session: StoredSession, knownBars?: number): DrillSessionView {
+    return describeView(session, this.questionOf(session.id), { isHidden: !this.isDisclosed(session), knownBars })
   }
 
   private save(docs: Documents, session: StoredSession): StoredSession {
@@ -419,9 +338,6 @@ export class DrillSessions {
 const NEW_ATTEMPT = { state: 'active', equityReturn: null, trades: null } as const
 
 type NewSession = Pick<StoredSession, 'id' | 'questionNo' | 'questionDays' | 'adjust' | 'official'>
-/** What of a session has dates. */
-type Dated = Pick<StoredSession, 'run' | 'records'>
-
 interface Wish {
   board: DrillBoard
   days: number
@@ -448,10 +364,6 @@ function sourceOf(
   const { instrument, shownBars, priceScale } = question
   const symbol = { code: `Q${questionNo}`, name: '', market: instrument.market, type: instrument.type }
   return { symbol, timeframe: '15m', candles: shownBars, priceScale, dataRevision: DATA_REVISION, adjust }
-}
-
-function attemptOf({ attemptNo, state }: NonNullable<NonNullable<StoredSession['official']>['attempt']>) {
-  return { no: attemptNo, seq: attemptNo, max: OFFICIAL_QUESTIONS, state }
 }
 
 function isPractice({ official }: StoredSession): boolean {

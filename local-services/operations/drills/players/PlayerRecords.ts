@@ -1,4 +1,4 @@
-import { listResults } from '#local-services/operations/drills/DrillResults.ts'
+import { countedResults } from '#local-services/operations/drills/DrillResults.ts'
 import type { DrillCalendar } from '#local-services/operations/drills/official/DrillCalendar.ts'
 import { leagueWeeksOf } from '#local-services/operations/drills/official/leagues.ts'
 import { periodBefore, periodKeyOf, periodOf } from '#local-services/operations/drills/official/periods.ts'
@@ -42,7 +42,7 @@ export class PlayerRecords {
     const known = this.atHand.get(userId)
     if (known?.day === day) return known
     const docs = this.documentsOf(userId)
-    const results = listResults(docs)
+    const results = countedResults(docs)
     const rewards = docs.list<DrillReward>(REWARD_KIND).map(({ body }) => body)
     const closedKey = (kind: BoardPeriod) => periodKeyOf(periodBefore(periodOf(kind, day)))
     const closedKeys = { day: closedKey('day'), week: closedKey('week'), month: closedKey('month') }

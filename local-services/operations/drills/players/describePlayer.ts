@@ -1,4 +1,4 @@
-import { listResults } from '#local-services/operations/drills/DrillResults.ts'
+import { countedResults } from '#local-services/operations/drills/DrillResults.ts'
 import type { Drills } from '#local-services/operations/drills/Drills.ts'
 import { describeOwnPlace } from '#local-services/operations/drills/official/describeBoard.ts'
 import { leagueWeeksOf, tierOf } from '#local-services/operations/drills/official/leagues.ts'
@@ -41,7 +41,7 @@ export function describePlayer(
     trainingPersonal: showsTrades ? describeStats(docs, 'personal', now) : null,
     trainingOfficial: showsTrades ? describeStats(docs, 'official', now) : null,
     honors: isSelf ? honors : honors.filter(({ count }) => count > 0),
-    styleTags: showsTrades ? styleTagsOf(listResults(docs), now) : [],
+    styleTags: showsTrades ? styleTagsOf(countedResults(docs), now) : [],
     isFollowing: visitor !== undefined && follows.followedBy(visitor.userId).has(userId),
     followerCount: follows.followersOf(userId).size,
     rewardDays: records.rewardDaysOf(userId),

@@ -1,5 +1,5 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
-import { listResults } from '#local-services/operations/drills/DrillResults.ts'
+import { countedResults } from '#local-services/operations/drills/DrillResults.ts'
 import { returnOf } from '#local-services/operations/drills/official/PeriodResult.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
@@ -19,11 +19,8 @@ export function isInScope({ official }: { official?: unknown }, scope: DrillScop
 /** A reset only concerns personal questions. */
 export function describeStats(docs: Documents, scope: DrillScope, now: number): TrainingStats {
   const resetAt = docs.get(...RESET)?.at
-  const results = listResults(docs).filter(
-    (result) =>
-      isInScope(result, scope) &&
-      result.official?.state !== 'void' &&
-      (result.official !== undefined || result.endedAt > (resetAt ?? -Infinity)),
+  const results = countedResults(docs).filter(
+    (result) => isInScope(result, scope) && (result.official !== undefined || result.endedAt > (resetAt ?? -Infinity)),
   )
   const trades = results.flatMap((result) => result.trades)
   const returns = trades.map(({ returnRate }) => returnRate)

@@ -147,10 +147,10 @@ function longestStreak(facts: PlayerFacts, { levels = [] }: HonorRule): Earned {
 }
 
 function finishedQuestions({ results }: PlayerFacts, { levels = [] }: HonorRule): Earned {
-  const finished = results.filter(({ official }) => official?.state !== 'void')
+  const { length } = results
   return {
-    ...levelsOf(levels, finished.length, (value) => finished[value - 1]!.endedAt),
-    progress: { value: finished.length, next: levels.find((level) => level > finished.length) ?? null },
+    ...levelsOf(levels, length, (value) => results[value - 1]!.endedAt),
+    progress: { value: length, next: levels.find((level) => level > length) ?? null },
   }
 }
 
@@ -165,9 +165,8 @@ function feats({ results, today }: PlayerFacts, countIn: (result: DrillResult) =
   const days = new Map<Day, number>()
   let [lastAt, total] = [0, 0]
   for (const result of results) {
-    if (result.official?.state !== 'locked') continue
-    const count = countIn(result)
-    if (count === 0) continue
+    const count = result.official ? countIn(result) : 0
+    if (!result.official || count === 0) continue
     days.set(result.official.day, (days.get(result.official.day) ?? 0) + count)
     lastAt = result.endedAt
     total += count
