@@ -41,6 +41,9 @@ test('two people play the same question, see each other on the podium, and one f
   await playOfficialQuestion(ada)
   await button(ada, 'Try again, 1 left').waitFor()
   await photograph(ada, 'hub/result')
+  await button(ada, 'Poster').click()
+  await ada.getByRole('img', { name: 'Poster preview' }).waitFor()
+  await photograph(ada, 'hub/poster')
 
   const bob = await playAs(names[1]!)
   await button(bob, 'Board').click()

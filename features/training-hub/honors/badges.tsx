@@ -5,7 +5,7 @@ import type { HonorBadgeRecord, HonorRecord } from '#packages/core/wire/drillHub
 import { honorTone, isHonorObtained } from '#features/training-hub/model/honors.ts'
 import { normalizeLeagueTier } from '#features/training-hub/model/leagues.ts'
 import { buildHonorArt, buildLeagueTierArt, HONOR_ART_SIZE, type ArtLayer, type BadgeArtRecord } from './badgeArt.ts'
-import { HONOR_GLYPHS } from './honorGlyphs.ts'
+import { GLYPH_BOX, HONOR_GLYPHS } from './honorGlyphs.ts'
 import {
   formatHonorMark,
   honorAriaLabel,
@@ -15,8 +15,6 @@ import {
   leagueTierLabel,
 } from './honorTexts.ts'
 import './badges.css'
-
-const GLYPH_BOX = 24
 
 type BadgeSize = 'sm' | 'md' | 'lg'
 

@@ -1,7 +1,9 @@
 import type { HonorKey } from '#packages/core/training/honors.ts'
 
-// The signs in the middle of the badges: strokes of width 2 in a box of 24 units. As paths, they are drawn on screen
-// and on a canvas alike.
+// The signs in the middle of the badges: strokes of width 2. As paths, they are drawn on screen and on a canvas alike.
+
+/** The side of the square in which they are drawn. */
+export const GLYPH_BOX = 24
 
 export const HONOR_GLYPHS = {
   trophy:

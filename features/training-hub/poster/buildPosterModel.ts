@@ -5,12 +5,17 @@ import {
   returnTone,
   type ReturnTone,
 } from '#features/training/archive/trainingFormat.ts'
+import { buildHonorArt, type BadgeArtRecord } from '#features/training-hub/honors/badgeArt.ts'
+import { honorTitle } from '#features/training-hub/honors/honorTexts.ts'
+import { honorTone } from '#features/training-hub/model/honors.ts'
 import { formatHoldingDuration } from '#features/training/results/tradeTexts.ts'
 import { compoundReturns } from '#packages/core/training/summarizeTrainingRounds.ts'
 import type { PosterBar, PosterData } from './posterData.ts'
 
 const SECONDS_PER_MINUTE = 60
 const MINUTES_PER_HOUR = 60
+const SEPARATOR = ' · '
+const SHOWN_TAGS = 2
 
 /** A place on the poster's chart: `x` counts bars or goes from 0 to 1, `y` is a price or a return. */
 export interface PosterMark {
@@ -40,6 +45,11 @@ export interface PosterModel {
   tone: ReturnTone
   returnLabel: string
   returnText: string
+  /** The day's rank, and how many did worse. Empty where nothing is known of them. */
+  standing: string
+  honor: { label: string; art: BadgeArtRecord } | null
+  /** How the player trades. */
+  tags: string
   stats: { label: string; value: string }[]
   caption: string
   slogan: string
@@ -60,7 +70,7 @@ interface PosterSurroundings {
 }
 
 export function buildPosterModel(data: PosterData, { avatar, qrUrl, dayOf, t }: PosterSurroundings): PosterModel {
-  const { kind, spoilerGuard, symbol, showSymbols, questionNo, finishedAtMs, returnRate, bars } = data
+  const { kind, spoilerGuard, symbol, showSymbols, questionNo, finishedAtMs, returnRate, bars, player } = data
   const text = (name: string, values?: Record<string, string | number>) => t(`drillShareUi.poster.${name}`, values)
   const isOfficial = kind === 'official'
   const hasSymbol = !spoilerGuard && showSymbols && symbol.name !== ''
@@ -73,10 +83,28 @@ export function buildPosterModel(data: PosterData, { avatar, qrUrl, dayOf, t }: 
     kindLabel: text(kindName),
     headline: hasSymbol ? `${symbol.name} ${symbol.code}`.trim() : text(spoilerGuard ? 'spoilerNote' : 'symbolHidden'),
     headlineMuted: !hasSymbol,
-    meta: [dayOf(finishedAtMs), text('questionNo', { n: questionNo }), t('drillShareUi.common.tfDay')].join(' · '),
+    meta: [
+      dayOf(finishedAtMs),
+      player.attemptSeq ? text('attemptSeq', { n: player.attemptSeq }) : text('questionNo', { n: questionNo }),
+      t('drillShareUi.common.tfDay'),
+    ].join(SEPARATOR),
     tone: returnTone(returnRate),
     returnLabel: text('statReturn'),
     returnText: formatTrainingPercent(returnRate ?? 0),
+    standing: [
+      player.dayRank ? text('badgeRank', { rank: player.dayRank }) : '',
+      player.beatPercent ? text('beat', { n: player.beatPercent }) : '',
+    ]
+      .filter(Boolean)
+      .join(SEPARATOR),
+    honor: player.honor && {
+      label: honorTitle(player.honor, t),
+      art: buildHonorArt(player.honor.key, honorTone(player.honor), { leagueTier: player.honor.leagueTier }),
+    },
+    tags: player.styleTags
+      .slice(0, SHOWN_TAGS)
+      .map(({ key }) => t(`drillHonorUi.tag.${key}`))
+      .join(SEPARATOR),
     stats: statsOf(data, t),
     caption: text('curveCaption'),
     slogan: text('slogan'),
@@ -89,7 +117,10 @@ export function buildPosterModel(data: PosterData, { avatar, qrUrl, dayOf, t }: 
   }
 }
 
-function statsOf({ trades, maxDrawdown, elapsedSeconds }: PosterData, t: Translate): PosterModel['stats'] {
+function statsOf(
+  { trades, maxDrawdown, elapsedSeconds, player: { streakDays } }: PosterData,
+  t: Translate,
+): PosterModel['stats'] {
   const stat = (name: string, value: string) => ({ label: t(`drillShareUi.poster.${name}`), value })
   const wins = trades.filter(({ returnRate }) => returnRate > 0).length
   const minutes = Math.max(1, Math.round(elapsedSeconds / SECONDS_PER_MINUTE))
@@ -106,6 +137,7 @@ function statsOf({ trades, maxDrawdown, elapsedSeconds }: PosterData, t: Transla
         ]
       : []),
     stat('statTime', time),
+    ...(streakDays ? [stat('statStreak', t('drillShareUi.poster.streakValue', { count: streakDays }))] : []),
   ]
 }
 

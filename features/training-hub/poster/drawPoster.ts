@@ -1,4 +1,5 @@
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
+import { drawBadgeArt } from '#features/training-hub/honors/drawBadgeArt.ts'
 import type { PosterChart, PosterMark, PosterModel } from './buildPosterModel.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { fitText, wrapTextLines } from './fitText.ts'
@@ -121,14 +122,16 @@ function drawBrand(brush: Brush, { slogan, kindLabel, meta }: PosterModel): void
   brush.write(meta, metaX, 155, { size: 20, smallest: 15, color: COLORS.muted, maxWidth: RIGHT - metaX })
 }
 
-function drawReturn(brush: Brush, { returnLabel, returnText, tone }: PosterModel): void {
-  brush.write(returnLabel, MARGIN, 240, { size: 24, color: COLORS.muted })
+function drawReturn(brush: Brush, { returnLabel, returnText, standing, tone }: PosterModel): void {
+  const label = brush.write(returnLabel, MARGIN, 240, { size: 24, color: COLORS.muted })
+  const room = WIDTH - label - 24
+  brush.write(standing, RIGHT, 240, { size: 24, smallest: 16, weight: 600, align: 'right', maxWidth: room })
   const color = tone === 'flat' ? COLORS.text : brush.accent
   brush.write(returnText, MARGIN - 4, 400, { size: 168, smallest: 72, weight: 600, color })
 }
 
 /** Returns where the row ends. */
-function drawPlayer(brush: Brush, { name }: PosterModel, avatar: CanvasImageSource | null): number {
+function drawPlayer(brush: Brush, { name, tags, honor }: PosterModel, avatar: CanvasImageSource | null): number {
   const { ctx } = brush
   const [radius, y] = [30, 470]
   const x = MARGIN + radius
@@ -144,8 +147,19 @@ function drawPlayer(brush: Brush, { name }: PosterModel, avatar: CanvasImageSour
   }
   ctx.restore()
   const nameX = x + radius + 16
-  brush.write(name, nameX, y + 10, { size: 28, smallest: 18, weight: 600, maxWidth: RIGHT - nameX })
+  const honorWidth = honor ? drawHonor(brush, honor, y) + 24 : 0
+  const maxWidth = RIGHT - nameX - honorWidth
+  brush.write(name, nameX, tags ? y - 2 : y + 10, { size: 28, smallest: 18, weight: 600, maxWidth })
+  if (tags) brush.write(tags, nameX, y + 24, { size: 18, smallest: 14, color: COLORS.muted, maxWidth })
   return y + radius
+}
+
+/** Returns how much of the row it takes at the right. */
+function drawHonor(brush: Brush, { label, art }: NonNullable<PosterModel['honor']>, y: number): number {
+  const size = 56
+  const width = brush.write(label, RIGHT, y + 7, { size: 20, smallest: 15, align: 'right', maxWidth: 220 }) + 12 + size
+  drawBadgeArt(brush.ctx, art, { x: RIGHT - width, y: y - size / 2, size })
+  return width
 }
 
 interface Span {

@@ -3,9 +3,15 @@ import { questionDrawdown } from '#features/training/review/questionDrawdown.ts'
 import { buildReviewTradeMarks } from '#features/training/review/reviewModel.ts'
 import { aggregateBarsToTimeframe, bucketStartTime } from '#features/training/session/barBuckets.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
-import { loadDrillReviewWithRetry } from '#features/training/session/drillFetch.ts'
+import { loadDrillReviewWithRetry, loadDrillSummary } from '#features/training/session/drillFetch.ts'
+import { parseDayStanding } from '#features/training-hub/model/dayStanding.ts'
+import { numberOrNull, placeOf } from '#features/training-hub/model/fields.ts'
+import { isHonorObtained } from '#features/training-hub/model/honors.ts'
+import { parseUserPage } from '#features/training-hub/model/hubModel.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { DrillProfile } from '#packages/core/training/drillProfile.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
+import type { HonorRecord, StyleTag } from '#packages/core/wire/drillHub.ts'
 import type { DrillReview } from '#packages/core/wire/drills.ts'
 
 /** Days before the question, so that one sees what it began with. */
@@ -53,20 +59,66 @@ export interface PosterData {
   bars: PosterBar[]
   /** The first bar of the question. Those before it are context. */
   questionStart: number
+  player: PosterPlayer
 }
 
-/** Reads what a poster tells. A profile that can't be read only leaves the name out. */
+/** What a poster adds about its player. Each part may be missing. */
+export interface PosterPlayer {
+  /** Of today's official question, while it counts. */
+  dayRank: number | null
+  beatPercent: number | null
+  /** The number of that question. */
+  attemptSeq: number | null
+  streakDays: number | null
+  honor: HonorRecord | null
+  styleTags: StyleTag[]
+}
+
+const UNKNOWN_PLAYER: PosterPlayer = {
+  dayRank: null,
+  beatPercent: null,
+  attemptSeq: null,
+  streakDays: null,
+  honor: null,
+  styleTags: [],
+}
+
+/** Reads what a poster tells. Only the question itself is needed: what else can't be read is left out. */
 export async function loadPosterData(sessionId: string, signal: AbortSignal): Promise<PosterData> {
   const [review, profile] = await Promise.all([
     loadDrillReviewWithRetry(sessionId, signal),
     drillApi.profile(signal).catch(() => undefined),
   ])
-  return buildPosterData(review, profile)
+  return buildPosterData(review, profile, await loadPlayer(review, profile?.publicId, signal))
+}
+
+async function loadPlayer(
+  { id, official }: DrillReview,
+  publicId: string | undefined,
+  signal: AbortSignal,
+): Promise<PosterPlayer> {
+  const [page, summary] = await Promise.all([
+    publicId ? drillApi.user(publicId, signal).catch(() => null) : null,
+    loadDrillSummary(signal).catch(() => ({})),
+  ])
+  const { honors, styleTags } = parseUserPage(page)
+  const { today, day, streak } = fieldsOf(summary)
+  const { sessionId, questionSeq } = fieldsOf(fieldsOf(today)['me'])
+  const standing = official && sessionId === id ? parseDayStanding(day) : null
+  return {
+    dayRank: standing?.rank ?? null,
+    beatPercent: standing?.beatPercent ?? null,
+    attemptSeq: standing && placeOf(questionSeq),
+    streakDays: numberOrNull(fieldsOf(streak)['current']),
+    honor: honors.find(isHonorObtained) ?? null,
+    styleTags,
+  }
 }
 
 export function buildPosterData(
   review: DrillReview,
   { boardName, showSymbols = true }: Partial<DrillProfile> = {},
+  player = UNKNOWN_PLAYER,
 ): PosterData {
   const { official, questionNo, symbol, bars, startIndex, durationMs, finishedAt } = review
   const timeline = buildReviewTimeline(review)
@@ -100,5 +152,6 @@ export function buildPosterData(
       ? []
       : days.slice(from).map(({ time, open, high, low, close }) => ({ time, open, high, low, close })),
     questionStart: Math.max(0, start - from),
+    player,
   }
 }

@@ -33,4 +33,10 @@ export default {
   ctaSubToday: "Scan to join today's Arena — answer revealed tomorrow",
   ctaSubOfficial: "Scan to join Kestrune's daily Arena",
   ctaSubPractice: 'Scan to try Kestrune K-line training',
+  attemptSeq: "Today's question {n}",
+  badgeRank: 'Daily rank #{rank}',
+  beat: 'Beat {n}% of players',
+  statStreak: 'Practice streak',
+  streakValue: '{count} days',
+  streakValue_one: '1 day',
 }

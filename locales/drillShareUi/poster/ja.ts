@@ -33,4 +33,9 @@ export default {
   ctaSubToday: 'スキャンして今日のアリーナへ。答えは明日公開',
   ctaSubOfficial: 'スキャンして Kestrune のデイリーアリーナへ',
   ctaSubPractice: 'スキャンして Kestrune のチャート訓練を体験',
+  attemptSeq: '今日の問題{n}',
+  badgeRank: '日間{rank}位',
+  beat: '{n}%のプレイヤーを上回る',
+  statStreak: '連続練習',
+  streakValue: '{count}日',
 }

@@ -32,4 +32,9 @@ export default {
   ctaSubToday: '스캔하고 오늘의 아레나에 참여하세요. 정답은 내일 공개',
   ctaSubOfficial: '스캔하고 Kestrune 데일리 아레나에 참여하세요',
   ctaSubPractice: '스캔하고 Kestrune 차트 훈련을 체험하세요',
+  attemptSeq: '오늘의 문제 {n}',
+  badgeRank: '일간 {rank}위',
+  beat: '참가자 {n}%보다 우수',
+  statStreak: '연속 연습',
+  streakValue: '{count}일',
 }

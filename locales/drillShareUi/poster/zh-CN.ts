@@ -32,4 +32,9 @@ export default {
   ctaSubToday: '扫码上今日擂台，答案明天揭晓',
   ctaSubOfficial: '扫码上 Kestrune 每日擂台',
   ctaSubPractice: '扫码体验 Kestrune K 线训练',
+  attemptSeq: '今日第 {n} 题',
+  badgeRank: '日榜第 {rank} 名',
+  beat: '超过 {n}% 的选手',
+  statStreak: '连续练习',
+  streakValue: '{count} 天',
 }

@@ -32,4 +32,9 @@ export default {
   ctaSubToday: '掃碼上今日擂台，答案明天揭曉',
   ctaSubOfficial: '掃碼上 Kestrune 每日擂台',
   ctaSubPractice: '掃碼體驗 Kestrune K 線訓練',
+  attemptSeq: '今日第 {n} 題',
+  badgeRank: '日榜第 {rank} 名',
+  beat: '超過 {n}% 的選手',
+  statStreak: '連續練習',
+  streakValue: '{count} 天',
 }
