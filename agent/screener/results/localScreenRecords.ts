@@ -1,4 +1,5 @@
 // The screens that the user has run in each conversation. Their results are read anew after a reload.
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import {
   isFilledText,
@@ -10,8 +11,10 @@ import {
   type Guard,
 } from '#packages/core/records/guards.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { listOf } from '#packages/core/records/readFields.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { lockAcrossTabs } from '#state/persistence/SharedList.ts'
 
 export interface LocalScreenRecord {
   id: string
@@ -32,6 +35,9 @@ const MAX_CONVERSATIONS = 50
 /** A conversation that the service doesn't know yet. */
 export const NEW_CONVERSATION = 'new'
 
+/** Each reads what the one before has written. */
+const changes = new SerialQueue()
+
 export const isLocalScreenRecord: Guard<LocalScreenRecord> = recordOf({
   id: isFilledText,
   spec: (value): value is ScreenSpec => isPlainRecord(value),
@@ -43,20 +49,33 @@ export const isLocalScreenRecord: Guard<LocalScreenRecord> = recordOf({
 })
 
 export async function loadLocalScreenResults(slot: string): Promise<LocalScreenRecord[]> {
-  const records = (await loadAll())[slot]
-  return Array.isArray(records) ? records.filter(isLocalScreenRecord) : []
+  return readRecords((await loadAll())[slot])
 }
 
-/** Keeps the newest, and makes room by forgetting the conversations whose last screen is the oldest. */
-export async function saveLocalScreenResults(slot: string, records: readonly LocalScreenRecord[]): Promise<boolean> {
-  const kept = records.toSorted((a, b) => a.createdAt - b.createdAt).slice(-MAX_RECORDS)
+/**
+ * Puts the records in the place of those before. Screens that another tab has run in the same conversation stay. It
+ * keeps the newest, and makes room by forgetting the conversations whose last screen is the oldest.
+ */
+export async function saveLocalScreenResults(
+  slot: string,
+  records: readonly LocalScreenRecord[],
+  before: readonly LocalScreenRecord[] = [],
+): Promise<boolean> {
+  const own = new Set([...records, ...before].map(({ id }) => id))
   try {
-    const others = Object.entries(await loadAll()).filter(([name]) => name !== slot)
-    const oldestFirst = others.toSorted(([, a], [, b]) => latestOf(a) - latestOf(b)).map(([name]) => name)
-    const dropped = kept.length > 0 ? oldestFirst.slice(0, Math.max(0, others.length + 1 - MAX_CONVERSATIONS)) : []
-    const changes = Object.fromEntries(dropped.map((name) => [name, undefined]))
-    const entry = kept.length > 0 ? kept : undefined
-    await persistenceManager.persistEntries(STORE_KEY, { ...changes, [slot]: entry }, { throwOnError: true })
+    await changes.run(() =>
+      lockAcrossTabs(STORE_KEY, async () => {
+        const { [slot]: stored, ...rest } = await loadAll()
+        const foreign = readRecords(stored).filter(({ id }) => !own.has(id))
+        const kept = [...foreign, ...records].toSorted((a, b) => a.createdAt - b.createdAt).slice(-MAX_RECORDS)
+        const others = Object.entries(rest)
+        const oldestFirst = others.toSorted(([, a], [, b]) => latestOf(a) - latestOf(b)).map(([name]) => name)
+        const dropped = kept.length > 0 ? oldestFirst.slice(0, Math.max(0, others.length + 1 - MAX_CONVERSATIONS)) : []
+        const forgotten = Object.fromEntries(dropped.map((name) => [name, undefined]))
+        const entry = kept.length > 0 ? kept : undefined
+        await persistenceManager.persistEntries(STORE_KEY, { ...forgotten, [slot]: entry }, { throwOnError: true })
+      }),
+    )
     return true
   } catch {
     return false
@@ -69,7 +88,7 @@ export async function moveLocalScreenResults(
   records: readonly LocalScreenRecord[],
 ): Promise<readonly LocalScreenRecord[]> {
   if (records.length > 0 && (await saveLocalScreenResults(slot, records))) {
-    await saveLocalScreenResults(NEW_CONVERSATION, [])
+    await saveLocalScreenResults(NEW_CONVERSATION, [], records)
   }
   return records
 }
@@ -79,7 +98,10 @@ async function loadAll(): Promise<Record<string, unknown>> {
   return isPlainRecord(stored) ? stored : {}
 }
 
-function latestOf(records: unknown): number {
-  const times = Array.isArray(records) ? records.filter(isLocalScreenRecord).map(({ createdAt }) => createdAt) : []
-  return Math.max(0, ...times)
+function readRecords(stored: unknown): LocalScreenRecord[] {
+  return listOf(stored).filter(isLocalScreenRecord)
+}
+
+function latestOf(stored: unknown): number {
+  return Math.max(0, ...readRecords(stored).map(({ createdAt }) => createdAt))
 }

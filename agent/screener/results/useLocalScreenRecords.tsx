@@ -58,7 +58,7 @@ export function useLocalScreenRecords({ id, key, turns }: ConversationState) {
 
   function change(next: readonly LocalScreenRecord[]): void {
     setShown({ owner, slot, records: next })
-    if (userId) void saveLocalScreenResults(slot, next)
+    if (userId) void saveLocalScreenResults(slot, next, records)
   }
 
   const cardOf = (record: LocalScreenRecord): ReactNode => (
