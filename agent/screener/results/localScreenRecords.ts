@@ -13,6 +13,7 @@ import {
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { listOf } from '#packages/core/records/readFields.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+import type { NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { lockAcrossTabs } from '#state/persistence/SharedList.ts'
 
@@ -62,10 +63,11 @@ export async function saveLocalScreenResults(
   before: readonly LocalScreenRecord[] = [],
 ): Promise<boolean> {
   const own = new Set([...records, ...before].map(({ id }) => id))
+  const context = persistenceManager.captureNamespaceContext()
   try {
     await changes.run(() =>
       lockAcrossTabs(STORE_KEY, async () => {
-        const { [slot]: stored, ...rest } = await loadAll()
+        const { [slot]: stored, ...rest } = await loadAll(context)
         const foreign = readRecords(stored).filter(({ id }) => !own.has(id))
         const kept = [...foreign, ...records].toSorted((a, b) => a.createdAt - b.createdAt).slice(-MAX_RECORDS)
         const others = Object.entries(rest)
@@ -73,7 +75,11 @@ export async function saveLocalScreenResults(
         const dropped = kept.length > 0 ? oldestFirst.slice(0, Math.max(0, others.length + 1 - MAX_CONVERSATIONS)) : []
         const forgotten = Object.fromEntries(dropped.map((name) => [name, undefined]))
         const entry = kept.length > 0 ? kept : undefined
-        await persistenceManager.persistEntries(STORE_KEY, { ...forgotten, [slot]: entry }, { throwOnError: true })
+        await persistenceManager.persistEntries(
+          STORE_KEY,
+          { ...forgotten, [slot]: entry },
+          { context, throwOnError: true },
+        )
       }),
     )
     return true
@@ -93,8 +99,8 @@ export async function moveLocalScreenResults(
   return records
 }
 
-async function loadAll(): Promise<Record<string, unknown>> {
-  const stored = await persistenceManager.load(STORE_KEY)
+async function loadAll(context?: NamespaceContext): Promise<Record<string, unknown>> {
+  const stored = await persistenceManager.load(STORE_KEY, { context })
   return isPlainRecord(stored) ? stored : {}
 }
 
