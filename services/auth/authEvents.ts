@@ -28,18 +28,18 @@ const SESSION_END_TEXTS: Record<SessionEndCode, { toast: string; title: string; 
   },
   SESSION_REVOKED: {
     toast: 'residualUi.auth.sessionExpired.revoked',
-    title: 'stateUi.auth.forced.revokedTitle',
-    message: 'stateUi.auth.forced.revokedMessage',
+    title: 'residualUi.auth.forceLogout.sessionRevoked.title',
+    message: 'residualUi.auth.forceLogout.sessionRevoked.message',
   },
   PASSWORD_CHANGED: {
     toast: 'residualUi.auth.sessionExpired.passwordReset',
-    title: 'stateUi.auth.forced.passwordTitle',
-    message: 'stateUi.auth.forced.passwordMessage',
+    title: 'residualUi.auth.forceLogout.passwordChange.title',
+    message: 'residualUi.auth.forceLogout.passwordChange.message',
   },
   SIGNED_IN_ELSEWHERE: {
     toast: 'residualUi.auth.sessionExpired.otherLogin',
-    title: 'stateUi.auth.forced.otherLoginTitle',
-    message: 'stateUi.auth.forced.otherLoginMessage',
+    title: 'residualUi.auth.forceLogout.otherLogin.title',
+    message: 'residualUi.auth.forceLogout.otherLogin.message',
   },
 }
 

@@ -1,3 +1,5 @@
 export default {
   moreSignals: '另有 {count} 個訊號',
+  moreMarkers: '另有 {count} 個',
+  foldedSignals: '已收合 {count} 個訊號',
 }

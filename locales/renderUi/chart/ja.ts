@@ -16,5 +16,5 @@ export default {
   avgTrade: '平均約定額',
   timeWithBeijing: '{text} / 北京{time}',
   noVolumeOtc: 'OTC銘柄には取引所の出来高がありません',
-  scriptLookbackChip: '{time}時点',
+  scriptLookbackChip: '{time} 時点',
 }

@@ -3,4 +3,5 @@ export default {
   topDivergence: 'Bearish divergence',
   bottomDivergence: 'Bullish divergence',
   trendStrength: 'Trend strength',
+  probability: 'Probability',
 }

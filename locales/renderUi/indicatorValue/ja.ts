@@ -3,4 +3,5 @@ export default {
   topDivergence: '弱気ダイバージェンス',
   bottomDivergence: '強気ダイバージェンス',
   trendStrength: 'トレンド強度',
+  probability: '確率',
 }

@@ -3,4 +3,5 @@ export default {
   topDivergence: '頂背離',
   bottomDivergence: '底背離',
   trendStrength: '趨勢強度',
+  probability: '機率',
 }

@@ -13,4 +13,6 @@ export default {
   invalidResponse: 'ワーカーから無効なメッセージが届きました。',
   messageDeserializeFailed: 'ワーカーのメッセージを読み取れませんでした。',
   workerRuntimeError: 'ワーカーでエラーが発生しました。',
+  cancelWorkerMissing: 'タスクを取り消せませんでした。対象のワーカーはすでにありません。',
+  cancelledBeforeDispatch: 'タスクは送信前に中止シグナルで取り消されました。',
 }

@@ -13,4 +13,6 @@ export default {
   invalidResponse: '워커가 잘못된 메시지를 보냈습니다.',
   messageDeserializeFailed: '워커의 메시지를 읽지 못했습니다.',
   workerRuntimeError: '워커에서 오류가 발생했습니다.',
+  cancelWorkerMissing: '작업을 취소하지 못했습니다. 대상 워커가 더 이상 없습니다.',
+  cancelledBeforeDispatch: '작업이 전달되기 전에 중단 신호로 취소되었습니다.',
 }

@@ -13,4 +13,6 @@ export default {
   invalidResponse: '分析线程返回了无效消息。',
   messageDeserializeFailed: '无法读取分析线程的消息。',
   workerRuntimeError: '分析线程运行出错。',
+  cancelWorkerMissing: '取消任务失败：目标分析线程已不存在',
+  cancelledBeforeDispatch: '任务在派发前已通过中止信号取消。',
 }

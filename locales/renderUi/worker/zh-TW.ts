@@ -13,4 +13,6 @@ export default {
   invalidResponse: '分析執行緒傳回了無效訊息。',
   messageDeserializeFailed: '無法讀取分析執行緒的訊息。',
   workerRuntimeError: '分析執行緒執行出錯。',
+  cancelWorkerMissing: '取消工作失敗：目標分析執行緒已不存在',
+  cancelledBeforeDispatch: '工作在派發前已透過中止訊號取消。',
 }

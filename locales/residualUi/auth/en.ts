@@ -14,4 +14,25 @@ export default {
     passwordReset: 'Your password was changed. Please sign in with the new one.',
     otherLogin: 'Your account signed in on another device. Please sign in again.',
   },
+  registerWithCode: 'Sign up with a code sent to your email or phone',
+  forceLogout: {
+    passwordReset: {
+      title: 'Password reset',
+      message: 'Your password has just been reset, and all devices were signed out. Sign in with the new password.',
+    },
+    passwordChange: {
+      title: 'Password changed',
+      message: 'Your password has just been changed, and all devices were signed out. Sign in with the new password.',
+    },
+    otherLogin: {
+      title: 'Signed in on another device',
+      message: 'Your account was signed in on another device, so this one has been signed out.',
+    },
+    accountSuspended: {
+      title: 'Account suspended',
+      message: 'This account has been suspended. Contact support if you have questions.',
+    },
+    sessionRevoked: { title: 'Session ended', message: 'Your session was ended. Sign in again.' },
+    default: { title: 'Session ended', message: 'Sign in again.' },
+  },
 }

@@ -14,4 +14,22 @@ export default {
     passwordReset: '비밀번호가 변경되었습니다. 새 비밀번호로 다시 로그인하세요.',
     otherLogin: '다른 기기에서 로그인했습니다. 다시 로그인하세요.',
   },
+  registerWithCode: '이메일이나 휴대폰으로 받은 인증번호로 가입하세요',
+  forceLogout: {
+    passwordReset: {
+      title: '비밀번호 재설정됨',
+      message: '비밀번호가 방금 재설정되어 모든 기기에서 로그아웃되었습니다. 새 비밀번호로 로그인하세요.',
+    },
+    passwordChange: {
+      title: '비밀번호 변경됨',
+      message: '비밀번호가 방금 변경되어 모든 기기에서 로그아웃되었습니다. 새 비밀번호로 로그인하세요.',
+    },
+    otherLogin: {
+      title: '다른 기기에서 로그인됨',
+      message: '계정이 다른 기기에서 로그인되어 이 기기에서 로그아웃되었습니다.',
+    },
+    accountSuspended: { title: '계정 정지됨', message: '이 계정은 정지되었습니다. 궁금한 점은 고객지원에 문의하세요.' },
+    sessionRevoked: { title: '로그인 해제', message: '로그인 상태가 취소되었습니다. 다시 로그인하세요.' },
+    default: { title: '로그인 해제', message: '다시 로그인하세요.' },
+  },
 }

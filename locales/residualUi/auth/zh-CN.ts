@@ -14,4 +14,13 @@ export default {
     passwordReset: '密码已变更，请使用新密码重新登录',
     otherLogin: '账号已在其他设备登录，请重新登录',
   },
+  registerWithCode: '请使用邮箱或手机号验证码注册',
+  forceLogout: {
+    passwordReset: { title: '密码已重置', message: '你的密码刚刚被重置，所有设备已退出登录。请使用新密码重新登录。' },
+    passwordChange: { title: '密码已修改', message: '你的密码刚刚被修改，所有设备已退出登录。请使用新密码重新登录。' },
+    otherLogin: { title: '设备登录冲突', message: '你的账号已在其他设备登录，当前设备已下线。' },
+    accountSuspended: { title: '账号已停用', message: '该账号已被停用，如有疑问请联系客服。' },
+    sessionRevoked: { title: '登录状态已失效', message: '你的登录状态已被撤销，请重新登录。' },
+    default: { title: '登录状态已失效', message: '请重新登录。' },
+  },
 }

@@ -14,4 +14,13 @@ export default {
     passwordReset: '密碼已變更，請使用新密碼重新登入',
     otherLogin: '帳號已在其他裝置登入，請重新登入',
   },
+  registerWithCode: '請使用信箱或手機號碼驗證碼註冊',
+  forceLogout: {
+    passwordReset: { title: '密碼已重設', message: '你的密碼剛剛被重設，所有裝置已登出。請使用新密碼重新登入。' },
+    passwordChange: { title: '密碼已修改', message: '你的密碼剛剛被修改，所有裝置已登出。請使用新密碼重新登入。' },
+    otherLogin: { title: '裝置登入衝突', message: '你的帳號已在其他裝置登入，目前裝置已離線。' },
+    accountSuspended: { title: '帳號已停用', message: '該帳號已被停用，如有疑問請聯絡客服。' },
+    sessionRevoked: { title: '登入狀態已失效', message: '你的登入狀態已被撤銷，請重新登入。' },
+    default: { title: '登入狀態已失效', message: '請重新登入。' },
+  },
 }

@@ -1,3 +1,3 @@
 export default {
-  posterPrefix: 'Daily review ·',
+  posterPrefix: 'Daily review · ',
 }

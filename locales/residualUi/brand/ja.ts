@@ -1,3 +1,3 @@
 export default {
-  posterPrefix: '毎日の振り返り ·',
+  posterPrefix: '澈嶼 ',
 }

@@ -1,3 +1,3 @@
 export default {
-  posterPrefix: '일일 복기 ·',
+  posterPrefix: '일일 복기 · ',
 }

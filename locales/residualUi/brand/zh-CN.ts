@@ -1,3 +1,3 @@
 export default {
-  posterPrefix: '每日复盘 ·',
+  posterPrefix: '澈屿 ',
 }

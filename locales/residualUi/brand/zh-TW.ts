@@ -1,3 +1,3 @@
 export default {
-  posterPrefix: '每日複盤 ·',
+  posterPrefix: '澈嶼 ',
 }

@@ -1,8 +1,8 @@
 export default {
-  noTimeframeData: '该标的暂无「{timeframe}」周期的 K 线，请切换周期。',
-  primaryCovered: '已覆盖该市场，但该标的暂无数据',
-  timeframeUnsupported: '该标的不支持此周期，请切换周期。',
-  noData: '暂无行情数据',
-  primaryOpened: '该市场已开通，但其中没有找到该标的。请检查代码。',
-  unsupportedLink: '暂无数据源提供该标的的行情',
+  noTimeframeData: '该标的当前无可用{timeframe}数据',
+  primaryCovered: '主链路已覆盖该周期，请检查当前市场数据源状态',
+  timeframeUnsupported: '当前品种不支持该周期',
+  noData: '该标的当前无可用数据',
+  primaryOpened: '主链路已开通，请检查当前市场数据源状态',
+  unsupportedLink: '该品种暂不支持当前数据链路',
 }

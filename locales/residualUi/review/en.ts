@@ -1,8 +1,11 @@
 export default {
   initialCapital: 'Initial capital',
-  carriedFromYesterday: 'Carried over from the last review',
+  carriedFromYesterday: 'Watched yesterday',
   capitalIncrease: 'Deposit',
   capitalDecrease: 'Withdrawal',
-  bookScreenshot: 'Broker screenshot, {date}',
-  bookManual: 'Entered by hand, {date}',
+  snapshotScreenshot: 'Broker screenshot · {date}',
+  snapshotManual: 'Entered by hand · {date}',
+  manualOpening: 'Position entered by hand',
+  actionColumn: 'Actions',
+  latestSuffix: ' · latest',
 }

@@ -1,8 +1,11 @@
 export default {
   initialCapital: '初期資金',
-  carriedFromYesterday: '前回の振り返りから引き継ぎ',
+  carriedFromYesterday: '前日の監視',
   capitalIncrease: '入金',
   capitalDecrease: '出金',
-  bookScreenshot: '証券会社の画面（{date}）',
-  bookManual: '手入力（{date}）',
+  snapshotScreenshot: '証券会社の画面 · {date}',
+  snapshotManual: '手入力 · {date}',
+  manualOpening: '手入力の新規建て',
+  actionColumn: '操作',
+  latestSuffix: ' · 最新',
 }

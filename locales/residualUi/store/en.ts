@@ -14,4 +14,6 @@ export default {
   exportParseFailed: 'The file could not be read',
   exportInvalidJson: 'The JSON has the wrong form',
   exportInvalidFile: 'This is not a chart export file',
+  authRestoring: 'Restoring your sign-in',
+  notLoggedIn: 'Not signed in',
 }

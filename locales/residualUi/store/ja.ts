@@ -14,4 +14,6 @@ export default {
   exportParseFailed: 'ファイルを解析できませんでした',
   exportInvalidJson: 'JSONの形式が正しくありません',
   exportInvalidFile: 'チャートのエクスポートファイルではありません',
+  authRestoring: 'ログイン状態を復元中',
+  notLoggedIn: 'ログインしていません',
 }

@@ -14,4 +14,6 @@ export default {
   exportParseFailed: '파일을 해석하지 못했습니다',
   exportInvalidJson: 'JSON 형식이 올바르지 않습니다',
   exportInvalidFile: '차트 내보내기 파일이 아닙니다',
+  authRestoring: '로그인 상태 복원 중',
+  notLoggedIn: '로그인하지 않았습니다',
 }

@@ -14,4 +14,6 @@ export default {
   exportParseFailed: '解析失败',
   exportInvalidJson: '无效的 JSON 格式',
   exportInvalidFile: '不是有效的图表导出文件',
+  authRestoring: '登录状态恢复中',
+  notLoggedIn: '用户未登录',
 }

@@ -1,5 +1,5 @@
 export default {
-  logoutCredentialFailed: '無法清除本機的安全憑證，請重試或重新啟動應用程式',
+  logoutCredentialFailed: '無法清除本機的安全憑證，請重試或重新啟動用戶端',
   importedSuffix: '(匯入)',
   drawingAccountSwitched: '帳號已切換，本次選擇未套用，請重新確認',
   drawingLocalChanged: '本機繪圖剛剛有變更，請重新確認選擇',
@@ -14,4 +14,6 @@ export default {
   exportParseFailed: '解析失敗',
   exportInvalidJson: '無效的 JSON 格式',
   exportInvalidFile: '不是有效的圖表匯出檔案',
+  authRestoring: '登入狀態恢復中',
+  notLoggedIn: '使用者未登入',
 }

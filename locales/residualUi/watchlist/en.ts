@@ -1,3 +1,4 @@
 export default {
   batchImportFailed: 'Nothing was imported: {message}',
+  defaultGroup: 'Ungrouped',
 }

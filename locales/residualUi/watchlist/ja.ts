@@ -1,3 +1,4 @@
 export default {
   batchImportFailed: '追加できませんでした：{message}',
+  defaultGroup: 'グループなし',
 }

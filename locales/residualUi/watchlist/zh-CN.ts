@@ -1,3 +1,4 @@
 export default {
-  batchImportFailed: '未导入任何标的：{message}',
+  batchImportFailed: '批量导入失败：{message}',
+  defaultGroup: '不分组',
 }

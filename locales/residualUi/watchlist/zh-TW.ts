@@ -1,3 +1,4 @@
 export default {
-  batchImportFailed: '未匯入任何標的：{message}',
+  batchImportFailed: '批次匯入失敗：{message}',
+  defaultGroup: '不分組',
 }

@@ -11,15 +11,6 @@ export default {
   acknowledged: 'Got it',
   sessionExpiredTitle: 'Session expired',
   sessionExpiredMessage: 'You have been signed out. Sign in again to return to your workspace.',
-  forced: {
-    revokedTitle: 'Session ended',
-    revokedMessage: 'Your session on this device was ended. Sign in again to return to your workspace.',
-    passwordTitle: 'Password changed',
-    passwordMessage:
-      'You have been signed out here. Sign in with the new password. If you did not change it, reset it now.',
-    otherLoginTitle: 'Signed in on another device',
-    otherLoginMessage: 'You have been signed out here. If that was not you, sign in again and change your password.',
-  },
   tokenPersistWarningTitle: 'Secure storage is not available',
   tokenPersistStoreSetDetail:
     'Your sign-in could not be saved on this device. You may have to sign in again after a restart.',

@@ -11,16 +11,6 @@ export default {
   acknowledged: '閉じる',
   sessionExpiredTitle: 'ログインの有効期限切れ',
   sessionExpiredMessage: 'ログアウトしました。もう一度ログインすると、ワークスペースに戻れます。',
-  forced: {
-    revokedTitle: 'ログインが無効になりました',
-    revokedMessage: 'この端末からログアウトしました。もう一度ログインすると、ワークスペースに戻れます。',
-    passwordTitle: 'パスワードが変更されました',
-    passwordMessage:
-      'この端末からログアウトしました。新しいパスワードでログインしてください。心当たりがない場合は、すぐにパスワードを再設定してください。',
-    otherLoginTitle: '別の端末でログインされました',
-    otherLoginMessage:
-      'この端末からログアウトしました。心当たりがない場合は、もう一度ログインしてパスワードを変更してください。',
-  },
   tokenPersistWarningTitle: '安全な保存領域を利用できません',
   tokenPersistStoreSetDetail:
     'ログイン情報をこの端末に保存できませんでした。再起動後にログインが必要になる場合があります。',

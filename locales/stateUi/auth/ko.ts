@@ -11,15 +11,6 @@ export default {
   acknowledged: '확인',
   sessionExpiredTitle: '로그인 만료',
   sessionExpiredMessage: '로그아웃되었습니다. 다시 로그인하면 작업 공간으로 돌아갑니다.',
-  forced: {
-    revokedTitle: '로그인 해제',
-    revokedMessage: '이 기기에서 로그아웃되었습니다. 다시 로그인하면 작업 공간으로 돌아갑니다.',
-    passwordTitle: '비밀번호 변경됨',
-    passwordMessage:
-      '이 기기에서 로그아웃되었습니다. 새 비밀번호로 로그인하세요. 직접 변경하지 않았다면 바로 비밀번호를 재설정하세요.',
-    otherLoginTitle: '다른 기기에서 로그인됨',
-    otherLoginMessage: '이 기기에서 로그아웃되었습니다. 본인이 아니라면 다시 로그인한 후 비밀번호를 변경하세요.',
-  },
   tokenPersistWarningTitle: '보안 저장소를 사용할 수 없습니다',
   tokenPersistStoreSetDetail: '로그인 정보를 이 기기에 저장하지 못했습니다. 다시 시작하면 로그인이 필요할 수 있습니다.',
   tokenPersistDeleteDetail:

@@ -122,7 +122,9 @@ function isSameBook(a: Book, b: Book): boolean {
 }
 
 function bookNoteOf({ source, date }: BookSnapshot): string {
-  return t(source === 'screenshot' ? 'residualUi.review.bookScreenshot' : 'residualUi.review.bookManual', { date })
+  return t(source === 'screenshot' ? 'residualUi.review.snapshotScreenshot' : 'residualUi.review.snapshotManual', {
+    date,
+  })
 }
 
 /** A ledger that ends at the given position. It keeps the dividends, and the trades that the book can't have seen yet. */

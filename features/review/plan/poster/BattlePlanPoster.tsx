@@ -35,7 +35,8 @@ export function BattlePlanPoster({ data, ref }: BattlePlanPosterProps) {
       <header>
         <ProductMark size={66} />
         <p>
-          {t('residualUi.brand.posterPrefix')} <b>{t('chrome.productName')}</b>
+          {t('residualUi.brand.posterPrefix')}
+          <b>Kestrune</b>
           <strong>{text('posterBrandSub')}</strong>
         </p>
         <p>

@@ -1,0 +1,3 @@
+export default {
+  devEnvironment: '開発',
+}

@@ -1,0 +1,4 @@
+export default {
+  yuan: 'CNY',
+  trades: 'trades',
+}

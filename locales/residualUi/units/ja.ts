@@ -1,0 +1,4 @@
+export default {
+  yuan: '元',
+  trades: '件',
+}

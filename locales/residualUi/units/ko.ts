@@ -1,0 +1,4 @@
+export default {
+  yuan: '위안',
+  trades: '건',
+}
