@@ -1,4 +1,4 @@
-import { ArrowLeft, ChevronDown, MessageSquarePlus } from 'lucide-react'
+import { ArrowLeft, ChevronDown, CirclePlay, MessageSquarePlus } from 'lucide-react'
 import { useStore } from 'zustand'
 import { HistoryPanel } from '#agent/history/HistoryPanel.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -10,6 +10,7 @@ import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { playTeachVideo, teachVideoCategoryState } from '#features/education/videos/teachVideoScreen.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import type { TurnController } from './TurnController.ts'
 
@@ -34,18 +35,36 @@ export function AgentPanelHeader({ controller, onBack }: AgentPanelHeaderProps) 
       }
       title={isSignedIn ? <ConversationSwitcher controller={controller} /> : t('chartAgent.title')}
       actions={
-        isSignedIn && (
-          <Tooltip content={t('chartAgent.panel.newChat')}>
-            <IconButton
-              icon={<Icon icon={MessageSquarePlus} />}
-              aria-label={t('chartAgent.panel.newChat')}
-              disabled={isPending || isEmpty}
-              onClick={() => controller.newConversation()}
-            />
-          </Tooltip>
-        )
+        <>
+          {isSignedIn && (
+            <Tooltip content={t('chartAgent.panel.newChat')}>
+              <IconButton
+                icon={<Icon icon={MessageSquarePlus} />}
+                aria-label={t('chartAgent.panel.newChat')}
+                disabled={isPending || isEmpty}
+                onClick={() => controller.newConversation()}
+              />
+            </Tooltip>
+          )}
+          {teachVideoCategoryState('agent') !== 'empty' && <TutorialButton />}
+        </>
       }
     />
+  )
+}
+
+function TutorialButton() {
+  const { t } = useI18n()
+  const name = t('chartAgent.panel.tutorial')
+  return (
+    <Tooltip content={name}>
+      <IconButton
+        icon={<Icon icon={CirclePlay} />}
+        aria-label={name}
+        aria-haspopup="dialog"
+        onClick={() => playTeachVideo('agent')}
+      />
+    </Tooltip>
   )
 }
 

@@ -4,7 +4,10 @@ import { KeyCap } from '#app/kit/button/KeyCap.tsx'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogCloseButton, DialogDescription, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { FilmButton } from '#app/kit/film/Film.tsx'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { teachVideoCategoryState } from '#features/education/videos/teachVideoScreen.ts'
+import { filmPosterUrl, filmUrl } from '#packages/core/wire/teachVideos.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { MobileStockPickerSheet } from './phone/MobileStockPickerSheet.tsx'
 import { CategoryTabs, PickerBody, PickerInteraction, usePickerModel } from './pickerParts.tsx'
@@ -49,6 +52,14 @@ function PickerPanel() {
           <PickerSearchScopeTags model={search} showLoginScopeHint={locked.size > 0} />
         ) : (
           <CategoryTabs categories={categories} activeKey={active?.key} locked={locked} />
+        )}
+        {teachVideoCategoryState('stock-picker') !== 'empty' && (
+          <FilmButton
+            title={t('chartMisc.tutorial.stockPicker')}
+            label={t('chartMisc.tutorial.stockPickerAria')}
+            src={filmUrl('learning-stock-picker')}
+            poster={filmPosterUrl('learning-stock-picker')}
+          />
         )}
         <KeyCap aria-hidden>Esc</KeyCap>
         <DialogCloseButton label={t('chartUi.common.close')} />

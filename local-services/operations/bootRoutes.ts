@@ -9,6 +9,8 @@ import {
   type RemoteConfiguration,
 } from '#packages/core/wire/operationsRoutes.ts'
 import type { Api, Call } from './api/Api.ts'
+import { pageLanguageOf } from './api/failures.ts'
+import { listHelpVideos } from './helpVideos.ts'
 import type { Operations } from './Operations.ts'
 import { SERVICE_OWNER } from './storage/Documents.ts'
 
@@ -27,6 +29,7 @@ export function addBootRoutes(api: Api, operations: Operations): void {
   api.open('GET', ROUTES.groupQr, (): CommunityGroupQr => ({ imageUrl: '' }))
   // A `buildId` would differ from the page's, which has none, and the page would reload itself for ever.
   api.open('GET', ROUTES.appVersion, (): LatestVersion => ({ version: KESTRUNE_VERSION }))
+  api.open('GET', ROUTES.helpVideos, ({ context }) => listHelpVideos(pageLanguageOf(context)))
   // Nobody reads usage figures on one machine, so they are dropped.
   api.open('POST', ROUTES.analytics, () => {})
   api.open('POST', ROUTES.errorReport, (call) => keepReport(operations, call), { maxBodyBytes: MAX_REPORT_BYTES })

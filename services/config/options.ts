@@ -14,6 +14,9 @@ export interface ConfiguredOrigins {
 
 export const OFFICIAL_SITE_ORIGIN = `https://${DESKTOP_EDITION.siteDomain}`
 
+/** Where the films lie that are too large for the page's own code. The empty text means the page's own origin. */
+export const TEACH_VIDEO_MEDIA_ORIGIN = ''
+
 const LOCAL_DATA_SERVICE = 'http://127.0.0.1:8020'
 
 /** Where the desktop host runs the services of this page. */

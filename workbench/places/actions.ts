@@ -1,4 +1,5 @@
 import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
+import { openTeachVideos } from '#features/education/videos/teachVideoScreen.ts'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { openShortcuts } from '#features/shortcuts/shortcutHelpStore.ts'
 import { requestLobbyExpand } from '#features/training/start/lobbyExpand.ts'
@@ -57,6 +58,7 @@ export const ACTIONS: readonly ActionRow[] = [
     event: 'open-education',
     run: () => eventBus.emit('switch-right-panel-tab', { tab: 'education' }),
   },
+  { event: 'open-teach-video-modal', run: openTeachVideos },
   { event: 'view-dragon-list', run: () => eventBus.emit('switch-right-panel-tab', { tab: 'dragon' }) },
   { shortcutId: 'WATCHLIST_ADD_CURRENT', run: watchCurrentInstrument },
   { shortcutId: 'WATCHLIST_PREV', run: () => openNeighborLater('ArrowUp') },

@@ -1,5 +1,6 @@
 import {
   BookOpen,
+  CirclePlay,
   Gift,
   Keyboard,
   ListChecks,
@@ -15,6 +16,7 @@ import { useAffiliateAccess } from '#features/account/affiliate.ts'
 import { useIsInviteOpen } from '#features/account/distributor/inviteStore.ts'
 import { openWechatFollow } from '#features/account/wechat/wechatDialogs.ts'
 import { isFlagSet } from '#features/account/wechat/wechatSteps.ts'
+import { hasTeachVideos } from '#features/education/videos/teachVideoScreen.ts'
 import { openFirstSteps } from '#features/first-steps/firstSteps.ts'
 import { openSupport } from '#features/support/supportStore.ts'
 import { useWhatsNewStore } from '#features/whats-new/whatsNewStore.ts'
@@ -59,6 +61,14 @@ export const HELP_MENU: readonly HelpRow[] = [
     labelKey: 'eduPanel.panel.title',
     descriptionKey: 'configUi.onboarding.educationDesc',
     run: () => eventBus.emit('open-education'),
+  },
+  {
+    id: 'teach-videos',
+    when: hasTeachVideos,
+    icon: CirclePlay,
+    labelKey: 'panelExtras.teachVideo.title',
+    descriptionKey: 'panelExtras.teachVideo.description',
+    run: () => eventBus.emit('open-teach-video-modal'),
   },
   {
     id: 'shortcuts',

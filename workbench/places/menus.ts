@@ -1,7 +1,8 @@
-import { BookOpen, FlaskConical, LibraryBig } from 'lucide-react'
+import { BookOpen, CirclePlay, FlaskConical, LibraryBig } from 'lucide-react'
 import { renderResearchToolIcon } from '#chart/host/legend/renderResearchToolIcon.tsx'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { downloadPineKnowledgeBase } from '#scripts/editor/downloadPineKnowledgeBase.ts'
+import { playTeachVideo, teachVideoCategoryState } from '#features/education/videos/teachVideoScreen.ts'
 import { openScriptGallery } from '#scripts/gallery/galleryStore.ts'
 import { toggleStudioLater } from '#scripts/studio/studioDock.ts'
 import type { AnalysisRow, MenuItemRow } from './rows.ts'
@@ -21,7 +22,16 @@ export const RESEARCH_MENU: readonly AnalysisRow[] = ADVANCED_INDICATOR_CATALOG.
 /** The toolbar has no strategy button while this is empty. */
 export const STRATEGY_MENU: readonly MenuItemRow[] = [
   {
+    id: 'strategy-film',
+    when: () => teachVideoCategoryState('strategy') !== 'empty',
+    labelKey: 'toolbar.topbar.strategyItems.tutorial',
+    descriptionKey: 'toolbar.topbar.strategyItems.tutorialDesc',
+    icon: CirclePlay,
+    run: () => playTeachVideo('strategy'),
+  },
+  {
     id: 'script-gallery',
+    startsGroup: true,
     labelKey: 'toolbar.topbar.strategyItems.square',
     descriptionKey: 'toolbar.topbar.strategyItems.squareDesc',
     icon: LibraryBig,

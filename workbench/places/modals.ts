@@ -1,6 +1,7 @@
 import { closeAskAiMenu } from '#agent/asking/entry/askAi.ts'
 import { useAskAiMenu } from '#agent/asking/entry/useAskAiMenu.ts'
 import { closeDailyBriefs, useIsDailyBriefOpen } from '#features/daily-brief/briefEntry.ts'
+import { closeTeachVideos, useTeachVideoRequest } from '#features/education/videos/teachVideoScreen.ts'
 import { closeReviewLater } from '#features/review/openReview.ts'
 import { useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { closeIndicatorPicker, useIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
@@ -33,6 +34,12 @@ export const DAILY_BRIEF_SCREEN: LazyScreen<ModalProps> = lazyScreen(
   () => import('#features/daily-brief/DailyBriefDialog.tsx'),
   'DailyBriefDialog',
   'shellUi.dailyBrief.title',
+)
+
+export const TEACH_VIDEO_SCREEN: LazyScreen<ModalProps> = lazyScreen(
+  () => import('#features/education/videos/TeachVideoModal.tsx'),
+  'TeachVideos',
+  'panelExtras.teachVideo.title',
 )
 
 export const REVIEW_SCREEN: LazyScreen<ModalProps> = lazyScreen(
@@ -110,6 +117,13 @@ export const MODALS: readonly ModalRow[] = [
     useIsOpen: useIsDailyBriefOpen,
     close: closeDailyBriefs,
     loadingKey: 'shellUi.dailyBrief.title',
+  },
+  {
+    id: 'teach-videos',
+    screen: TEACH_VIDEO_SCREEN,
+    useIsOpen: () => useTeachVideoRequest(({ request }) => request !== null),
+    close: closeTeachVideos,
+    loadingKey: 'panelExtras.teachVideo.title',
   },
   {
     id: 'support',

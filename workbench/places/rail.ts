@@ -2,6 +2,7 @@ import {
   Activity,
   AlarmClock,
   BookOpen,
+  CirclePlay,
   ClipboardCheck,
   GraduationCap,
   List,
@@ -11,9 +12,12 @@ import {
   PictureInPicture2,
 } from 'lucide-react'
 import { isChartWindowSupported, popOutChart } from '#features/chart-windows/openChartWindow.ts'
+import { hasTeachVideos } from '#features/education/videos/teachVideoScreen.ts'
 import { closeReviewLater, openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
 import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { lazyScreen } from './lazyScreen.tsx'
+import { TEACH_VIDEO_SCREEN } from './modals.ts'
 import type { RailRow } from './rows.ts'
 
 interface RailGroup {
@@ -135,6 +139,15 @@ export const RAIL: readonly RailRow[] = [
     firstRunAction: 'view-education',
     workspaceMode: 'observe',
     pane: lazyScreen(() => import('#features/education/EducationPanel.tsx'), 'EducationPanel', 'eduPanel.panel.title'),
+  },
+  {
+    id: 'teachVideo',
+    group: 'support',
+    when: hasTeachVideos,
+    labelKey: 'panelExtras.teachVideo.title',
+    icon: CirclePlay,
+    run: () => eventBus.emit('open-teach-video-modal'),
+    opens: TEACH_VIDEO_SCREEN,
   },
   {
     id: 'pop-out',

@@ -110,13 +110,13 @@ export type ControlRow = CommandRow | MenuButtonRow | CustomControlRow
 
 export interface MenuItemRow extends ButtonRow {
   descriptionKey: string
+  /** A line stands above it, unless it is the first. */
+  startsGroup?: boolean
   /** It runs after the menu has closed. */
   run: () => void
 }
 
 export interface HelpRow extends MenuItemRow {
-  /** A line stands above it. */
-  startsGroup?: boolean
   /** A hook for a condition that `when` cannot read from the workspace. */
   useIsOffered?: () => boolean
 }

@@ -3,9 +3,12 @@ import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { FilmButton } from '#app/kit/film/Film.tsx'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { hasEditionFeature } from '#packages/core/markets/edition.ts'
+import { filmPosterUrl, filmUrl } from '#packages/core/wire/teachVideos.ts'
 
 /** The dates are written "YYYY-MM-DD". */
 export interface DateJumpProps {
@@ -29,6 +32,15 @@ export function ScissorsHint({ onCancel, ...jump }: DateJumpProps & { onCancel: 
         <DateJump {...jump} />
       </span>
       <span className="replay-bar__divider" />
+      {/* The film shows the desktop, and a phone has no room for it here. */}
+      {hasEditionFeature('teach-video') && !isPhone && (
+        <FilmButton
+          title={t('chartMisc.tutorial.video')}
+          label={t('chartMisc.tutorial.replayAria')}
+          src={filmUrl('learning-replay')}
+          poster={filmPosterUrl('learning-replay')}
+        />
+      )}
       <Button variant="ghost" size="sm" onClick={onCancel}>
         {t(isPhone ? 'common.cancel' : 'chartUi.scissors.cancelEsc')}
       </Button>

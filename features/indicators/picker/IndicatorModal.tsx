@@ -5,11 +5,14 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { Dialog } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogCloseButton, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
+import { FilmButton } from '#app/kit/film/Film.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { teachVideoCategoryState } from '#features/education/videos/teachVideoScreen.ts'
 import { useDrawnColors } from '#features/indicators/useDrawnColors.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { filmPosterUrl, filmUrl } from '#packages/core/wire/teachVideos.ts'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
 import { installedCopyOf } from '#scripts/community/communityInstallService.ts'
 import { useCommunityMarket } from '#scripts/community/useCommunityMarket.ts'
@@ -63,6 +66,14 @@ export function IndicatorModal({ isOpen, onClose, setEditingIndicator }: Indicat
       <DialogContent size="lg" className="indicator-modal">
         <DialogHeader>
           <DialogTitle>{t('toolbar.topbar.indicatorPanel')}</DialogTitle>
+          {teachVideoCategoryState('indicators') !== 'empty' && (
+            <FilmButton
+              title={t('chartMisc.tutorial.video')}
+              label={t('chartMisc.tutorial.video')}
+              src={filmUrl('learning-indicators')}
+              poster={filmPosterUrl('learning-indicators')}
+            />
+          )}
           <DialogCloseButton />
         </DialogHeader>
         <Catalogue onEdit={setEditingIndicator} />

@@ -18,4 +18,5 @@ export default {
     failed: 'This question was not answered.',
     unconfirmed: 'It is not certain whether this question was answered.',
   },
+  tutorial: 'Meet the Agent',
 }

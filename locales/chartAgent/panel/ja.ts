@@ -18,4 +18,5 @@ export default {
     failed: 'この質問には回答がありませんでした。',
     unconfirmed: 'この質問に回答があったかどうかを確認できません。',
   },
+  tutorial: 'エージェントの紹介',
 }

@@ -18,4 +18,5 @@ export default {
     failed: '이 질문에 답변하지 못했습니다.',
     unconfirmed: '이 질문에 답변했는지 확인할 수 없습니다.',
   },
+  tutorial: '에이전트 소개',
 }

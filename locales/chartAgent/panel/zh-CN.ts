@@ -18,4 +18,5 @@ export default {
     failed: '这个问题没有得到回答。',
     unconfirmed: '还不确定这个问题是否得到了回答。',
   },
+  tutorial: '认识 Agent',
 }

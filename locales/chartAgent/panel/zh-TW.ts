@@ -18,4 +18,5 @@ export default {
     failed: '這個問題沒有得到回答。',
     unconfirmed: '還不確定這個問題是否得到了回答。',
   },
+  tutorial: '認識 Agent',
 }

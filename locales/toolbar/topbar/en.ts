@@ -14,6 +14,8 @@ export default {
   indicatorPanel: 'Indicators',
   indicatorTooltip: 'Add or remove indicators',
   strategyItems: {
+    tutorial: 'Video: backtest a strategy',
+    tutorialDesc: 'How a strategy is tested',
     backtest: 'Script studio',
     backtestDesc: 'Write a script, run it and read its backtest',
     downloadKb: 'Pine function reference',

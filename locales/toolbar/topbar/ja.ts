@@ -14,6 +14,8 @@ export default {
   indicatorPanel: 'インジケーター',
   indicatorTooltip: 'インジケーターの追加と削除',
   strategyItems: {
+    tutorial: '動画：バックテスト',
+    tutorialDesc: 'ストラテジーの試し方',
     backtest: 'スクリプトスタジオ',
     backtestDesc: 'スクリプトを作成・実行し、結果を確認',
     downloadKb: 'Pine関数リファレンス',

@@ -14,6 +14,8 @@ export default {
   indicatorPanel: '지표',
   indicatorTooltip: '지표 추가 및 제거',
   strategyItems: {
+    tutorial: '영상: 전략 백테스트',
+    tutorialDesc: '전략을 시험하는 방법',
     backtest: '스크립트 스튜디오',
     backtestDesc: '스크립트를 작성하고 백테스트 결과 확인',
     downloadKb: 'Pine 함수 레퍼런스',

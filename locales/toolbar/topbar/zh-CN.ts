@@ -14,6 +14,8 @@ export default {
   indicatorPanel: '指标',
   indicatorTooltip: '添加或移除指标',
   strategyItems: {
+    tutorial: '视频：策略回测',
+    tutorialDesc: '怎样测试一个策略',
     backtest: '脚本工作室',
     backtestDesc: '编写并运行脚本，查看回测报告',
     downloadKb: 'Pine 函数知识库',

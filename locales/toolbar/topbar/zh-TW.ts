@@ -14,6 +14,8 @@ export default {
   indicatorPanel: '指標',
   indicatorTooltip: '新增或移除指標',
   strategyItems: {
+    tutorial: '影片：策略回測',
+    tutorialDesc: '怎樣測試一個策略',
     backtest: '腳本工作室',
     backtestDesc: '撰寫並執行腳本，查看回測報告',
     downloadKb: 'Pine 函式知識庫',

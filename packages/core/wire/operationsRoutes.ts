@@ -141,6 +141,8 @@ export const OPERATIONS_ROUTES = {
    * `/<id>.svg`, GET: the picture.
    */
   dailyBriefs: '/api/v1/daily-briefs',
+  /** GET: `TeachVideoItem[]`, also without a sign-in. */
+  helpVideos: '/api/v1/help/videos',
 
   /** GET with `?after=&limit=&topics=`: the stream of business events. */
   events: '/api/v1/events/sse',

@@ -1,7 +1,8 @@
 /** The toolbar's menus whose items other screens bring as rows. */
+import { Fragment } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { toggleAnalysis } from '#features/analyses/analysisScreens.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
@@ -16,7 +17,12 @@ export function AdvancedIndicatorsMenu({ onClose }: MenuProps) {
 }
 
 export function StrategyMenu({ onClose }: MenuProps) {
-  return useShownRows(STRATEGY_MENU).map((row) => <CommandItem key={row.id} row={row} onClose={onClose} />)
+  return useShownRows(STRATEGY_MENU).map((row, index) => (
+    <Fragment key={row.id}>
+      {row.startsGroup && index > 0 && <MenuSeparator />}
+      <CommandItem row={row} onClose={onClose} />
+    </Fragment>
+  ))
 }
 
 function AnalysisItem({ row, onClose }: MenuProps & { row: AnalysisRow }) {

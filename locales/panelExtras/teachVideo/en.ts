@@ -1,0 +1,17 @@
+export default {
+  title: 'Teaching videos',
+  description: 'One feature in less than a minute',
+  level: 'Level',
+  typeAll: 'All',
+  typeNovice: 'Beginner',
+  typeProfessional: 'Intermediate',
+  typeAdvanced: 'Advanced',
+  playAria: 'Play {title}',
+  playVideo: 'Play',
+  videoPreparing: 'Not ready yet',
+  all: 'All videos',
+  errorEmpty: 'There are no more videos yet.',
+  errorNetwork: 'The other videos could not be loaded. Check the network and try again.',
+  errorUnavailable: 'The other videos cannot be loaded at the moment. Try again later.',
+  errorGeneric: 'Failed to load the other videos.',
+}

@@ -1,0 +1,17 @@
+export default {
+  title: '解説動画',
+  description: '1つの機能を1分以内で',
+  level: 'レベル',
+  typeAll: 'すべて',
+  typeNovice: '初級',
+  typeProfessional: '中級',
+  typeAdvanced: '上級',
+  playAria: '{title}を再生',
+  playVideo: '再生',
+  videoPreparing: '準備中',
+  all: 'すべての動画',
+  errorEmpty: 'ほかの動画はまだありません。',
+  errorNetwork: 'ほかの動画を読み込めませんでした。ネットワークを確認して再試行してください。',
+  errorUnavailable: 'ほかの動画は現在読み込めません。しばらくしてから再試行してください。',
+  errorGeneric: 'ほかの動画を読み込めませんでした。',
+}

@@ -1,0 +1,17 @@
+export default {
+  title: '교육 영상',
+  description: '기능 하나를 1분 안에',
+  level: '난이도',
+  typeAll: '전체',
+  typeNovice: '입문',
+  typeProfessional: '중급',
+  typeAdvanced: '고급',
+  playAria: '{title} 재생',
+  playVideo: '재생',
+  videoPreparing: '준비 중',
+  all: '전체 영상',
+  errorEmpty: '아직 다른 영상이 없습니다.',
+  errorNetwork: '다른 영상을 불러오지 못했습니다. 네트워크를 확인하고 다시 시도하세요.',
+  errorUnavailable: '지금은 다른 영상을 불러올 수 없습니다. 잠시 후 다시 시도하세요.',
+  errorGeneric: '다른 영상을 불러오지 못했습니다.',
+}

@@ -1,0 +1,17 @@
+export default {
+  title: '教学视频',
+  description: '一分钟看懂一个功能',
+  level: '难度',
+  typeAll: '全部',
+  typeNovice: '入门',
+  typeProfessional: '进阶',
+  typeAdvanced: '高级',
+  playAria: '播放{title}',
+  playVideo: '播放',
+  videoPreparing: '准备中',
+  all: '全部视频',
+  errorEmpty: '暂时没有更多视频。',
+  errorNetwork: '其他视频未能加载。请检查网络后重试。',
+  errorUnavailable: '其他视频暂时无法加载。请稍后重试。',
+  errorGeneric: '其他视频加载失败。',
+}

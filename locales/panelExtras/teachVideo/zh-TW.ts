@@ -1,0 +1,17 @@
+export default {
+  title: '教學影片',
+  description: '一分鐘看懂一個功能',
+  level: '難度',
+  typeAll: '全部',
+  typeNovice: '入門',
+  typeProfessional: '進階',
+  typeAdvanced: '高階',
+  playAria: '播放{title}',
+  playVideo: '播放',
+  videoPreparing: '準備中',
+  all: '全部影片',
+  errorEmpty: '暫時沒有更多影片。',
+  errorNetwork: '其他影片未能載入。請檢查網路後重試。',
+  errorUnavailable: '其他影片暫時無法載入。請稍後重試。',
+  errorGeneric: '其他影片載入失敗。',
+}

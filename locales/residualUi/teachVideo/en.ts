@@ -1,0 +1,3 @@
+export default {
+  strategyBacktest: 'Backtest a strategy',
+}

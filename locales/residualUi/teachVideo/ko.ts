@@ -1,0 +1,3 @@
+export default {
+  strategyBacktest: '전략 백테스트',
+}

@@ -1,0 +1,3 @@
+export default {
+  strategyBacktest: '策略回測功能',
+}
