@@ -41,10 +41,12 @@ test('a newcomer takes the tour with a reload at each step, and it never opens b
   await expectAfterReload('Put its levels on the chart')
   await press(tour, 'Show me where')
   const mark = page.getByRole('button', { name: 'Mark on chart' })
-  const [marked, composer, window] = await Promise.all(
-    [mark, page.locator('.agent-panel textarea'), tour].map((part) => part.boundingBox()),
-  )
-  expect(Math.max(marked!.y + marked!.height, composer!.y + composer!.height)).toBeLessThan(window!.y)
+  const coveredHeight = async () => {
+    const parts = [mark, page.locator('.agent-panel textarea'), tour]
+    const [marked, composer, window] = await Promise.all(parts.map((part) => part.boundingBox()))
+    return Math.max(marked!.y + marked!.height, composer!.y + composer!.height) - window!.y
+  }
+  await expect.poll(coveredHeight).toBeLessThan(0)
   await mark.click()
 
   await expectAfterReload('Keep it in view')

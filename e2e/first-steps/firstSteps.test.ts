@@ -123,9 +123,11 @@ async function openAfterTour(): Promise<Page> {
 test('a newcomer is offered the list once, finishes it, and is asked the survey at the next start', async () => {
   const page = await openAfterTour()
   const parts = [listOf(page), page.locator('.right-panel'), page.locator('.watchlist-row').last()]
-  const [list, panel, lastRow] = await Promise.all(parts.map((part) => part.boundingBox()))
-  const isClearOf = { priceAxis: list!.x >= panel!.x, watchlist: list!.y >= lastRow!.y + lastRow!.height }
-  expect(isClearOf).toEqual({ priceAxis: true, watchlist: true })
+  const isClearOf = async () => {
+    const [list, panel, lastRow] = await Promise.all(parts.map((part) => part.boundingBox()))
+    return { priceAxis: list!.x >= panel!.x, watchlist: list!.y >= lastRow!.y + lastRow!.height }
+  }
+  await expect.poll(isClearOf).toEqual({ priceAxis: true, watchlist: true })
   await page.keyboard.press('Escape')
   for (const [done, [label, act]] of Object.entries(DEEDS).entries()) {
     await page.getByRole('button', { name: `First steps ${done}/${LISTED_TASKS.length}` }).click()

@@ -42,7 +42,10 @@ test('each edit acts at once and is one undo step, and the popup follows', async
     await page.keyboard.press('Control+z')
   }
 
-  const track = (await settings.getByRole('slider').first().boundingBox())!
+  const slider = settings.getByRole('slider').first()
+  // The popup may still be on its way to its place. Hovering waits until it is there.
+  await slider.hover()
+  const track = (await slider.boundingBox())!
   await page.mouse.move(track.x + 20, track.y + track.height / 2)
   await page.mouse.down()
   await page.mouse.move(track.x + 200, track.y + track.height / 2, { steps: 30 })

@@ -95,6 +95,8 @@ test('a finger works the small controls, also from just beside them', async () =
 test('hover, press and focus move nothing', async () => {
   const page = await openShowcase('kit?theme=eye-dark', { reducedMotion: 'reduce', deviceScaleFactor: 2 })
   await page.locator('canvas').waitFor()
+  // A font that arrives later changes the width of every text.
+  await page.evaluate(() => document.fonts.ready.then(() => undefined))
   const boxes = () =>
     page
       .locator(CONTROLS)

@@ -95,8 +95,11 @@ test('a menu of 500 items scrolls inside the window, and the keys reach its end'
   await expectFocus(page.getByRole('menuitem').first())
   await page.keyboard.press('ArrowUp')
   await expectFocus(page.getByRole('menuitem').last())
-  const { y, height } = (await page.getByRole('menuitem').last().boundingBox())!
-  expect([y > 0, y + height < SMALL.viewport.height]).toEqual([true, true])
+  const isInWindow = async () => {
+    const { y, height } = (await page.getByRole('menuitem').last().boundingBox())!
+    return y > 0 && y + height < SMALL.viewport.height
+  }
+  await expect.poll(isInWindow).toBe(true)
   await photograph(page, 'kit/long-menu')
 })
 
