@@ -542,8 +542,9 @@ function time(what: string, path: string, { body, ...sending }: Sending = {}): P
 }
 
 async function timeStall(what: string, work: () => Promise<unknown>): Promise<void> {
-  // The garbage of preparing the request is not the service's.
+  // The garbage of preparing the request, and of a closed service, is not this one's. It is freed a moment later.
   globalThis.gc!()
+  await wait(1)
   const startMs = performance.now()
   let [lastMs, longestMs] = [startMs, 0]
   const timer = setInterval(() => {

@@ -67,7 +67,9 @@ const ROUND_SHARE = 0.05
 /** "1兆2,000億" and "12만 3,456" are one figure each: the second part is smaller than the first one's unit. */
 const [LARGER_PART, SMALLER_PART] = [/[兆조億亿억萬万만]$/, /^\d,?\d{3}$|[億亿억萬万만]$/]
 
-export function figuresIn(text: string): Figure[] {
+export function figuresIn(text: string, isRoundAt = isSaidToBeRound): Figure[] {
+  // Most texts of a result are names.
+  if (!/\d/.test(text)) return []
   const measured = text.replaceAll(NO_FIGURE, (part) => ' '.repeat(part.length))
   const figures: Figure[] = []
   for (const match of measured.matchAll(FIGURE)) {
@@ -77,7 +79,7 @@ export function figuresIn(text: string): Figure[] {
       text: written,
       value: Number(whole.replaceAll(',', '') + decimals) * scale,
       tolerance: 0.5 * 10 ** -Math.max(0, decimals.length - 1) * scale,
-      isRound: isSaidToBeRound(measured, match.index, match.index + written.length),
+      isRound: isRoundAt(measured, match.index, match.index + written.length),
       isPercent: /[%％]/.test(unit),
       end: match.index + written.length,
     }
@@ -116,7 +118,7 @@ function roundTolerance({ value, tolerance }: Pick<Figure, 'value' | 'tolerance'
 const LONG_TEXT = 5000
 
 function valuesIn(text: string): Iterable<number> {
-  if (text.length <= LONG_TEXT) return figuresIn(text).map(({ value }) => value)
+  if (text.length <= LONG_TEXT) return figuresIn(text, () => false).map(({ value }) => value)
   const numbers = text.match(/\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?/g) ?? []
   return new Set(numbers.map((digits) => Number(digits.replaceAll(',', ''))))
 }
