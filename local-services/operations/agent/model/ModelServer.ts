@@ -182,6 +182,9 @@ function contentOf({ content, pictures = [] }: Extract<ModelMessage, { role: 'us
   return pictures.length > 0 ? [{ type: 'text', text: content }, ...pictures.map(pictureToProtocol)] : content
 }
 
+/** Without a reason, the browser's own error would be made for nobody. */
+const OVER = 'over'
+
 /** Aborts with the turn, and when the server has given no sign of life for too long. */
 class Silence {
   private readonly tooLong = new AbortController()
@@ -199,7 +202,7 @@ class Silence {
   /** Also ends a reply that nobody reads to its end. */
   end(): void {
     clearTimeout(this.timer)
-    this.tooLong.abort()
+    this.tooLong.abort(OVER)
   }
 
   private startTimer(): NodeJS.Timeout {

@@ -130,6 +130,8 @@ interface ReadFigure {
 
 /** The figures that were read for an answer, each with the evidence that holds it. */
 export class ReadFigures {
+  /** Each with its evidence. They are looked through when somebody first asks for a figure. */
+  private readonly records: [record: unknown, evidenceId: string | undefined][] = []
   /** In the order in which they were read. The first source of a figure is the one that an answer names. */
   private readonly read: ReadFigure[] = []
   /** By their values. A long answer has thousands of figures, and the results tens of thousands. */
@@ -137,11 +139,15 @@ export class ReadFigures {
 
   /** Takes every number of a record, and those in its texts. Without an id they are known, but have no source to show. */
   add(record: unknown, evidenceId: string | undefined): void {
+    this.records.push([record, evidenceId])
+  }
+
+  private lookThrough(record: unknown, evidenceId: string | undefined): void {
     if (typeof record === 'number') this.read.push({ value: Math.abs(record), evidenceId })
     else if (typeof record === 'string') {
       for (const value of valuesIn(record)) this.read.push({ value, evidenceId })
     } else if (typeof record === 'object' && record !== null) {
-      for (const part of Object.values(record)) this.add(part, evidenceId)
+      for (const part of Object.values(record)) this.lookThrough(part, evidenceId)
     }
   }
 
@@ -161,7 +167,8 @@ export class ReadFigures {
   }
 
   private near(value: number, tolerance: number) {
-    if (this.sorted.length < this.read.length) {
+    if (this.records.length > 0) {
+      for (const [record, evidenceId] of this.records.splice(0)) this.lookThrough(record, evidenceId)
       this.sorted = this.read.map((figure, order) => ({ ...figure, order })).toSorted((a, b) => a.value - b.value)
     }
     // The product of a rounding may miss its half by a hair.
