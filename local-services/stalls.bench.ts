@@ -9,12 +9,17 @@ import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import { MAX_ALERT_CONDITIONS } from '#packages/core/alerts/Alert.ts'
 import { ALERT_TIMEFRAMES } from '#packages/core/alerts/alertIndicators.ts'
 import { buildDefaultMountedIndicators } from '#packages/core/analysis/resonance.ts'
+import { CANVAS_LIMITS, newBlock, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
+import { CONDITION_LIMITS, CONDITION_TIMEFRAMES, type ConditionLeaf } from '#packages/core/canvas/conditions.ts'
+import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
+import type { ReviewCanvas, ReviewCanvasRun, ReviewRunSummary } from '#packages/core/canvas/ReviewCanvas.ts'
 import { DAY_MS, dateKeyOfDay, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import type { SignedInUser } from '#packages/core/wire/accounts.ts'
 import { MAX_ALERTS_OF_ACCOUNT, MAX_WEBHOOK_SECRET_LENGTH, type CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { MAX_PATTERN_LOOKBACK, MAX_RESONANCE_ITEMS, MAX_RESONANCE_TIMEFRAMES } from '#packages/core/wire/analyses.ts'
 import { BAR_INTERVALS, MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { MAX_CATALOG_PAGE_ROWS, MAX_LOOKUPS_PER_REQUEST, MAX_SEARCH_GROUPS } from '#packages/core/wire/catalogue.ts'
+import { REVIEW_CANVASES_ROOT } from '#packages/core/wire/reviewCanvases.ts'
 import { COMMUNITY_LIMITS, COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
 import { MAX_SHOT_BYTES } from '#packages/core/wire/holdingDays.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
@@ -41,6 +46,7 @@ import {
   type ScriptedReply,
 } from './operations/agent/modelServer.testing.ts'
 import { ruleOf } from './operations/alerts/alerts.testing.ts'
+import { condition } from './operations/canvases/library/presets.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { addCrowd, addResult } from './operations/drills/official/crowd.testing.ts'
 import { fillSyncedKeys } from './operations/workspace/workspace.testing.ts'
@@ -91,6 +97,7 @@ await timeAlertRoutes()
 await timeAgentRoutes()
 await timeDrillRoutes()
 await timeReviewRoutes()
+await timeCanvasRoutes()
 globalThis.gc!()
 const { heapUsed, arrayBuffers } = process.memoryUsage()
 const name = `the heap after all of them (and ${Math.round(arrayBuffers / MIB)} MB in typed arrays)`
@@ -534,6 +541,62 @@ async function timeReviewRoutes(): Promise<void> {
   })
   const clearing = { method: 'DELETE', body: write({ clearedAt: 1 }), token }
   await timeStall('the end of the ledger', () => services.call(`${OPERATIONS.review}/holdings`, clearing))
+}
+
+/** On a day that nobody has read yet. */
+async function timeCanvasRoutes(): Promise<void> {
+  const { condLeaves } = CONDITION_LIMITS
+  const timeframes = [...CONDITION_TIMEFRAMES]
+  const leaf = (i: number, change: object) => ({ ...condition(`c${i}`, 'price', 'gt', { value: i }), ...change })
+  const filterOf = (children: ConditionLeaf[], gate: ConditionLeaf[] | null = null): CanvasBlock => {
+    return { ...newBlock([], 'filter'), where: { ...EMPTY_ROOT, children }, gate }
+  }
+  const manyPeriods = (first: number) =>
+    listOf(condLeaves, (i) => leaf(i, { field: { id: 'rsi', args: [first + i], tf: timeframes }, tfMode: 'all' }))
+  const sources = [newBlock([], 'market'), newBlock([], 'prompt', { mode: 'answer' })]
+  const create = async (blocks: CanvasBlock[]): Promise<ReviewCanvas> => {
+    const body = { requestId: crypto.randomUUID(), source: 'draft', draft: { name: 'Bench', blocks } }
+    return services.call<ReviewCanvas>(REVIEW_CANVASES_ROOT, { token, body })
+  }
+  const { id } = await create(sources)
+  const sample = (what: string, filter: CanvasBlock) => {
+    const blocks = [sources[0]!, filter]
+    const body = { canvasId: id, blocks, uid: filter.uid, distributions: [] }
+    return time(`a first sample of ${what}`, `${REVIEW_CANVASES_ROOT}/catalog:sample`, { body })
+  }
+  const ownAverage = { value: null, rhs: { mode: 'selfAvg', field: null, n: 250, scale: 1, offset: 0 } }
+  await sample('the most conditions on all timeframes', filterOf(manyPeriods(2)))
+  await sample(
+    "every stock's longest average of its valuation",
+    filterOf([leaf(1, { field: { id: 'pe', args: [] }, ...ownAverage })]),
+  )
+  await sample('a year of dragon-tiger lists', filterOf([condition('c1', 'dragonTiger', 'withinPast', { value: 250 })]))
+  const gate = [{ ...condition('g1', 'advancers', 'gte'), ...ownAverage } as ConditionLeaf]
+  await sample("the market's longest average", filterOf([], gate))
+  for (const [what, text] of Object.entries({ digits: '1 '.repeat(1000), words: '换手率大于'.repeat(400) })) {
+    const body = { requestId: what, text, canvasId: id, blockUid: 'x' }
+    await time(`the longest sentence of ${what}`, `${REVIEW_CANVASES_ROOT}/catalog:compile`, { body })
+  }
+
+  const questions = listOf(CANVAS_LIMITS.prompts, () => ({ ...sources[1]!, uid: crypto.randomUUID(), prompt: 'Why?' }))
+  const filters = listOf(CANVAS_LIMITS.blocks - questions.length - 1, (i) => {
+    return filterOf(
+      listOf(condLeaves, (at) => leaf(at, { op: 'gte', value: 0, field: { id: 'ma', args: [2 + at + 10 * i] } })),
+    )
+  })
+  const largest = await create([sources[0]!, ...filters, ...questions])
+  await timeStall('the run of the largest canvas', async () => {
+    const runs = `${REVIEW_CANVASES_ROOT}/${largest.id}`
+    const { id: runId } = await services.call<ReviewCanvasRun>(`${runs}:run`, {
+      token,
+      body: { requestId: 'r', version: 1 },
+    })
+    while (services.operations.canvases.isRunning(runId)) await wait(20)
+  })
+  const [run] = await services.call<ReviewRunSummary[]>(`${REVIEW_CANVASES_ROOT}/${largest.id}/runs`, { token })
+  await time('its result', `${REVIEW_CANVASES_ROOT}/${largest.id}/runs/${run!.id}`)
+  for (let i = 0; i < 45; i++) await create(largest.blocks)
+  await time('all canvases of an account', REVIEW_CANVASES_ROOT)
 }
 
 function time(what: string, path: string, { body, ...sending }: Sending = {}): Promise<void> {

@@ -16,7 +16,7 @@ import { compileSentence } from './sentences/compileSentence.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
-import { runBlocks } from './runs/runBlocks.ts'
+import { newRun, runBlocks } from './runs/runBlocks.ts'
 import { StoredCanvases, type StoredCanvas, type StoredSummary } from './StoredCanvases.ts'
 
 const INTERRUPTED = text(
@@ -89,7 +89,10 @@ export class Canvases extends Owner {
   /** The day that a sample or a run reads now, and the user's own stocks on it. */
   async openWorld(owner: string, turns: Turns): Promise<Omit<Judging, 'entering'>> {
     const { documentsOf, now, market } = this.operations
+    // Opening a new day takes some 50 ms, which shouldn't add up with what comes before and after.
+    await turns.next()
     const day = this.completeDay()
+    await turns.next()
     const docs = documentsOf(owner)
     const catalogue = market.catalogueAt(day.atMs)
     return { day, member: await readMember(docs, new StoredLedger(docs, now), { catalogue, day: day.day, turns }) }
@@ -115,23 +118,13 @@ export class Canvases extends Owner {
     if (before) return this.read(owner, canvasId, before, language)
     this.refuseRunning(owner, canvasId)
     const { day, session } = completeDayAt(this.operations.marketTime())
-    const run: ReviewCanvasRun = {
-      id: crypto.randomUUID(),
-      status: 'running',
+    const run = newRun(canvas.blocks, {
       version: canvas.version,
       date: this.completeDay(day).date,
       session,
       startedAt: new Date(this.operations.now()).toISOString(),
-      finishedAt: null,
-      steps: canvas.blocks.map(({ uid }) => ({ uid, status: 'pending', in: null, out: null, note: null })),
-      answers: [],
-      list: null,
-      blocks: canvas.blocks,
-      layout: null,
-      failure: null,
       disclaimer: DISCLAIMER[language],
-      headline: null,
-    }
+    })
     stored.addRun(canvasId, requestId, run)
     this.operations.database.afterCommit(() => void this.work(run, request))
     return run
@@ -150,13 +143,24 @@ export class Canvases extends Owner {
     return { ...run, steps, status: 'failed', failure: { message }, headline: message }
   }
 
+  /** The JSON text of a run that has ended, which is passed on unread since it may be long. */
+  readEnded(owner: string, canvasId: string, runId: string): Buffer | undefined {
+    const stored = new StoredCanvases(this.operations.documentsOf(owner))
+    const summary = stored.runsOf(canvasId).find(({ id }) => id === runId)
+    return summary && summary.status !== 'running' ? stored.runText(canvasId, runId) : undefined
+  }
+
   /** Newest first. */
   listRuns(owner: string, canvasId: string, language: Language): StoredSummary[] {
     const stored = new StoredCanvases(this.operations.documentsOf(owner))
     return stored.runsOf(canvasId).map((summary) => {
-      const isGone = summary.status === 'running' && !this.running.has(summary.id)
+      const isGone = summary.status === 'running' && !this.isRunning(summary.id)
       return isGone ? { ...summary, status: 'failed', headline: INTERRUPTED[language] } : summary
     })
+  }
+
+  isRunning(runId: string): boolean {
+    return this.running.has(runId)
   }
 
   refuseRunning(owner: string, canvasId: string): void {
@@ -183,6 +187,7 @@ export class Canvases extends Owner {
       if (signal.aborted) return
       run.layout = run.answers.some(({ layout }) => layout !== null) ? 'composed' : null
       run.finishedAt = new Date(now()).toISOString()
+      await turns.next()
       save()
     } catch (error) {
       // Its record goes on saying that it runs. Since it doesn't, it counts as failed.

@@ -36,12 +36,17 @@ export class StoredCanvases {
     for (const draft of drafts()) this.docs.put<StoredCanvas>(CANVAS, crypto.randomUUID(), { ...draft, version: 1 })
   }
 
-  list(): { id: string; canvas: StoredCanvas }[] {
-    return this.docs.list<StoredCanvas>(CANVAS).map(({ key: id, body: canvas }) => ({ id, canvas }))
+  /** In the order in which they were made. */
+  ids(): string[] {
+    return this.docs.keys(CANVAS)
+  }
+
+  find(id: string): StoredCanvas | undefined {
+    return this.docs.get<StoredCanvas>(CANVAS, id)?.body
   }
 
   get(id: string): StoredCanvas {
-    const canvas = this.docs.get<StoredCanvas>(CANVAS, id)?.body
+    const canvas = this.find(id)
     if (!canvas) throw new Failure('REVIEW_WORKFLOW_NOT_FOUND')
     return canvas
   }
@@ -50,7 +55,7 @@ export class StoredCanvases {
   create(requestId: string, canvas: Omit<StoredCanvas, 'version'>): string {
     const made = this.docs.get<string>(REQUEST, requestId)?.body
     if (made) return made
-    if (this.docs.keys(CANVAS).length >= MAX_CANVASES) {
+    if (this.ids().length >= MAX_CANVASES) {
       throw new Failure('REVIEW_WORKFLOW_CANVAS_LIMIT', { details: { max: MAX_CANVASES } })
     }
     const id = crypto.randomUUID()
@@ -82,6 +87,10 @@ export class StoredCanvases {
     const run = this.docs.get<ReviewCanvasRun>(runKindOf(canvasId), runId)?.body
     if (!run) throw new Failure('REVIEW_WORKFLOW_NOT_FOUND')
     return run
+  }
+
+  runText(canvasId: string, runId: string): Buffer | undefined {
+    return this.docs.getText(runKindOf(canvasId), runId)?.json
   }
 
   /** The run that a repeated request has started before. */

@@ -1,5 +1,6 @@
 import { Turns } from '#local-services/http/turns.ts'
 import { readChoice, readList, readRecord, readText, readWhole } from '#local-services/http/readRequest.ts'
+import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure, pageLanguageOf } from '#local-services/operations/api/failures.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
@@ -25,7 +26,7 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
     database.transaction(() =>
       stored.welcome(() => PRESETS.map((preset) => ({ ...draftOfPreset(preset, language), presetId: preset.id }))),
     )
-    return { items: stored.list().map(({ id, canvas }) => describeCanvas(call, id, canvas)) }
+    return replyInPieces(call, writeCanvases(call, stored))
   })
 
   api.signedIn('POST', ROOT, (call) => {
@@ -105,9 +106,13 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
     return canvases.listRuns(session.userId, params['id']!, pageLanguageOf(context)).slice(0, limit)
   })
 
-  api.signedIn('GET', `${ROOT}/:id/runs/:runId`, ({ context, params, session }) =>
-    canvases.read(session.userId, params['id']!, params['runId']!, pageLanguageOf(context)),
-  )
+  api.signedIn('GET', `${ROOT}/:id/runs/:runId`, (call) => {
+    const { context, params, session } = call
+    const [canvasId, runId] = [params['id']!, params['runId']!]
+    const ended = canvases.readEnded(session.userId, canvasId, runId)
+    if (ended) return replyInPieces(call, [ended])
+    return canvases.read(session.userId, canvasId, runId, pageLanguageOf(context))
+  })
 
   api.signedInWithWait('POST', `${CHART_AGENT_ROOT}/turns/:turn{[^/]+:toWorkflow}`, async (call) => {
     const { context, params, session } = call
@@ -117,6 +122,18 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
     const draft = draftOfTurn(turn, catalogue(), pageLanguageOf(context))
     return () => draft
   })
+
+  function* writeCanvases(call: SignedInCall, stored: StoredCanvases): Generator<JsonPiece> {
+    let separator = '{"items":['
+    for (const id of stored.ids()) {
+      const canvas = stored.find(id)
+      // It may have been deleted since the reply began.
+      if (!canvas) continue
+      yield separator + JSON.stringify(describeCanvas(call, id, canvas))
+      separator = ','
+    }
+    yield separator === ',' ? ']}' : '{"items":[]}'
+  }
 
   function describeCanvas(call: SignedInCall, id: string, canvas: StoredCanvas): ReviewCanvas {
     const language = pageLanguageOf(call.context)

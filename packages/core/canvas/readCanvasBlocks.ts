@@ -30,7 +30,7 @@ import {
 import { isGroup } from './conditionTree.ts'
 
 /** A tree over its limits is stored too, since the user may be about to tidy it. It must only stay small to handle. */
-const MOST_NODES = 4 * CONDITION_LIMITS.condLeaves
+const MOST_NODES = 3 * CONDITION_LIMITS.condLeaves
 const DEEPEST = 4 * CONDITION_LIMITS.condDepth
 const ID_LENGTH = 64
 const TEXT_LENGTH = 200

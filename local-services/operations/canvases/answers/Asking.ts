@@ -1,6 +1,13 @@
 import type { Turns } from '#local-services/http/turns.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
-import { findCanvasField, parametersOf } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
+import {
+  findCanvasField,
+  isMarketField,
+  isMemberField,
+  parametersOf,
+  type CanvasField,
+} from '#local-services/operations/canvases/catalogue/canvasFields.ts'
+import type { Values } from '#local-services/operations/agent/screener/placesAmong.ts'
 import { NOW } from '#local-services/operations/canvases/filter/CanvasDay.ts'
 import { numbersOf, type Judging } from '#local-services/operations/canvases/filter/judgeLeaf.ts'
 import type { ReviewFact } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -22,19 +29,42 @@ export interface Figures {
   fact: (index: number) => ReviewFact | undefined
 }
 
-export async function readFigures(asking: Asking, id: string, args: number[] = []): Promise<Figures> {
+/**
+ * Reads a number of the stocks that have entered, or of all stocks where the answer compares with them. A whole market is
+ * read once for everybody, but a few stocks are read much sooner by themselves.
+ */
+export async function readFigures(
+  asking: Asking,
+  id: string,
+  { args = [], ofMarket = false }: { args?: number[]; ofMarket?: boolean } = {},
+): Promise<Figures> {
+  const { day, entering, language } = asking
   const field = findCanvasField(id)!
   const parameters = parametersOf(field, { args })
-  const values = await numbersOf({ id, args }, asking, '1d', NOW)
+  const isFew = !ofMarket && entering.length * MANY < day.table.stocks.length
+  const values = isFew ? await readFew(asking, field, parameters) : await numbersOf({ id, args }, asking, '1d', NOW)
   const value = (index: number) => (Number.isNaN(values[index]) ? undefined : values[index])
-  const stockAt = (index: number): StockDay => asking.day.table.stocks[index]!
+  const stockAt = (index: number): StockDay => day.table.stocks[index]!
   return {
-    label: field.label[asking.language],
+    label: field.label[language],
     value,
     fact: (index) => factOf(field, value(index), { stock: stockAt(index), parameters }, asking),
   }
 }
 
-export function stocksOf({ day, entering }: Pick<Asking, 'day' | 'entering'>): StockDay[] {
-  return entering.map((index) => day.table.stocks[index]!)
+/** The part of the market from which on all of it is read. */
+const MANY = 4
+
+async function readFew(asking: Asking, field: CanvasField, parameters: readonly number[]): Promise<Values> {
+  const { day, entering, member, turns } = asking
+  const values = new Float64Array(day.table.stocks.length).fill(NaN)
+  if (isMarketField(field)) return values
+  if ('prepare' in field && field.prepare) await turns.run(field.prepare(day, 1))
+  for (const index of entering) {
+    const stock = day.table.stocks[index]!
+    if (isMemberField(field)) values[index] = Number(field.read(stock, member) ?? NaN)
+    else if (field.kind === 'number' || field.kind === 'percent') values[index] = field.read(stock, parameters) ?? NaN
+    if (turns.isOver) await turns.next()
+  }
+  return values
 }

@@ -98,7 +98,7 @@ const SHARED = { part: 0.3, timesMarket: 1.5, stocks: 2 }
 export const answerMovers: Answer = async (asking) => {
   const { date, day, entering, language } = asking
   const [change, ratio, flow] = [
-    await readFigures(asking, 'pctChg'),
+    await readFigures(asking, 'pctChg', { ofMarket: true }),
     await readFigures(asking, 'volumeRatio'),
     await readFigures(asking, 'netInflow'),
   ]
@@ -174,7 +174,7 @@ export const answerCommon: Answer = async (asking) => {
   })
   const rows: (ReviewRichText | null)[][] = []
   for (const id of ['pctChg', 'pctChgDays', 'turnoverRate', 'volumeRatio', 'marketValue', 'pe']) {
-    const figures = await readFigures(asking, id)
+    const figures = await readFigures(asking, id, { ofMarket: true })
     const [here, market] = [medianOf(figures, entering), medianOf(figures, all)]
     const label = figures.label
     rows.push([

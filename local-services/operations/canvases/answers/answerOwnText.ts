@@ -24,7 +24,7 @@ const NO_MODEL = text(
 )
 
 export const answerOwnText: Answer = async (asking) => {
-  const { day, entering, language } = asking
+  const { day, entering, language, turns } = asking
   const columns = [STOCK[language]]
   const rows = entering.map((index) => ({
     cells: [plainTell(nameIn(day.table.stocks[index]!.instrument, language)), ...SHOWN.map(() => tellFact(undefined))],
@@ -33,6 +33,7 @@ export const answerOwnText: Answer = async (asking) => {
     const { label, fact } = await readFigures(asking, id)
     columns.push(label)
     for (const [row, index] of entering.entries()) rows[row]!.cells[place + 1] = tellFact(fact(index))
+    if (turns.isOver) await turns.next()
   }
   return {
     headline: tell(HEADLINE[language], { count: entering.length }),

@@ -13,7 +13,7 @@ const MAX_COLUMNS = 10
 
 /** The stocks that a run ends with, and the figures by which they were chosen. */
 export async function listStocks(blocks: readonly CanvasBlock[], asking: Asking): Promise<ReviewRunList> {
-  const { day, entering, language, member } = asking
+  const { day, entering, language, member, turns } = asking
   const listed = entering.slice(0, MAX_LISTED)
   const columns: ReviewRunList['columns'] = []
   const items = listed.map((index): ReviewRunList['items'][number] => {
@@ -27,10 +27,11 @@ export async function listStocks(blocks: readonly CanvasBlock[], asking: Asking)
   })
   for (const ref of askedFields(blocks)) {
     const key = keyOfField(ref)
-    const { fact } = await readFigures(asking, ref.id, ref.args)
+    const { fact } = await readFigures(asking, ref.id, { args: ref.args })
     const label = `${describedField(ref.id, language)!.name}${ref.args.length > 0 ? ` (${ref.args.join(', ')})` : ''}`
     columns.push({ key, label, align: 'right' })
     for (const [place, index] of listed.entries()) items[place]!.cells[key] = tellFact(fact(index))
+    if (turns.isOver) await turns.next()
   }
   return { items, columns, listed: listed.length, total: entering.length }
 }

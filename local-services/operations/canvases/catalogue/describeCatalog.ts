@@ -157,8 +157,15 @@ export function describeCatalog(language: Language): FieldCatalog {
   return catalog
 }
 
+const knownFields = new LruMap<Language, ReadonlyMap<string, CatalogField>>(5)
+
 export function describedField(id: string, language: Language): CatalogField | undefined {
-  return describeCatalog(language).fields.find((field) => field.id === id)
+  let fields = knownFields.get(language)
+  if (!fields) {
+    fields = new Map(describeCatalog(language).fields.map((field) => [field.id, field]))
+    knownFields.set(language, fields)
+  }
+  return fields.get(id)
 }
 
 function describeField(field: CanvasField, language: Language): CatalogField {
@@ -171,7 +178,10 @@ function describeField(field: CanvasField, language: Language): CatalogField {
   return {
     id,
     name: label[language],
-    initials: initialsOf(label['zh-CN']),
+    // Worked out when the catalogue is sent: the dictionary of the readings takes its time to load.
+    get initials() {
+      return initialsOf(label['zh-CN'])
+    },
     aliases: aliases ? aliases.split('|').map((alias) => alias.replaceAll('{n}', usual)) : [],
     group: GROUPS.find(({ places }) => places[place])!.id,
     subgroup: place,
@@ -240,7 +250,14 @@ function describeQuick(
   return { id, label: label[language], leaf: { ...newLeaf(id, known), ...change } }
 }
 
+const knownInitials = new Map<string, string>()
+
 function initialsOf(name: string): string {
-  const syllables = pinyin(name, { pattern: 'first', toneType: 'none', type: 'array' })
-  return syllables.join('').replaceAll(/\s/g, '').toLowerCase()
+  let initials = knownInitials.get(name)
+  if (initials === undefined) {
+    const syllables = pinyin(name, { pattern: 'first', toneType: 'none', type: 'array' })
+    initials = syllables.join('').replaceAll(/\s/g, '').toLowerCase()
+    knownInitials.set(name, initials)
+  }
+  return initials
 }

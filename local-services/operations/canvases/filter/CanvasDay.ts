@@ -7,6 +7,7 @@ import { lastOf } from '#local-services/operations/agent/screener/fields/Field.t
 import type { Values } from '#local-services/operations/agent/screener/placesAmong.ts'
 import { ScreenTable } from '#local-services/operations/agent/screener/ScreenTable.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
+import type { Verdicts } from './verdicts.ts'
 import type { MarketField } from '#local-services/operations/canvases/catalogue/marketFields.ts'
 import type { ConditionRhs, ConditionTimeframe } from '#packages/core/canvas/conditions.ts'
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
@@ -19,6 +20,7 @@ import { LruMap } from '#packages/core/records/LruMap.ts'
 /** In minutes after midnight in Beijing. By then the day's money flows and lists are out too. */
 const COMPLETE_AT = 19 * 60 + 30
 const MAX_MARKET_FIGURES = 1000
+const MAX_VERDICTS = 2000
 
 /** Which value of a figure is meant: the day's own, its average with the day's included, or that of some bars ago. */
 export interface Moment {
@@ -38,6 +40,8 @@ export interface NumberAsked<Field = NumberField> {
 export class CanvasDay {
   readonly atMs: number
   readonly table: ScreenTable
+  /** What conditions have said of its stocks. */
+  readonly verdicts = new LruMap<string, Verdicts>(MAX_VERDICTS)
   private readonly places: ReadonlyMap<InstrumentId, number>
   private readonly marketFigures = new LruMap<string, Promise<number>>(MAX_MARKET_FIGURES)
 

@@ -41,7 +41,9 @@ export async function judgeTree(root: ConditionGroup, judging: Judging): Promise
 
 /** Only for a node that filters. */
 async function judgeNode(node: ConditionNode, judging: Judging, all: Map<string, Verdicts>): Promise<Verdicts> {
-  const verdicts = isGroup(node) ? await judgeGroup(node, judging, all) : await judgeLeaf(node, judging)
+  const judged = isGroup(node) ? judgeGroup(node, judging, all) : judgeLeaf(node, judging)
+  // Most conditions have been judged before, and waiting for each would take longer than all else.
+  const verdicts = judged instanceof Promise ? await judged : judged
   const known = verdicts ?? new Uint8Array(judging.day.table.stocks.length).fill(UNKNOWN)
   if (verdicts) all.set(node.id, verdicts)
   return known

@@ -42,7 +42,31 @@ const COMPARISONS: Partial<Record<ConditionOp, (value: number, bound: number) =>
 }
 
 /** Undefined for a field that this service doesn't have, or not for stocks. */
-export async function judgeLeaf(leaf: ConditionLeaf, judging: Judging): Promise<Verdicts | undefined> {
+export function judgeLeaf(leaf: ConditionLeaf, judging: Judging): Promise<Verdicts | undefined> | Verdicts | undefined {
+  if (!isAboutDayAlone(leaf)) return judgeAnew(leaf, judging)
+  const { id: _id, label: _label, role: _role, disabled: _disabled, ...asked } = leaf
+  const key = JSON.stringify(asked)
+  const { verdicts } = judging.day
+  // Whoever changes one number asks everything else again.
+  return (
+    verdicts.get(key) ??
+    judgeAnew(leaf, judging).then((judged) => {
+      if (judged) verdicts.set(key, judged)
+      return judged
+    })
+  )
+}
+
+/** Then every user gets the same verdicts, whatever has entered. */
+function isAboutDayAlone({ field, rhs, rank }: ConditionLeaf): boolean {
+  const isOfMember = (id: string | undefined) => {
+    const own = id === undefined ? undefined : findCanvasField(id)
+    return own !== undefined && isMemberField(own)
+  }
+  return rank?.within !== 'batch' && !isOfMember(field.id) && !isOfMember(rhs?.field?.id)
+}
+
+async function judgeAnew(leaf: ConditionLeaf, judging: Judging): Promise<Verdicts | undefined> {
   const field = findCanvasField(leaf.field.id)
   if (!field || isMarketField(field)) return undefined
   const { day, member } = judging

@@ -106,30 +106,45 @@ function describeTree(
   entering: readonly number[],
   language: Language,
 ): SampleCond[] {
-  const count = (judged: Verdicts, wanted: number) => entering.filter((index) => judged[index] === wanted).length
   const conds: SampleCond[] = []
-  const visit = (node: ConditionNode, cumulative: number | null) => {
+  const visit = (node: ConditionNode, left?: Uint8Array) => {
     const judged = verdicts.get(node.id)
     const isLeaf = !isGroup(node)
     const nothing = { id: node.id, alone: null, cumulative: null, missing: 0 }
     if (node.disabled) conds.push({ ...nothing, status: 'disabled', note: '' })
     else if (judged) {
+      const { alone, cumulative, unknown } = tally(judged, entering, left)
       // The missing ones of a group are those of its conditions.
-      const missing = isLeaf ? count(judged, UNKNOWN) : 0
-      conds.push({ id: node.id, status: 'ok', alone: count(judged, HOLDS), cumulative, missing, note: '' })
+      const missing = isLeaf ? unknown : 0
+      conds.push({ id: node.id, status: 'ok', alone, cumulative: left ? cumulative : null, missing, note: '' })
     } else if (isLeaf && node.role !== 'column') {
+      left?.fill(0)
       conds.push({ ...nothing, status: 'unavailable', note: UNAVAILABLE[language] })
     }
-    if (isGroup(node)) for (const child of node.children) if (!node.disabled) visit(child, null)
+    if (isGroup(node)) for (const child of node.children) if (!node.disabled) visit(child)
   }
   // Only where all must hold does one condition after the other leave fewer stocks.
-  let left: readonly number[] | undefined = root.op === 'all' && !root.disabled ? entering : undefined
-  for (const child of root.children) {
-    const judged = isFiltering(child) ? verdicts.get(child.id) : undefined
-    if (left && judged) left = left.filter((index) => judged[index] === HOLDS)
-    visit(child, judged && left ? left.length : null)
-  }
+  const isChain = root.op === 'all' && !root.disabled
+  const left = isChain ? new Uint8Array(verdicts.get(root.id)?.length ?? 0).fill(1) : undefined
+  for (const child of root.children) visit(child, isFiltering(child) ? left : undefined)
   return conds
+}
+
+/** Counts in one pass, since all of it is done again for each stroke of a key. It takes the stocks out of `left` that fail. */
+function tally(judged: Verdicts, entering: readonly number[], left?: Uint8Array) {
+  let [alone, cumulative, unknown] = [0, 0, 0]
+  for (let place = 0; place < entering.length; place++) {
+    const index = entering[place]!
+    const verdict = judged[index]
+    if (verdict === HOLDS) {
+      alone++
+      if (left?.[index] === 1) cumulative++
+      continue
+    }
+    if (verdict === UNKNOWN) unknown++
+    if (left) left[index] = 0
+  }
+  return { alone, cumulative, unknown }
 }
 
 async function describeSpread(field: FieldRef, judging: Judging, language: Language): Promise<FieldDistribution> {

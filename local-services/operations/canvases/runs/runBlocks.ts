@@ -77,6 +77,25 @@ interface Running {
 
 const log = createLogger('Canvases')
 
+export function newRun(
+  blocks: CanvasBlock[],
+  facts: Pick<ReviewCanvasRun, 'version' | 'date' | 'session' | 'startedAt' | 'disclaimer'>,
+): ReviewCanvasRun {
+  return {
+    id: crypto.randomUUID(),
+    status: 'running',
+    ...facts,
+    finishedAt: null,
+    steps: blocks.map(({ uid }) => ({ uid, status: 'pending', in: null, out: null, note: null })),
+    answers: [],
+    list: null,
+    blocks,
+    layout: null,
+    failure: null,
+    headline: null,
+  }
+}
+
 /** Takes the stocks from block to block, and writes into the run what each has done. It throws nothing. */
 export async function runBlocks({ run, problems, answerPrompt, save }: Running, ground: Omit<Asking, 'entering'>) {
   const { language } = ground
@@ -127,8 +146,10 @@ export async function runBlocks({ run, problems, answerPrompt, save }: Running, 
       headline = message
       break
     }
+    await ground.turns.next()
     save()
   }
+  await ground.turns.next()
   await finish(run, { ...ground, entering }, headline)
 }
 
