@@ -122,6 +122,9 @@ async function openPage(): Promise<Page> {
   const page = await (await product.browser.newContext({ storageState })).newPage()
   await page.addInitScript(shiftDate, EVENING_MS - Date.now())
   await page.goto(product.origin)
+  await page.locator('[data-row="review"]').click()
+  await page.locator('.review-header').getByRole('radio', { name: 'Steps' }).click()
+  await page.reload()
   await page.locator('[data-row="review"]').waitFor()
   await wait(REST_MS)
   return page

@@ -14,6 +14,7 @@ test('an evening ends in a plan, which stands as it was sealed on the next one',
   const stage = await OwnStage.open({ timeMs: EVENING })
   const page = await openWorkbench('/', {}, (path, options) => stage.openProduct(path, options))
   await page.locator('[data-row="review"]').click()
+  await review(page).getByRole('radio', { name: 'Steps' }).click()
   await review(page).getByText('Figures of 2026-12-15').waitFor()
   await stage.setTime(EVENING + 20 * MINUTE_MS)
   await review(page).getByText('Figures of 2026-12-16').waitFor()

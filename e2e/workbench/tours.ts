@@ -147,6 +147,8 @@ async function walkAgent(page: Page, examine: Examine): Promise<void> {
 async function walkReview(page: Page, examine: Examine): Promise<void> {
   await page.locator('[data-row="review"]').click()
   const review = page.locator('#review-floating-window')
+  await walkCanvas(page, examine, review)
+  await review.getByRole('radio').first().click()
   const steps = review.locator('.review-nav__stop')
   await steps.first().waitFor()
   for (const market of await review.locator('.review-markets [role="tab"]').all()) {
@@ -156,6 +158,29 @@ async function walkReview(page: Page, examine: Examine): Promise<void> {
       await examine(page, `review > ${await market.textContent()} > ${await step.textContent()}`)
     }
   }
+}
+
+/** The list, each block of a canvas, all conditions of its filter, and the result of a run. */
+async function walkCanvas(page: Page, examine: Examine, review: Locator): Promise<void> {
+  const cards = review.locator('.canvas-card')
+  await cards.first().waitFor()
+  await examine(page, 'review > canvases')
+  await cards.last().locator('.canvas-card__name').click()
+  const blocks = review.locator('.canvas-block__body')
+  await blocks.first().waitFor()
+  for (const block of await blocks.all()) {
+    await block.click()
+    await examine(page, `review > canvas > ${await block.textContent()}`)
+    const conditions = review.locator('.filter-panel + .canvas-panel__foot button')
+    if (await conditions.isVisible()) {
+      await conditions.click()
+      await review.locator('.conditions').waitFor()
+      await examine(page, 'review > canvas > all conditions')
+    }
+  }
+  await review.locator('.canvas-editor__run').click()
+  await review.locator('.canvas-result').waitFor()
+  await examine(page, 'review > canvas > result')
 }
 
 /** Examines the page as it is, and then with each tab that has not been opened yet, also those within a tab. */

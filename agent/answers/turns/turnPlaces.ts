@@ -9,6 +9,7 @@ import { HelpPointers } from '#agent/answers/evidence/HelpPointers.tsx'
 import { ClientResearchCard } from '#agent/answers/evidence/research/ClientResearchCard.tsx'
 import { ResearchEvidenceCards } from '#agent/answers/evidence/research/ResearchEvidenceCards.tsx'
 import { TurnStructureCards } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
+import { SaveToAiCanvasButton } from '#agent/answers/feedback/SaveToAiCanvasButton.tsx'
 import { TurnFeedback } from '#agent/answers/feedback/TurnFeedback.tsx'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 
@@ -29,5 +30,5 @@ export const TURN_PLACES: TurnPlaces = {
   answer: [TurnStructureCards, HelpPointers],
   sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence, ClientResearchCard],
   cards: [PineDraftCard, TurnAction, TurnAlerts],
-  tools: [TurnFeedback],
+  tools: [TurnFeedback, SaveToAiCanvasButton],
 }

@@ -13,7 +13,7 @@ import type {
   ReviewRunAnswer,
   ReviewRunList,
 } from '#packages/core/canvas/ReviewCanvas.ts'
-import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { REVIEW_CANVASES_ROOT } from '#packages/core/wire/reviewCanvases.ts'
 
 const ALL_STOCKS = 5204
 const NUMERIC: ConditionOp[] = ['gt', 'gte', 'lt', 'lte', 'between', 'outside', 'crossUp', 'crossDown']
@@ -126,7 +126,7 @@ export function sampleDraft(): CanvasDraft {
 }
 
 /** Answers the page's calls about canvases until the test ends, and lets all others fail. */
-export function openCanvasService(canvases: readonly CanvasDraft[] = []) {
+export function openCanvasService(canvases: readonly CanvasDraft[] = [], stocksLeft = 10) {
   const stored = new Map(canvases.map((draft, index) => [`c${index + 1}`, canvasOf(`c${index + 1}`, draft)]))
   const runs = new Map<string, ReviewCanvasRun>()
   const calls: string[] = []
@@ -135,8 +135,8 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = []) {
   window.fetch = async (input, init) => {
     const { pathname } = new URL(input instanceof Request ? input.url : input, location.href)
     const method = init?.method ?? 'GET'
-    if (!pathname.startsWith(`${OPERATIONS_ROUTES.review}/canvases`)) return realFetch(input, init)
-    const path = decodeURIComponent(pathname.slice(`${OPERATIONS_ROUTES.review}/canvases`.length))
+    if (!pathname.startsWith(REVIEW_CANVASES_ROOT)) return realFetch(input, init)
+    const path = decodeURIComponent(pathname.slice(REVIEW_CANVASES_ROOT.length))
     calls.push(`${method} ${path}`)
     if (refusal) {
       const { status, code } = refusal
@@ -166,7 +166,7 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = []) {
     const [, id = '', action = '', runId = ''] = path.split(/[/:]/)
     const canvas = stored.get(id)!
     if (action === 'run') {
-      const run = runOf(canvas)
+      const run = runOf(canvas, stocksLeft)
       runs.set(run.id, run)
       stored.set(id, { ...canvas, lastRun: { ...run, stepsTotal: run.steps.length, stepsDone: run.steps.length } })
       return run

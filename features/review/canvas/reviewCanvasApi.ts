@@ -1,8 +1,6 @@
 // Every call to the service that keeps and runs the review canvases. Each rejects with an `HttpError`, and is sent once.
 import { getLocale } from '#app/i18n/i18n.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
-import type { CanvasBlock, CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
-import type { FieldRef } from '#packages/core/canvas/conditions.ts'
 import type { FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
 import type {
   CompiledFilter,
@@ -15,57 +13,39 @@ import type {
 } from '#packages/core/canvas/ReviewCanvas.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import {
+  REVIEW_CANVASES_ROOT as ROOT,
+  type CompileFilter,
+  type CreateCanvas,
+  type RunCanvas,
+  type SampleFilter,
+  type UpdateCanvas,
+} from '#packages/core/wire/reviewCanvases.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { apiRequest, type ApiRequestOptions } from '#services/http/apiRequest.ts'
 import { pageLanguageHeaders } from '#services/http/operationsHeaders.ts'
-
-const ROOT = `${OPERATIONS_ROUTES.review}/canvases`
-
-interface NewCanvas {
-  requestId: string
-  source: 'blank' | 'preset' | 'draft'
-  presetId: string | null
-  draft: CanvasDraft | null
-}
-
-export interface SampleQuestion {
-  canvasId: string
-  /** Up to the filter, which is the last. */
-  blocks: readonly CanvasBlock[]
-  uid: string
-  /** The fields whose spread over the stocks is wanted too. */
-  distributions: readonly FieldRef[]
-}
-
-interface FilterSentence {
-  requestId: string
-  text: string
-  canvasId: string
-  blockUid: string
-}
 
 const library = keepAnswer(MINUTE_MS, () => call<ReviewCanvasLibrary>(`${ROOT}/library`))
 const catalog = keepAnswer(5 * MINUTE_MS, () => call<FieldCatalog>(`${ROOT}/catalog`))
 
 export const reviewCanvasApi = {
   list: (signal?: AbortSignal) => call<{ items: ReviewCanvas[] }>(ROOT, { signal }),
-  create: (body: NewCanvas) => post<ReviewCanvas>(ROOT, body),
+  create: (body: CreateCanvas) => post<ReviewCanvas>(ROOT, body),
   library,
   catalog,
-  sample: (body: SampleQuestion, signal?: AbortSignal) =>
+  sample: (body: SampleFilter, signal?: AbortSignal) =>
     post<ConditionSample | null>(`${ROOT}/catalog:sample`, body, signal),
   get: (id: string, signal?: AbortSignal) => call<ReviewCanvas>(pathOf(id), { signal }),
-  update: (id: string, body: CanvasDraft & { baseVersion: number }, { keepalive = false } = {}) =>
+  update: (id: string, body: UpdateCanvas, { keepalive = false } = {}) =>
     call<ReviewCanvas>(pathOf(id), { method: 'PUT', body, ...leavingWith(keepalive) }),
   remove: (id: string, keepalive = false) => call(pathOf(id), { method: 'DELETE', ...leavingWith(keepalive) }),
-  run: (id: string, body: { requestId: string; version: number }) => post<ReviewCanvasRun>(`${pathOf(id)}:run`, body),
+  run: (id: string, body: RunCanvas) => post<ReviewCanvasRun>(`${pathOf(id)}:run`, body),
   getRun: (id: string, runId: string, signal?: AbortSignal) =>
     call<ReviewCanvasRun>(`${pathOf(id)}/runs/${encodeURIComponent(runId)}`, { signal }),
   /** The newest first. */
   listRuns: (id: string, limit?: number, signal?: AbortSignal) =>
     call<ReviewRunSummary[]>(`${pathOf(id)}/runs${limit === undefined ? '' : `?limit=${limit}`}`, { signal }),
-  compileFilter: (body: FilterSentence, signal?: AbortSignal) =>
+  compileFilter: (body: CompileFilter, signal?: AbortSignal) =>
     post<CompiledFilter>(`${ROOT}/catalog:compile`, body, signal),
   fromAgentTurn: (turnId: string) =>
     post<TurnDraft>(`${CHART_AGENT_ROOT}/turns/${encodeURIComponent(turnId)}:toWorkflow`),

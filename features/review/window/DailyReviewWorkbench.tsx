@@ -1,18 +1,23 @@
-import { ClipboardCheck, Minus } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ClipboardCheck, Maximize2, Minimize2, Minus } from 'lucide-react'
+import { Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { hasCommandModifier, isComposingKeyEvent, takesTypedText } from '#app/kit/interaction/keyEvents.ts'
+import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useReviewMode, useReviewModeStore, type ReviewMode } from '#features/review/canvas/reviewMode.ts'
 import { BattlePlanRecap } from '#features/review/plan/BattlePlanRecap.tsx'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { isReviewStepAvailable, type ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
+import { trackEvent } from '#services/reporting/trackEvent.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { EodCountdownBanner } from './EodCountdownBanner.tsx'
 import { ReviewDateField } from './ReviewDateField.tsx'
 import { review, useReviewDay, workflowOf } from './reviewDay.ts'
+import { toggleReviewMaximized, useIsReviewMaximized } from './reviewMaximizing.ts'
 import { ReviewMarketSwitch } from './ReviewMarketSwitch.tsx'
 import { ReviewStepHost } from './ReviewStepHost.tsx'
 import { ReviewStepNav } from './ReviewStepNav.tsx'
@@ -22,6 +27,13 @@ import { useWatchCarryOver } from './useWatchCarryOver.ts'
 import { WatchDock } from './WatchDock.tsx'
 import './DailyReviewWorkbench.css'
 
+const AiCanvasHome = lazyWithRetry(() => import('#features/review/canvas/home/AiCanvasHome.tsx'), 'AiCanvasHome', {
+  displayKey: 'aiCanvasHome.app.navAria',
+})
+
+/** A double click on them is none on the bar. */
+const HEADER_CONTROLS = 'button, input, select, a, [role="tab"], [role="radio"]'
+
 /** These use the arrow keys themselves. */
 const ARROW_KEY_USERS =
   'select, [role="tablist"], [role="radiogroup"], [role="menu"], [role="listbox"], [role="slider"]'
@@ -30,6 +42,8 @@ const ARROW_KEY_USERS =
 export function DailyReviewWorkbench() {
   const { reviewMarket } = useReviewDay()
   const isVisible = useReviewWorkspaceStore((state) => !state.isMinimized)
+  const { mode } = useReviewMode(reviewMarket)
+  const [navSlot, setNavSlot] = useState<HTMLElement | null>(null)
   const activeStep = useActiveStep()
   const { showsPlan, hasTooMany, openPlan, selectStep } = usePlanStage(activeStep)
   const root = useRef<HTMLDivElement>(null)
@@ -45,35 +59,71 @@ export function DailyReviewWorkbench() {
     if (next) selectStep(next)
     else if (direction > 0 && !showsPlan) openPlan()
   })
-  useEffect(() => (isVisible ? listen(document, 'keydown', (event) => moveByKey(event)) : undefined), [isVisible])
+  const hasSteps = isVisible && mode === 'classic'
+  useEffect(() => (hasSteps ? listen(document, 'keydown', (event) => moveByKey(event)) : undefined), [hasSteps])
 
   return (
     <div ref={root} className="review">
-      <ReviewHeader isVisible={isVisible} />
+      <ReviewHeader isVisible={isVisible} mode={mode} navSlot={setNavSlot} />
       <ReviewMarketSwitch />
-      <div className="review__body">
-        <ReviewStepNav activeStep={showsPlan ? undefined : activeStep} onStepChange={selectStep} onPlan={openPlan} />
-        {showsPlan ? (
-          <BattlePlanRecap onStepChange={selectStep} />
-        ) : (
-          <ReviewStepHost activeStep={activeStep} hasTooMany={hasTooMany} />
-        )}
-      </div>
-      <WatchDock />
+      {mode === null && <div className="review__body" aria-busy />}
+      {mode === 'ai' && (
+        <Suspense fallback={<div className="review__body" aria-busy />}>
+          <AiCanvasHome navSlot={navSlot} />
+        </Suspense>
+      )}
+      {mode === 'classic' && (
+        <>
+          <div className="review__body">
+            <ReviewStepNav
+              activeStep={showsPlan ? undefined : activeStep}
+              onStepChange={selectStep}
+              onPlan={openPlan}
+            />
+            {showsPlan ? (
+              <BattlePlanRecap onStepChange={selectStep} />
+            ) : (
+              <ReviewStepHost activeStep={activeStep} hasTooMany={hasTooMany} />
+            )}
+          </div>
+          <WatchDock />
+        </>
+      )}
     </div>
   )
 }
 
-function ReviewHeader({ isVisible }: { isVisible: boolean }) {
+interface ReviewHeaderProps {
+  isVisible: boolean
+  mode: ReviewMode | null
+  /** Takes the element in which the canvases show their tabs. */
+  navSlot: (element: HTMLElement | null) => void
+}
+
+function ReviewHeader({ isVisible, mode, navSlot }: ReviewHeaderProps) {
   const { t } = useI18n()
+  const isCanvas = mode === 'ai'
   return (
-    <header className="review-header">
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- The button at its end does the same.
+    <header
+      className="review-header"
+      onDoubleClick={({ target }) => {
+        if (isCanvas && !(target as Element).closest(HEADER_CONTROLS)) toggleReviewMaximized()
+      }}
+    >
       <Icon icon={ClipboardCheck} />
       <h2>{t('reviewFlow.panel.dailyReview')}</h2>
-      <ReviewDateField />
-      <EodCountdownBanner />
+      {mode === 'classic' && (
+        <>
+          <ReviewDateField />
+          <EodCountdownBanner />
+        </>
+      )}
+      <ReviewModeSwitch />
+      {isCanvas && <div ref={navSlot} className="review-header__nav" />}
       <div className="review-header__actions">
-        <ReviewSyncStatus visible={isVisible} />
+        {mode === 'classic' && <ReviewSyncStatus visible={isVisible} />}
+        {isCanvas && <MaximizeButton />}
         <Tooltip content={t('reviewFlow.panel.minimizeToCorner')}>
           <IconButton
             icon={<Icon icon={Minus} />}
@@ -93,6 +143,47 @@ function ReviewHeader({ isVisible }: { isVisible: boolean }) {
         </Tooltip>
       </div>
     </header>
+  )
+}
+
+function MaximizeButton() {
+  const { t } = useI18n()
+  const isMaximized = useIsReviewMaximized()
+  const label = t(isMaximized ? 'aiCanvasHome.app.restore' : 'aiCanvasHome.app.maximize')
+  return (
+    <Tooltip content={label}>
+      <IconButton
+        icon={<Icon icon={isMaximized ? Minimize2 : Maximize2} />}
+        aria-label={label}
+        aria-pressed={isMaximized}
+        onClick={toggleReviewMaximized}
+      />
+    </Tooltip>
+  )
+}
+
+/** In steps or on canvases. Only shown where there are canvases. */
+function ReviewModeSwitch() {
+  const { t } = useI18n()
+  const { reviewMarket } = useReviewDay()
+  const { mode, aiAvailable } = useReviewMode(reviewMarket)
+  if (!aiAvailable || !mode) return null
+  function choose(next: ReviewMode): void {
+    // The steps show what the account holds for the day by now.
+    if (next === 'classic') void review().hydrateFromCloud()
+    useReviewModeStore.getState().setMode(next)
+    void trackEvent('review_mode', 'review', { from: mode, to: next })
+  }
+  return (
+    <Segmented<ReviewMode>
+      aria-label={t('reviewFlow.ai.switch')}
+      options={[
+        { value: 'classic', label: t('reviewFlow.ai.modeClassic') },
+        { value: 'ai', label: t('reviewFlow.ai.modeAi') },
+      ]}
+      value={mode}
+      onChange={choose}
+    />
   )
 }
 

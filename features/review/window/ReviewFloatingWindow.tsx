@@ -3,11 +3,13 @@ import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
+import { useReviewModeStore } from '#features/review/canvas/reviewMode.ts'
 import { REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { DailyReviewWorkbench } from './DailyReviewWorkbench.tsx'
+import { useIsReviewMaximized } from './reviewMaximizing.ts'
 import {
   draggedBounds,
   readReviewWindowBounds,
@@ -23,7 +25,11 @@ const DRAGGING_CLASS = 'is-resizing-review-window'
 
 /** The daily review, as a window over the workbench that leaves the charts usable. */
 export function ReviewFloatingWindow() {
-  useEffect(() => countFeatureUse('review_workspace'), [])
+  useEffect(() => {
+    countFeatureUse('review_workspace')
+    // A way of reviewing that was shown for this opening only ends with it.
+    return () => useReviewModeStore.getState().restoreSaved()
+  }, [])
   return (
     <ReviewWindowFrame>
       <DailyReviewWorkbench />
@@ -35,6 +41,7 @@ export function ReviewFloatingWindow() {
 function ReviewWindowFrame({ children }: { children: ReactNode }) {
   const { t } = useI18n()
   const isMinimized = useReviewWorkspaceStore((review) => review.isMinimized)
+  const isMaximized = useIsReviewMaximized()
   const section = useRef<HTMLElement>(null)
   const [bounds, setBounds] = useState(readReviewWindowBounds)
   const drag = usePointerDrag()
@@ -65,6 +72,7 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
   }
 
   function startMove(event: PointerEvent): void {
+    if (isMaximized) return
     if ((event.target as Element).closest(GRIP) && isPressOnGrip(event, CONTROLS)) startDrag(event)
   }
 
@@ -79,19 +87,21 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
       data-keyboard-scope="review"
       className="review-window"
       hidden={isMinimized}
-      style={{ left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }}
+      data-maximized={isMaximized || undefined}
+      style={isMaximized ? undefined : { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }}
       onPointerDown={startMove}
     >
       {children}
-      {RESIZE_EDGES.map((edge) => (
-        <div
-          key={edge}
-          aria-hidden
-          className="review-window__edge"
-          data-edge={edge}
-          onPointerDown={(event) => startResize(event, edge)}
-        />
-      ))}
+      {!isMaximized &&
+        RESIZE_EDGES.map((edge) => (
+          <div
+            key={edge}
+            aria-hidden
+            className="review-window__edge"
+            data-edge={edge}
+            onPointerDown={(event) => startResize(event, edge)}
+          />
+        ))}
     </section>,
     document.body,
   )

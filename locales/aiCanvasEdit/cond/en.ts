@@ -1,6 +1,6 @@
 export default {
   gateTitle: 'Only on days when',
-  gateCount: '{n} conditions',
+  gateCount: '{n} set',
   gateNone: 'any day',
   gateAdd: 'Add condition',
   groupRoot: 'Keep a stock when',

@@ -7,7 +7,7 @@ export default {
   moveLeftAria: '「{name}」を左へ移動',
   moveRight: '右へ',
   moveRightAria: '「{name}」を右へ移動',
-  append: 'ブロックを追加',
+  append: 'ブロック追加',
   full: 'ブロックは{n}個まで',
   noPrompt: 'まだ質問がありません',
   filterMode: '残す銘柄：{text}',

@@ -15,7 +15,7 @@ import { dayLabel, runWhenLabel } from '#features/review/canvas/runTimes.ts'
 import { RunProgress } from '#features/review/canvas/runs/RunProgress.tsx'
 import { stepStatusLabel } from '#features/review/canvas/runs/stepStatusLabel.ts'
 import { useRunPoll } from '#features/review/canvas/runs/useRunPoll.ts'
-import { isSource, promptModeOf, roleOf, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
+import { groupOf, isSource, promptModeOf, roleOf, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import type {
   ReviewCanvas,
   ReviewCanvasLibrary,
@@ -29,6 +29,7 @@ import { parseReviewApiError } from '#state/review/model/reviewErrors.ts'
 import { AnswerSection } from './AnswerSection.tsx'
 import { AnswerSlide } from './AnswerSlide.tsx'
 import { composeRunSections } from './composeRunSections.ts'
+import { useResultActions } from './ResultActions.ts'
 import { resultViewedRecord } from './resultViewedRecord.ts'
 import { RunHistorySelect, useRunHistory } from './RunHistorySelect.tsx'
 import { countListed, RunListSection } from './RunListSection.tsx'
@@ -119,6 +120,7 @@ interface ResultDocumentProps extends AiCanvasResultPageProps {
 function ResultDocument(props: ResultDocumentProps) {
   const { canvas, run, error, library, onRun, onEdit, onOpenRun, onRetry } = props
   const { t } = useI18n()
+  const { onHoldings } = useResultActions()
   const history = useRunHistory(canvas.id, `${run.id}:${run.status}`)
   useUsageReport(run)
   const latestId = history[0]?.id
@@ -185,12 +187,22 @@ function ResultDocument(props: ResultDocumentProps) {
           <AnswerSection key={answer.uid} {...shared} from={from} />
         )
       })}
+      {!isRunning && lacksHoldings(run) && onHoldings && (
+        <div>
+          <Button onClick={onHoldings}>{t('aiCanvasHome.record.short')}</Button>
+        </div>
+      )}
       {run.list && countListed(run.list) > 0 && (
         <RunListSection key={run.id} list={run.list} folded={run.answers.length > 0} />
       )}
       {!isRunning && run.disclaimer && <footer className="canvas-muted">{run.disclaimer}</footer>}
     </ProvenanceTooltipLayer>
   )
+}
+
+/** The canvas asks about the holdings, and the ledger has none. */
+function lacksHoldings({ blocks: [source], steps: [first] }: ReviewCanvasRun): boolean {
+  return source?.kind === 'group' && groupOf(source) === 'hold' && first?.out === 0
 }
 
 function Banner({ text, action, onAction }: { text: ReactNode; action: string; onAction: () => void }) {

@@ -88,7 +88,7 @@ export function AnswerTable({ answer: { table, title } }: Pick<AnswerProps, 'ans
     }
   }, [table])
   if (!shown) return null
-  return <FoldedTable {...shown} label={title} moreLabel={(n) => t('aiCanvasResult.list.moreRows', { n })} />
+  return <FoldedTable {...shown} label={title} moreLabel={(n) => t('aiCanvasResult.list.moreRows', { n, count: n })} />
 }
 
 export function cellOf(value: ReviewRichText | null | undefined): AnswerCell {

@@ -19,7 +19,8 @@ export function countListed({ items, total }: ReviewRunList): number {
 export function RunListSection({ list, folded }: { list: ReviewRunList; folded: boolean }) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(!folded)
-  const n = formatCount(countListed(list))
+  const count = countListed(list)
+  const n = formatCount(count)
   return (
     <section className="canvas-list" aria-label={t('aiCanvasResult.list.title')}>
       <h3>
@@ -32,7 +33,7 @@ export function RunListSection({ list, folded }: { list: ReviewRunList; folded: 
             aria-expanded={isOpen}
             onClick={() => setOpen(!isOpen)}
           >
-            {isOpen ? t('aiCanvasResult.list.hideAll') : t('aiCanvasResult.list.showAll', { n })}
+            {isOpen ? t('aiCanvasResult.list.hideAll') : t('aiCanvasResult.list.showAll', { n, count })}
           </Button>
         )}
       </h3>
@@ -77,7 +78,7 @@ export function RunSymbolList({ list }: { list: ReviewRunList }) {
           {...table}
           label={t('aiCanvasResult.list.title')}
           rowAction={rowAction}
-          moreLabel={(n) => t('aiCanvasResult.list.more', { n })}
+          moreLabel={(n) => t('aiCanvasResult.list.more', { n, count: n })}
         />
       )}
       {listed < total && (

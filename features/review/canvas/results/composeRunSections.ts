@@ -20,7 +20,11 @@ export function composeRunSections(
   const written = answers.filter(({ mode }) => mode !== 'filter')
   const promptsOf = ({ covers, uid }: ReviewRunAnswer) => (covers?.length ? covers : [uid])
   return {
-    sections: written.map((answer) => ({ answer, names: promptsOf(answer).flatMap((uid) => names.get(uid) ?? []) })),
+    sections: written.map((answer) => {
+      const answered = promptsOf(answer).flatMap((uid) => names.get(uid) ?? [])
+      // Its title says it already.
+      return { answer, names: answered.length === 1 && answered[0] === answer.title ? [] : answered }
+    }),
     covered: new Set(written.flatMap(promptsOf)).size,
     filterLines: answers.filter(({ mode }) => mode === 'filter').flatMap((answer) => filterLine(answer, t) ?? []),
   }

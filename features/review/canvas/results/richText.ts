@@ -5,8 +5,9 @@ import type { ReviewFact, ReviewRichText } from '#packages/core/canvas/ReviewCan
 
 export type RichSegment = { kind: 'text'; text: string } | { kind: 'fact'; fact: ReviewFact }
 
-/** "5 days" and "1.2亿", but not "31.2%": the sign belongs to the number. */
-const NUMBER_WITH_UNIT = /^([+−-]?\d[\d,]*(?:\.\d+)?)(\s*)([^\d\s%.,][^\d]*)$/
+/** "5 days" and "3只", but neither "31.2%" nor "39.1M": their signs belong to the number. */
+const NUMBER_WITH_UNIT =
+  /^([+−-]?\d[\d,]*(?:\.\d+)?(?:[KMBT](?![A-Za-z])|[万亿萬億兆만억조]+)?)(\s*)([^\d\s%.,][^\d]*)$/
 const NUMERIC = /^[+−-]?\d[\d,]*(?:\.\d+)?\s*(?:%|[^\d\s][^\d]{0,5})?$/
 const FACT_PLACE = /^\{(\d+)\}/
 

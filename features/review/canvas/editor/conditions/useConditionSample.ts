@@ -37,7 +37,7 @@ export function useConditionSample({ canvasId, blocks, uid, distributions, enabl
     const asked = JSON.parse(key) as NonNullable<typeof question>
     const asking = new AbortController()
     const timer = setTimeout(() => {
-      reviewCanvasApi.sample(asked, asking.signal).then(
+      reviewCanvasApi.sample({ ...asked, distributions: [...asked.distributions] }, asking.signal).then(
         (sample) => {
           if (asking.signal.aborted) return
           setLast((known) => ({ uid, key, sample: sample ?? known?.sample ?? null, failed: !sample }))

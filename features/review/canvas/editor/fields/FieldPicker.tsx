@@ -59,10 +59,9 @@ function PickerContent({ catalog, mode, group, onPick, onQuick, onClose }: Omit<
   const { t } = useI18n()
   const search = useRef<HTMLInputElement>(null)
   const [typed, setTyped] = useState('')
-  const groups =
-    mode === 'sort'
-      ? catalog.groups.filter(({ id }) => catalog.fields.some((field) => field.group === id && isOffered(field, mode)))
-      : catalog.groups
+  const groups = catalog.groups.filter(({ id }) =>
+    catalog.fields.some((field) => field.group === id && isOffered(field, mode)),
+  )
   const [chosenGroup, setGroup] = useState(
     () => (groups.find(({ id }) => id === group) ?? groups[0])?.id ?? group ?? FIRST_GROUP,
   )
