@@ -189,7 +189,7 @@ export function RectangleDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   return (
     <Diagram {...rest}>
-      <rect x={24} y={38} width={182} height={52} fill="var(--ks-ds-s-bg-overlay-strong)" {...fadeIn(animate, 0.3)} />
+      <rect x={24} y={38} width={182} height={52} fill={COLORS.caption} opacity={0.05} {...fadeIn(animate, 0.3)} />
       <Price points="10,106 40,38 66,90 92,38 118,90 146,38 172,88 194,38" animate={animate} />
       <TrendLine d="M24,38 L206,38" delay="0.4s" animate={animate} />
       <TrendLine d="M24,90 L206,90" delay="0.5s" animate={animate} />
@@ -249,7 +249,7 @@ export function ChannelsDiagram({ animate, ...rest }: DiagramProps) {
         strokeWidth={0.5}
         {...fadeIn(animate, 0.2)}
       />
-      <polygon points="14,78 164,16 164,46 14,108" fill="var(--ks-ds-s-bg-overlay-strong)" {...fadeIn(animate, 0.5)} />
+      <polygon points="14,78 164,16 164,46 14,108" fill={COLORS.caption} opacity={0.05} {...fadeIn(animate, 0.5)} />
       <Price points="14,106 40,68 62,87 90,48 114,66 140,27 160,46" animate={animate} />
       <TrendLine d="M14,78 L164,16" delay="0.3s" animate={animate} />
       <TrendLine d="M14,108 L164,46" delay="0.4s" animate={animate} />

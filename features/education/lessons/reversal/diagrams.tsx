@@ -82,7 +82,7 @@ function Tops(props: TopsProps) {
       />
       <Arrow d={`M${arrowX},${level.y + 4} v20`} color={COLORS.down} animate={animate} delay={arrow.delay} />
       <DiagramLabel
-        x={arrowX + 6}
+        x={arrowX + 9}
         y={level.y + 20}
         text={text(arrow.text)}
         anchor="start"

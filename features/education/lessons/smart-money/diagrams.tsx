@@ -302,8 +302,8 @@ export function PremiumDiscountDiagram({ animate, ...rest }: DiagramProps) {
   const half = { x: 8, delay: 0.6, animate }
   const halves = (
     <>
-      <SmcZone prices={[24, 16]} fill="var(--ks-ds-s-danger-subtle)" border="var(--ks-ds-s-danger-muted)" {...half} />
-      <SmcZone prices={[16, 8]} fill="var(--ks-ds-s-success-subtle)" border="var(--ks-ds-s-success-muted)" {...half} />
+      <SmcZone prices={[24, 16]} fill={COLORS.upTint} border="var(--ks-ds-s-price-up-muted)" {...half} />
+      <SmcZone prices={[16, 8]} fill={COLORS.downTint} border="var(--ks-ds-s-price-down-muted)" {...half} />
     </>
   )
   return (

@@ -428,8 +428,8 @@ export function PercentBandsDiagram({ animate, ...rest }: DiagramProps) {
   const points = readings.map((reading, index) => ({ x: candleX(index, readings.length), y: yOf(reading) }))
   const line = pathThroughPoints(points)
   const bands = [
-    { from: 20, to: busy, fill: 'var(--ks-ds-s-danger-subtle)', delay: 0.5 },
-    { from: quiet, to: 0, fill: 'var(--ks-ds-s-success-subtle)', delay: 0.6 },
+    { from: 20, to: busy, fill: COLORS.upTint, delay: 0.5 },
+    { from: quiet, to: 0, fill: COLORS.downTint, delay: 0.6 },
   ]
   const edges = [
     { at: busy, color: COLORS.up, delay: 0.7, textY: yOf(busy) - 4, textS: 1 },
