@@ -31,7 +31,7 @@ export const learningCenter = {
       brief:
         'A chart is a row of such blocks. Find the high, the low, the open and the close first; all later lessons are about how these four stand to each other.',
       keyPoints: {
-        '1': 'A rising candle closes at its body’s top, a falling one at the bottom',
+        '1': "A rising candle closes at its body's top, a falling one at the bottom",
         '2': 'Where a shadow reaches, the price has been but did not stay',
       },
     },
@@ -86,15 +86,15 @@ export const learningCenter = {
         '1': 'Bars above the price belong to people who wait to get out without a loss',
         '2': 'Where little was traded, the price often moves fast',
       },
-      tradingTips: { '1': 'It keeps changing, since today’s trades rewrite it too' },
+      tradingTips: { '1': "It keeps changing, since today's trades rewrite it too" },
     },
     'intraday-chart': {
       title: 'The intraday chart',
-      subtitle: 'A day’s price and its average',
+      subtitle: "A day's price and its average",
       brief:
         'The solid line is the price, the dashed one the average of all trades of the day. While the price stays above it, most who bought today are ahead and in no hurry to sell.',
       keyPoints: {
-        '1': 'The level line is yesterday’s close, from which the change is counted',
+        '1': "The level line is yesterday's close, from which the change is counted",
         '2': 'The columns below are the volume of each stretch of time',
       },
       tradingTips: { '1': 'Most happens near the open and the close; small moves between mostly mean little' },
@@ -149,7 +149,7 @@ export const learningCenter = {
         '1': 'A close above the open makes a rising candle, one below a falling one',
         '2': 'A daily candle is one day, a 15-minute one a quarter of an hour',
       },
-      tradingTips: { '1': 'Which colour means rising can be changed in the settings' },
+      tradingTips: { '1': 'Which color means rising can be changed in the settings' },
     },
     'long-candles': {
       title: 'Long candles',
@@ -170,7 +170,7 @@ export const learningCenter = {
       },
       keyPoints: {
         '1': 'The lower shadow is at least twice the body, and there is hardly an upper one',
-        '2': 'The body’s colour matters little',
+        '2': "The body's color matters little",
       },
       tradingTips: {
         '1': 'Only a higher close of the next bar shows that others follow',
@@ -233,7 +233,7 @@ export const learningCenter = {
       title: 'Engulfing',
       subtitle: 'The second bar covers the first',
       brief:
-        'Sellers still had the first bar. The next one opens lower and closes above the first one’s open: buyers took back all that was lost, and went on.',
+        "Sellers still had the first bar. The next one opens lower and closes above the first one's open: buyers took back all that was lost, and went on.",
       explanation: {
         '1': 'The bearish case is its mirror: a rising bar, then a longer falling one that covers its whole body.',
       },
@@ -257,7 +257,7 @@ export const learningCenter = {
       },
       keyPoints: {
         '1': 'It must close beyond half of the first body',
-        '2': 'It doesn’t cover the whole body; then it would be engulfing',
+        '2': "It doesn't cover the whole body; then it would be engulfing",
       },
       tradingTips: {
         '1': 'It needs a gap, so markets that never close rarely show it',
@@ -268,7 +268,7 @@ export const learningCenter = {
       title: 'Tweezers',
       subtitle: 'Two bars stop at the same price',
       brief:
-        'Two neighbouring bars have the same low. The price could not fall further the first time, nor the second: somebody buys there.',
+        'Two neighboring bars have the same low. The price could not fall further the first time, nor the second: somebody buys there.',
       explanation: { '1': 'With equal highs it is a tweezer top: somebody sells there.' },
       keyPoints: {
         '1': 'The ends of the shadows count, not the closes',
@@ -280,8 +280,8 @@ export const learningCenter = {
       title: 'Harami',
       subtitle: 'A small bar inside a large one',
       brief:
-        'A long falling bar, then a small rising one inside its body. Sellers have stopped pushing, and buyers haven’t begun.',
-      explanation: { '1': 'It speaks of a pause, not yet of a turn. In the bearish case the colours are swapped.' },
+        "A long falling bar, then a small rising one inside its body. Sellers have stopped pushing, and buyers haven't begun.",
+      explanation: { '1': 'It speaks of a pause, not yet of a turn. In the bearish case the colors are swapped.' },
       keyPoints: {
         '1': 'The small body lies wholly inside the large one',
         '2': 'Weaker than engulfing: nobody has won anything back',
@@ -292,7 +292,7 @@ export const learningCenter = {
       title: 'Gap up',
       subtitle: 'An empty space between two bars',
       brief:
-        'The whole second bar stands above the first one’s high. Nobody traded in between: news or orders came while the market was closed, and the open jumped over it.',
+        "The whole second bar stands above the first one's high. Nobody traded in between: news or orders came while the market was closed, and the open jumped over it.",
       explanation: {
         '1': 'Here the second bar falls: after the jump nobody followed. Whether the gap holds, the next bars tell.',
       },
@@ -308,10 +308,10 @@ export const learningCenter = {
       title: 'Counterattack lines',
       subtitle: 'Opposite bars that close at one price',
       brief:
-        'After a fall the second bar opens far lower, which looks worse. Then buyers bring the price back to the close before. Nobody has won, but the sellers’ jump came to nothing.',
+        "After a fall the second bar opens far lower, which looks worse. Then buyers bring the price back to the close before. Nobody has won, but the sellers' jump came to nothing.",
       keyPoints: {
         '1': 'Both closes are nearly equal',
-        '2': 'Weaker than a piercing line, since it doesn’t close inside the first body',
+        '2': "Weaker than a piercing line, since it doesn't close inside the first body",
       },
       tradingTips: { '1': 'It is rare and easily misread; most take it only as a reason to look closer' },
     },
@@ -322,7 +322,7 @@ export const learningCenter = {
         'After a long fall comes a small bar: sellers are out of strength. The third, a long rising one, takes back most of what the first had lost. Three bars tell how the lead changes hands.',
       explanation: { '1': 'At the right is its mirror after a rise, the evening star.' },
       keyPoints: {
-        '1': 'The middle body is less than a third of each neighbour’s',
+        '1': "The middle body is less than a third of each neighbor's",
         '2': 'Gaps around the star are not needed',
       },
       tradingTips: { '1': 'It is complete only at the third close, when the price is far from the low already' },
@@ -346,7 +346,7 @@ export const learningCenter = {
       title: 'Three inside up and down',
       subtitle: 'A harami with its confirmation',
       brief:
-        'The first two are a harami: the fall stops inside the large bar. The third closes above the first one’s open, and the pause becomes a turn.',
+        "The first two are a harami: the fall stops inside the large bar. The third closes above the first one's open, and the pause becomes a turn.",
       keyPoints: {
         '1': 'The second body lies wholly inside the first',
         '2': 'The third must close beyond the first body',
@@ -359,8 +359,8 @@ export const learningCenter = {
       brief:
         'After a long rising bar, three small ones drift back, yet never leave its range. Nobody is in a hurry to get out; then buyers go on.',
       keyPoints: {
-        '1': 'The middle bars all stay between the first one’s high and low',
-        '2': 'It continues a move and doesn’t turn it',
+        '1': "The middle bars all stay between the first one's high and low",
+        '2': "It continues a move and doesn't turn it",
       },
       tradingTips: { '1': 'Below the first low, the rest has become a retreat' },
     },
@@ -370,7 +370,7 @@ export const learningCenter = {
       brief:
         'The price gaps down, stands still, and gaps up again. All who sold at the lowest prices are left behind at once.',
       keyPoints: {
-        '1': 'Not even the shadows of the middle bar touch its neighbours',
+        '1': 'Not even the shadows of the middle bar touch its neighbors',
         '2': 'Very rare, and almost unknown where trading never stops',
       },
       tradingTips: {
@@ -485,7 +485,7 @@ export const learningCenter = {
         '1': 'The flag is short and drifts against the pole',
         '2': 'If it gives back more than half of the pole, it is no flag',
       },
-      tradingTips: { '1': 'A common estimate is another pole’s length; it is no more than that' },
+      tradingTips: { '1': "A common estimate is another pole's length; it is no more than that" },
     },
     wedges: {
       title: 'Wedges',
@@ -500,7 +500,7 @@ export const learningCenter = {
       title: 'Rectangle',
       subtitle: 'Back and forth between two prices',
       brief:
-        'Somebody sells at the top and somebody buys at the bottom, and neither gives way. The price goes back and forth until one side’s orders are used up.',
+        "Somebody sells at the top and somebody buys at the bottom, and neither gives way. The price goes back and forth until one side's orders are used up.",
       keyPoints: {
         '1': 'Both edges are touched at least twice',
         '2': 'The longer it lasts, the stronger the move that ends it often is',
@@ -527,7 +527,7 @@ export const learningCenter = {
         '1': 'Each line needs two points, and three to be trusted',
         '2': 'A rise that no longer reaches the upper line is often the first sign of weakness',
       },
-      tradingTips: { '1': 'Most trade with the channel’s direction, not against it' },
+      tradingTips: { '1': "Most trade with the channel's direction, not against it" },
     },
     'ma-cross': {
       title: 'Moving-average cross',
@@ -676,7 +676,7 @@ export const learningCenter = {
         'The ROC says by how many percent the price is above or below that of some bars ago. Above zero it is higher than then; while the line climbs, the rise gains speed.',
       keyPoints: {
         '1': 'When the line turns down from a height, the rise only slows; the price may still be rising',
-        '2': 'A large move of back then makes today’s line jump too',
+        '2': "A large move of back then makes today's line jump too",
       },
       tradingTips: { '1': 'What is much for one stock is little for another; compare it with its own past' },
     },
@@ -684,7 +684,7 @@ export const learningCenter = {
       title: 'Volume ratio',
       subtitle: 'How much busier than usual',
       brief:
-        'Each bar’s volume is compared with the average before it, and 1.0 is as usual. In the middle it jumps to more than three times: many people came who are not there on other days.',
+        "Each bar's volume is compared with the average before it, and 1.0 is as usual. In the middle it jumps to more than three times: many people came who are not there on other days.",
       keyPoints: {
         '1': 'It tells that many came, not which way they went; the price tells that',
         '2': 'After a surge the average is higher too, which makes the next ratios smaller',
@@ -725,7 +725,7 @@ export const learningCenter = {
         '2': 'If the dip itself becomes heavy, the story has changed',
       },
       tradingTips: {
-        '1': 'Many wait until the price rises above the last bar’s high again, and admit the mistake below the start of the rise',
+        '1': "Many wait until the price rises above the last bar's high again, and admit the mistake below the start of the rise",
       },
     },
     'heavy-fall': {
@@ -793,13 +793,13 @@ export const learningCenter = {
       brief:
         'Each point of the line is the average volume of the last five bars. A column above it was busier than those days; here the price climbs, and the line with it.',
       keyPoints: { '1': 'Five bars react fast, twenty are calmer', '2': 'One huge day lifts the average for days' },
-      tradingTips: { '1': 'The bar of a running day isn’t complete, so don’t compare it yet' },
+      tradingTips: { '1': "The bar of a running day isn't complete, so don't compare it yet" },
     },
     'point-of-control': {
       title: 'The busiest price',
       subtitle: 'The POC and the value area',
       brief:
-        'Each bar is the volume traded at one price. The longest, at 17, is called the POC. The five prices around it hold almost 80% of the volume: here both sides found the price fair.',
+        'Each bar is the volume traded at one price. The longest, at 17, is called the POC. The prices from 15 to 19 hold almost 80% of the volume: here both sides found the price fair.',
       keyPoints: {
         '1': 'Prices often return to where most was traded, and often rest there',
         '2': 'Outside the area little was traded, so the price moves fast there',
@@ -810,7 +810,7 @@ export const learningCenter = {
       title: 'Turnover rate',
       subtitle: 'How many of the shares changed hands',
       brief:
-        'The rate is the day’s volume as a share of all tradable shares. Below 3% is quiet. Above 10%, more than one share in ten changed hands that day, and money that comes fast often leaves fast.',
+        "The rate is the day's volume as a share of all tradable shares. Below 3% is quiet. Above 10%, more than one share in ten changed hands that day, and money that comes fast often leaves fast.",
       keyPoints: {
         '1': '10% and 3% are rules of thumb; large companies are always low, so compare each with itself',
         '2': 'New listings and expired lock-ups bring unusually high rates',
@@ -821,10 +821,10 @@ export const learningCenter = {
       title: 'The opening auction',
       subtitle: 'The ten minutes before 9:25',
       brief:
-        'Before the A-share market opens, all place their orders, and at 9:25 these trade together at one price. The columns show how much would trade at each minute. Until 9:20 orders can be cancelled, so a large one may not be meant.',
+        'Before the A-share market opens, all place their orders, and at 9:25 these trade together at one price. The columns show how much would trade at each minute. Until 9:20 orders can be canceled, so a large one may not be meant.',
       keyPoints: {
         '1': 'From 9:20 orders are binding; only these five minutes can be trusted',
-        '2': 'The price at 9:25 is the day’s open',
+        '2': "The price at 9:25 is the day's open",
       },
       tradingTips: { '1': 'A heavy auction shows attention; the first half hour of trading weighs more' },
     },
@@ -893,7 +893,7 @@ export const learningCenter = {
       brief:
         'The middle bar moves so fast that the first and the third never meet. The prices between them were crossed in one go, and the market often comes back there later.',
       keyPoints: {
-        '1': 'In a rise it lies between the first bar’s high and the third bar’s low; in a fall the other way round',
+        '1': "In a rise it lies between the first bar's high and the third bar's low; in a fall the other way round",
         '2': 'Unlike an ordinary gap, the middle bar traded at all these prices',
       },
       tradingTips: { '1': 'Some are never filled, and nothing tells when the others will be' },
@@ -1043,7 +1043,7 @@ export const learningCenter = {
       title: 'Luck or a sound rule',
       subtitle: 'Move the setting by one',
       brief:
-        'An average of 20 bars gained 62%, those of 19 and 21 next to nothing. The market can’t tell the three apart, so the 62% probably come from a few days that were missed by chance.',
+        "An average of 20 bars gained 62%, those of 19 and 21 next to nothing. The market can't tell the three apart, so the 62% probably come from a few days that were missed by chance.",
       keyPoints: {
         '1': 'The more settings you try, the more look good by chance',
         '2': 'Use the data you kept back only once',
@@ -1149,7 +1149,7 @@ export const learningCenter = {
       title: 'Tell me when the price is there',
       subtitle: 'An alert watches for you',
       brief:
-        'Name a price, and it stands as a dashed line on the chart. When the market reaches it you get a notification, so you needn’t sit and wait.',
+        "Name a price, such as the dashed line here. When the market reaches it you get a notification, so you needn't sit and wait.",
       keyPoints: {
         '1': 'What has been triggered stays in the list of alerts',
         '2': 'It says that the price is there, not what to do',

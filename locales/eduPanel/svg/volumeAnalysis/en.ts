@@ -27,6 +27,6 @@ export default {
   n26: 'Very busy',
   n27: 'Quiet',
   n28: 'Volume grows with the price',
-  n29: 'No cancelling from 9:20',
+  n29: 'No canceling from 9:20',
   n30: 'Opening trade',
 }
