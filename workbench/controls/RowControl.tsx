@@ -167,10 +167,16 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
           {...button}
           variant="ghost"
           className="bar-button"
-          aria-label={nameWithShownText(name, row.showsLabel ? label : '')}
+          aria-label={nameWithShownText(nameWithShownText(name, row.showsLabel ? label : ''), String(face.count || ''))}
           iconRight={
             <>
-              {face.count ? <Badge>{face.count}</Badge> : null}
+              {/* The space keeps the label and the count two words for whoever reads the control's text. */}
+              {face.count ? (
+                <>
+                  {' '}
+                  <Badge>{face.count}</Badge>
+                </>
+              ) : null}
               {showsChevron && <Chevron />}
             </>
           }

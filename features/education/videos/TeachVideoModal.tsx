@@ -91,11 +91,16 @@ export function TeachVideoModal({ open, initialCategory, autoPlay = false, onClo
 function useTeachVideos(firstId: string | undefined) {
   const { t, locale } = useI18n()
   const [attempt, setAttempt] = useState(0)
-  const [listed, setListed] = useState<TeachVideoItem[]>()
+  const [reply, setReply] = useState<{ locale: string; videos: TeachVideoItem[] }>()
+  // The titles come in the language that was asked for.
+  const listed = reply?.locale === locale ? reply.videos : undefined
   const [error, setError] = useState<{ reason: unknown }>()
   useEffect(() => {
     const load = new AbortController()
-    fetchTeachVideos(load.signal).then(setListed, (reason: unknown) => load.signal.aborted || setError({ reason }))
+    fetchTeachVideos(load.signal).then(
+      (videos) => setReply({ locale, videos }),
+      (reason: unknown) => load.signal.aborted || setError({ reason }),
+    )
     return () => load.abort()
   }, [attempt, locale])
   const retry = useCallback(() => {
@@ -141,20 +146,21 @@ function VideoList({ videos, isLoading, onPlay }: VideoListProps) {
         ))}
         {isLoading &&
           Array.from({ length: Math.max(0, TEACH_VIDEO_SKELETON_COUNT - shown.length) }, (_, index) => (
-            <TeachVideoCardSkeleton key={index} />
+            <TeachVideoCardSkeleton key={index} {...(index === 0 && { label: t('miscUi.feedback.loadingPlain') })} />
           ))}
       </div>
     </>
   )
 }
 
+/** The button in the title reaches over the whole card, so that the facts around it can be read by themselves. */
 export function TeachVideoCard({ item, onPlay }: { item: TeachVideoItem } & Pick<VideoListProps, 'onPlay'>) {
   const { t } = useI18n()
   const { title, type, videoUrl, coverUrl, description, fileSize, durationSec } = item
   const isPlayable = videoUrl.trim() !== ''
   const facts = [t(TEACH_VIDEO_TYPE_LABEL_KEYS[type]), minutesOf(durationSec), formatVideoFileSize(fileSize)]
-  const content = (
-    <>
+  return (
+    <article className="teach-videos__card" data-unavailable={!isPlayable || undefined}>
       {(coverUrl || isPlayable) && (
         <span className="teach-videos__poster">
           {coverUrl ? (
@@ -165,30 +171,25 @@ export function TeachVideoCard({ item, onPlay }: { item: TeachVideoItem } & Pick
         </span>
       )}
       <small>{facts.filter(Boolean).join(' · ')}</small>
-      <h3>{title}</h3>
+      <h3>
+        {isPlayable ? (
+          <button
+            type="button"
+            aria-label={t('panelExtras.teachVideo.playAria', { title })}
+            onClick={() => onPlay(item)}
+          >
+            {title}
+          </button>
+        ) : (
+          title
+        )}
+      </h3>
       {description && <p>{description}</p>}
       <small aria-hidden className="teach-videos__hint">
         {isPlayable && <Icon icon={Play} size="sm" />}
         {t(isPlayable ? 'panelExtras.teachVideo.playVideo' : 'panelExtras.teachVideo.videoPreparing')}
       </small>
-    </>
-  )
-  if (!isPlayable) {
-    return (
-      <div className="teach-videos__card" data-unavailable>
-        {content}
-      </div>
-    )
-  }
-  return (
-    <button
-      type="button"
-      className="teach-videos__card"
-      aria-label={t('panelExtras.teachVideo.playAria', { title })}
-      onClick={() => onPlay(item)}
-    >
-      {content}
-    </button>
+    </article>
   )
 }
 
