@@ -5,6 +5,7 @@ import {
   DIAGRAM_COLORS as COLORS,
   fadeIn,
   growUp,
+  typeColorOf,
   type DiagramProps,
 } from '#features/education/lessons/kit/Diagram.tsx'
 import { ArrowLabel, DiagramLabel, diagramTexts } from '#features/education/lessons/kit/labels.tsx'
@@ -107,7 +108,14 @@ export function HammerDiagram({ animate, ...rest }: DiagramProps) {
         opacity={0.1}
         {...fadeIn(animate, 1.1)}
       />
-      <text x={LEFT_X - 8} y={94} textAnchor="end" fill={COLORS.up} opacity={0.7} {...fadeIn(animate, 1.15)}>
+      <text
+        x={LEFT_X - 8}
+        y={94}
+        textAnchor="end"
+        fill={typeColorOf(COLORS.up)}
+        opacity={0.7}
+        {...fadeIn(animate, 1.15)}
+      >
         {text(12)}
       </text>
     </Diagram>

@@ -31,6 +31,16 @@ export const DIAGRAM_COLORS = {
   warningLine: 'var(--edu-warn, var(--ks-ds-s-warning))',
 } as const
 
+/** Small type needs a stronger shade than lines and bodies. */
+const TYPE_COLORS: Record<string, string> = {
+  [DIAGRAM_COLORS.up]: 'var(--ks-ds-s-price-up-text)',
+  [DIAGRAM_COLORS.down]: 'var(--ks-ds-s-price-down-text)',
+  'var(--ks-ds-s-warning)': 'var(--ks-ds-s-warning-text)',
+}
+
+/** The colour of words that belong to something of this colour. */
+export const typeColorOf = (color: string) => TYPE_COLORS[color] ?? color
+
 /** An element ends at its own opacity, since the last keyframe names none. */
 const ANIMATION_RULES = `
 .edu-svg-fade { animation: edu-svg-fadein 0.5s ease both }

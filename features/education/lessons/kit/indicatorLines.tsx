@@ -1,6 +1,6 @@
 // Sample candles with the lines of an indicator over or under them. Every series has one value for each candle.
 import type { ReactNode } from 'react'
-import { DIAGRAM_COLORS as COLORS, fadeIn, growUp, type Delay } from './Diagram.tsx'
+import { DIAGRAM_COLORS as COLORS, fadeIn, growUp, typeColorOf, type Delay } from './Diagram.tsx'
 import { DrawPath, pathThroughPoints } from './strokes.tsx'
 
 const CANDLE_DELAY_S = 0.05
@@ -99,7 +99,7 @@ interface LegendProps {
 /** The name of a line or a level, which is there from the start. */
 export function Legend({ x, y, children, color = COLORS.annotation, anchor = 'start' }: LegendProps) {
   return (
-    <text x={x} y={y} textAnchor={anchor} fill={color}>
+    <text x={x} y={y} textAnchor={anchor} fill={typeColorOf(color)}>
       {children}
     </text>
   )

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { DIAGRAM_COLORS, fadeIn, type Delay } from './Diagram.tsx'
+import { DIAGRAM_COLORS, fadeIn, typeColorOf, type Delay } from './Diagram.tsx'
 import { Arrow, type MarkProps } from './marks.tsx'
 
 /** Returns the hook that reads the labels of a family's drawings: `text(3)` is that of its key "n3". */
@@ -26,7 +26,7 @@ interface DiagramLabelProps {
 export function DiagramLabel(props: DiagramLabelProps) {
   const { x, y, text, delay, animate, anchor = 'middle', fontSize, color = DIAGRAM_COLORS.annotation } = props
   return (
-    <text x={x} y={y} textAnchor={anchor} fontSize={fontSize} fill={color} {...fadeIn(animate, delay)}>
+    <text x={x} y={y} textAnchor={anchor} fontSize={fontSize} fill={typeColorOf(color)} {...fadeIn(animate, delay)}>
       {text}
     </text>
   )
