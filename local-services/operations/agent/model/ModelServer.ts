@@ -11,6 +11,8 @@ import { pictureToProtocol, writeWithPictures, type EncodedPicture } from './pic
 
 /** A model on a small machine reads slowly before it writes its first word. */
 const LONGEST_SILENCE_MS = 3 * MINUTE_MS
+/** From a server's last event to the end of its answer. */
+const LONGEST_FAREWELL_MS = 200
 const LONGEST_RETRY_MS = 20 * SECOND_MS
 /** Within the time that the page waits. */
 const LONGEST_TRANSCRIPTION_MS = 40 * SECOND_MS
@@ -199,6 +201,12 @@ class Silence {
     this.timer.refresh()
   }
 
+  /** Nothing more is to come. */
+  expectEnd(): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(() => this.tooLong.abort(OVER), LONGEST_FAREWELL_MS)
+  }
+
   /** Also ends a reply that nobody reads to its end. */
   end(): void {
     clearTimeout(this.timer)
@@ -271,17 +279,29 @@ function addCallPiece(calls: Map<number, ToolCall>, { index, id, function: part 
 /** The data of each event, or the one text of a server that doesn't stream. */
 async function* readPieces(response: Response, silence: Silence): AsyncGenerator<string> {
   let rest = ''
+  let isOver = false
   const decoder = new TextDecoder()
-  for await (const bytes of response.body ?? []) {
-    silence.break()
-    const { frames, rest: unread } = consumeSseBlocks(rest + decoder.decode(bytes, { stream: true }))
-    for (const { data } of frames) {
-      if (data === '[DONE]') return
-      if (data) yield data
+  try {
+    for await (const bytes of response.body ?? []) {
+      // An answer that is read to its end leaves its connection to the next question.
+      if (isOver) continue
+      silence.break()
+      const { frames, rest: unread } = consumeSseBlocks(rest + decoder.decode(bytes, { stream: true }))
+      for (const { data } of frames) {
+        if (data === '[DONE]') {
+          isOver = true
+          silence.expectEnd()
+          break
+        }
+        if (data) yield data
+      }
+      if (unread.length > MAX_UNREAD_CHARACTERS) throw unavailable('sends pieces that are too long')
+      rest = unread
     }
-    if (unread.length > MAX_UNREAD_CHARACTERS) throw unavailable('sends pieces that are too long')
-    rest = unread
+  } catch (error) {
+    if (!isOver) throw error
   }
+  if (isOver) return
   const isJson = /^\s*\{/.test(rest)
   if (isJson) yield rest
   else

@@ -199,6 +199,15 @@ test.each([
   expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
 })
 
+test('a server has answered with its last event, though it leaves the connection open', async () => {
+  const { model, agent } = await openWithModel()
+  model.follow((response) => {
+    response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+    response.write(`${modelEvent({ content: 'Fine.' })}data: [DONE]\n\n`)
+  })
+  expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
+})
+
 test('calls may come in pieces and without an index', async () => {
   const { model, agent } = await openWithModel()
   const piece = (call: object) => modelEvent({ tool_calls: [call] })
