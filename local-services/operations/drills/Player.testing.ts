@@ -1,5 +1,4 @@
-import type { TestAccount } from '#local-services/operations/client.testing.ts'
-import type { TestServices } from '#local-services/services.testing.ts'
+import type { TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import type { DrillProfile, DrillProfileChanges } from '#packages/core/training/drillProfile.ts'
 import type { OfficialToday } from '#packages/core/wire/drillHub.ts'
@@ -14,7 +13,7 @@ export class Player {
   view!: DrillSessionView
 
   private constructor(
-    private readonly services: TestServices,
+    private readonly services: TestClient,
     public account: TestAccount,
   ) {}
 
@@ -24,13 +23,13 @@ export class Player {
   }
 
   /** Without a question. With a board name, the player can be ranked. */
-  static async register(services: TestServices, boardName?: string): Promise<Player> {
+  static async register(services: TestClient, boardName?: string): Promise<Player> {
     const player = new Player(services, await services.register())
     if (boardName !== undefined) await player.changeProfile({ boardName })
     return player
   }
 
-  static async start(services: TestServices, body: object = {}): Promise<Player> {
+  static async start(services: TestClient, body: object = {}): Promise<Player> {
     const player = await Player.register(services)
     player.view = await player.call<DrillSessionView>(SESSIONS, body)
     return player

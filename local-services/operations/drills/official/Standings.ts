@@ -104,7 +104,8 @@ export class Standings {
     const { profiles, calendar } = this.surroundings
     const { kind, firstDay } = period
     const results = new Map<string, PeriodResult>()
-    for (let day = firstDay; day <= Math.min(lastDayOf(period), calendar.today); day++) {
+    const lastDay = Math.min(lastDayOf(period), calendar.today)
+    for (let day = firstDay; day <= lastDay; day++) {
       for (const result of this.resultsOf(day)) {
         const earlier = results.get(result.userId)
         results.set(result.userId, earlier ? joinResults(earlier, result) : result)
