@@ -446,6 +446,13 @@ test.each<{ name: string; detect: LessonDetector; bars: Bar[]; found: string[]; 
     mirrored: ['n26 0-4 100%', 'n26 1-3 60%'],
   },
   {
+    name: 'a share that is not traded',
+    detect: detectEqualHighsLows,
+    bars: Array.from({ length: 20 }, (): Bar => [10, 10, 10, 10]),
+    found: [],
+    mirrored: [],
+  },
+  {
     name: 'a sweep over two equal highs',
     detect: detectLiquiditySweeps,
     bars: sweep,

@@ -2,6 +2,7 @@
 // rule is written for highs and runs a second time on the mirrored candles.
 import type { Translate } from '#app/i18n/i18n.ts'
 import {
+  averageRange,
   bodySize,
   candleRange,
   isUp,
@@ -19,6 +20,8 @@ const DISPLACEMENT = { atLeast: 1.5, sure: 2.5 }
 const DISPLACEMENT_CANDLES = 10
 /** Shares of a price. */
 const EQUAL_TOLERANCE = 0.005
+/** Of an average candle. On a currency pair all highs of a quarter of an hour lie within the share of a price. */
+const EQUAL_RANGE_SHARE = 0.25
 const SURE_BREAK = 0.02
 /** How far equal highs may lie from the first, in candles. */
 const EQUAL_REACH = 9
@@ -92,16 +95,19 @@ export const detectFairValueGaps: LessonDetector = (candles, t) =>
   })
 
 export const detectEqualHighsLows = onBothSides(
-  (candles) =>
-    candles.slice(0, -2).flatMap(({ high }, startIndex) => {
+  (candles) => {
+    const nearest = EQUAL_RANGE_SHARE * averageRange(candles)
+    return candles.slice(0, -2).flatMap(({ high }, startIndex) => {
+      const tolerance = Math.min(EQUAL_TOLERANCE * Math.abs(high), nearest)
       let [count, endIndex] = [1, startIndex]
       for (let at = startIndex + 1; at <= Math.min(startIndex + EQUAL_REACH, candles.length - 1); at++) {
-        if (Math.abs(candles[at]!.high - high) >= EQUAL_TOLERANCE * Math.abs(high)) continue
+        if (Math.abs(candles[at]!.high - high) >= tolerance) continue
         count++
         endIndex = at
       }
       return count < 3 ? [] : [{ startIndex, endIndex, confidence: count / 5 }]
-    }),
+    })
+  },
   { highs: 26, lows: 27, fewest: 5 },
 )
 
