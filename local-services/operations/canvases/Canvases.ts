@@ -6,14 +6,14 @@ import { StoredLedger } from '#local-services/operations/review/StoredLedger.ts'
 import type { CompiledFilter, ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import type { CanvasProblem } from '#packages/core/canvas/ReviewCanvas.ts'
+import type { CanvasProblem, ReviewRunStep } from '#packages/core/canvas/ReviewCanvas.ts'
 import { promptAnswerer } from './answers/answerPrompts.ts'
 import { chooseAuthor } from './answers/chooseAuthor.ts'
 import { CanvasDay, completeDayAt } from './filter/CanvasDay.ts'
 import type { Judging } from './filter/judgeLeaf.ts'
 import { readMember } from './Member.ts'
 import { compileSentence } from './sentences/compileSentence.ts'
-import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { dayOfDateKey, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
 import { newRun, runBlocks } from './runs/runBlocks.ts'
@@ -86,12 +86,12 @@ export class Canvases extends Owner {
     this.own(() => this.ending.abort())
   }
 
-  /** The day that a sample or a run reads now, and the user's own stocks on it. */
-  async openWorld(owner: string, turns: Turns): Promise<Omit<Judging, 'entering'>> {
+  /** A complete day, the newest unless another is named, and the user's own stocks on it. */
+  async openWorld(owner: string, turns: Turns, date?: string): Promise<Omit<Judging, 'entering'>> {
     const { documentsOf, now, market } = this.operations
     // Opening a new day takes some 50 ms, which shouldn't add up with what comes before and after.
     await turns.next()
-    const day = this.completeDay()
+    const day = this.completeDay(date === undefined ? undefined : dayOfDateKey(date))
     await turns.next()
     const docs = documentsOf(owner)
     const catalogue = market.catalogueAt(day.atMs)
@@ -114,7 +114,7 @@ export class Canvases extends Owner {
   start(request: RunRequest): ReviewCanvasRun {
     const { owner, canvasId, requestId, canvas, language } = request
     const stored = new StoredCanvases(this.operations.documentsOf(owner))
-    const before = stored.runOfRequest(requestId)
+    const before = stored.runOfRequest(canvasId, requestId)
     if (before) return this.read(owner, canvasId, before, language)
     this.refuseRunning(owner, canvasId)
     const { day, session } = completeDayAt(this.operations.marketTime())
@@ -136,9 +136,11 @@ export class Canvases extends Owner {
     const run = new StoredCanvases(this.operations.documentsOf(owner)).run(canvasId, runId)
     if (run.status !== 'running') return run
     const message = INTERRUPTED[language]
-    const steps = run.steps.map((step) => {
-      if (step.status === 'running') return { ...step, status: 'failed' as const, note: message }
-      return step.status === 'pending' ? { ...step, status: 'skipped' as const } : step
+    // Only finished steps are stored, so the first of the others is the one that was at work.
+    const reached = run.steps.findIndex(({ status }) => status === 'running' || status === 'pending')
+    const steps = run.steps.map((step, place): ReviewRunStep => {
+      if (reached < 0 || place < reached) return step
+      return place === reached ? { ...step, status: 'failed', note: message } : { ...step, status: 'skipped' }
     })
     return { ...run, steps, status: 'failed', failure: { message }, headline: message }
   }
@@ -179,7 +181,7 @@ export class Canvases extends Owner {
     try {
       const { signal } = this.ending
       const turns = new Turns(signal)
-      const world = await this.openWorld(owner, turns)
+      const world = await this.openWorld(owner, turns, run.date)
       const ground = { ...world, owner, date: run.date, language, turns, signal }
       const author = await chooseAuthor(this.operations.agent, documentsOf(owner), language)
       const answerPrompt = promptAnswerer(canvas.blocks, author)

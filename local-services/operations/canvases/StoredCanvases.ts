@@ -94,12 +94,12 @@ export class StoredCanvases {
   }
 
   /** The run that a repeated request has started before. */
-  runOfRequest(requestId: string): string | undefined {
-    return this.docs.get<string>(RUN_REQUEST, requestId)?.body
+  runOfRequest(canvasId: string, requestId: string): string | undefined {
+    return this.docs.get<string>(RUN_REQUEST, `${canvasId} ${requestId}`)?.body
   }
 
   addRun(canvasId: string, requestId: string, run: ReviewCanvasRun): void {
-    this.remember(RUN_REQUEST, requestId, run.id)
+    this.remember(RUN_REQUEST, `${canvasId} ${requestId}`, run.id)
     this.docs.put(RUNS, canvasId, [summaryOf(run), ...this.runsOf(canvasId)].slice(0, MAX_RUNS))
     this.docs.put(runKindOf(canvasId), run.id, run)
     this.docs.keepNewest(runKindOf(canvasId), MAX_RUNS)

@@ -46,7 +46,7 @@ export async function readFigures(
   const value = (index: number) => (Number.isNaN(values[index]) ? undefined : values[index])
   const stockAt = (index: number): StockDay => day.table.stocks[index]!
   return {
-    label: field.label[language],
+    label: parameters.length > 0 ? `${field.label[language]} (${parameters.join(', ')})` : field.label[language],
     value,
     fact: (index) => factOf(field, value(index), { stock: stockAt(index), parameters }, asking),
   }

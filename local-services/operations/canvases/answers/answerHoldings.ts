@@ -145,7 +145,11 @@ export const answerDay: Answer = async (asking) => {
   const sum = known.reduce((one, other) => decimalSum(one, other), 0)
   const up = entering.filter((index) => (change.value(index) ?? 0) > 0).length
   const down = entering.filter((index) => (change.value(index) ?? 0) < 0).length
-  const sides = tell(TEXTS.sides[language], { up, down })
+  const [only] = entering
+  const sides =
+    entering.length === 1
+      ? joinTold([plainTell(nameAt(asking, only!)), tellFact(change.fact(only!)) ?? plainTell('—')], ' ')
+      : tell(TEXTS.sides[language], { up, down })
   const amount = statedFact(moneyIn(Math.abs(sum), language), sum, [LEDGER[language]], { isToned: true, date })
   const result = tell(TEXTS[sum > 0 ? 'won' : sum < 0 ? 'lost' : 'even'][language], { amount })
   const separator = language === 'en' || language === 'ko' ? '; ' : '；'
@@ -203,9 +207,11 @@ export const answerNearLevels: Answer = async (asking) => {
     }
     return told.length > 0 ? [told] : []
   })
+  const told = near.flat()
+  const headline = near.length > 1 ? tell(TEXTS.near[language], { count: near.length }) : told.shift()
   return {
-    headline: near.length > 0 ? tell(TEXTS.near[language], { count: near.length }) : tell(TEXTS.noneNear[language]),
-    paragraphs: near.flat(),
+    headline: headline ?? tell(TEXTS.noneNear[language]),
+    paragraphs: told,
     table: {
       columns: [NAMES.stock, NAMES.price, NAMES.stop, NAMES.target].map((name) => name[language]),
       rows: planned.map((index) => ({

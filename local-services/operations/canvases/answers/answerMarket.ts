@@ -22,7 +22,7 @@ const NAMES = {
   score: text('技术评分', '技術評分', 'Score', 'スコア', '기술 점수'),
   support: text('支撑', '支撐', 'Support', '支持線', '지지선'),
   resistance: text('压力', '壓力', 'Resistance', '抵抗線', '저항선'),
-  trait: text('特征', '特徵', 'Trait', '特徴', '특징'),
+  median: text('中位数', '中位數', 'Median', '中央値', '중앙값'),
   here: text('这些股票', '這些股票', 'These stocks', 'これらの銘柄', '이 종목들'),
   market: text('全市场', '全市場', 'Whole market', '市場全体', '시장 전체'),
 }
@@ -41,6 +41,20 @@ const TEXTS = {
     '{own} of {count} moved against their industry',
     '{count}銘柄中{own}銘柄が業種と逆に動いた',
     '{count}개 중 {own}개가 업종과 다르게 움직임',
+  ),
+  withIndustryAlone: text(
+    '{name}跟着行业走',
+    '{name}跟著產業走',
+    '{name} moved with its industry',
+    '{name}は業種と同じ方向',
+    '{name}: 업종과 같은 방향',
+  ),
+  onItsOwn: text(
+    '{name}走出了自己的行情',
+    '{name}走出了自己的行情',
+    '{name} moved against its industry',
+    '{name}は業種と逆に動いた',
+    '{name}: 업종과 다르게 움직임',
   ),
   mover: text(
     '{name} {change}：{industry}平均 {average}，量比 {ratio}，资金净流入 {flow}。',
@@ -64,7 +78,6 @@ const TEXTS = {
     '共通の業種やテーマはありません',
     '공통된 업종이나 테마가 없습니다',
   ),
-  median: text('{label}中位数', '{label}中位數', 'Median of {label}', '{label}の中央値', '{label} 중앙값'),
   part: text('占比', '占比', 'part', '割合', '비율'),
   trends: text(
     '{up} 只趋势向上，{down} 只向下，{flat} 只横盘',
@@ -116,11 +129,16 @@ export const answerMovers: Answer = async (asking) => {
   const isMostlyShared = withIndustry.length >= own
   const movers = moved.toSorted((a, b) => Math.abs(change.value(b)!) - Math.abs(change.value(a)!)).slice(0, MAX_MOVERS)
   return {
-    headline: tell(TEXTS[isMostlyShared ? 'withIndustry' : 'onTheirOwn'][language], {
-      same: withIndustry.length,
-      own,
-      count: entering.length,
-    }),
+    headline:
+      entering.length === 1
+        ? tell(TEXTS[isMostlyShared ? 'withIndustryAlone' : 'onItsOwn'][language], {
+            name: nameAt(asking, entering[0]!),
+          })
+        : tell(TEXTS[isMostlyShared ? 'withIndustry' : 'onTheirOwn'][language], {
+            same: withIndustry.length,
+            own,
+            count: entering.length,
+          }),
     paragraphs: movers.map((index) =>
       tell(TEXTS.mover[language], {
         name: nameAt(asking, index),
@@ -176,9 +194,9 @@ export const answerCommon: Answer = async (asking) => {
   for (const id of ['pctChg', 'pctChgDays', 'turnoverRate', 'volumeRatio', 'marketValue', 'pe']) {
     const figures = await readFigures(asking, id, { ofMarket: true })
     const [here, market] = [medianOf(figures, entering), medianOf(figures, all)]
-    const label = figures.label
+
     rows.push([
-      plainTell(TEXTS.median[language].replace('{label}', label)),
+      plainTell(figures.label),
       tellFact(here === undefined ? undefined : figures.fact(here)),
       tellFact(market === undefined ? undefined : figures.fact(market)),
     ])
@@ -187,7 +205,7 @@ export const answerCommon: Answer = async (asking) => {
     headline: told[0] ?? tell(TEXTS.scattered[language]),
     paragraphs: told.slice(1),
     table: {
-      columns: [NAMES.trait, NAMES.here, NAMES.market].map((name) => name[language]),
+      columns: [NAMES.median, NAMES.here, NAMES.market].map((name) => name[language]),
       rows: rows.map((cells) => ({ cells })),
     },
     notes: [],

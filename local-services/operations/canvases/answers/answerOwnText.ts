@@ -11,7 +11,7 @@ const STOCK = text('股票', '股票', 'Stock', '銘柄', '종목')
 const HEADLINE = text(
   '{count} 只股票的数据如下',
   '{count} 檔股票的資料如下',
-  'The figures of {count} stocks',
+  'The figures, stock by stock',
   '{count}銘柄のデータ',
   '{count}개 종목의 데이터',
 )

@@ -1,6 +1,5 @@
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { findCanvasField } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
-import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { readSortToken, sortSpecOf, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import { keyOfField, type FieldRef } from '#packages/core/canvas/conditions.ts'
 import { leavesOf } from '#packages/core/canvas/conditionTree.ts'
@@ -27,8 +26,7 @@ export async function listStocks(blocks: readonly CanvasBlock[], asking: Asking)
   })
   for (const ref of askedFields(blocks)) {
     const key = keyOfField(ref)
-    const { fact } = await readFigures(asking, ref.id, { args: ref.args })
-    const label = `${describedField(ref.id, language)!.name}${ref.args.length > 0 ? ` (${ref.args.join(', ')})` : ''}`
+    const { fact, label } = await readFigures(asking, ref.id, { args: ref.args })
     columns.push({ key, label, align: 'right' })
     for (const [place, index] of listed.entries()) items[place]!.cells[key] = tellFact(fact(index))
     if (turns.isOver) await turns.next()

@@ -19,7 +19,7 @@ const TEXTS = {
   leftOut: text(
     '另有 {count} 只不是 A 股，未纳入',
     '另有 {count} 檔不是 A 股，未納入',
-    '{count} others are no A-shares and were left out',
+    'Left out because they are no A-shares: {count}',
     'ほか{count}銘柄はA株ではないため除外',
     '다른 {count}개는 A주가 아니어서 제외',
   ),
@@ -47,7 +47,7 @@ const TEXTS = {
   found: text(
     '找到 {count} 只股票',
     '找到 {count} 檔股票',
-    '{count} stocks found',
+    'Stocks found: {count}',
     '{count}銘柄が見つかりました',
     '{count}개 종목을 찾았습니다',
   ),

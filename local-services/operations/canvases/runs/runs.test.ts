@@ -35,7 +35,7 @@ test('"my holdings" tells the figures of the ledger, a slide for each question',
     { status: 'done', in: null, out: 1 },
     ...Array(3).fill({ status: 'done', in: 1, out: null }),
   ])
-  expect(run.steps[0]!.note).toBe('1 others are no A-shares and were left out')
+  expect(run.steps[0]!.note).toBe('Left out because they are no A-shares: 1')
   expect({ status: run.status, layout: run.layout, date: run.date }).toEqual({
     status: 'done',
     layout: 'composed',
@@ -47,7 +47,7 @@ test('"my holdings" tells the figures of the ledger, a slide for each question',
   expect(profit.source).toMatch(/My ledger · 2026-03-06$/)
   const total = day!.table!.rows[0]!.cells[4]!.facts[0]!
   expect(total.value).toBeCloseTo((100 * (last - 1500)) / 1500, 6)
-  expect(plainTextOf(levels!.headline!)).toBe('1 are near your levels or beyond them')
+  expect(plainTextOf(levels!.headline!)).toMatch(/^Lanchuan Spirits is only \+2\.04% from its stop\.$/)
   expect(run.list!.items).toMatchObject([{ symbol: '600519.SH', held: true }])
 })
 
