@@ -54,7 +54,7 @@ const ANIMATION_RULES = `
 /** The frame of every drawing. It brings the rules of motion along, so a drawing moves wherever it is shown. */
 export function Diagram({ unitsHigh = 130, children, ...rest }: SVGProps<SVGSVGElement> & { unitsHigh?: 130 | 160 }) {
   return (
-    <svg viewBox={`0 0 280 ${unitsHigh}`} fontSize={10.5} {...rest}>
+    <svg viewBox={`0 0 280 ${unitsHigh}`} fontSize={10.5} textRendering="geometricPrecision" {...rest}>
       <style>{ANIMATION_RULES}</style>
       {children}
     </svg>
