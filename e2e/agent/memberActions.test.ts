@@ -38,9 +38,9 @@ test('what somebody has bought is corrected on the card, and stands among the ho
   const rows = [{ op: 'add_holding', instrument: 'AAPL', quantity: 10, avgCost: 180 }]
   model.follow({ calls: [['update_review', { quote, rows }]] }, { text: 'Check it first.' })
   const answer = await ask(panel, `${quote} today`)
-  await answer.getByText('Check this').waitFor()
-  await answer.getByLabel('Average cost').fill('181.5')
-  await answer.getByRole('button', { name: 'Write 1' }).click()
+  await answer.getByText('Please check').waitFor()
+  await answer.getByLabel('Avg cost').fill('181.5')
+  await answer.getByRole('button', { name: 'Write 1 row' }).click()
   await answer.getByRole('button', { name: 'Undo' }).waitFor()
   await page.locator('[data-row="watchlist"]').click()
   await page.getByRole('tab', { name: 'Holdings' }).click()

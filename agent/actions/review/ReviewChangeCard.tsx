@@ -2,6 +2,7 @@ import { useEffect, type ReactNode } from 'react'
 import { ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
 import type { ActionCardProps, ActionDetailsProps, ActionView } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Badge } from '#app/kit/button/Badge.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
@@ -105,11 +106,12 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
   const { blocker } = plan
   const { name, displaySymbol } = plan.instrument ?? op.instrument ?? {}
   const label = t(`chartAgent.reviewChange.op.${op.op}`)
-  const subject = op.step ? t(`chartAgent.reviewChange.step.${op.step}`) : (name ?? op.query)
+  const subject = op.step ? t(`chartAgent.reviewChange.step.${op.step}`) : (name ?? unclearName(op, t))
   const candidates = op.resolution === 'ambiguous' ? op.candidates : undefined
   const title = (
     <>
       {label} {subject} {name && name !== displaySymbol && <small>{displaySymbol}</small>}
+      {op.source === 'image' && <Badge>{t('chartAgent.reviewChange.fromImage')}</Badge>}
     </>
   )
   const warning = draft && blocker && !SHOWN_BLOCKERS.includes(blocker) ? blocker : undefined
@@ -129,9 +131,6 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
       <div className={draft && 'review-change__details'}>
         {draft && candidates && (
           <CandidateChoice candidates={candidates} draft={draft} disabled={disabled} onChange={onChange} />
-        )}
-        {op.resolution === 'unresolved' && !result && (
-          <Note>{t('chartAgent.reviewChange.code.symbol_unresolved')}</Note>
         )}
         {draft && op.editable ? (
           <NumberFields op={op} draft={draft} disabled={disabled} onChange={onChange} />
@@ -184,7 +183,8 @@ function NumberFields({ op, draft, disabled, onChange }: EditorProps & { op: Rev
   const { t } = useI18n()
   const hintOf = (field: EditedField) => {
     if (draft[field] !== undefined) return undefined
-    if (field === 'buyDate' || op[field] === undefined) return undefined
+    if (field === 'buyDate') return undefined
+    if (op[field] === undefined) return t('chartAgent.reviewChange.notProvided')
     return op.numbers?.[field] && t('chartAgent.reviewChange.verify')
   }
   return (
@@ -220,13 +220,22 @@ function numbersText(numbers: Partial<Record<HoldingNumber, number>>, t: Transla
   ).join(' · ')
 }
 
+/** Stands in for the name of an instrument that isn't settled. */
+function unclearName({ query = '', resolution }: ReviewOp, t: Translate): string {
+  return resolution ? t(`chartAgent.reviewChange.${resolution}`, { query }) : query
+}
+
 /** What the row writes beside its figures. */
 function textsOf({ note, stance, priceLevel, condition, reason, text, thesis }: ReviewOp, t: Translate): string[] {
-  const plan = [
-    stance && t(`reviewFlow.recap.stance.${stance}`),
-    priceLevel && t('reviewFlow.recap.planPriceInline', { price: priceLevel }),
-    condition,
-    reason,
-  ]
-  return [note, plan.filter(Boolean).join(' · '), text, thesis].filter((shown) => Boolean(shown)) as string[]
+  const battleText = (key: string, words: string | undefined) =>
+    words && t(`chartAgent.reviewChange.battle.${key}`, { text: words })
+  return [
+    note,
+    stance && t(`chartAgent.reviewChange.stance.${stance}`),
+    battleText('priceLevel', priceLevel),
+    battleText('condition', condition),
+    battleText('reason', reason),
+    text,
+    thesis && `${t('chartAgent.reviewChange.field.thesis')} · ${thesis}`,
+  ].filter((shown) => Boolean(shown)) as string[]
 }

@@ -43,6 +43,7 @@ export function DailyReviewWorkbench() {
   const { reviewMarket } = useReviewDay()
   const isVisible = useReviewWorkspaceStore((state) => !state.isMinimized)
   const { mode } = useReviewMode(reviewMarket)
+  const areCanvasesReady = AiCanvasHome.useIsReady(mode !== 'classic')
   const [navSlot, setNavSlot] = useState<HTMLElement | null>(null)
   const activeStep = useActiveStep()
   const { showsPlan, hasTooMany, openPlan, selectStep } = usePlanStage(activeStep)
@@ -66,9 +67,9 @@ export function DailyReviewWorkbench() {
     <div ref={root} className="review">
       <ReviewHeader isVisible={isVisible} mode={mode} navSlot={setNavSlot} />
       <ReviewMarketSwitch />
-      {mode === null && <div className="review__body" aria-busy />}
-      {mode === 'ai' && (
-        <Suspense fallback={<div className="review__body" aria-busy />}>
+      {mode !== 'classic' && !(mode && areCanvasesReady) && <div className="review__body" aria-busy />}
+      {mode === 'ai' && areCanvasesReady && (
+        <Suspense>
           <AiCanvasHome navSlot={navSlot} />
         </Suspense>
       )}

@@ -242,6 +242,8 @@ function useCanvasRun(options: CanvasRunOptions) {
     }
     const started = await launch(saved.version)
     if (started) setLaunched(started)
+    // It may have been changed elsewhere since it was opened.
+    else void document.refresh()
   }
   const startByToken = useEffectEvent(() => void start(() => {}))
   const save = document.save

@@ -227,19 +227,23 @@ interface NewCanvasOptions {
 /** The three ways to a new canvas: an empty one, an official one that was deleted, and a draft of the agent. */
 function useNewCanvases({ refresh, openEditor, backToList, markUnavailable }: NewCanvasOptions) {
   const isBusy = useRef(false)
+  /** Stays until the service has answered, so that a second try makes no second canvas. */
+  const blankRequestId = useRef<string>(undefined)
   const [isCreating, setCreating] = useState(false)
 
   async function createBlank(): Promise<void> {
     if (isBusy.current) return
     isBusy.current = true
+    blankRequestId.current ??= newReviewRequestId()
     setCreating(true)
     try {
       const canvas = await reviewCanvasApi.create({
-        requestId: newReviewRequestId(),
+        requestId: blankRequestId.current,
         source: 'blank',
         presetId: null,
         draft: null,
       })
+      blankRequestId.current = undefined
       refresh()
       const focusUid = canvas.blocks.find(({ kind }) => kind === 'prompt')?.uid ?? null
       openEditor(canvas, { focusUid, hasResult: false })

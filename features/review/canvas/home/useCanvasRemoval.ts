@@ -15,7 +15,7 @@ const SHORT_NOTE_MS = 4000
 interface RemovalOptions {
   /** The canvas is no longer to be seen. */
   onHidden: (canvasId: string) => void
-  /** The service has deleted it. */
+  /** The service has deleted a canvas, or may have. */
   onRemoved: () => void
 }
 
@@ -67,6 +67,8 @@ export function useCanvasRemoval({ onHidden, onRemoved }: RemovalOptions) {
         const { code } = parseReviewApiError(failure)
         if (code === 'REVIEW_WORKFLOW_NOT_FOUND') return
         show(id)
+        // Only the answer may have been lost, and the list knows.
+        tellRemoved()
         if (code === 'REVIEW_WORKFLOW_RUN_IN_PROGRESS') notify.warning(t('aiCanvasHome.remove.running', { name }))
         else {
           notify.warning(t('aiCanvasHome.remove.failed', { name }), { description: t(aiCanvasErrorKey(code)) })

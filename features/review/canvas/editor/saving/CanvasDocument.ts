@@ -68,6 +68,11 @@ export class CanvasDocument {
     return this.isDirty || this.store.getState().saveState === 'saving'
   }
 
+  /** Takes the service's version over what has been saved, but never over what hasn't. */
+  async refresh(): Promise<void> {
+    if (!this.isUnsaved) await this.load()
+  }
+
   async load(): Promise<void> {
     this.store.setState({ loadError: null })
     try {
@@ -186,6 +191,12 @@ export class CanvasDocument {
       return
     }
     const error = parseReviewApiError(failure)
+    // Another device has deleted the canvas.
+    if (error.code === 'REVIEW_WORKFLOW_NOT_FOUND') {
+      this.isDirty = false
+      this.store.setState({ loadError: error.code, saveState: 'error' })
+      return
+    }
     const problems = error.code === 'REVIEW_WORKFLOW_BAD_INPUT' ? error.details?.['problems'] : undefined
     this.failure = 'error'
     this.store.setState({

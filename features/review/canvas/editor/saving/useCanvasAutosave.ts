@@ -29,6 +29,7 @@ export function useCanvasAutosave(canvasId: string) {
     resolve: document.resolve.bind(document),
     lastFailure: document.lastFailure.bind(document),
     reload: document.load.bind(document),
+    refresh: document.refresh.bind(document),
   }))
   return { ...state, ...commands }
 }
