@@ -41,12 +41,16 @@ onStartFresh(() => {
 export function resetNotifications(): void {
   accountEpoch++
   const items = readLocalNotifications()
+  const { panelOpen } = state()
   setState({
     ...useNotificationStore.getInitialState(),
+    panelOpen,
     items,
     total: items.length,
     unreadCount: countUnreadLocal(items),
   })
+  // What it has asked for until now was another account's, or nobody's.
+  if (panelOpen) void loadNotifications()
 }
 
 export function readLocalNotifications(): AppNotification[] {
