@@ -2,7 +2,7 @@ import { onTestFinished, vi } from 'vitest'
 import { ManualClock } from '#chart/engine/context/ManualClock.testing.ts'
 import { marksParts } from '#chart/engine/marks/marksParts.ts'
 import { MarksRenderer } from '#chart/engine/marks/MarksRenderer.ts'
-import { countDifferences, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
+import { countDifferences, pixelsOf, type TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
 import { indicatorParts } from '#chart/indicators/indicatorParts.testing.ts'
 import { INDICATOR_TOOLS } from '#chart/indicators/lateIndicatorParts.ts'
 import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
@@ -71,14 +71,6 @@ export function openTwins({
       return pagePixels.width === workerPixels.width ? countDifferences(pagePixels, workerPixels) : Infinity
     },
   }
-}
-
-export function pixelsOf(picture: ImageBitmap): ImageData {
-  const { width, height } = picture
-  const copy = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
-  copy.drawImage(picture, 0, 0)
-  picture.close()
-  return copy.getImageData(0, 0, width, height)
 }
 
 /** Silences the log for one test, and returns a function that reads what it has said so far. */

@@ -7,7 +7,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
 import { sampleFindings } from '#chart/engine/marks/sampleFindings.testing.ts'
-import { countDifferences } from '#chart/engine/openTestChart.testing.ts'
+import { countDifferences, pixelsOf } from '#chart/engine/openTestChart.testing.ts'
 import { EVERY_OVERLAY_OUTPUT, EVERY_PANEL_OUTPUT } from '#chart/indicators/scripts/everyOutput.testing.ts'
 import { showScripts } from '#chart/indicators/scripts/showScripts.testing.ts'
 import { CHART_TYPES } from '#packages/core/chart/ChartSettings.ts'
@@ -18,7 +18,7 @@ import { canvasFont, provideUiFontFamily } from '#packages/core/theme/canvasFont
 import { CLASSIC_DARK_THEME, THEMES } from '#packages/core/theme/themes.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
-import { openTwins, pixelsOf, stillClock, type IndicatorChart } from './openWorkerChart.testing.ts'
+import { openTwins, stillClock, type IndicatorChart } from './openWorkerChart.testing.ts'
 
 const SMALL = { width: 420, height: 360 }
 

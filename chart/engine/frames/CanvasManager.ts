@@ -1,14 +1,27 @@
 import { localeStore, t } from '#app/i18n/i18n.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { clearSurface } from './Surface.ts'
 
 interface CanvasLayer {
   readonly canvas: HTMLCanvasElement
   readonly ctx: CanvasRenderingContext2D
 }
 
+interface Size {
+  width: number
+  height: number
+}
+
 /** The canvases that lie between the main canvas and the overlay, from bottom to top. Only worker mode has annotations. */
 const OPTIONAL_LAYERS = ['annotation', 'drawing'] as const
 type OptionalLayer = (typeof OPTIONAL_LAYERS)[number]
+
+/**
+ * A canvas above the main one keeps its pixels while the chart needs fewer, up to this many times fewer. New pixels cost
+ * the page about 10 ms in each of the next three frames, just when a pane opens and wants to show its figures. The part
+ * beyond the chart is blank, and the container clips it.
+ */
+const MAX_SPARE_FACTOR = 2
 
 const STACKED = { display: 'block', position: 'absolute', top: '0', left: '0' }
 
@@ -51,6 +64,7 @@ export class CanvasManager extends Owner {
 
     const { position } = getComputedStyle(container)
     if ((position || container.style.position || 'static') === 'static') container.style.position = 'relative'
+    container.style.overflow = 'clip'
     Object.assign(canvas.style, STACKED, {
       cursor: 'grab',
       touchAction: 'none',
@@ -85,7 +99,7 @@ export class CanvasManager extends Owner {
     return layer
   }
 
-  /** Resizes the canvases, which also clears them. Afterwards every context draws in CSS px. */
+  /** Resizes the canvases and clears them. Afterwards every context draws in CSS px. */
   resizeCanvases(width: number, height: number, pixelRatio: number): void {
     this.size = { width, height, pixelRatio }
     if (this.options.useWorker) this.setDisplaySize(this.main.canvas)
@@ -93,18 +107,27 @@ export class CanvasManager extends Owner {
     for (const layer of [this.overlay, ...this.optional.values()]) this.fit(layer)
   }
 
-  private fit({ canvas, ctx }: CanvasLayer): void {
+  private fit(layer: CanvasLayer): void {
+    const { canvas, ctx } = layer
     const { width, height, pixelRatio } = this.size
-    canvas.width = Math.round(width * pixelRatio)
-    canvas.height = Math.round(height * pixelRatio)
-    this.setDisplaySize(canvas)
-    ctx.setTransform(pixelRatio, 0, 0, pixelRatio, 0, 0)
+    const needed = { width: Math.round(width * pixelRatio), height: Math.round(height * pixelRatio) }
+    if (layer === this.main || !hasRoomFor(canvas, needed)) Object.assign(canvas, needed)
+    this.setDisplaySize(canvas, {
+      width: width + (canvas.width - needed.width) / pixelRatio,
+      height: height + (canvas.height - needed.height) / pixelRatio,
+    })
+    clearSurface(ctx, pixelRatio)
   }
 
-  private setDisplaySize({ style }: HTMLCanvasElement): void {
-    style.width = `${this.size.width}px`
-    style.height = `${this.size.height}px`
+  private setDisplaySize({ style }: HTMLCanvasElement, { width, height }: Size = this.size): void {
+    style.width = `${width}px`
+    style.height = `${height}px`
   }
+}
+
+function hasRoomFor(canvas: HTMLCanvasElement, { width, height }: Size): boolean {
+  const isLargeEnough = canvas.width >= width && canvas.height >= height
+  return isLargeEnough && canvas.width * canvas.height <= MAX_SPARE_FACTOR * width * height
 }
 
 function toLayer(canvas: HTMLCanvasElement, failure: string): CanvasLayer {

@@ -105,9 +105,9 @@ export class ScreenshotComposer {
     const ctx = canvas.getContext('2d')
     if (!ctx) throw new Error('Cannot create 2d context for screenshot')
     // The layers are copied in device pixels: at a ratio of 1.25 the scaled size is a fraction off, which would blur
-    // every line.
+    // every line. Some of them are larger than the chart.
     for (const layer of canvasManager.getLayers().slice(workerBridge ? 1 : 0))
-      if (layer.width > 0 && layer.height > 0) ctx.drawImage(layer, 0, 0, canvas.width, canvas.height)
+      if (layer.width > 0 && layer.height > 0) ctx.drawImage(layer, 0, 0)
     ctx.scale(pixelRatio, pixelRatio)
     return { ctx, width, height }
   }

@@ -1,6 +1,6 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { openTestChart, type TestChart } from '#chart/engine/openTestChart.testing.ts'
+import { countDifferences, openTestChart, pixelsOf, type TestChart } from '#chart/engine/openTestChart.testing.ts'
 import { panelEntry, pointAt, showPanels } from '#chart/engine/panels/panels.testing.ts'
 import type { ScriptLegendPlot } from '#chart/engine/parts.ts'
 import { parseRgba } from '#packages/core/theme/colorText.ts'
@@ -75,6 +75,14 @@ test('an empty chart has an empty snapshot, and still a picture', async () => {
   const opened = openTestChart({ bars: [] })
   expect(opened.chart.getIndicatorLegendSnapshot()).toEqual({ hoverIndex: -1, source: 'latest', items: [] })
   expect((await capture(opened)).caption).toMatch(/^\d{4}-\d\d-\d\d$/)
+})
+
+test('a chart that has been larger has the picture of one that was opened at its size', async () => {
+  const shrunk = openTestChart({ width: 1000, height: 500, pixelRatio: 1.5 })
+  shrunk.setSize(800, 400)
+  const fresh = openTestChart({ width: 800, height: 400, pixelRatio: 1.5 })
+  const [one, other] = [await capture(shrunk), await capture(fresh)].map(({ picture }) => pixelsOf(picture))
+  expect(countDifferences(one!, other!)).toBe(0)
 })
 
 test('the picture is the chart as it was, in device pixels, though it is resized meanwhile', async () => {
