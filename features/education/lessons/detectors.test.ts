@@ -446,9 +446,9 @@ test.each<{ name: string; detect: LessonDetector; bars: Bar[]; found: string[]; 
     mirrored: ['n26 0-4 100%', 'n26 1-3 60%'],
   },
   {
-    name: 'a share that is not traded',
+    name: 'a share that is suspended',
     detect: detectEqualHighsLows,
-    bars: Array.from({ length: 20 }, (): Bar => [10, 10, 10, 10]),
+    bars: [[10, 11, 12, 9], ...Array.from({ length: 9 }, (): Bar => [11, 11, 11, 11])],
     found: [],
     mirrored: [],
   },

@@ -97,7 +97,9 @@ export const detectFairValueGaps: LessonDetector = (candles, t) =>
 export const detectEqualHighsLows = onBothSides(
   (candles) => {
     const nearest = EQUAL_RANGE_SHARE * averageRange(candles)
-    return candles.slice(0, -2).flatMap(({ high }, startIndex) => {
+    return candles.slice(0, -2).flatMap(({ high, low }, startIndex) => {
+      // A suspended share stands still, and nobody has placed a stop there.
+      if (high === low) return []
       const tolerance = Math.min(EQUAL_TOLERANCE * Math.abs(high), nearest)
       let [count, endIndex] = [1, startIndex]
       for (let at = startIndex + 1; at <= Math.min(startIndex + EQUAL_REACH, candles.length - 1); at++) {
