@@ -54,9 +54,12 @@ test('a match keeps to its bars while earlier ones load, and rests on another ti
 
 test('a replay gives nothing away of what is still to come', async () => {
   chartSnapshotStore.commitSnapshot('chart-0', barsAround(150, 101, 160))
+  await findEngulfing()
+  await expect.element(matches()).toBeEnabled()
   workspace().setReplayMode(true)
   workspace().setReplayIndex(40)
-  await findEngulfing()
+  await expect.element(matches()).toBeDisabled()
+  await page.getByRole('button', { name: 'Find it on this chart' }).click()
   await expect.element(page.getByText('None in the last 41 bars of 1D')).toBeVisible()
 })
 

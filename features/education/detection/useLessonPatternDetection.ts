@@ -28,6 +28,8 @@ export interface DetectionResults {
   timeframe: string
   scannedCount: number
   symbolCode: string | undefined
+  /** The chart was being replayed. */
+  isReplay: boolean
 }
 
 export type LessonPatternDetection = ReturnType<typeof useLessonPatternDetection>
@@ -60,7 +62,8 @@ export function useLessonPatternDetection() {
     if (run.current !== thisRun) return
     try {
       const matches = locateMatches(candles, detector, label)
-      setResults({ matches, timeframe, scannedCount: Math.min(DETECTION_BAR_COUNT, candles.length), symbolCode })
+      const scannedCount = Math.min(DETECTION_BAR_COUNT, candles.length)
+      setResults({ matches, timeframe, scannedCount, symbolCode, isReplay: state.replayMode })
     } catch (failure) {
       log.error('[PatternDetect] 识别出错:', failure)
       setError(t('eduPanel.detect.failed'))
@@ -83,10 +86,13 @@ export function useLessonPatternDetection() {
   return { results, scanning, error, detect, locatePattern, clearResults, isSupported }
 }
 
-/** Whether the chart still shows what was scanned. */
-export function useIsStillShown({ symbolCode, timeframe }: DetectionResults): boolean {
+/** Whether the chart still shows what was scanned. A replay that has begun since hides the later bars. */
+export function useIsStillShown({ symbolCode, timeframe, isReplay }: DetectionResults): boolean {
   return useAppStore(
-    (state) => selectActiveTimeframe(state) === timeframe && selectCurrentStock(state)?.code === symbolCode,
+    (state) =>
+      selectActiveTimeframe(state) === timeframe &&
+      selectCurrentStock(state)?.code === symbolCode &&
+      (isReplay || !state.replayMode),
   )
 }
 
