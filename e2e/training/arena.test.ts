@@ -20,7 +20,7 @@ async function playOfficialQuestion(page: Page): Promise<void> {
 
 async function playAs(boardName: string): Promise<Page> {
   const page = await openChart('/', SCREEN)
-  const training = button(page, 'Training')
+  const training = page.locator('[data-row="training"]')
   await training.getByText('New').waitFor()
   await training.click()
   await page.getByRole('button', { name: /^Today's Arena/ }).click()

@@ -1,10 +1,11 @@
 import type { Page } from 'playwright'
+import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 /** Plays three days of a question with one trade, and ends it. */
 export async function finishQuestion(page: Page): Promise<void> {
-  await button(page, 'Training').click()
+  await pressRow(page, 'training')
   await button(page, 'Start').click()
   await page.getByText(/of 20$/).waitFor()
   await page.locator('.training-slider__ticks').getByText('50').last().click()

@@ -2,6 +2,7 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { openChart } from '#e2e/liveChart/openChart.ts'
+import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { pointAt } from './chartPrices.ts'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
@@ -16,7 +17,7 @@ const priceOf = async (page: Page, kind: string) => Number(await line(page, kind
 
 test('a plan is drawn on the chart, moved, typed and played', async () => {
   const page = await openChart('/', { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 })
-  await button(page, 'Training').click()
+  await pressRow(page, 'training')
   await button(page, 'Start').click()
   await page.getByText(/of 20$/).waitFor()
   await page.getByRole('radio', { name: 'Plan' }).click()

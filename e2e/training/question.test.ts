@@ -2,6 +2,7 @@ import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { openProduct, type PageOptions } from '#e2e/harness/openPage.ts'
 import { exposeChart, openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import type { DrillReview } from '#packages/core/wire/drills.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
@@ -11,7 +12,7 @@ const FIRST_TRUE_TIME = Date.UTC(2005, 0)
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function startQuestion(page: Page): Promise<void> {
-  await button(page, 'Training').click()
+  await pressRow(page, 'training')
   await button(page, 'Start').click()
   await page.getByText(/of 20$/).waitFor()
 }

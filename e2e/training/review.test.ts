@@ -25,8 +25,9 @@ test('a finished question is shown as a whole, played again, and left for what t
   await photograph(page, 'review/static')
   const end = await lastBarTime(page)
   await page.getByRole('radio', { name: 'Bar by bar' }).click()
+  // It plays by itself, until somebody takes hold of it.
+  await page.getByRole('group', { name: 'Review', exact: true }).getByRole('slider').press('Home')
   await page.getByText(/^Bar 1: Long 50%/).waitFor()
-  await button(page, 'Pause').click()
   await photograph(page, 'review/play')
   expect(await lastBarTime(page)).toBeLessThan(end)
   await page.keyboard.press('Escape')

@@ -118,6 +118,34 @@ async function walkTraining(page: Page, examine: Examine): Promise<void> {
   await page.locator(LAYERS).locator('.ks-btn').last().click()
   await dock.locator('.training-dock__actions').last().waitFor()
   await stopAt(page, examine, 'ended')
+  await page.locator('[data-training-lobby-anchor]').click()
+  await dock.waitFor({ state: 'detached' })
+  await walkTrainingHub(page, examine)
+}
+
+async function walkTrainingHub(page: Page, examine: Examine): Promise<void> {
+  await page.locator('[data-row="training"]').click()
+  const entries = page.locator('.lobby-entry > button')
+  await entries.first().click()
+  await page.locator('.official-standing').waitFor()
+  await stopAt(page, examine, 'lobby')
+  await entries.last().click()
+  const hub = page.locator('.training-hub')
+  await hub.locator('.session-record').click()
+  await stopAt(page, examine, 'hub > quick review')
+  await hub.locator('.training-hub__back').click()
+  await stopAt(page, examine, 'hub')
+  for (const board of await hub.locator('.board-bar [role="radiogroup"]:first-child [role="radio"]').all()) {
+    await board.click()
+    await stopAt(page, examine, `hub > ${await board.textContent()}`)
+  }
+  const openers = hub.locator('.board-bar > button')
+  for (const opener of await openers.all()) {
+    const name = await nameOf(opener)
+    await opener.click()
+    await stopAt(page, examine, `hub > ${name}`)
+    await page.keyboard.press('Escape')
+  }
 }
 
 async function walkAgent(page: Page, examine: Examine): Promise<void> {

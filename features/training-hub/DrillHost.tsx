@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useState } from 'react'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useDrillReviewStore } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { useContestWatchStore } from './contest/watch/useContestWatchStore.ts'
 import { handleDrillDeepLinkOnce } from './drillDeepLinks.ts'
@@ -39,6 +40,11 @@ export function DrillHost() {
   const [wasOpen, setWasOpen] = useState(hubOpen)
   if (hubOpen && !wasOpen) setWasOpen(true)
   useEffect(() => handleDrillDeepLinkOnce(), [])
+  // The lobby leads to the hub.
+  const isTraining = useAppStore((state) => state.replayTrainingMode)
+  useEffect(() => {
+    if (isTraining) TrainingHub.preload()
+  }, [isTraining])
   return (
     <>
       <Suspense>

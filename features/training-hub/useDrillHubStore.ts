@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 
 /** What the hub opens with. */
 export interface DrillHubRequest {
@@ -35,7 +36,10 @@ export const useDrillHubStore = create<DrillHubState>(() => ({
   posterSessionId: null,
 }))
 
-onStartFresh(() => useDrillHubStore.setState({ hubOpen: false, posterSessionId: null }))
+const closeAll = () => useDrillHubStore.setState({ hubOpen: false, posterSessionId: null })
+onStartFresh(closeAll)
+// What is open belongs to one account. Somebody who signs in goes on where they were.
+useAuthStore.subscribe(({ user }, before) => before.user && user?.id !== before.user.id && closeAll())
 
 export function openDrillHub(hubRequest: DrillHubRequest): void {
   useDrillHubStore.setState(({ hubNonce }) => ({ hubOpen: true, hubRequest, hubNonce: hubNonce + 1 }))

@@ -75,6 +75,7 @@ function PlayerDetail({
 }: BoardDetailProps & { userId: string }) {
   const [scope, setScope] = useState<PerformanceScope>('official')
   const { page, status, notFound, reload } = useDrillUserPage(userId, version)
+  const recent = useDrillSessionList({ enabled: true, userId, pageSize: RECENT_PAGE })
   if (!page) {
     if (notFound) return <PlayerNotFound />
     return status === 'error' ? <ErrorState onRetry={reload} /> : <SkeletonRows count={6} />
@@ -89,7 +90,7 @@ function PlayerDetail({
       <RankCard page={page} active={activePeriod} />
       <PerformancePanel compact stats={stats} hidden={hidden} scope={scope} onScope={setScope} />
       <RecentRecords
-        userId={userId}
+        list={recent}
         hideSymbols={!showSymbols && !isSelf}
         recordsHidden={hidden}
         onOpenReview={onOpenReview}
@@ -99,26 +100,25 @@ function PlayerDetail({
 }
 
 interface RecentRecordsProps {
-  userId: string
+  list: ReturnType<typeof useDrillSessionList>
   hideSymbols: boolean
   recordsHidden: boolean
   onOpenReview: (sessionId: string) => void
 }
 
-function RecentRecords({ userId, hideSymbols, recordsHidden, onOpenReview }: RecentRecordsProps) {
+function RecentRecords({ list, hideSymbols, onOpenReview, ...props }: RecentRecordsProps) {
   const { t } = useI18n()
-  const { items, status, reload, ...list } = useDrillSessionList({
-    enabled: !recordsHidden,
-    userId,
-    pageSize: RECENT_PAGE,
-  })
-  const finished = items.filter((item) => item.status === 'finished').slice(0, RECENT_SHOWN)
-  const note = recordsHidden || list.recordsHidden ? 'drillUi.records.hidden' : 'drillUi.records.emptyOthers'
+  const { items, status, reload } = list
+  const recordsHidden = props.recordsHidden || list.recordsHidden
+  const finished = recordsHidden ? [] : items.filter((item) => item.status === 'finished').slice(0, RECENT_SHOWN)
+  const note = recordsHidden ? 'drillUi.records.hidden' : 'drillUi.records.emptyOthers'
   const isEmpty = finished.length === 0
   return (
     <HubSection title={t('drillUi.board.recentTitle')}>
       {isEmpty && !recordsHidden && status === 'loading' && <SkeletonRows count={3} />}
-      {isEmpty && status === 'error' && <ErrorState className="error-state--compact" onRetry={reload} />}
+      {isEmpty && !recordsHidden && status === 'error' && (
+        <ErrorState className="error-state--compact" onRetry={reload} />
+      )}
       {isEmpty && (recordsHidden || status === 'ready') && <p className="hub-note">{t(note)}</p>}
       <ul className="session-records">
         {finished.map((record) => (

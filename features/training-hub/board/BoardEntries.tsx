@@ -123,7 +123,7 @@ function EntryButton({ entry, className, period, plan, selectedId, ownId, onOpen
       <button
         type="button"
         className={className}
-        aria-label={labelOf(entry, isMe, period, facts, t)}
+        aria-description={labelOf(entry, isMe, period, facts, t)}
         aria-current={isMe || undefined}
         aria-pressed={userId === selectedId}
         data-board-item=""

@@ -100,7 +100,11 @@ export function BoardMeBar({ model, page, ...actions }: BoardMeBarProps) {
         const { headline, parts } = formatBoardRankLine({ ...page.me!, rank }, !page.isCurrent, t)
         return (
           <>
-            <button type="button" aria-label={t('drillUi.board.meBarLocateAria', { rank })} onClick={actions.onLocate}>
+            <button
+              type="button"
+              aria-description={t('drillUi.board.meBarLocateAria', { rank })}
+              onClick={actions.onLocate}
+            >
               <strong>{headline}</strong>
               {parts.map((part) => (
                 <span key={part}> · {part}</span>

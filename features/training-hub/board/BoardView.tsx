@@ -14,6 +14,7 @@ import { DrillAvatar } from '#features/training-hub/hub/DrillAvatar.tsx'
 import { startFromHub, type HubNavigation } from '#features/training-hub/hub/HubMineView.tsx'
 import { useBoardPage, useBoardPeriodProbe, useDrillUserSearch } from '#features/training-hub/hub/hubReaders.ts'
 import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
+import { useChangeCount } from '#features/training-hub/hub/useHubRead.ts'
 import { countdownTo, formatLeagueSettleIn } from '#features/training-hub/league/leagueText.ts'
 import { LeagueView } from '#features/training-hub/league/LeagueView.tsx'
 import type { BoardPage } from '#features/training-hub/model/boardPage.ts'
@@ -165,9 +166,8 @@ function BoardColumn({
   const follows = useFollowChanges((state) => state.version)
   // A new result, another name and a follow all change the board.
   const version = [
-    official.phase === 'ready' ? official.status.dayRank : '',
-    profile?.boardName,
-    profile?.joinBoard,
+    useChangeCount(official.phase === 'ready' ? String(official.status.dayRank) : null),
+    useChangeCount(profile && [profile.boardName, profile.joinBoard].join('|')),
     scope === 'following' && follows,
   ].join('|')
   const board = useBoardPage({ period, periodKey: target.periodKey, scope, version })

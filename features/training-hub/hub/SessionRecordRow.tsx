@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import type { DrillProgress } from '#features/training/session/drillViewStore.ts'
 import { formatProgress } from '#features/training-hub/official/officialTexts.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { SessionListItem } from '#features/training-hub/model/hubModel.ts'
 import { elapsedText, SEPARATOR } from './hubTexts.ts'
 import { Rate } from './Rate.tsx'
@@ -21,22 +22,25 @@ interface SessionRecordRowProps {
 export function SessionRecordRow({ record, hideSymbol = false, progress, onOpen, onContinue }: SessionRecordRowProps) {
   const { t } = useI18n()
   const timeframeLabel = useTimeframeLabel()
-  const { status, symbol, questionNo, accountReturn } = record
+  const { titleOf } = useInstrumentNames()
+  const { status, questionNo, accountReturn } = record
   const isActive = status === 'active'
-  const showsSymbol = !isActive && !hideSymbol && symbol.name !== ''
-  const name = showsSymbol ? symbol.name : t('drillUi.records.question', { n: questionNo })
+  const symbol = isActive || hideSymbol ? null : record.symbol
+  const { title: name, subtitle } = symbol
+    ? titleOf(symbol)
+    : { title: t('drillUi.records.question', { n: questionNo }), subtitle: '' }
   return (
     <li>
       <button
         type="button"
         className="session-record"
         disabled={isActive && !onContinue}
-        aria-label={t(isActive ? 'drillUi.records.continueAria' : 'drillUi.records.openAria', { name })}
+        aria-description={t(isActive ? 'drillUi.records.continueAria' : 'drillUi.records.openAria', { name })}
         onClick={isActive ? onContinue : onOpen}
       >
         <span className="session-record__name">
           {name}
-          {showsSymbol && <small> {symbol.code}</small>}
+          {subtitle && <small> {subtitle}</small>}
         </span>
         <span className="session-record__end">
           {isActive ? (

@@ -55,6 +55,15 @@ export function useRecord<Data>(
   }
 }
 
+/** Rises when a value becomes another one, but not when it first becomes known. Null stands for unknown. */
+export function useChangeCount(value: string | null): number {
+  const [held, setHeld] = useState({ value, count: 0 })
+  if (value !== null && value !== held.value) {
+    setHeld({ value, count: held.count + (held.value === null ? 0 : 1) })
+  }
+  return held.count
+}
+
 interface ListRequest<Page> {
   /** What the list is of. Null while nothing is to be asked. */
   key: string | null

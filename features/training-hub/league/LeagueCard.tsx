@@ -21,7 +21,12 @@ export function LeagueCard({ standing, onOpen }: { standing: LeagueStanding; onO
         ]
       : [t('drillUi.league.card.noGroup')]
   return (
-    <button type="button" className="league-card" aria-label={t('drillUi.league.card.aria', { tier })} onClick={onOpen}>
+    <button
+      type="button"
+      className="league-card"
+      aria-description={t('drillUi.league.card.aria', { tier })}
+      onClick={onOpen}
+    >
       <LeagueTierBadge tier={held} showLabel={false} tooltip={false} />
       <span>
         <strong>{t('drillUi.league.card.title', { tier })}</strong>

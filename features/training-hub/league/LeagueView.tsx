@@ -163,7 +163,7 @@ function Member({ member, isMixed, onOpenUser }: Omit<ZoneProps, 'section'> & { 
     ? t('drillUi.league.rowAriaTier', { ...facts, tier: leagueTierLabel(tier, t) })
     : t('drillUi.league.rowAria', facts)
   return (
-    <button type="button" className="league-row" aria-label={label} onClick={() => onOpenUser(userId)}>
+    <button type="button" className="league-row" aria-description={label} onClick={() => onOpenUser(userId)}>
       {content}
     </button>
   )

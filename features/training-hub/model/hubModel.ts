@@ -1,3 +1,5 @@
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { fieldsOf, isJsonObject, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { MAX_STYLE_TAGS, STYLE_TAGS, type StyleTagKey } from '#packages/core/training/honors.ts'
 import {
@@ -31,8 +33,8 @@ export interface SessionListItem {
   status: 'active' | 'finished'
   startedAt: number
   finishedAt: number | null
-  /** Empty texts for what is not shown. */
-  symbol: { market: string; code: string; name: string }
+  /** Null while it is not shown. */
+  symbol: StockInfo | null
   timeframe: string
   trades: number
   /** Null without a trade. */
@@ -61,7 +63,6 @@ export function parseSessionList(value: unknown): SessionListPage {
 function parseSession(item: Record<string, unknown>): SessionListItem | null {
   const sessionId = textOf(item['id'])
   if (!sessionId || item['replay'] === true) return null
-  const { market, code, name } = fieldsOf(item['symbol'])
   const trades = numberOrNull(item['trades']) ?? 0
   const { attemptState } = item
   return {
@@ -71,7 +72,7 @@ function parseSession(item: Record<string, unknown>): SessionListItem | null {
     status: item['status'] === 'active' ? 'active' : 'finished',
     startedAt: numberOrNull(item['createdAt']) ?? 0,
     finishedAt: numberOrNull(item['finishedAt']),
-    symbol: { market: nameOf(market), code: nameOf(code), name: nameOf(name) },
+    symbol: parseSymbol(fieldsOf(item['symbol'])),
     timeframe: textOf(item['timeframe']),
     trades,
     accountReturn: trades > 0 ? numberOrNull(item['equityReturn']) : null,
@@ -79,6 +80,12 @@ function parseSession(item: Record<string, unknown>): SessionListItem | null {
     attemptNo: numberOrNull(item['attemptNo']),
     attemptState: isOneOf(attemptState, ATTEMPT_STATES) ? attemptState : null,
   }
+}
+
+function parseSymbol(symbol: Record<string, unknown>): StockInfo | null {
+  const [code, name] = [nameOf(symbol['code']), nameOf(symbol['name'])]
+  const market = normalizeMarketCode(symbol['market'], code)
+  return name && market ? { market, code, name, type: 'stock' } : null
 }
 
 export function parseTrainingStats(value: unknown): TrainingStats | null {

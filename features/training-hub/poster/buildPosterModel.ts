@@ -10,6 +10,7 @@ import { honorTitle } from '#features/training-hub/honors/honorTexts.ts'
 import { honorTone } from '#features/training-hub/model/honors.ts'
 import { formatHoldingDuration } from '#features/training/results/tradeTexts.ts'
 import { compoundReturns } from '#packages/core/training/summarizeTrainingRounds.ts'
+import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import type { PosterBar, PosterData } from './posterData.ts'
 
 const SECONDS_PER_MINUTE = 60
@@ -76,12 +77,13 @@ export function buildPosterModel(data: PosterData, { avatar, qrUrl, dayOf, t }: 
   const hasSymbol = !spoilerGuard && showSymbols && symbol.name !== ''
   const kindName = isOfficial ? (spoilerGuard ? 'kindOfficialToday' : 'kindOfficial') : 'kindPersonal'
   const ctaSub = spoilerGuard ? 'ctaSubToday' : isOfficial ? 'ctaSubOfficial' : 'ctaSubPractice'
+  const { title, subtitle } = instrumentDisplayTitle(symbol)
   return {
     chart: bars.length > 0 ? buildCandlesChart(data) : buildCurveChart(data),
     name: data.name ?? text('anonymous'),
     avatar,
     kindLabel: text(kindName),
-    headline: hasSymbol ? `${symbol.name} ${symbol.code}`.trim() : text(spoilerGuard ? 'spoilerNote' : 'symbolHidden'),
+    headline: hasSymbol ? `${title} ${subtitle}`.trim() : text(spoilerGuard ? 'spoilerNote' : 'symbolHidden'),
     headlineMuted: !hasSymbol,
     meta: [
       dayOf(finishedAtMs),

@@ -1,3 +1,4 @@
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { buildReviewTimeline } from '#features/training/review/buildReviewTimeline.ts'
 import { questionDrawdown } from '#features/training/review/questionDrawdown.ts'
 import { buildReviewTradeMarks } from '#features/training/review/reviewModel.ts'
@@ -48,7 +49,7 @@ export interface PosterData {
   /** When the question was finished. */
   finishedAtMs: number
   questionNo: number
-  symbol: { name: string; code: string }
+  symbol: StockInfo
   showSymbols: boolean
   /** Null when nothing was traded. */
   returnRate: number | null
@@ -137,7 +138,7 @@ export function buildPosterData(
     name: boardName ?? null,
     finishedAtMs: finishedAt,
     questionNo,
-    symbol: { name: symbol.name, code: symbol.code },
+    symbol: { ...symbol, type: 'stock' },
     showSymbols,
     returnRate: traded.length > 0 ? timeline.finalReturn : null,
     maxDrawdown: questionDrawdown(timeline),

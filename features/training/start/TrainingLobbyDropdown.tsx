@@ -18,6 +18,7 @@ import { formatOfficialSummary, type LobbyOfficialState } from '#features/traini
 import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
 import { useMinuteTick } from '#features/training-hub/official/useMinuteTick.ts'
 import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
+import { loadDrillProfile } from '#features/training-hub/profile/drillProfileStore.ts'
 import { openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
 import { openDrillHub, useDrillHubStore } from '#features/training-hub/useDrillHubStore.ts'
 import { TRAINING_LOBBY_ANCHOR } from '#features/training/trainingScreens.ts'
@@ -97,6 +98,8 @@ function Lobby() {
     if (!isSignedIn) return undefined
     const asking = new AbortController()
     void pollDrillHonorNotices(asking.signal)
+    // The hub begins with it.
+    void loadDrillProfile()
     return () => asking.abort()
   }, [isSignedIn])
   const disclosure = (entry: Entry) => ({

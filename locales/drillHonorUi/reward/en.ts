@@ -3,6 +3,7 @@ export default {
   button: 'Rewards',
   note: 'Points show what you have won. They buy nothing.',
   points: '{count} points',
+  points_one: '1 point',
   notice: {
     day: '#{rank} of the day: {points}',
     week: '#{rank} of the week: {points}',
@@ -11,11 +12,13 @@ export default {
   condParticipantsMet: '{now} players, {min} needed',
   condParticipants: '{now} of {min} players needed, {count} missing',
   condDays: '{board}: {count} days with a result',
+  condDays_one: '{board}: 1 day with a result',
   entryGranted: 'Won {reward}',
   entryPlan: 'Earns {reward}',
   entryNeedPeople: '{count} more players needed',
   entryNeedPeople_one: '1 more player needed',
   entryNeedDays: 'Needs {count} days',
+  entryNeedDays_one: 'Needs 1 day',
   tierFailed: 'Could not be loaded',
   tierLoading: 'Loading…',
 }

@@ -4,6 +4,7 @@ export default {
   loading: 'Loading the question…',
   loadFailed: 'The question could not be loaded',
   summary: '{count} trades, {wins} won, {losses} lost',
+  summary_one: '1 trade, {wins} won, {losses} lost',
   openPlay: 'Replay on chart',
   chartAria: "The question's candles with your trades",
   legend: 'B: bought, S: sold. Tinted: a position was open. Turn the wheel to zoom.',

@@ -8,8 +8,10 @@ import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { buildReviewTimeline } from '#features/training/review/buildReviewTimeline.ts'
 import { buildReviewTradeMarks } from '#features/training/review/reviewModel.ts'
 import { loadDrillReview } from '#features/training/session/drillFetch.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { DrillReview } from '#packages/core/wire/drills.ts'
 import { classifyDrillReviewError, openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
+import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { Rate } from '#features/training-hub/hub/Rate.tsx'
 import { useRecord } from '#features/training-hub/hub/useHubRead.ts'
 import { quickReviewChartOption } from './quickReviewChartOption.ts'
@@ -41,6 +43,7 @@ export function QuickReview({ sessionId, onOpened }: QuickReviewProps) {
 
 function Review({ review, onOpened }: { review: DrillReview; onOpened: () => void }) {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   const colors = useChartTheme()
   const timeline = useMemo(() => buildReviewTimeline(review), [review])
   const option = useMemo(() => {
@@ -49,7 +52,12 @@ function Review({ review, onOpened }: { review: DrillReview; onOpened: () => voi
     return quickReviewChartOption({ bars: bars.items, timeframe, market, timeline, marks }, colors, t)
   }, [review, timeline, colors, t])
   const { id, symbol, questionNo } = review
-  const name = symbol.name || t('drillUi.records.question', { n: questionNo })
+  const { title, subtitle } = symbol.name
+    ? titleOf({ ...symbol, type: 'stock' })
+    : {
+        title: t('drillUi.records.question', { n: questionNo }),
+        subtitle: BLIND_CODE.test(symbol.code) ? '' : symbol.code,
+      }
   const held = timeline.rounds.filter(({ holding }) => holding)
   const results = held.map(({ accountReturnRate }) => accountReturnRate ?? 0)
   const open = async () => {
@@ -59,16 +67,17 @@ function Review({ review, onOpened }: { review: DrillReview; onOpened: () => voi
     <div className="quick-review hub-scroll">
       <header>
         <h3>
-          {name}
-          {!BLIND_CODE.test(symbol.code) && <small> {symbol.code}</small>}
+          {title}
+          {subtitle && <small> {subtitle}</small>}
         </h3>
         <p>
+          <Rate rate={timeline.finalReturn} />
+          {SEPARATOR}
           {t('drillReviewUi.quick.summary', {
             count: held.length,
             wins: results.filter((rate) => rate > 0).length,
             losses: results.filter((rate) => rate < 0).length,
-          })}{' '}
-          <Rate rate={timeline.finalReturn} />
+          })}
         </p>
         <Button variant="primary" onClick={() => void open()}>
           {t('drillReviewUi.quick.openPlay')}
