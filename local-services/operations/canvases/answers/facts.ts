@@ -106,8 +106,15 @@ function valueText(field: CanvasField, value: number, stock: StockDay | undefine
         ? isSigned
           ? formatSigned(value, 2)
           : formatFixed(value, 2)
-        : formatPlainNumber(value, 2)
+        : numberText(field, value)
   return withRealMinus(written) + (unit && unit !== '%' ? ` ${unit}` : unit)
+}
+
+/** Two decimals in a column line up. A count has none, and a tiny value needs more. */
+function numberText(field: CanvasField, value: number): string {
+  const isCount = 'isCount' in field && field.isCount
+  const isTiny = value !== 0 && Math.abs(value) < 0.1
+  return isCount || isTiny ? formatPlainNumber(value, 2) : formatFixed(value, 2)
 }
 
 type Part = ReviewFact | ReviewRichText | string | number | undefined
