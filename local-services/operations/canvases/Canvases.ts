@@ -3,20 +3,24 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import { text, type Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { StoredLedger } from '#local-services/operations/review/StoredLedger.ts'
-import type { CompiledFilter, ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
+import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
+import type {
+  CanvasProblem,
+  CompiledFilter,
+  ReviewCanvasRun,
+  ReviewRunStep,
+} from '#packages/core/canvas/ReviewCanvas.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import type { CanvasProblem, ReviewRunStep } from '#packages/core/canvas/ReviewCanvas.ts'
+import { dateKeyOfDay, dayOfDateKey, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { promptAnswerer } from './answers/answerPrompts.ts'
 import { chooseAuthor } from './answers/chooseAuthor.ts'
 import { CanvasDay, completeDayAt } from './filter/CanvasDay.ts'
 import type { Judging } from './filter/judgeLeaf.ts'
 import { readMember } from './Member.ts'
-import { compileSentence } from './sentences/compileSentence.ts'
-import { dayOfDateKey, SECOND_MS } from '#packages/core/markets/zones/days.ts'
-import { LruMap } from '#packages/core/records/LruMap.ts'
-import { BUILT_IN_MODEL_ID } from '#packages/core/agent/contract.ts'
 import { newRun, runBlocks } from './runs/runBlocks.ts'
+import { compileSentence } from './sentences/compileSentence.ts'
 import { StoredCanvases, type StoredCanvas, type StoredSummary } from './StoredCanvases.ts'
 
 const INTERRUPTED = text(
@@ -120,7 +124,7 @@ export class Canvases extends Owner {
     const { day, session } = completeDayAt(this.operations.marketTime())
     const run = newRun(canvas.blocks, {
       version: canvas.version,
-      date: this.completeDay(day).date,
+      date: dateKeyOfDay(day),
       session,
       startedAt: new Date(this.operations.now()).toISOString(),
       disclaimer: DISCLAIMER[language],
@@ -187,9 +191,11 @@ export class Canvases extends Owner {
       const answerPrompt = promptAnswerer(canvas.blocks, author)
       await runBlocks({ run, problems, answerPrompt, save }, ground)
       if (signal.aborted) return
+      await turns.next()
+      // All in one step: whoever sees that the run is over may begin the next.
       run.layout = run.answers.some(({ layout }) => layout !== null) ? 'composed' : null
       run.finishedAt = new Date(now()).toISOString()
-      await turns.next()
+      run.status = run.failure ? 'failed' : 'done'
       save()
     } catch (error) {
       // Its record goes on saying that it runs. Since it doesn't, it counts as failed.

@@ -14,7 +14,7 @@ const RUN_REQUEST = 'reviewCanvasRunRequest'
 /** Stands once the account has got its first canvases. */
 const [WELCOME, DONE] = ['reviewCanvasWelcome', 'done']
 
-export const MAX_CANVASES = 50
+const MAX_CANVASES = 50
 export const MAX_RUNS = 20
 const MAX_REQUESTS = 200
 

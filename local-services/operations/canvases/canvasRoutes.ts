@@ -18,6 +18,11 @@ import { blankDraft, draftOfPreset, PRESETS } from './library/presets.ts'
 import { readWatchGroups } from './Member.ts'
 import { MAX_RUNS, StoredCanvases, type StoredCanvas } from './StoredCanvases.ts'
 
+const MAX_SENTENCE_LENGTH = 2000
+const MAX_DISTRIBUTIONS = 50
+/** What is too large to be worked out for each stroke of a key. */
+const LIMITS = new Set<CanvasProblemCode>(['tooMany', 'tooDeep', 'columns', 'gate'])
+
 export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database }: Operations): void {
   api.signedIn('GET', ROOT, (call) => {
     const language = pageLanguageOf(call.context)
@@ -124,29 +129,33 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
   })
 
   function* writeCanvases(call: SignedInCall, stored: StoredCanvases): Generator<JsonPiece> {
+    const groupIds = groupIdsOf(call)
     let separator = '{"items":['
     for (const id of stored.ids()) {
       const canvas = stored.find(id)
       // It may have been deleted since the reply began.
       if (!canvas) continue
-      yield separator + JSON.stringify(describeCanvas(call, id, canvas))
+      yield separator + JSON.stringify(describeCanvas(call, id, canvas, groupIds))
       separator = ','
     }
     yield separator === ',' ? ']}' : '{"items":[]}'
   }
 
-  function describeCanvas(call: SignedInCall, id: string, canvas: StoredCanvas): ReviewCanvas {
+  function describeCanvas(
+    call: SignedInCall,
+    id: string,
+    canvas: StoredCanvas,
+    groupIds = groupIdsOf(call),
+  ): ReviewCanvas {
     const language = pageLanguageOf(call.context)
-    const groupIds = new Set(readWatchGroups(call.docs).map((group) => group.id))
     const [lastRun = null] = canvases.listRuns(call.session.userId, id, language)
     return { ...canvas, id, problems: findProblems(canvas.blocks, { language, groupIds }), lastRun }
   }
 }
 
-const MAX_SENTENCE_LENGTH = 2000
-const MAX_DISTRIBUTIONS = 50
-/** What is too large to be worked out for each stroke of a key. */
-const LIMITS = new Set<CanvasProblemCode>(['tooMany', 'tooDeep', 'columns', 'gate'])
+function groupIdsOf({ docs }: SignedInCall): ReadonlySet<string> {
+  return new Set(readWatchGroups(docs).map(({ id }) => id))
+}
 
 function readNewCanvas({ body }: SignedInCall, language: Language): Omit<StoredCanvas, 'version'> {
   const source = readChoice('source', body['source'], ['blank', 'preset', 'draft'])

@@ -145,10 +145,10 @@ for (const preset of PRESETS) {
     goal: 1.5,
     async subject() {
       const day = new CanvasDay(market, date)
-      const run = newRun(blocks, { version: 1, date: day.date, session: null, startedAt: '', disclaimer: '' })
-      const ground = { owner: 'bench', language: 'en', date: day.date, turns: new Turns(), signal: NEVER } as const
+      const run = newRun(blocks, { version: 1, date: '2026-03-06', session: null, startedAt: '', disclaimer: '' })
+      const ground = { owner: 'bench', language: 'en', date: '2026-03-06', turns: new Turns(), signal: NEVER } as const
       await runBlocks({ run, problems: [], answerPrompt, save() {} }, { ...ground, day, member: holder })
-      if (run.status !== 'done') throw new Error(run.failure?.message)
+      if (run.failure) throw new Error(run.failure.message)
     },
     baseline: () => READINGS[preset.id]!(new CanvasDay(market, date)),
   })

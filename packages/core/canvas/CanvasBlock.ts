@@ -5,8 +5,7 @@ import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { isText } from '#packages/core/records/guards.ts'
 import type { ConditionGroup, ConditionLeaf } from './conditions.ts'
 
-export const CANVAS_ROLES = ['scope', 'shot', 'filter', 'sort', 'prompt'] as const
-export type CanvasRole = (typeof CANVAS_ROLES)[number]
+export type CanvasRole = 'scope' | 'shot' | 'filter' | 'sort' | 'prompt'
 
 /** The role decides where a block may stand, and how it is edited. */
 export const ROLE_OF_KIND = {

@@ -11,7 +11,7 @@ import type { Verdicts } from './verdicts.ts'
 import type { MarketField } from '#local-services/operations/canvases/catalogue/marketFields.ts'
 import type { ConditionRhs, ConditionTimeframe } from '#packages/core/canvas/conditions.ts'
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
-import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -52,10 +52,6 @@ export class CanvasDay {
     this.atMs = eveningOf(day)
     this.table = new ScreenTable(market, 'CN', day, this.atMs)
     this.places = new Map(this.table.stocks.map(({ instrument }, index) => [instrument.instrumentId, index]))
-  }
-
-  get date(): string {
-    return dateKeyOfDay(this.day)
   }
 
   /** The stock's index in all lists of this day. Undefined for anything but a listed A-share. */

@@ -63,7 +63,7 @@ export function describeLibrary(docs: Documents, language: Language): ReviewCanv
 }
 
 /** The boards of the A-shares. */
-export function sectorsIn(language: Language): NamedValue[] {
+function sectorsIn(language: Language): NamedValue[] {
   return boardsOf('CN').map(({ code, names }) => ({
     value: code,
     label: language.startsWith('zh') ? names.zh : names.en,

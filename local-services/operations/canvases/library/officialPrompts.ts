@@ -1,5 +1,5 @@
 // The questions that the built-in rules can answer, as the starters and the official canvases ask them.
-import { LANGUAGES, type Language, type Texts, text } from '#local-services/operations/api/languages.ts'
+import { LANGUAGES, type Texts, text } from '#local-services/operations/api/languages.ts'
 import type { PromptMode } from '#packages/core/canvas/CanvasBlock.ts'
 
 export interface OfficialPrompt {
@@ -120,8 +120,4 @@ export function officialPrompt(id: OfficialPromptId): OfficialPrompt {
 
 export function officialTexts(): string[] {
   return [...BY_TEXT.keys()]
-}
-
-export function promptNameIn(id: OfficialPromptId, language: Language): string {
-  return officialPrompt(id).name[language]
 }

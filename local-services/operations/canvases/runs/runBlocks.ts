@@ -96,7 +96,7 @@ export function newRun(
   }
 }
 
-/** Takes the stocks from block to block, and writes into the run what each has done. It throws nothing. */
+/** Takes the stocks from block to block, and writes into the run what each has done. It throws nothing, and ends no run. */
 export async function runBlocks({ run, problems, answerPrompt, save }: Running, ground: Omit<Asking, 'entering'>) {
   const { language } = ground
   let entering: readonly number[] = []
@@ -165,7 +165,6 @@ async function finish(run: ReviewCanvasRun, asking: Asking, headline: string | n
     log.error('The stocks of a run could not be listed', error)
     run.failure ??= { message: TEXTS.failed[language] }
   }
-  run.status = run.failure ? 'failed' : 'done'
   run.headline = headline ?? fillText(TEXTS.found[language], { count: entering.length })
 }
 
