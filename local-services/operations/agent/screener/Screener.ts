@@ -2,6 +2,7 @@ import { hash } from 'node:crypto'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { AUCTION_LEAD_MS } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
@@ -58,12 +59,16 @@ export interface ScreenRequest {
   language: Language
 }
 
+/** It keeps the figures that its rows show, and not the table: with the bars of a whole market, that takes 12 MB. */
 interface Run {
-  header: Omit<ScreenAnswer, 'figuresAtMs' | 'columns' | 'rows' | 'notes'>
+  header: Omit<ScreenAnswer, 'columns' | 'rows' | 'notes'> & { figuresAtMs: number }
+  /** All stocks of the table, and the indexes of those that were found. */
+  instruments: readonly Instrument[]
   indexes: readonly number[]
-  table: ScreenTable
   /** What the rows tell beside name and code. */
   fields: readonly ScreenField[]
+  /** Of each field, by the index of the stock. */
+  figures: readonly (Float64Array | readonly string[])[]
   madeAtMs: number
 }
 
@@ -78,7 +83,7 @@ export class Screener {
   ) {}
 
   async run(request: ScreenRequest): Promise<ScreenAnswer> {
-    const { spec, owner, offset, limit, language } = request
+    const { spec, owner, offset } = request
     const nowMs = this.nowMs()
     const day = request.day ?? newestOpenDay(spec.market, nowMs)
     const specHash = hashOf(spec)
@@ -88,12 +93,12 @@ export class Screener {
       offset > 0
         ? run && Math.abs(nowMs - run.madeAtMs) <= KEPT_RUN_MS
         : // The same conditions find the same stocks, as long as the figures are the same.
-          run?.table === this.tableOf(spec.market, day, nowMs)
+          run?.header.figuresAtMs === this.tableOf(spec.market, day, nowMs).atMs
     if (!run || !isKept) {
       run = await this.screen(spec, specHash, day, nowMs)
       this.runs.set(key, run)
     }
-    return toAnswer(run, { offset, limit, language })
+    return toAnswer(run, request)
   }
 
   newestDay(market: ScreenMarket): Day {
@@ -151,13 +156,19 @@ export class Screener {
         universeRows: universe.length,
         funnel,
         relaxations,
+        figuresAtMs: table.atMs,
       },
+      instruments: table.stocks.map(({ instrument }) => instrument),
       indexes: await sort(left, table, spec),
       fields,
-      table,
+      figures: await Promise.all(fields.map((field) => readFigures(table, field))),
       madeAtMs: nowMs,
     }
   }
+}
+
+async function readFigures(table: ScreenTable, field: ScreenField): Promise<Run['figures'][number]> {
+  return field.kind === 'category' ? table.stocks.map((stock) => field.read(stock).join(' ')) : table.column(field)
 }
 
 function newestOpenDay(market: ScreenMarket, nowMs: number): Day {
@@ -247,23 +258,15 @@ async function sort(
   return indexes.toSorted((a, b) => strengths[b]! - strengths[a]! || 0)
 }
 
-async function toAnswer(
-  { header, indexes, fields, table }: Run,
-  { offset, limit, language }: Pick<ScreenRequest, 'offset' | 'limit' | 'language'>,
-): Promise<ScreenAnswer> {
-  const shown = indexes.slice(offset, offset + limit)
-  const cells: ScreenCell[][] = shown.map((index) => {
-    const { instrument } = table.stocks[index]!
-    return [nameIn(instrument, language), instrument.instrumentId]
+function toAnswer(
+  { header, instruments, indexes, fields, figures }: Run,
+  { spec, offset, limit, language }: ScreenRequest,
+): ScreenAnswer {
+  const rows = indexes.slice(offset, offset + limit).map((index): ScreenCell[] => {
+    const instrument = instruments[index]!
+    const cells = figures.map((of) => (Number.isNaN(of[index]) ? null : of[index]!))
+    return [nameIn(instrument, language), instrument.instrumentId, ...cells]
   })
-  for (const field of fields) {
-    if (field.kind === 'category') {
-      for (const [row, index] of shown.entries()) cells[row]!.push(field.read(table.stocks[index]!).join(' '))
-      continue
-    }
-    const values = await table.column(field)
-    for (const [row, index] of shown.entries()) cells[row]!.push(Number.isNaN(values[index]) ? null : values[index]!)
-  }
   const columns: ScreenColumn[] = [
     { key: 'name', kind: 'text', label: COLUMN_NAMES.name[language] },
     { key: 'instrumentId', kind: 'instrument', label: COLUMN_NAMES.code[language] },
@@ -273,9 +276,9 @@ async function toAnswer(
       label: label[language],
     })),
   ]
-  const { timezone: timeZone } = SCHEDULES[table.kind].profile
-  const time = clockOf(language, timeZone).format(table.atMs)
-  return { ...header, figuresAtMs: table.atMs, columns, rows: cells, notes: [fillText(MOMENT[language], { time })] }
+  const { timezone: timeZone } = SCHEDULES[spec.market].profile
+  const time = clockOf(language, timeZone).format(header.figuresAtMs)
+  return { ...header, columns, rows, notes: [fillText(MOMENT[language], { time })] }
 }
 
 const clocks = new Map<string, Intl.DateTimeFormat>()
