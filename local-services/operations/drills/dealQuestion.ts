@@ -49,9 +49,11 @@ export function* dealQuestion(
     const anchor = MIN_HISTORY_DAYS + draw(highest + 1 - MIN_HISTORY_DAYS)
     const turnovers = closed.slice(anchor - SHOWN_DAYS + 1, anchor + 1).map(({ turnover }) => turnover)
     if (turnovers.reduce((sum, turnover) => sum + turnover, 0) < MIN_DAILY_TURNOVER * turnovers.length) continue
-
     const { schedule, instrumentId } = instrument!
     const dayAt = (index: number) => schedule.dayOfDailyBar(closed[index]!.startMs)
+    // A price that rests at its limit may be locked, and then nobody could begin to trade.
+    const { limits } = market.day(instrument!, dayAt(anchor), nowMs) ?? {}
+    if (limits && [limits.up, limits.down].includes(closed[anchor]!.close)) continue
     return {
       instrumentId,
       symbol: symbolOf(instrument!),
