@@ -1,4 +1,4 @@
-import { Turns } from '#local-services/http/turns.ts'
+import { every, Turns } from '#local-services/http/turns.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { text, type Language } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
@@ -12,7 +12,7 @@ import type {
 } from '#packages/core/canvas/ReviewCanvas.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { dateKeyOfDay, dayOfDateKey, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey, MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 import { promptAnswerer } from './answers/answerPrompts.ts'
 import { chooseAuthor } from './answers/chooseAuthor.ts'
@@ -50,6 +50,8 @@ const WITHOUT_MODEL = text(
 /** Within the time that the page waits. */
 const LONGEST_COMPILATION_MS = 25 * SECOND_MS
 const MAX_COMPILED = 200
+/** The bars and indicators of a whole market take up to 100 MB. */
+const DAY_KEPT_MS = 30 * MINUTE_MS
 
 interface SentenceRequest {
   requestId: string
@@ -84,10 +86,16 @@ export class Canvases extends Owner {
   private readonly compiled = new LruMap<string, Promise<CompiledFilter>>(MAX_COMPILED)
   /** All canvases read the same day, until the next one is complete. */
   private day: CanvasDay | undefined
+  private dayUsedMs = 0
 
   constructor(private readonly operations: Operations) {
     super()
     this.own(() => this.ending.abort())
+    this.own(
+      every(MINUTE_MS, () => {
+        if (operations.now() - this.dayUsedMs > DAY_KEPT_MS) this.day = undefined
+      }),
+    )
   }
 
   /** A complete day, the newest unless another is named, and the user's own stocks on it. */
@@ -224,6 +232,7 @@ export class Canvases extends Owner {
   }
 
   private completeDay(day = completeDayAt(this.operations.marketTime()).day): CanvasDay {
+    this.dayUsedMs = this.operations.now()
     if (this.day?.day !== day) this.day = new CanvasDay(this.operations.market, day)
     return this.day
   }

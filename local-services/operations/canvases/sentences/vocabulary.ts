@@ -33,30 +33,44 @@ export interface Mention {
 }
 
 interface Word {
-  pattern: RegExp
+  word: string
   field: CanvasField
   value?: string
 }
 
-/** Longer words first, since "net inflow of turnover" holds "turnover". */
-const WORDS: readonly Word[] = CANVAS_FIELDS.filter((field) => !isMarketField(field))
-  .flatMap((field): { word: string; field: CanvasField; value?: string }[] => {
-    const names = [...Object.values(field.label), ...(field.aliases?.split('|') ?? [])]
-    return [...names.map((word) => ({ word, field })), ...valuesOf(field).map((own) => ({ ...own, field }))]
-  })
-  .toSorted((a, b) => b.word.length - a.word.length)
-  .map(({ word, field, value }) => ({ pattern: patternOf(word), field, ...(value !== undefined && { value }) }))
+const WORDS: readonly Word[] = CANVAS_FIELDS.filter((field) => !isMarketField(field)).flatMap((field) => {
+  const names = [...Object.values(field.label), ...(field.aliases?.split('|') ?? [])]
+  return [...names.map((word) => ({ word, field })), ...valuesOf(field).map((own) => ({ ...own, field }))]
+})
+
+/** Names with a number, such as "20-day average". They go first, since they hold shorter names. */
+const NUMBERED = WORDS.filter(({ word }) => word.includes('{n}')).map(({ word, field }) => ({
+  pattern: new RegExp(patternOf(word), 'gi'),
+  field,
+}))
+
+/** All others in one expression, longer ones first, since "net inflow of turnover" holds "turnover". */
+const PLAIN = WORDS.filter(({ word }) => !word.includes('{n}')).toSorted((a, b) => b.word.length - a.word.length)
+const ANY_PLAIN = new RegExp(PLAIN.map(({ word }) => patternOf(word)).join('|'), 'gi')
+/** The first field with a name keeps it. */
+const PLAIN_BY_NAME = new Map(PLAIN.toReversed().map((word) => [bareName(word.word), word]))
 
 /** The fields that a text names, in their order. No two of them overlap. */
 export function findMentions(clause: string): Mention[] {
   const mentions: Mention[] = []
-  for (const { pattern, field, value } of WORDS) {
-    for (const match of clause.matchAll(pattern)) {
-      const [start, end] = [match.index, match.index + match[0].length]
-      if (mentions.some((other) => start < other.end && end > other.start)) continue
-      const args = match[1] === undefined ? [] : [Number(match[1])]
-      mentions.push({ field, args, start, end, ...(value !== undefined && { value }) })
-    }
+  let rest = clause
+  const take = (match: RegExpExecArray, mention: Omit<Mention, 'start' | 'end'>) => {
+    const [start, end] = [match.index, match.index + match[0].length]
+    mentions.push({ ...mention, start, end })
+    // Whatever is taken is blanked out, so that the others keep their places.
+    rest = `${rest.slice(0, start)}${'\0'.repeat(end - start)}${rest.slice(end)}`
+  }
+  for (const { pattern, field } of NUMBERED) {
+    for (const match of rest.matchAll(pattern)) take(match, { field, args: [Number(match[1])] })
+  }
+  for (const match of rest.matchAll(ANY_PLAIN)) {
+    const { field, value } = PLAIN_BY_NAME.get(bareName(match[0]))!
+    take(match, { field, args: [], ...(value !== undefined && { value }) })
   }
   return mentions.toSorted((a, b) => a.start - b.start)
 }
@@ -103,8 +117,12 @@ function valuesOf(field: CanvasField): { word: string; value: string }[] {
 }
 
 /** "{n}" stands for a number. A Latin word ends where its letters do. */
-function patternOf(word: string): RegExp {
+function patternOf(word: string): string {
   const escaped = word.replaceAll(/[.*+?^$()[\]\\|/]/g, String.raw`\$&`).replaceAll(/\s+/g, String.raw`\s*`)
   const [before, after] = [/^[a-z\d]/i.test(word) ? '(?<![a-z])' : '', /[a-z]$/i.test(word) ? '(?![a-z])' : '']
-  return new RegExp(before + escaped.replaceAll('{n}', String.raw`\s*(\d{1,3})\s*`) + after, 'gi')
+  return before + escaped.replaceAll('{n}', String.raw`\s*(\d{1,3})\s*`) + after
+}
+
+function bareName(word: string): string {
+  return word.replaceAll(/\s/g, '').toLowerCase()
 }
