@@ -83,7 +83,7 @@ function HubBio({ bio }: { bio: string }) {
   }, [bio, isOpen])
   return (
     <>
-      <p ref={ref} className="hub-bio" data-open={isOpen || undefined}>
+      <p ref={ref} dir="auto" className="hub-bio" data-open={isOpen || undefined}>
         {bio}
       </p>
       {(overflows || isOpen) && (
