@@ -26,7 +26,7 @@ const HOLD_MS = 300
 const MIN_DRILL_TICK_MS = 200
 
 /** What keeps the bars still while the user is at it. */
-export type PlaybackHold = 'order' | 'line' | 'slider' | 'scale'
+export type PlaybackHold = 'order' | 'line' | 'editor' | 'slider' | 'scale'
 
 /** Moves a question on, by hand or by the clock. The keys and the agent reach it as the replay's playback. */
 export class TrainingPlayback extends Owner implements ReplayPlaybackController {

@@ -56,6 +56,7 @@ const IDLE: DrillAiEvalView = {
 /** By user and session, since one page may serve several accounts. */
 export const useDrillAiEvalStore = create<{ views: Readonly<Record<string, DrillAiEvalView>> }>(() => ({ views: {} }))
 
+/** Searches for earlier evaluations that are under way. */
 const checks = new Map<string, Promise<void>>()
 const running = new Set<string>()
 /** What was asked last, for a failure after which the service may still have the answer. */
@@ -76,24 +77,27 @@ export function useDrillAiEvalView(sessionId: string): DrillAiEvalView {
 /** Looks once for an evaluation that was made before, on this device or another. */
 export async function checkDrillAiEvaluation(sessionId: string): Promise<void> {
   const account = captureAccountScope()
-  if (!account) return
+  if (account && !viewOf(account, sessionId).checked) await lookUp(account, sessionId)
+}
+
+function lookUp(account: AccountScope, sessionId: string): Promise<void> {
   const key = keyOf(account, sessionId)
-  const check = checks.get(key) ?? lookUp(account, sessionId)
+  const check = checks.get(key) ?? findNewest(account, sessionId).finally(() => checks.delete(key))
   checks.set(key, check)
   return check
 }
 
-async function lookUp(account: AccountScope, sessionId: string): Promise<void> {
+async function findNewest(account: AccountScope, sessionId: string): Promise<void> {
   const found = await findEntryConversation(trainingObjectKey(sessionId), { signal: account.signal })
   const conversation =
     found && (await chartAgentApi.conversation(found.conversationId, account.signal).catch(() => undefined))
   const newest = conversation?.turns.findLast((turn) => evaluationOf(turn) !== null)
   const evaluation = newest ? evaluationOf(newest) : null
-  if (!isAccountScopeCurrent(account)) return
   const { phase } = viewOf(account, sessionId)
   const isShown = evaluation !== null && phase === 'idle'
   patch(account, sessionId, {
-    checked: true,
+    // While the service can't say, the next screen asks again.
+    checked: conversation !== undefined,
     ...(evaluation && { evaluation }),
     ...(isShown && { phase: 'done', text: evaluation.text }),
   })
@@ -113,19 +117,18 @@ export async function runDrillAiEvaluation(sessionId: string, { again, replay }:
   const key = keyOf(account, sessionId)
   if (running.has(key)) return
   running.add(key)
-  const { evaluation: previous } = viewOf(account, sessionId)
   patch(account, sessionId, { phase: 'running', text: '', error: null, notice: null, consent: null })
   let isAdmitted = false
   try {
-    if (!again && !replay) await checkDrillAiEvaluation(sessionId)
-    const known = viewOf(account, sessionId).evaluation
-    if (known && !again && !replay) return patch(account, sessionId, { phase: 'done', text: known.text })
+    // Another tab or device may have asked since this page has looked.
+    if (!again && !replay) await lookUp(account, sessionId)
+    if (viewOf(account, sessionId).evaluation && !again && !replay) return settle(account, sessionId)
 
     const policy = await refreshPolicy(account.signal)
     const refusal = refusalOf(policy)
-    if (refusal) return patch(account, sessionId, refusal)
+    if (refusal) return settle(account, sessionId, refusal)
     const request = (replay && asked.get(key)) || (await prepare(account, sessionId))
-    if (!request) return patch(account, sessionId, failureOf(t('drillSessionUi.aiEvalNoData'), false))
+    if (!request) return settle(account, sessionId, failureOf(t('drillSessionUi.aiEvalNoData'), false))
     asked.set(key, request)
     const stream = new AnswerStream((text) => patch(account, sessionId, { text }))
     const turn = await chartAgentApi.createTurn(
@@ -139,18 +142,12 @@ export async function runDrillAiEvaluation(sessionId: string, { again, replay }:
     )
     asked.delete(key)
     const evaluation = evaluationOf(turn)
-    patch(
-      account,
-      sessionId,
-      evaluation
-        ? { phase: 'done', evaluation, text: evaluation.text }
-        : keepPrevious(previous, failureOf(t('drillSessionUi.aiEvalNoAnswer'), true)),
-    )
+    if (evaluation) patch(account, sessionId, { evaluation })
+    settle(account, sessionId, evaluation ? {} : failureOf(t('drillSessionUi.aiEvalNoAnswer'), true))
   } catch (failure) {
     // The service refuses this request from now on, so the next attempt is a new one.
     if (isReplaceableFailure(failure)) asked.delete(key)
-    if (isAbortError(failure)) return patch(account, sessionId, settled(previous))
-    patch(account, sessionId, keepPrevious(previous, classifyDrillAiEvalFailure(failure, isAdmitted)))
+    settle(account, sessionId, isAbortError(failure) ? {} : classifyDrillAiEvalFailure(failure, isAdmitted))
   } finally {
     running.delete(key)
   }
@@ -177,13 +174,25 @@ async function prepare(account: AccountScope, sessionId: string): Promise<TurnRe
   }
 }
 
-function refusalOf(policy: AgentCapabilities | undefined): Partial<DrillAiEvalView> | null {
-  if (clientUpgradeNeed(policy) === 'required') return failureOf(t('chartAgent.clientUpgrade.title'), false)
-  if (!policy?.enabled) return failureOf(t('drillSessionUi.aiEvalUnavailable'), false)
-  return policy.consent?.required ? { phase: 'idle', consent: policy.consent } : null
+/** Why a run has brought no evaluation. */
+type Outcome = Partial<Pick<DrillAiEvalView, 'error' | 'consent'>>
+
+/** Ends a run. The last evaluation shows again, with what has kept a new one from being made. */
+function settle(account: AccountScope, sessionId: string, { error = null, consent = null }: Outcome = {}): void {
+  const { evaluation } = viewOf(account, sessionId)
+  const outcome = evaluation
+    ? { phase: 'done' as const, text: evaluation.text, error: null, notice: error?.text ?? null }
+    : { phase: error ? ('error' as const) : ('idle' as const), text: '', error, notice: null }
+  patch(account, sessionId, { ...outcome, consent })
 }
 
-export function classifyDrillAiEvalFailure(failure: unknown, admitted: boolean): Partial<DrillAiEvalView> {
+function refusalOf(policy: AgentCapabilities | undefined): Outcome | null {
+  if (clientUpgradeNeed(policy) === 'required') return failureOf(t('chartAgent.clientUpgrade.title'), false)
+  if (!policy?.enabled) return failureOf(t('drillSessionUi.aiEvalUnavailable'), false)
+  return policy.consent?.required ? { consent: policy.consent } : null
+}
+
+export function classifyDrillAiEvalFailure(failure: unknown, admitted: boolean): Outcome {
   const { consent, special } = classifyTurnFailure(failure, {
     admitted,
     stopped: false,
@@ -192,21 +201,13 @@ export function classifyDrillAiEvalFailure(failure: unknown, admitted: boolean):
     modelsEnabled: false,
   })
   const documents = useAgentPolicy.getState().policy?.consent
-  if (consent && documents) return { phase: 'idle', consent: documents }
+  if (consent && documents) return { consent: documents }
   const { text, code = '' } = describeAgentError(failure, t('drillSessionUi.aiEvalFailed'), { localMessages: false })
   return failureOf(special ?? text, !special && !FINAL_CODES.includes(code))
 }
 
-function failureOf(text: string, retry: boolean): Partial<DrillAiEvalView> {
-  return { phase: 'error', error: { text, retry } }
-}
-
-function settled(evaluation: DrillAiEvaluation | null): Partial<DrillAiEvalView> {
-  return evaluation ? { phase: 'done', text: evaluation.text } : { phase: 'idle', text: '' }
-}
-
-function keepPrevious(previous: DrillAiEvaluation | null, outcome: Partial<DrillAiEvalView>): Partial<DrillAiEvalView> {
-  return previous && outcome.error ? { ...settled(previous), notice: outcome.error.text } : outcome
+function failureOf(text: string, retry: boolean): Outcome {
+  return { error: { text, retry } }
 }
 
 function evaluationOf({ answer, conversationId, createdAt, status }: Turn): DrillAiEvaluation | null {

@@ -72,6 +72,7 @@ function PriceRow({ kind, dock, run, shown }: PriceRowsProps & { kind: LineKind 
       <span data-tone={kind === 'stop' ? 'down' : 'up'}>{hasDistance && distanceText(cents, prices.entry)}</span>
       {isEditing && (
         <TrainingLineEditor
+          playback={dock.playback}
           anchorRef={buttonRef}
           title={t('miscUi.training.dock.lineEdit.title', { name })}
           cents={cents ?? referenceCents(run)}

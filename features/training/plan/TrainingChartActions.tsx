@@ -87,6 +87,7 @@ function ChartActions({ dock, run }: { dock: TrainingDock; run: TrainingRun }) {
       {editing && shown.prices[editing] !== null && (
         <TrainingLineEditor
           key={editing}
+          playback={dock.playback}
           anchorRef={editedRef}
           title={t('miscUi.training.dock.lineEdit.title', { name: t(`miscUi.training.kind.${editing}`) })}
           cents={shown.prices[editing]}

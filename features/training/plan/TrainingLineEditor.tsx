@@ -1,4 +1,4 @@
-import { useId, useState, type FormEvent, type RefObject } from 'react'
+import { useEffect, useId, useState, type FormEvent, type RefObject } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -6,11 +6,13 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { returnTone } from '#features/training/archive/trainingFormat.ts'
 import { parseCents } from '#features/training/dock/scaleTarget.ts'
+import type { TrainingPlayback } from '#features/training/dock/TrainingPlayback.ts'
 import { centsText } from '#packages/core/training/position.ts'
 import { distanceText } from './PlanLines.tsx'
 import type { PriceBounds } from './planRules.ts'
 
 interface TrainingLineEditorProps {
+  playback: TrainingPlayback
   anchorRef: RefObject<HTMLElement | null>
   title: string
   /** The price that the field opens with. */
@@ -23,15 +25,19 @@ interface TrainingLineEditorProps {
   onCancel: () => void
 }
 
-/** Types the exact price of a line. */
+/** Types the exact price of a line. The bars stand still meanwhile. */
 export function TrainingLineEditor(props: TrainingLineEditorProps) {
-  const { anchorRef, title, scale, refCents, bounds, onCommit, onCancel } = props
+  const { playback, anchorRef, title, scale, refCents, bounds, onCommit, onCancel } = props
   const { t } = useI18n()
   const formId = useId()
   const [text, setText] = useState(() => centsText(props.cents, scale))
   const [isSubmitted, setSubmitted] = useState(false)
   const cents = parseCents(text, scale)
   const problem = problemOf(cents, bounds, scale, t)
+  useEffect(() => {
+    playback.hold('editor')
+    return () => playback.release('editor')
+  }, [playback])
 
   function submit(event: FormEvent): void {
     event.preventDefault()

@@ -81,13 +81,16 @@ export function startDrillReview({ review, mode, focusRoundNo = null }: ReviewSt
   if (!candles) return false
 
   rememberTrainedChart(REVIEW_CHART, symbol)
+  // A review before this one would take the new instrument for the end of its own.
+  watch.clear()
   // The dock leaves a chart alone that a review holds.
   useDrillReviewStore.setState({ active })
   closeTrainingDock()
   const fed = { symbol, timeframe: FIRST_TIMEFRAME, candles, cursorIndex: candles.length - 1 }
   if (!attachDrillFeed(REVIEW_CHART_ID, fed, { replays: false })) {
     useDrillReviewStore.setState({ active: before })
-    if (!before) forgetTrainedChartSymbol(REVIEW_CHART)
+    if (before) watch.set(watchChart())
+    else forgetTrainedChartSymbol(REVIEW_CHART)
     return false
   }
   showOpenly(review)
