@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import { adoptCredentials } from '#services/auth/credentials.ts'
+import { openTestPage, success } from '#services/page.testing.ts'
+import { checkDrillAiEvaluation, runDrillAiEvaluation, useDrillAiEvalStore } from './drillAiEvaluation.ts'
+
+const consent = { required: true, documents: [{ kind: 'ai', version: '2', url: 'https://example.com/' }] }
+
+test('an evaluation that another tab has made is found at the click, and outlives a refused new one', async () => {
+  const page = await openTestPage()
+  adoptCredentials('ada', 'token')
+  const view = () => useDrillAiEvalStore.getState().views['ada:q1']
+  page.answer('chart-agent/conversations', () => success({ items: [] }))
+  await checkDrillAiEvaluation('q1')
+  expect(view()).toMatchObject({ phase: 'idle', checked: true })
+
+  const turn = sampleTurn()
+  const { conversationId, createdAt } = turn
+  const conversation = { conversationId, latestTurnAt: createdAt, turnCount: 1 }
+  page.answer('chart-agent/conversations', () => success({ items: [conversation] }))
+  page.answer(`chart-agent/conversations/${conversationId}`, () => success({ ...conversation, turns: [turn] }))
+  await runDrillAiEvaluation('q1')
+  const { interpretation: text } = turn.answer
+  expect(view()).toMatchObject({ phase: 'done', text })
+
+  page.answer('chart-agent/capabilities', () => success({ enabled: true, allowedModes: [], features: {}, consent }))
+  await runDrillAiEvaluation('q1', { again: true })
+  expect(view()).toMatchObject({ phase: 'done', text, consent })
+  expect(page.routes.filter((route) => route.includes('turns'))).toEqual([])
+})
