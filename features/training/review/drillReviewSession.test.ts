@@ -19,7 +19,7 @@ function reviewOf(questionNo: number): DrillReview {
     official: false,
     market: 'SH',
     symbol,
-    timeframe: '1d',
+    timeframe: '15m',
     adjust: 'none',
     priceScale: 100,
     startIndex: 0,
