@@ -41,8 +41,11 @@ function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): D
   const { position } = run
   const { accountReturnRate } = trainingRunMetrics(run)
   // The last round of an ended question is already among the others.
-  const endTime = run.source.candles[run.cursor]?.time
-  const isCounted = run.status === 'finished' && rounds.some((round) => round.endTime === endTime)
+  const last = summarizeTrainingRound(run)
+  const isCounted =
+    run.status === 'finished' &&
+    // A trade may begin and end on the bar on which the one before it has ended.
+    rounds.some(({ startTime, endTime }) => startTime === last.startTime && endTime === last.endTime)
   // Practice counts here too: what has just been gained must not vanish with the end of its round.
   const counted = rounds.map((round) => ({ ...round, scored: true }))
   const rates = counted.map((round) => round.accountReturnRate).concat(isCounted ? [] : accountReturnRate)
@@ -51,7 +54,7 @@ function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): D
     openReturn: position && accountReturnAt(position, referenceCents(run)) / position.baseSize,
     questionReturn: traded.length > 0 ? compoundReturns(traded) : null,
     report: summarizeTrainingRounds(
-      run.status === 'finished' && !isCounted ? [...counted, summarizeTrainingRound(run)] : counted,
+      run.status === 'finished' && !isCounted ? [...counted, last] : counted,
     ),
     roundCount: rounds.length + (isCounted || accountReturnRate === null ? 0 : 1),
   }

@@ -120,7 +120,9 @@ export class PlanOperations extends Owner {
     const state = this.view.getState()
     const prices = { ...pricesOf(state), [kind]: cents }
     const side = state.side ?? sideOfPrices(this.withEntry(prices, state.entryMode))
-    const pickMode = silent ? state.pickMode : nextMissingKind(prices, state.entryMode)
+    // Moving one line leaves the question for another one open. Typing the price that is asked for answers it.
+    const isAnswered = !silent || state.pickMode === kind
+    const pickMode = isAnswered ? nextMissingKind(prices, state.entryMode) : state.pickMode
     this.view.setState({ ...prices, side, pickMode })
     if (!silent) this.dock.say(null)
   }
