@@ -12,7 +12,7 @@ import {
   summarizeTrainingRounds,
   type TrainingRoundStatistics,
 } from '#packages/core/training/summarizeTrainingRounds.ts'
-import { summarizeTrainingRound, trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
+import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import type { TrainingDock } from './TrainingDock.ts'
@@ -39,9 +39,9 @@ export interface DockFigures {
 
 function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): DockFigures {
   const { position } = run
-  const { accountReturnRate } = trainingRunMetrics(run)
-  // The last round of an ended question is already among the others.
   const last = summarizeTrainingRound(run)
+  const { accountReturnRate } = last
+  // The last round of an ended question is already among the others.
   const isCounted =
     run.status === 'finished' &&
     // A trade may begin and end on the bar on which the one before it has ended.
@@ -53,9 +53,7 @@ function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): D
   return {
     openReturn: position && accountReturnAt(position, referenceCents(run)) / position.baseSize,
     questionReturn: traded.length > 0 ? compoundReturns(traded) : null,
-    report: summarizeTrainingRounds(
-      run.status === 'finished' && !isCounted ? [...counted, last] : counted,
-    ),
+    report: summarizeTrainingRounds(run.status === 'finished' && !isCounted ? [...counted, last] : counted),
     roundCount: rounds.length + (isCounted || accountReturnRate === null ? 0 : 1),
   }
 }
