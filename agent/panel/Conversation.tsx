@@ -164,6 +164,7 @@ function useActionRunning(
   disabled: boolean,
   focusInput: () => void,
 ): ActionRunning {
+  const { t } = useI18n()
   const { actions: runner } = controller
   const enabled = useAuthStore((state) => state.isLoggedIn)
   const syncing = useReceiptSyncRetry({
@@ -183,8 +184,13 @@ function useActionRunning(
     const readResearch = (source: Turn, tools: string[]) => controller.submitTurn({ research: { source, tools } })
     const alertAtLevel: ActionRunning['alertAtLevel'] = (source, level, label) =>
       controller.submitTurn({ card: { label, source, action: { kind: 'price_alert', turnId: source.id, ...level } } })
-    return { runner, disabled, syncing, scripts, readResearch, alertAtLevel, ...(levels && { levels }) }
-  }, [controller, runner, turns, disabled, syncing, canMark, modes, focusInput])
+    const askFurther = (name: string) => {
+      const isEmpty = !controller.store.getState().question.trim()
+      if (isEmpty) controller.setQuestion(t('chartAgentStructure.actions.followUpLead', { name }))
+      focusInput()
+    }
+    return { runner, disabled, syncing, scripts, readResearch, alertAtLevel, askFurther, ...(levels && { levels }) }
+  }, [controller, runner, turns, disabled, syncing, canMark, modes, focusInput, t])
 }
 
 /**

@@ -64,7 +64,14 @@ function useCardProps(turn: Turn, running: ActionRunning): Omit<ActionCardProps,
     text: failure.text,
     ...(retry && { action: { label: t('agentCards.error.action.retry'), onClick: () => onCommand(retry) } }),
   }
-  return { busy, disabled: disabled || isOtherBusy, sync: syncing.get(turn.id), error, onCommand }
+  return {
+    busy,
+    disabled: disabled || isOtherBusy,
+    sync: syncing.get(turn.id),
+    error,
+    onCommand,
+    onStop: () => runner.stop(),
+  }
 }
 
 /** The turn as the service last told it, here or in another tab. */

@@ -23,6 +23,10 @@ export function cancelButton(blocked: boolean, onCancel: () => void): CardButton
   return { label: t('agentCards.button.cancel'), onClick: onCancel, disabled: blocked }
 }
 
+export function stopButton(onClick: () => void): CardButton {
+  return { label: t('chartAgent.pine.stop'), onClick }
+}
+
 /** Takes an applied action back, or what this device has left behind when another one was first. */
 export function undoButton(
   { canCleanup, canUndo }: Pick<ActionView, 'canCleanup' | 'canUndo'>,

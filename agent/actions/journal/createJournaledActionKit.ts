@@ -80,7 +80,8 @@ export interface JournaledActionKit<Payload> {
   payloadOf: (turn: ActionTurn) => Payload | undefined
   execute: (
     turn: ActionTurn,
-    context: Pick<ActionCommandContext, 'signal' | 'confirmed'> & Partial<Pick<ActionCommandContext, 'loadedTurn'>>,
+    context: Pick<ActionCommandContext, 'signal' | 'confirmed' | 'stopped'> &
+      Partial<Pick<ActionCommandContext, 'loadedTurn'>>,
   ) => Promise<ActionCommandResult>
   undo: (turn: ActionTurn, signal?: AbortSignal) => Promise<ActionCommandResult>
   cancel: (turn: ActionTurn, signal?: AbortSignal) => Promise<ActionCommandResult>
@@ -135,7 +136,7 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
   return {
     payloadOf,
 
-    execute: (turn, { signal, confirmed, loadedTurn = () => undefined }) =>
+    execute: (turn, { signal, confirmed, stopped, loadedTurn = () => undefined }) =>
       journal.command(
         turn,
         signal,
@@ -148,14 +149,23 @@ export function createJournaledActionKit<Payload, Local = undefined, Intent = un
             throw new Error(t('chartAgent.journal.needsConfirmation'))
           }
           const assertIdentity = () => journal.assertIdentity(owner)
+          const runSignal = stopped ? AbortSignal.any([signal, stopped]) : signal
           const begin = async (intent: Intent, local?: Local) => {
             assertIdentity()
-            if (signal?.aborted) throw createAbortError(t('chartAgent.journal.stopped'))
+            if (runSignal.aborted) throw createAbortError(t('chartAgent.journal.stopped'))
             const isStored = await journal.writeIntent(owner, turn, 'apply', intent, local)
             if (!isStored) throw new Error(t('chartAgent.journal.storageUnavailable'))
             assertIdentity()
           }
-          const outcome = await spec.run({ action, payload, turn, signal, assertIdentity, begin, loadedTurn })
+          const outcome = await spec.run({
+            action,
+            payload,
+            turn,
+            signal: runSignal,
+            assertIdentity,
+            begin,
+            loadedTurn,
+          })
           return report(turn, action, outcome, { owner, ticket, signal })
         },
       ),

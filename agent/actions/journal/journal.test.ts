@@ -116,6 +116,24 @@ test('an action is done, reported and taken back, also after a reload', async ()
   expect(look()).toEqual({ theme: 'light', writes: 2, state: 'undone', canUndo: false, flags: [] })
 })
 
+test('an action that the user stops still tells the service how it has ended', async () => {
+  const stop = new AbortController()
+  const slow = createJournaledActionKit<string, undefined, null>({
+    prefix: 'slow',
+    type: 'theme_change',
+    payload: () => 'dark',
+    undoable: () => false,
+    async run({ begin, signal }) {
+      await begin(null)
+      stop.abort()
+      return { errorCode: signal?.aborted ? 'stopped' : 'not_stopped' }
+    },
+    judge: async () => ({ errorCode: 'unknown' }),
+  })
+  await slow.execute(proposed(), { signal, confirmed: true, stopped: stop.signal })
+  expect(service.action).toMatchObject({ state: 'failed', errorCode: 'stopped' })
+})
+
 /** As other answers leave them: enough for the first ones to leave the journal's list. */
 async function settleOthers(count: number): Promise<void> {
   const { entry } = journalRecords.getState().records.get(actionIdOf(TURN_ID))!

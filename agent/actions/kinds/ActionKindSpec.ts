@@ -19,6 +19,8 @@ export interface ActionCommandContext {
   loadedTurn(turnId: string): Turn | undefined
   /** The action is one step of a plan. */
   planStep?: boolean
+  /** Aborts when the user stops the action. What has become of it is still reported, so `signal` goes on. */
+  stopped?: AbortSignal
 }
 
 export interface ActionCommandResult {
@@ -79,6 +81,8 @@ export interface ActionCardProps {
   sync: ReceiptSync | undefined
   error: CardError | undefined
   onCommand: (command: ActionCommand) => void
+  /** Stops the running command. Only cards whose action takes long and leaves nothing half-done have a button for it. */
+  onStop: () => void
 }
 
 export interface ActionDetailsProps {

@@ -14,7 +14,7 @@ import {
   turnActions,
   type ActionTurn,
 } from '#packages/core/agent/actions/planTurn.ts'
-import { isAbortError } from '#packages/core/lifetime/abort.ts'
+import { isAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 
 type Context = Omit<ActionCommandContext, 'confirmed'>
 type StepCommand = 'confirm' | 'undo' | 'resume'
@@ -68,7 +68,8 @@ export async function executePlan(plan: ActionTurn, context: Context): Promise<A
     // The next step would build on something that the service may still refuse.
     if (receiptPending) return { turn, receiptPending, ...(error && { error }) }
     const state = findStep(turn, id)?.state
-    if (error || state === 'failed') return rollbackPlan(turn, index, error ?? '', context)
+    // An applied step comes with an error when another device was first. The plan goes on there and here.
+    if (state === 'failed' || (error && state !== 'applied')) return rollbackPlan(turn, index, error ?? '', context)
     if (state === 'cancelled' || state === 'undone') {
       const isMidway = turnActions(turn).some((step) => step.state === 'applied')
       const text = t('chartAgent.plan.cancelledMidway', { step: index + 1 })
@@ -88,9 +89,12 @@ async function rollbackPlan(
 ): Promise<ActionCommandResult> {
   const failed = turnActions(plan)[failedIndex]!
   let [turn, isComplete] = [plan, true]
-  for (const { id } of turnActions(plan).slice(0, failedIndex).toReversed()) {
-    const step = findStep(turn, id)
-    if (step?.state !== 'applied') continue
+  for (const { id } of turnActions(plan)
+    .slice(0, failedIndex + 1)
+    .toReversed()) {
+    const step = findStep(turn, id)!
+    // A step that was cancelled on another device may have changed something here.
+    if (step.state !== 'applied' && !actionViewOf(focusPlanStep(turn, id)).canCleanup) continue
     const outcome = await runPlanStep(turn, step, 'undo', context)
     turn = outcome.turn
     isComplete &&= outcome.error === undefined
@@ -146,6 +150,8 @@ async function runPlanStep(
   const run = { confirm: execute, undo, resume }[command]
   if (!run) return command === 'undo' ? { turn: plan, error: t('chartAgent.plan.stepIrreversible') } : { turn: plan }
   const focused = focusPlanStep(plan, step.id)
+  // Whoever has signed in since the last step has asked for nothing.
+  throwIfAborted(context.signal)
   try {
     await whenReady(kind, focused, context.signal)
     const result = await run(focused, { ...context, confirmed: command === 'confirm', planStep: true })

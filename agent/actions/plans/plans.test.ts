@@ -12,7 +12,7 @@ import { executePlan, undoPlan } from './planCommands.ts'
 /** The steps that have changed something, in the order in which they did. */
 let done: string[] = []
 /** What each of these does goes wrong. */
-let faults: Record<string, 'execute' | 'undo'> = {}
+let faults: Record<string, 'execute' | 'undo' | 'overtaken'> = {}
 
 const withState = (turn: ActionTurn, state: ActionState) => {
   return { turn: { ...turn, action: { ...turn.action!, state } }, receiptPending: false }
@@ -30,8 +30,9 @@ beforeAll(() =>
     autoExecutable: () => true,
     waitsForClick: () => false,
     cardPresent: () => true,
-    inspect: () => {
+    inspect: ({ action }) => {
       return {
+        canCleanup: action?.state === 'cancelled' && done.includes(action.id),
         state: 'pending',
         needsConfirmation: true,
         receiptPending: false,
@@ -45,6 +46,7 @@ beforeAll(() =>
         const { id } = turn.action!
         if (faults[id] === 'execute') return withState(turn, 'failed')
         done.push(id)
+        if (faults[id] === 'overtaken') return { ...withState(turn, 'cancelled'), error: 'Cancelled elsewhere' }
         return withState(turn, 'applied')
       },
       async undo(turn) {
@@ -92,6 +94,10 @@ test('when a step fails, those before it are taken back and those after it are g
     reason: 'step_failed',
     actionId: '3',
   })
+
+  faults = { 3: 'overtaken' }
+  await executePlan(openPlan(), context)
+  expect(done).toEqual([])
 
   faults = { 1: 'undo', 3: 'execute' }
   const partly = await executePlan(openPlan(), context)

@@ -36,6 +36,8 @@ const NEEDS_TIME: readonly ActionCommand[] = ['execute', 'confirm']
 /** Carries out the commands of the cards, and the actions that run by themselves. The page has one. */
 export class ActionRunner {
   readonly store = createStore(() => IDLE)
+  /** Belongs to the action that runs. */
+  private stopping = new AbortController()
 
   constructor(private readonly conversation: ActionConversation) {}
 
@@ -85,7 +87,8 @@ export class ActionRunner {
     if (NEEDS_TIME.includes(command) && turnActions(turn).some(isOverdue)) {
       return this.showError(id, { text: t('chartAgent.journal.expired') })
     }
-    const run = this.handlerFor(turn, command, account)
+    this.stopping = new AbortController()
+    const run = this.handlerFor(turn, command, account, this.stopping.signal)
     if (!run) return
     this.store.setState({ actionBusy: id })
     this.showError(id, undefined)
@@ -106,6 +109,11 @@ export class ActionRunner {
     }
   }
 
+  /** Stops the action that runs, as far as its kind can be stopped. */
+  stop(): void {
+    this.stopping.abort()
+  }
+
   /** Sends the outcome of an earlier command again, beside whatever else runs. The card tells how that goes. */
   async syncReceipt(turn: ActionTurn): Promise<void> {
     const account = captureAccountScope()
@@ -120,8 +128,9 @@ export class ActionRunner {
   }
 
   /** Undefined for a command that the turn's kind of action doesn't have. */
-  private handlerFor(turn: ActionTurn, command: ActionCommand, { signal }: AccountScope) {
-    const context = { signal, loadedTurn: (id: string) => this.conversation.turns().find((other) => other.id === id) }
+  private handlerFor(turn: ActionTurn, command: ActionCommand, { signal }: AccountScope, stopped?: AbortSignal) {
+    const loadedTurn = (id: string) => this.conversation.turns().find((other) => other.id === id)
+    const context = { signal, loadedTurn, ...(stopped && { stopped }) }
     if (isPlanTurn(turn)) return planCommandHandler(turn, command, context)
     const kind = actionKindFor(turn.action?.type)
     const run = kind && actionCommandHandler(kind, turn, command, context)

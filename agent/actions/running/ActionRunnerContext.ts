@@ -35,6 +35,8 @@ export interface ActionRunning {
   scripts?: ScriptRequests
   /** Proposes an alert at a level of an answer's structure analysis. The label is that of the button. */
   alertAtLevel?: (source: Turn, level: Pick<DirectAction, 'evidenceId' | 'levelRef'>, label: string) => void
+  /** Begins a question about what the answer has said of an instrument. The user writes the rest. */
+  askFurther?: (name: string) => void
   /** Asks the agent about the results of analyses that the turn has opened. */
   readResearch?: (source: Turn, tools: string[]) => void
 }

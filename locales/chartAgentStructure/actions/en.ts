@@ -1,4 +1,5 @@
 export default {
   alert: 'Alert at {price}',
   followUp: 'Ask further',
+  followUpLead: 'About {name}: ',
 }

@@ -1,4 +1,5 @@
 export default {
   alert: '{price}でアラート',
   followUp: 'さらに質問',
+  followUpLead: '{name}について：',
 }

@@ -1,4 +1,5 @@
 import { use, useEffect, useState } from 'react'
+import { stopButton } from '#agent/actions/cards/cardButtons.ts'
 import { ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
 import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { ActionRunnerContext } from '#agent/actions/running/ActionRunnerContext.ts'
@@ -17,7 +18,7 @@ const FIXABLE: readonly PineRunStatus[] = ['timed_out', 'runtime_failed', 'parse
 
 /** Runs a script that an answer has written, and shows what came of it. */
 export function PineRunCard(props: ActionCardProps) {
-  const { turn, disabled, busy } = props
+  const { turn, disabled, busy, onStop } = props
   const { t } = useI18n()
   const summaryOf = useRunSummary()
   const scripts = use(ActionRunnerContext)?.scripts
@@ -41,6 +42,7 @@ export function PineRunCard(props: ActionCardProps) {
       scripts.fix(draftTurn, errors)
     },
   }
+  const receiptAction = busy ? stopButton(onStop) : fix
   const apply = target === 'editor' ? 'applyEditor' : mode === 'backtest' ? 'applyBacktest' : 'applyRun'
   return (
     <ManagedCard
@@ -51,7 +53,7 @@ export function PineRunCard(props: ActionCardProps) {
       summary={[what, summaryOf(result)].filter(Boolean).join(' · ')}
       apply={t(`agentCards.pineRun.${apply}`)}
       note={t(`chartAgent.pineRun.${target === 'editor' ? 'confirmEditor' : 'confirmSandbox'}`)}
-      {...(fix && { receiptAction: fix })}
+      {...(receiptAction && { receiptAction })}
     >
       <p>{what}</p>
       {params && <p className="action-card__note">{params}</p>}

@@ -1,3 +1,4 @@
+import { stopButton } from '#agent/actions/cards/cardButtons.ts'
 import { ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
 import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { scriptRunSummary } from '#agent/actions/scripts/scriptTexts.ts'
@@ -20,6 +21,7 @@ export function ScriptRunCard(props: ActionCardProps) {
       view={view}
       summary={[scriptRunSummary(props.turn), summaryOf(result)].filter(Boolean).join(' · ')}
       apply={t('chartAgent.memberActions.script.runNow')}
+      {...(props.busy && { receiptAction: stopButton(props.onStop) })}
     >
       {result && <RunFigures result={result} />}
     </ManagedCard>

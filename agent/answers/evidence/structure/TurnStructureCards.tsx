@@ -10,7 +10,7 @@ import { StructureCard } from './StructureCard.tsx'
 /** The structure analyses of an answer. They belong to its text, not to its sources. */
 export function TurnStructureCards({ turn }: { turn: Turn }) {
   const { canMark, onLocate, ...marks } = useLevelMarks(turn)
-  const { alertAtLevel, disabled } = use(ActionRunnerContext) ?? {}
+  const { alertAtLevel, askFurther, disabled } = use(ActionRunnerContext) ?? {}
   return structureItemsOf(turn).map((item) => {
     // Lines belong on the chart of the question alone.
     const isOfChart = item.instrumentId === turn.context?.instrumentId
@@ -18,14 +18,16 @@ export function TurnStructureCards({ turn }: { turn: Turn }) {
     const onAlert = (level: (typeof item.levels)[number], label: string) => {
       alertAtLevel!(turn, { evidenceId: item.id, levelRef: (item.levels as unknown[]).indexOf(level) }, label)
     }
+    const name = subjectOf(turn, item.instrumentId)
     return (
       <StructureCard
         key={item.id}
         item={item}
-        name={subjectOf(turn, item.instrumentId)}
+        name={name}
         anchorId={evidenceAnchorId(turn.id, item.id)}
         busy={disabled}
         onAlert={alertAtLevel && isOfChart ? onAlert : undefined}
+        {...(askFurther && { onFollowUp: () => askFurther(name) })}
         {...(isMarkable && { ...marks, onLocate })}
       />
     )
