@@ -15,7 +15,8 @@ import { isPlanReversible } from './planCommands.ts'
 export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error }: ActionCardProps) {
   const { t } = useI18n()
   const steps = turnActions(turn)
-  const view = actionViewOf(turn)
+  // What a running step has noted down looks like an interrupted one.
+  const view = busy ? { ...actionViewOf(turn), recoveryRequired: false, receiptPending: false } : actionViewOf(turn)
   const blocked = disabled || busy
   const isPending = steps.some(({ state }) => state === 'pending')
   const isRecovering = view.recoveryRequired || view.receiptPending
