@@ -193,8 +193,9 @@ function createDrawingCloudSlice(): DrawingCloudSlice {
       const opened = key ? await loadedCloud() : undefined
       await opened?.fetch(key, BACKGROUND)
       if (!opened || opened !== cloud) return null
-      const merged = applyDrawingChanges(findDrawings(getState().drawingsMap, key), changes)
-      recordOverlay(key, changes)
+      const before = findDrawings(getState().drawingsMap, key)
+      const merged = applyDrawingChanges(before, changes)
+      recordOverlay(key, before, changes)
       replaceDrawings(key, merged)
       opened.commit(key)
       // The caller then forgets the changes, so by now they must have been written.

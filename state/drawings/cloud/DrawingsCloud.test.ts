@@ -234,11 +234,23 @@ test("a guest's lines are uploaded and stay the guest's; a sign-out keeps only w
   expect([shown('AAPL'), await inCloud()]).toEqual(['guest', 'unsent'])
 })
 
-test("a chart window's changes outlast a commit of an older list", async () => {
+test('the changes of two chart windows outlast a commit of an older list', async () => {
   const { inCloud } = await signedIn()
   const older = store().drawingsMap[KEY]!
-  await store().mergeDrawingChanges(KEY, 'FX', { upserts: [line('window')], deletedIds: [] })
+  for (const id of ['window', 'other window']) {
+    await store().mergeDrawingChanges(KEY, 'FX', { upserts: [line(id)], deletedIds: [] })
+  }
   commitDrawingsForKey(KEY, [...older, line('main')])
   await saved()
-  expect(await inCloud()).toBe('first,main,window')
+  expect(await inCloud()).toBe('first,main,window,other window')
+})
+
+test('a line that came from a chart window can be changed and deleted at once', async () => {
+  await signedIn()
+  const [first] = store().drawingsMap[KEY]!
+  const upserts = [{ ...first!, color: 'red' }, line('window')]
+  await store().mergeDrawingChanges(KEY, 'FX', { upserts, deletedIds: [] })
+  const moved = { ...line('window'), points: [{ time: 5, price: 5 }] }
+  commitDrawingsForKey(KEY, [moved])
+  expect(store().drawingsMap[KEY]).toEqual([moved])
 })
