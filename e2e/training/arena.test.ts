@@ -1,10 +1,12 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { photograph } from '#e2e/harness/openPage.ts'
-import { openChart } from '#e2e/liveChart/openChart.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { button } from './finishQuestion.ts'
 
-const SCREEN = { viewport: { width: 1440, height: 900 } }
+const SCREEN = { viewport: { width: 1440, height: 900 }, language: 'en' }
+/** Far from midnight, when the day's questions change. */
+const NOON_MS = Date.parse('2027-03-03T12:00:00+08:00')
 
 /** Buys with half the account, plays a day and ends the question. */
 async function playOfficialQuestion(page: Page): Promise<void> {
@@ -18,8 +20,8 @@ async function playOfficialQuestion(page: Page): Promise<void> {
   await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
 }
 
-async function playAs(boardName: string): Promise<Page> {
-  const page = await openChart('/', SCREEN)
+async function playAs(stage: OwnStage, boardName: string): Promise<Page> {
+  const page = await stage.openProduct('/', { ...SCREEN, account: 'fresh' })
   const training = page.locator('[data-row="training"]')
   await training.getByText('New').waitFor()
   await training.click()
@@ -34,8 +36,8 @@ async function playAs(boardName: string): Promise<Page> {
 }
 
 test('two people play the same question, see each other on the podium, and one follows the other', async () => {
-  const names = ['Ada', 'Bob'].map((name) => name + Math.random().toString(36).slice(2, 8).replaceAll(/\d/g, 'x'))
-  const ada = await playAs(names[0]!)
+  const stage = await OwnStage.open({ timeMs: NOON_MS })
+  const ada = await playAs(stage, 'Ada')
   await button(ada, 'Try again, 2 left').click()
   await button(ada, 'Start question').click()
   await playOfficialQuestion(ada)
@@ -45,21 +47,21 @@ test('two people play the same question, see each other on the podium, and one f
   await ada.getByRole('img', { name: 'Poster preview' }).waitFor()
   await photograph(ada, 'hub/poster')
 
-  const bob = await playAs(names[1]!)
+  const bob = await playAs(stage, 'Bob')
   await button(bob, 'Board').click()
   const hub = bob.getByRole('dialog', { name: 'Training' })
   await hub.getByText(/^#\d+ for now$/).waitFor()
   await photograph(bob, 'hub/two-players')
   await hub.getByRole('button', { name: 'Find a player' }).click()
-  await hub.getByRole('textbox', { name: 'Board name' }).fill(names[0]!)
-  await hub.locator('[data-board-item]').getByText(names[0]!).click()
-  await hub.getByRole('button', { name: `Follow ${names[0]}` }).click()
+  await hub.getByRole('textbox', { name: 'Board name' }).fill('Ada')
+  await hub.locator('[data-board-item]').getByText('Ada').click()
+  await hub.getByRole('button', { name: 'Follow Ada' }).click()
   await hub.getByText('1 follower').waitFor()
   await hub.getByRole('button', { name: 'Open profile' }).click()
   await hub.getByRole('heading', { name: 'Questions' }).waitFor()
   await hub.getByRole('button', { name: 'Back' }).click()
   await hub.getByRole('tab', { name: 'Mine' }).click()
   await hub.getByRole('heading', { name: 'Following' }).waitFor()
-  expect(await hub.locator('.follows').getByText(names[0]!).count()).toBe(1)
+  expect(await hub.locator('.follows').getByText('Ada').count()).toBe(1)
   await photograph(bob, 'hub/mine')
 })
