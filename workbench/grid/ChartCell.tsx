@@ -9,8 +9,8 @@ import { IntradayChart, useIntradaySymbol } from '#chart/host/intraday/IntradayC
 import { ChartTimeframeSelector } from '#chart/host/timeframe/ChartTimeframeSelector.tsx'
 import { BrandWatermark, ChartCellWatermark } from '#chart/host/watermark/watermarks.tsx'
 import { unsupportedTimeframesOf } from '#market-data/instruments/isTimeframeSupported.ts'
-import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
@@ -66,7 +66,7 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
 
 function IdentityHeader({ chartIndex }: { chartIndex: number }) {
   const { t } = useI18n()
-  const { titleOf } = useInstrumentNames()
+  const titleOf = useChartInstrumentTitle(chartIndex)
   const symbol = useAppStore((state) => chartCellSymbol(state, chartIndex))
   const timeframe = useAppStore((state) => chartTimeframeOf(state, chartIndex))
   const hasIntraday = useAppStore(() => isTimeframeAvailable(symbol, 'intraday'))

@@ -7,14 +7,16 @@ import { requestLogin } from '#features/account/requestLogin.ts'
 import { useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
 import { timeframeClassOf } from '#market-data/bars/options.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useIsExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 
 /** Says how current a chart of minutes or hours is, unless it is live. */
 export function FreshnessItem() {
   const timeframe = useAppStore(selectActiveTimeframe)
-  // The intraday view reads its minutes past the bar service, which therefore knows nothing of their age.
-  const enabled = timeframe !== 'intraday' && timeframeClassOf(timeframe) === 'intraday'
+  const isFed = useIsExternalFeedChart(useAppStore((state) => chartIdOf(state.activeChartIndex)))
+  // The minutes of the intraday view, a question and a review come past the bar service, which cannot tell their age.
+  const enabled = timeframe !== 'intraday' && timeframeClassOf(timeframe) === 'intraday' && !isFed
   const { freshnessTag: tag } = useMarketDataStatus({ enabled })
   if (!enabled || !tag || tag.level === 'realtime') return null
   return (

@@ -149,7 +149,7 @@ function drawPlayer(brush: Brush, { name, tags, honor }: PosterModel, avatar: Ca
   const nameX = x + radius + 16
   const honorWidth = honor ? drawHonor(brush, honor, y) + 24 : 0
   const maxWidth = RIGHT - nameX - honorWidth
-  brush.write(name, nameX, tags ? y - 2 : y + 10, { size: 28, smallest: 18, weight: 600, maxWidth })
+  brush.write(name, nameX, tags ? y - 2 : y + 10, { size: 28, smallest: 15, weight: 600, maxWidth })
   if (tags) brush.write(tags, nameX, y + 24, { size: 18, smallest: 14, color: COLORS.muted, maxWidth })
   return y + radius
 }

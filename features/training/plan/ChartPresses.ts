@@ -97,7 +97,8 @@ export class ChartPresses extends Owner {
     const area = plotAreaOf(this.chart)
     if (!area) return null
     const { y } = this.coords.getCanvasCoords(event)
-    const price = this.chart.controller.getViewport().yToPrice(clamp(y, area.top, area.bottom))
+    // On the lower edge itself a line no longer shows, and could not be taken back.
+    const price = this.chart.controller.getViewport().yToPrice(clamp(y, area.top, area.bottom - 1))
     return Number.isFinite(price) && price > 0 ? price : null
   }
 

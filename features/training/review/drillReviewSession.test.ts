@@ -3,6 +3,7 @@ import { openTestRun } from '#packages/core/training/training.testing.ts'
 import type { DrillReview } from '#packages/core/wire/drills.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { getActiveDrillReview } from '#state/workspace/replay/useDrillReviewStore.ts'
+import { blindQuestionOf } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { eventually } from '#tools/testing/eventually.ts'
 import { exitDrillReview, REVIEW_CHART_ID, startDrillReview } from './drillReviewSession.ts'
@@ -31,6 +32,20 @@ function reviewOf(questionNo: number): DrillReview {
     durationMs: 0,
   }
 }
+
+test.each([
+  { name: 'names its instrument', symbol: reviewOf(3).symbol, hiddenNo: undefined },
+  {
+    name: 'stays hidden with its dates while others play it',
+    symbol: { name: '', code: 'Q3', market: 'SH' },
+    hiddenNo: 3,
+  },
+] as const)('a reviewed question $name', ({ symbol, hiddenNo }) => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  startDrillReview({ review: { ...reviewOf(3), symbol }, mode: 'static' })
+  expect(blindQuestionOf(0)?.questionNo).toBe(hiddenNo)
+  exitDrillReview()
+})
 
 const shownCode = () => useAppStore.getState().getChartSession(REVIEW_CHART_ID).symbol?.code
 

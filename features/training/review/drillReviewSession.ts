@@ -93,7 +93,7 @@ export function startDrillReview({ review, mode, focusRoundNo = null }: ReviewSt
     else forgetTrainedChartSymbol(REVIEW_CHART)
     return false
   }
-  showOpenly(review)
+  nameChart(review)
   setDrillTimeframeProvider(switchReviewTimeframe)
   watch.set(watchChart())
   void addHistory(review.id, FIRST_TIMEFRAME)
@@ -234,12 +234,15 @@ function symbolOf({ questionNo, market }: DrillReview): StockInfo {
   return { code: `Q${questionNo}`, name: '', market, type: 'stock', supportedIntervals: [...DRILL_TIMEFRAMES] }
 }
 
-/** The chart has the question's own code, and everything that follows it names the instrument. */
-function showOpenly({ questionNo, symbol, bars, startIndex }: DrillReview): void {
+/**
+ * The chart has the question's own code, and everything that follows it names the instrument. The day's question stays
+ * hidden until the day closes, together with its dates, which are not the true ones.
+ */
+function nameChart({ questionNo, symbol, bars, startIndex }: DrillReview): void {
   const { setTrainingBlind, revealTrainingBlind } = useTrainingBlindStore.getState()
   const anchorTime = bars.items[startIndex]!.time
   setTrainingBlind({ active: true, chartIndex: REVIEW_CHART, questionNo, anchorTime, symbolCode: `Q${questionNo}` })
-  revealTrainingBlind({ ...symbol, type: 'stock' })
+  if (symbol.name) revealTrainingBlind({ ...symbol, type: 'stock' })
 }
 
 function watchChart() {
