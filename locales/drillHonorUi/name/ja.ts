@@ -1,7 +1,7 @@
 export default {
-  month_champion: '月間チャンピオン',
-  week_champion: '週間チャンピオン',
-  day_champion: '日間チャンピオン',
+  month_champion: '月間王者',
+  week_champion: '週間王者',
+  day_champion: '日間王者',
   month_top3: '月間トップ3',
   week_top3: '週間トップ3',
   season_league: 'シーズンリーグ',
