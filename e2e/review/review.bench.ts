@@ -71,7 +71,7 @@ async function reopenMarketStep() {
   )
   const changeMs = await timeOf(() => stops[0]!.click(), isMarketShown)
   await timeOf(
-    () => query('.review-header button:last-of-type')!.click(),
+    () => query('.review-header__actions > button:last-of-type')!.click(),
     () => !isMarketShown(),
   )
   const reopenedMs = performance.now()

@@ -68,12 +68,12 @@ export function useAiCanvasAvailable(enabled = true): boolean | null {
   return aiProbe === 'done' || (aiProbe === 'idle' && !isWanted) ? true : null
 }
 
-/** How the window shows the review of a market. The mode is null until that is known. */
+/** How the window shows the review of a market. The mode is null until that is known: the steps need no answer. */
 export function useReviewMode(market: ReviewMarket, enabled = true): { mode: ReviewMode | null; aiAvailable: boolean } {
   const isAvailable = useAiCanvasAvailable(enabled)
   const mode = useReviewModeStore((state) => state.mode)
   if (!supportsAiReviewMode(market)) return { mode: 'classic', aiAvailable: false }
-  if (isAvailable === null) return { mode: null, aiAvailable: false }
+  if (isAvailable === null) return { mode: mode === 'classic' ? mode : null, aiAvailable: false }
   return { mode: isAvailable ? mode : 'classic', aiAvailable: isAvailable }
 }
 
