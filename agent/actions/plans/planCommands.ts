@@ -89,20 +89,26 @@ async function rollbackPlan(
 ): Promise<ActionCommandResult> {
   const failed = turnActions(plan)[failedIndex]!
   let [turn, isComplete] = [plan, true]
+  const takeBack = async (step: AgentAction) => {
+    const outcome = await runPlanStep(turn, step, 'undo', context)
+    turn = outcome.turn
+    isComplete &&= outcome.error === undefined
+  }
   for (const { id } of turnActions(plan)
     .slice(0, failedIndex + 1)
     .toReversed()) {
     const step = findStep(turn, id)!
     // A step that was cancelled on another device may have changed something here.
     if (step.state !== 'applied' && !actionViewOf(focusPlanStep(turn, id)).canCleanup) continue
-    const outcome = await runPlanStep(turn, step, 'undo', context)
-    turn = outcome.turn
-    isComplete &&= outcome.error === undefined
+    await takeBack(step)
   }
   if (turnActions(turn).some(({ state }) => state === 'pending')) {
     const body = { reason: 'step_failed', actionId: failed.id }
     const told = await chartAgentApi.cancelTurn(turn.id, context.signal, body).catch(() => undefined)
     if (told && isPlanTurn(told)) turn = toActionTurn(told)
+    // The service has done the step, and only its answer was lost.
+    const late = findStep(turn, failed.id)
+    if (late?.state === 'applied') await takeBack(late)
   }
   const reason = error || t(`chartAgent.plan.failed`)
   const key = isComplete ? 'rolledBack' : 'rollbackIncomplete'

@@ -12,7 +12,7 @@ import { executePlan, undoPlan } from './planCommands.ts'
 /** The steps that have changed something, in the order in which they did. */
 let done: string[] = []
 /** What each of these does goes wrong. */
-let faults: Record<string, 'execute' | 'undo' | 'overtaken'> = {}
+let faults: Record<string, 'execute' | 'undo' | 'overtaken' | 'lost'> = {}
 
 const withState = (turn: ActionTurn, state: ActionState) => {
   return { turn: { ...turn, action: { ...turn.action!, state } }, receiptPending: false }
@@ -46,6 +46,7 @@ beforeAll(() =>
         const { id } = turn.action!
         if (faults[id] === 'execute') return withState(turn, 'failed')
         done.push(id)
+        if (faults[id] === 'lost') throw new Error('No answer')
         if (faults[id] === 'overtaken') return { ...withState(turn, 'cancelled'), error: 'Cancelled elsewhere' }
         return withState(turn, 'applied')
       },
@@ -97,6 +98,15 @@ test('when a step fails, those before it are taken back and those after it are g
 
   faults = { 3: 'overtaken' }
   await executePlan(openPlan(), context)
+  expect(done).toEqual([])
+
+  faults = { 3: 'lost' }
+  const unanswered = openPlan()
+  const actions = unanswered.actions!.map(
+    (step) => ({ ...step, state: step.id === '3' ? 'applied' : 'cancelled' }) as const,
+  )
+  vi.mocked(chartAgentApi.cancelTurn).mockResolvedValue({ ...unanswered, actions })
+  await executePlan(unanswered, context)
   expect(done).toEqual([])
 
   faults = { 1: 'undo', 3: 'execute' }

@@ -80,6 +80,14 @@ test('a position that was traded since the answer keeps its trades', async () =>
     expect([late.outcome(), look().held]).toEqual(['failed review_changed', ['AAPL 10 @100']])
   }
   const current = { ...held, expectedRevision: review().holdings[0]!.revision! }
+  const twice = change([
+    op('AAPL', { op: 'update_holding', quantity: 20, ...current }),
+    op('AAPL', { op: 'update_holding', stopLoss: 90, ...current }),
+  ])
+  await twice.execute()
+  expect([twice.outcome(), look().held]).toEqual(['applied applied review_changed', ['AAPL 20 @100']])
+  await twice.undo()
+  current.expectedRevision = review().holdings[0]!.revision!
   const last = change([op('AAPL', { op: 'remove_holding', ...current })])
   await last.execute()
   expect(look().held).toEqual([])

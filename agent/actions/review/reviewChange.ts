@@ -32,8 +32,9 @@ export const reviewChangeKit = createJournaledActionKit<ReviewChange, ReviewUndo
     const { openReview, prepareRow, tellRows } = await loadRows()
     const day = await openReview(payload.date)
     assertIdentity()
+    const written = new Set<string>()
     const rows = payload.ops.map((op, index) => {
-      return prepareRow({ index, op, plan: plans[index]!, stock: stocks[index], actionId: action.id, day })
+      return prepareRow({ index, op, plan: plans[index]!, stock: stocks[index], actionId: action.id, day, written })
     })
     const before = rows.map((row) => row.before)
     if (rows.some(({ write }) => write)) await begin(before)

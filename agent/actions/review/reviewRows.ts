@@ -59,6 +59,8 @@ interface Row {
   stock: StockInfo | undefined
   actionId: string
   day: OpenDay
+  /** The positions that earlier rows of the change write. */
+  written: Set<string>
 }
 
 type OpenDay = ReviewDay & { isWritable: boolean }
@@ -134,13 +136,18 @@ function prepareDayRow({ index, op, plan, stock, day: { date, market } }: Row): 
   }
 }
 
-function prepareHoldingRow({ index, op, plan, stock, actionId }: Row): PreparedRow {
+function prepareHoldingRow({ index, op, plan, stock, actionId, written }: Row): PreparedRow {
   const held = stock ? openHoldingOf(review().holdings, stock) : null
   if (op.op !== 'add_holding' && !held) return decided(index, 'skipped', 'holding_missing')
   // Whoever has traded since the answer would lose that.
   const isAsAnswered = held ? held.id === op.holdingId && (held.revision ?? 1) === op.expectedRevision : !op.holdingId
   const isChosenNow = op.resolution === 'ambiguous'
   if (!isAsAnswered && !(isChosenNow && !held)) return decided(index, 'failed', 'review_changed')
+
+  // Both rows would start from the same figures, so the second would undo the first.
+  const symbol = toQualifiedCode(stock!)
+  if (written.has(symbol)) return decided(index, 'failed', 'review_changed')
+  written.add(symbol)
 
   const id = held?.id ?? `h-${actionId}-${index}`
   const targets: Target[] = [{ kind: 'holding', id, state: held }]

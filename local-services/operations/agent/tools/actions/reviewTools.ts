@@ -63,6 +63,10 @@ export const updateReview = defineTool({
     const nowMs = reading.markets.read((_market, timeMs) => timeMs)
     const holdings = new StoredLedger(reading.docs, () => nowMs).holdings()
     const ops = rows.map((row) => toOp(row, holdings, reading))
+    const held = ops.flatMap(({ op, instrument }) => (op.endsWith('_holding') && instrument?.instrumentId) || [])
+    if (new Set(held).size < held.length) {
+      throw new ToolRefusal('invalid_arguments', 'A position may have only one row. Put all of its figures there.')
+    }
     return {
       data: { proposed: ops, happens: 'after the click of the user, who may correct it' },
       proposal: { type: 'review_change', payload: { reviewChange: { date: reviewMarketToday(nowMs), ops } }, quote },
