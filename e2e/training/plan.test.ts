@@ -39,15 +39,26 @@ test('a plan is drawn on the chart, moved, typed and played', async () => {
 
   const target = await pointAt(page, 0.5)
   await page.mouse.dblclick(target.x, target.y)
-  const typed = ((await priceOf(page, 'entry')) * 1.05).toFixed(2)
+  // Both exits lie further off than a day can move, so that the next open is between them in every question.
+  const entry = await priceOf(page, 'entry')
+  const typed = (entry * 1.5).toFixed(2)
   await page.getByRole('textbox', { name: 'Price: Target' }).fill(typed)
   await page.keyboard.press('Enter')
-  await expect.poll(() => priceOf(page, 'target')).toBe(Number(typed))
+  await button(page, `Target ${typed}`).waitFor()
+  await button(page, /^Stop \d/).click()
+  await page.getByRole('textbox', { name: 'Price: Stop' }).fill((entry * 0.6).toFixed(2))
+  await page.keyboard.press('Enter')
+  await button(page, `Stop ${(entry * 0.6).toFixed(2)}`).waitFor()
   await photograph(page, 'plan/typed')
 
   await page.getByRole('radio', { name: 'Next open' }).click()
-  await button(page, 'Step forward').click()
-  await page.getByText(/^Long 100% · Held/).waitFor()
+  await page.getByRole('radio', { name: 'Next open', checked: true }).waitFor()
+  // On a day that is locked at its limit, the order waits for the next.
+  const held = page.getByText(/^Long 100% · Held/)
+  for (let day = 1; !(await held.isVisible()); day++) {
+    await button(page, 'Step forward').click()
+    await page.getByText(`Day ${day} of 20`).waitFor()
+  }
   await page.locator('.training-trade-overlay__mark--B').waitFor()
   await photograph(page, 'plan/filled')
 })

@@ -10,6 +10,9 @@ const lastBarTime = (page: Page) =>
     return time[length - 1]!
   })
 
+const showCharts = (page: Page, cols: number) =>
+  page.evaluate((count) => workspaceState().setChartLayout({ rows: 1, cols: count }), cols)
+
 test('a finished question is shown as a whole, played again, and left for what the chart showed before', async () => {
   const page = await openChart('/', { viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 })
   await finishQuestion(page)
@@ -23,6 +26,11 @@ test('a finished question is shown as a whole, played again, and left for what t
   await button(page, 'Review').click()
   await page.getByRole('group', { name: 'Review', exact: true }).waitFor()
   await photograph(page, 'review/static')
+  // With other charts beside it, the chart's own head names the instrument too, not the question's code.
+  const name = await page.locator('.drill-review__title').innerText()
+  await showCharts(page, 2)
+  await page.locator('.chart-cell__instrument').getByText(name, { exact: true }).waitFor()
+  await showCharts(page, 1)
   const end = await lastBarTime(page)
   await page.getByRole('radio', { name: 'Bar by bar' }).click()
   // It plays by itself, until somebody takes hold of it.

@@ -84,21 +84,22 @@ export class PlanOperations extends Owner {
     this.dock.say(null)
   }
 
-  handleSideChange(side: TrainingSide): void {
-    const { side: before, entryMode } = this.view.getState()
+  async handleSideChange(side: TrainingSide): Promise<void> {
+    const { side: before } = this.view.getState()
     const isOther = before !== null && before !== side
-    if (isOther && !this.withdrawPlan()) return
     this.dock.playback.setPlaying(false)
+    if (isOther && !(await this.withdrawPlan())) return
+    const { entryMode } = this.view.getState()
     const prices = isOther ? NO_PRICES : pricesOf(this.view.getState())
     this.view.setState({ side, ...prices, pickMode: nextMissingKind(prices, entryMode) })
     this.dock.say(null)
   }
 
-  handleEntryModeChange(entryMode: PlanEntryMode): void {
-    const state = this.view.getState()
-    if (entryMode === state.entryMode || !this.withdrawPlan()) return
+  async handleEntryModeChange(entryMode: PlanEntryMode): Promise<void> {
+    if (entryMode === this.view.getState().entryMode) return
     this.dock.playback.setPlaying(false)
-    const prices = { ...pricesOf(state), entry: null }
+    if (!(await this.withdrawPlan())) return
+    const prices = { ...pricesOf(this.view.getState()), entry: null }
     this.view.setState({ entryMode, ...prices, pickMode: nextMissingKind(prices, entryMode) })
     this.dock.say(null)
   }
@@ -132,9 +133,9 @@ export class PlanOperations extends Owner {
     this.dock.say(null)
   }
 
-  clearPlan(): void {
+  async clearPlan(): Promise<void> {
     this.dock.playback.setPlaying(false)
-    if (this.withdrawPlan()) this.view.setState(NOTHING_CHOSEN)
+    if (await this.withdrawPlan()) this.view.setState(NOTHING_CHOSEN)
   }
 
   stableOpenSizeChange(percent: number): void {
@@ -204,8 +205,11 @@ export class PlanOperations extends Owner {
   }
 
   /** Takes a plan back that has not filled yet. Returns false when that was refused. */
-  private withdrawPlan(): boolean {
+  private async withdrawPlan(): Promise<boolean> {
+    // The plan itself may still be on its way to the service.
+    while (this.dock.isServerRun && isDrillQueueBusy()) await waitDrillQueueIdle()
     const { run } = this.dock
+    if (this.isDisposed) return false
     if (run?.status !== 'active' || !run.plan || run.position) return true
     return this.dock.tryTrainingCommand({ type: 'clear_plan' })
   }

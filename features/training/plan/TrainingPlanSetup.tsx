@@ -40,13 +40,13 @@ export function TrainingPlanSetup({ dock, run, shown }: TrainingPlanSetupProps) 
           aria-label={text('sideAria')}
           value={side ?? undefined}
           options={SIDES.map((value) => ({ value, label: t(`miscUi.training.side.${value}`) }))}
-          onChange={(value) => plan.handleSideChange(value)}
+          onChange={(value) => void plan.handleSideChange(value)}
         />
         <Segmented
           aria-label={text('entryModeAria')}
           value={entryMode}
           options={ENTRY_MODES.map(({ value, text: name }) => ({ value, label: text(name) }))}
-          onChange={(value) => plan.handleEntryModeChange(value)}
+          onChange={(value) => void plan.handleEntryModeChange(value)}
         />
       </div>
       <PriceRows dock={dock} run={run} shown={shown} />
@@ -85,7 +85,7 @@ export function TrainingPlanSetup({ dock, run, shown }: TrainingPlanSetupProps) 
           <p role="status">{t('miscUi.training.panel.readyHint')}</p>
         )}
         {hasChosen && (
-          <Button variant="ghost" onClick={() => plan.clearPlan()}>
+          <Button variant="ghost" onClick={() => void plan.clearPlan()}>
             {text('clearPlan')}
           </Button>
         )}

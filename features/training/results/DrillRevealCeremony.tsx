@@ -11,6 +11,9 @@ interface DrillRevealCeremonyProps {
   actions: ReactNode
 }
 
+/** On a phone, the button that ends a question lies far below its result. */
+const bringIntoView = (result: HTMLElement | null) => result?.scrollIntoView({ block: 'nearest' })
+
 /** What a question was worth, once it has ended. Its parts come in one after the other. */
 export function DrillRevealCeremony({
   questionReturn,
@@ -26,7 +29,7 @@ export function DrillRevealCeremony({
       ? t('drillSessionUi.endNoTrade')
       : t('miscUi.training.facts.sessionShort', { count: roundCount }))
   return (
-    <section className="drill-reveal" aria-label={t('drillSessionUi.reveal.aria')}>
+    <section ref={bringIntoView} className="drill-reveal" aria-label={t('drillSessionUi.reveal.aria')}>
       <p style={step(0)}>{t('drillSessionUi.endTitle')}</p>
       <strong style={step(1)} data-tone={questionReturn === null ? 'none' : returnTone(questionReturn)}>
         {formatTrainingPercent(questionReturn ?? 0)}
