@@ -1,3 +1,4 @@
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -14,7 +15,9 @@ export function startReviewSync(): Release {
   const send = async () => {
     await afterFirstBars()
     if (!isSignedIn() || readStoredJson(OWED_KEY) !== true) return
-    const { useReviewWorkspaceStore } = await import('#state/review/useReviewWorkspaceStore.ts')
+    const { useReviewWorkspaceStore } = await importUntilLoaded(
+      () => import('#state/review/useReviewWorkspaceStore.ts'),
+    )
     await useReviewWorkspaceStore.getState().hydrateFromCloud()
   }
   return releaseAll(

@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
-import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** What the training button says of the day's question. The page's start imports this file, so it loads no other. */
@@ -17,17 +18,10 @@ onStartFresh(() => useOfficialBadge.setState({ badge: null }))
 /** Keeps the badge true while somebody is signed in. The first chart does not wait for it. */
 export function useOfficialBadgeDuty(): void {
   useEffect(() => {
-    let release: Release | undefined
-    let isOver = false
-    const start = async () => {
-      await afterFirstBars()
-      const { startOfficialBadge } = await import('./officialLobbyBadge.ts')
-      if (!isOver) release = startOfficialBadge()
-    }
-    void start()
-    return () => {
-      isOver = true
-      release?.()
-    }
+    const duty = new Owner()
+    void afterFirstBars()
+      .then(() => importUntilLoaded(() => import('./officialLobbyBadge.ts')))
+      .then(({ startOfficialBadge }) => duty.isDisposed || duty.own(startOfficialBadge()))
+    return () => duty.dispose()
   }, [])
 }
