@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { isOffline, onReachabilityChange, serviceFetch } from './reachability.ts'
 
-test('an answer outweighs the browser’s flag until the flag falls anew', async () => {
+test('an answer to what was asked since outweighs the browser’s flag, until the flag falls anew', async () => {
   const network = { onLine: true }
   vi.stubGlobal('navigator', network)
   vi.stubGlobal('fetch', () => Promise.resolve(new Response()))
@@ -9,8 +9,10 @@ test('an answer outweighs the browser’s flag until the flag falls anew', async
   const onChange = vi.fn()
   onTestFinished(onReachabilityChange(onChange))
 
-  await serviceFetch('/api/')
+  const sentBefore = serviceFetch('/api/')
   network.onLine = false
+  expect(isOffline()).toBe(true)
+  await sentBefore
   expect(isOffline()).toBe(true)
   await serviceFetch('/api/')
   expect({ isOffline: isOffline(), changes: onChange.mock.calls.length }).toEqual({ isOffline: false, changes: 1 })

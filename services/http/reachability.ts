@@ -1,5 +1,5 @@
 // Whether the page is cut off from its services. The browser's own flag tells only whether the machine has a network, and
-// the services may run on that machine. So an answer that comes after the flag has fallen outweighs it.
+// the services may run on that machine. So the answer to a request that was sent after the flag had fallen outweighs it.
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -11,15 +11,22 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 const PROBE_INTERVAL_MS = 10_000
 
 const changes = new Listeners<[]>('reachability', createLogger('Reachability'))
-let answerCount = 0
-/** The number of answers at the moment that the flag fell. */
-let answersAtFall: number | undefined
-onStartFresh(() => (answersAtFall = undefined))
+
+/** From the fall of the browser's flag to its rise. */
+interface Outage {
+  hasAnswer: boolean
+}
+let outage: Outage | undefined
+onStartFresh(() => (outage = undefined))
+
+function currentOutage(): Outage | undefined {
+  if (globalThis.navigator?.onLine !== false) outage = undefined
+  else outage ??= { hasAnswer: false }
+  return outage
+}
 
 export function isOffline(): boolean {
-  if (globalThis.navigator?.onLine !== false) answersAtFall = undefined
-  else answersAtFall ??= answerCount
-  return answerCount === answersAtFall
+  return currentOutage()?.hasAnswer === false
 }
 
 export function onReachabilityChange(listener: () => void): Release {
@@ -28,10 +35,12 @@ export function onReachabilityChange(listener: () => void): Release {
 
 /** How the page calls its services. Every answer counts, a refusal too. */
 export const serviceFetch: typeof fetch = async (input, init) => {
+  const sentDuring = currentOutage()
   const response = await fetch(input, init)
-  const wasOffline = isOffline()
-  answerCount++
-  if (wasOffline) changes.emit()
+  if (sentDuring?.hasAnswer === false) {
+    sentDuring.hasAnswer = true
+    changes.emit()
+  }
   return response
 }
 
@@ -44,7 +53,7 @@ export function watchReachability(probe: () => Promise<unknown>): Release {
     timer.start(PROBE_INTERVAL_MS, look)
   }
   const follow = () => {
-    isOffline()
+    currentOutage()
     changes.emit()
     look()
   }
