@@ -66,8 +66,8 @@ export const HELP_MENU: readonly HelpRow[] = [
     id: 'teach-videos',
     when: hasTeachVideos,
     icon: CirclePlay,
-    labelKey: 'panelExtras.teachVideo.title',
-    descriptionKey: 'panelExtras.teachVideo.description',
+    labelKey: 'chrome.lazyFallbacks.teachVideo',
+    descriptionKey: 'configUi.onboarding.teachVideoDesc',
     run: () => eventBus.emit('open-teach-video-modal'),
   },
   {

@@ -39,7 +39,7 @@ export const DAILY_BRIEF_SCREEN: LazyScreen<ModalProps> = lazyScreen(
 export const TEACH_VIDEO_SCREEN: LazyScreen<ModalProps> = lazyScreen(
   () => import('#features/education/videos/TeachVideoModal.tsx'),
   'TeachVideos',
-  'panelExtras.teachVideo.title',
+  'chrome.lazyFallbacks.teachVideo',
 )
 
 export const REVIEW_SCREEN: LazyScreen<ModalProps> = lazyScreen(
@@ -123,7 +123,7 @@ export const MODALS: readonly ModalRow[] = [
     screen: TEACH_VIDEO_SCREEN,
     useIsOpen: () => useTeachVideoRequest(({ request }) => request !== null),
     close: closeTeachVideos,
-    loadingKey: 'panelExtras.teachVideo.title',
+    loadingKey: 'chrome.lazyFallbacks.teachVideo',
   },
   {
     id: 'support',

@@ -25,11 +25,11 @@ const DOCKS: readonly DockRow[] = [
     id: 'drawing-tools',
     side: 'left',
     when: ({ isNarrow }) => !isNarrow,
-    labelKey: 'configUi.drawing.title',
+    labelKey: 'shellUi.mainLayout.drawingToolbarAria',
     screen: lazyScreen(
       () => import('#features/drawings/toolbar/DrawingToolbar.tsx'),
       'DrawingToolbar',
-      'configUi.drawing.title',
+      'shellUi.mainLayout.drawingToolbarAria',
     ),
   },
   {

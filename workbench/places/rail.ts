@@ -144,7 +144,7 @@ export const RAIL: readonly RailRow[] = [
     id: 'teachVideo',
     group: 'support',
     when: hasTeachVideos,
-    labelKey: 'panelExtras.teachVideo.title',
+    labelKey: 'chrome.lazyFallbacks.teachVideo',
     icon: CirclePlay,
     run: () => eventBus.emit('open-teach-video-modal'),
     opens: TEACH_VIDEO_SCREEN,

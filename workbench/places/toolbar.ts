@@ -193,14 +193,14 @@ export const TOOLBAR: readonly ControlRow[] = [
     group: 'canvas',
     narrow: 'top',
     when: ({ isNarrow }) => isNarrow,
-    labelKey: 'configUi.drawing.title',
+    labelKey: 'shellUi.mainLayout.drawingToolbarAria',
     icon: Pencil,
     guideTarget: 'drawing-toolbar',
     menuRole: 'dialog',
     menu: lazyScreen(
       () => import('#features/drawings/phone/MobileDrawingControls.tsx'),
       'MobileDrawingControls',
-      'configUi.drawing.title',
+      'shellUi.mainLayout.drawingToolbarAria',
     ),
   },
   {

@@ -36,9 +36,9 @@ export async function confirmTrainingExit(reason: TrainingExitReason): Promise<b
   const { confirmDialog } = await import('#app/kit/dialog/confirm/confirmDialog.ts')
   const { hasPosition } = useAppStore.getState().replayTrainingGuard
   const isConfirmed = await confirmDialog({
-    title: t('chartUi.chartShell.exitTrainingTitle'),
-    message: t(`chartUi.replay.shell.${hasPosition ? 'guardPositionSettleNote' : 'guardQuestionNote'}`),
-    confirmText: t('chartUi.chartShell.exitTraining'),
+    title: t('miscUi.training.dock.nextConfirmTitle'),
+    message: t(hasPosition ? 'chartUi.replay.shell.guardPositionSettleNote' : 'miscUi.training.dock.nextConfirmMsg'),
+    confirmText: t('miscUi.training.dock.nextConfirmOk'),
     cancelText: t('chartUi.replay.shell.guardCancel'),
     summary: settleSummary?.() ?? [],
     variant: 'warning',

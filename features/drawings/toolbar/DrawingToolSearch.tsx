@@ -41,7 +41,7 @@ export function DrawingToolSearch({ onPicked }: { onPicked: () => void }) {
         onKeyDown={pickFirst}
       />
       {tools.length > 0 ? (
-        <div role="menu" aria-label={t('configUi.drawing.title')}>
+        <div role="menu" aria-label={t('shellUi.mainLayout.drawingToolbarAria')}>
           <DrawingToolMenuSection tools={tools} onPicked={onPicked} />
         </div>
       ) : (

@@ -58,7 +58,7 @@ export function TeachVideoModal({ open, initialCategory, autoPlay = false, onClo
     <TitledDialog
       open={open}
       onOpenChange={onClose}
-      title={playing?.title ?? t('panelExtras.teachVideo.title')}
+      title={playing?.title ?? t('chrome.lazyFallbacks.teachVideo')}
       size="lg"
       className="teach-videos"
     >

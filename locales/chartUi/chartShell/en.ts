@@ -2,8 +2,6 @@ export default {
   countdownDaysClock: '{days}d {clock}',
   countdownOpensIn: 'Opens in {time}',
   countdownOpensInDays: 'Opens in {days}d',
-  exitTrainingTitle: 'End this training?',
-  exitTraining: 'End training',
   switchingTimeframe: 'Switching timeframe…',
   switchTimeframe: 'Switch timeframe',
   currentTimeframe: 'Timeframe: {label}',

@@ -2,8 +2,6 @@ export default {
   countdownDaysClock: '{days}日 {clock}',
   countdownOpensIn: '開始まで{time}',
   countdownOpensInDays: '{days}日後に開始',
-  exitTrainingTitle: 'トレーニングを終了しますか？',
-  exitTraining: '終了',
   switchingTimeframe: '時間足を切り替え中…',
   switchTimeframe: '時間足を切り替え',
   currentTimeframe: '時間足：{label}',

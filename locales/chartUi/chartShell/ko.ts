@@ -2,8 +2,6 @@ export default {
   countdownDaysClock: '{days}일 {clock}',
   countdownOpensIn: '개장까지 {time}',
   countdownOpensInDays: '{days}일 후 개장',
-  exitTrainingTitle: '트레이닝을 종료할까요?',
-  exitTraining: '종료',
   switchingTimeframe: '주기 전환 중…',
   switchTimeframe: '주기 전환',
   currentTimeframe: '주기: {label}',

@@ -2,8 +2,6 @@ export default {
   countdownDaysClock: '{days}天 {clock}',
   countdownOpensIn: '距开盘 {time}',
   countdownOpensInDays: '{days}天后开盘',
-  exitTrainingTitle: '结束本次训练？',
-  exitTraining: '结束训练',
   switchingTimeframe: '正在切换周期…',
   switchTimeframe: '切换周期',
   currentTimeframe: '当前周期：{label}',

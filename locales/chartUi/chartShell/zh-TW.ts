@@ -2,8 +2,6 @@ export default {
   countdownDaysClock: '{days}天 {clock}',
   countdownOpensIn: '距開盤 {time}',
   countdownOpensInDays: '{days}天後開盤',
-  exitTrainingTitle: '結束本次訓練？',
-  exitTraining: '結束訓練',
   switchingTimeframe: '正在切換週期…',
   switchTimeframe: '切換週期',
   currentTimeframe: '目前週期：{label}',

@@ -2,7 +2,6 @@ export default {
   shell: {
     guardCancel: 'Keep training',
     guardPositionSettleNote: 'The open position is closed at the current price, and the question ends.',
-    guardQuestionNote: 'The question ends, and you cannot go on with it later.',
     timeframeNoHistory: 'That timeframe has no bars for this moment, so the replay stays on the previous one',
     timeframeTrainingUnfinished:
       'No bar of that timeframe has closed since training began, so the replay stays on the previous one',

@@ -2,7 +2,6 @@ export default {
   shell: {
     guardCancel: '続ける',
     guardPositionSettleNote: '保有中のポジションを現在値で決済し、問題を終了します。',
-    guardQuestionNote: '問題を終了します。あとから続きはできません。',
     timeframeNoHistory: 'この時点のデータがないため、元の時間足に戻しました',
     timeframeTrainingUnfinished: 'トレーニング開始後に確定した足がないため、元の時間足に戻しました',
   },

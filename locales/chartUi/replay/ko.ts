@@ -2,7 +2,6 @@ export default {
   shell: {
     guardCancel: '계속하기',
     guardPositionSettleNote: '열린 포지션을 현재가에 청산하고 문제를 끝냅니다.',
-    guardQuestionNote: '문제가 끝나며, 나중에 이어서 할 수 없습니다.',
     timeframeNoHistory: '이 시점의 봉이 없어 이전 주기로 돌아갔습니다',
     timeframeTrainingUnfinished: '트레이닝 시작 후 완성된 봉이 없어 이전 주기로 돌아갔습니다',
   },

@@ -2,7 +2,6 @@ export default {
   shell: {
     guardCancel: '继续训练',
     guardPositionSettleNote: '未平的仓位会按现价平掉，本题随即结束。',
-    guardQuestionNote: '本题随即结束，之后无法继续。',
     timeframeNoHistory: '该周期在当前回放位置没有 K 线，已回到原周期',
     timeframeTrainingUnfinished: '训练开始后该周期还没有走完一根 K 线，已回到原周期',
   },

@@ -2,7 +2,6 @@ export default {
   shell: {
     guardCancel: '繼續訓練',
     guardPositionSettleNote: '未平的部位會按現價平倉，本題隨即結束。',
-    guardQuestionNote: '本題隨即結束，之後無法繼續。',
     timeframeNoHistory: '此週期在目前回放位置沒有 K 棒，已回到原週期',
     timeframeTrainingUnfinished: '訓練開始後該週期還沒有走完一根 K 棒，已回到原週期',
   },

@@ -1,5 +1,4 @@
 export default {
-  title: 'Drawing tools',
   groupTooltip: '{label} · Double-click to keep drawing',
   derivedAxisUnsupported: 'This chart type does not support drawings',
   collapse: 'Collapse drawing tools',

@@ -1,5 +1,4 @@
 export default {
-  title: '描画ツール',
   groupTooltip: '{label} · ダブルクリックで連続描画',
   derivedAxisUnsupported: 'このチャートの種類では描画できません',
   collapse: '描画ツールを折りたたむ',

@@ -1,5 +1,4 @@
 export default {
-  title: '드로잉 도구',
   groupTooltip: '{label} · 더블클릭하면 연속 그리기',
   derivedAxisUnsupported: '이 차트 유형에서는 그릴 수 없습니다',
   collapse: '드로잉 도구 접기',

@@ -1,5 +1,4 @@
 export default {
-  title: '绘图工具',
   groupTooltip: '{label} · 双击可连续绘图',
   derivedAxisUnsupported: '当前图表类型不支持绘图',
   collapse: '收起绘图工具',

@@ -1,5 +1,4 @@
 export default {
-  title: '繪圖工具',
   groupTooltip: '{label} · 按兩下可連續繪圖',
   derivedAxisUnsupported: '目前圖表類型不支援繪圖',
   collapse: '收合繪圖工具',

@@ -14,4 +14,5 @@ export default {
   whatsNewDesc: 'Notes on the latest release',
   ticketsDesc: 'Write down a request, a bug or a question',
   educationDesc: 'Learn patterns, and find them on your chart',
+  teachVideoDesc: 'One feature in less than a minute',
 }

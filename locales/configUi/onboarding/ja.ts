@@ -14,4 +14,5 @@ export default {
   whatsNewDesc: '最新リリースの内容',
   ticketsDesc: '要望、不具合、質問を記録',
   educationDesc: '形を学び、自分のチャートで見つける',
+  teachVideoDesc: '1つの機能を1分以内で',
 }

@@ -14,4 +14,5 @@ export default {
   whatsNewDesc: '최신 버전 안내',
   ticketsDesc: '제안, 오류, 질문 남기기',
   educationDesc: '패턴을 배우고 내 차트에서 찾습니다',
+  teachVideoDesc: '기능 하나를 1분 안에',
 }

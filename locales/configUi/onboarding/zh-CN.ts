@@ -14,4 +14,5 @@ export default {
   whatsNewDesc: '最新版本的说明',
   ticketsDesc: '记下建议、问题或疑问',
   educationDesc: '看图认形态，并在你的图表上找到它',
+  teachVideoDesc: '一分钟看懂一个功能',
 }

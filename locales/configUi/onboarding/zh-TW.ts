@@ -14,4 +14,5 @@ export default {
   whatsNewDesc: '最新版本的說明',
   ticketsDesc: '記下建議、問題或疑問',
   educationDesc: '看圖認型態，並在你的圖表上找到它',
+  teachVideoDesc: '一分鐘看懂一個功能',
 }

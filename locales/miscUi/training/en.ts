@@ -186,6 +186,9 @@ export default {
     coachExpand: 'Show the keys',
     revealPastTag: 'Question',
     revealFutureTag: 'Afterwards',
+    nextConfirmTitle: 'End this training?',
+    nextConfirmOk: 'End training',
+    nextConfirmMsg: 'The question ends, and you cannot go on with it later.',
   },
   settings: {
     board: 'Board',

@@ -182,6 +182,9 @@ export default {
     coachExpand: 'キーを表示',
     revealPastTag: '問題',
     revealFutureTag: 'その後',
+    nextConfirmTitle: 'トレーニングを終了しますか？',
+    nextConfirmOk: '終了',
+    nextConfirmMsg: '問題を終了します。あとから続きはできません。',
   },
   settings: {
     board: '市場区分',

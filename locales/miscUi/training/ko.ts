@@ -182,6 +182,9 @@ export default {
     coachExpand: '키 보기',
     revealPastTag: '문제',
     revealFutureTag: '그 후',
+    nextConfirmTitle: '트레이닝을 종료할까요?',
+    nextConfirmOk: '종료',
+    nextConfirmMsg: '문제가 끝나며, 나중에 이어서 할 수 없습니다.',
   },
   settings: {
     board: '시장 구분',

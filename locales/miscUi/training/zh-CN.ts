@@ -182,6 +182,9 @@ export default {
     coachExpand: '显示按键',
     revealPastTag: '题目',
     revealFutureTag: '后续',
+    nextConfirmTitle: '结束本次训练？',
+    nextConfirmOk: '结束训练',
+    nextConfirmMsg: '本题随即结束，之后无法继续。',
   },
   settings: {
     board: '板块',

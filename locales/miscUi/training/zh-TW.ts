@@ -182,6 +182,9 @@ export default {
     coachExpand: '顯示按鍵',
     revealPastTag: '題目',
     revealFutureTag: '後續',
+    nextConfirmTitle: '結束本次訓練？',
+    nextConfirmOk: '結束訓練',
+    nextConfirmMsg: '本題隨即結束，之後無法繼續。',
   },
   settings: {
     board: '板塊',

@@ -1,6 +1,4 @@
 export default {
-  title: 'Teaching videos',
-  description: 'One feature in less than a minute',
   level: 'Level',
   typeAll: 'All',
   typeNovice: 'Beginner',

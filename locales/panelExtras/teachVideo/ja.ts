@@ -1,6 +1,4 @@
 export default {
-  title: '解説動画',
-  description: '1つの機能を1分以内で',
   level: 'レベル',
   typeAll: 'すべて',
   typeNovice: '初級',

@@ -1,6 +1,4 @@
 export default {
-  title: '교육 영상',
-  description: '기능 하나를 1분 안에',
   level: '난이도',
   typeAll: '전체',
   typeNovice: '입문',

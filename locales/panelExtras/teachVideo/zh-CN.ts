@@ -1,6 +1,4 @@
 export default {
-  title: '教学视频',
-  description: '一分钟看懂一个功能',
   level: '难度',
   typeAll: '全部',
   typeNovice: '入门',

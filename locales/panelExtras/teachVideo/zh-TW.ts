@@ -1,6 +1,4 @@
 export default {
-  title: '教學影片',
-  description: '一分鐘看懂一個功能',
   level: '難度',
   typeAll: '全部',
   typeNovice: '入門',

@@ -1,3 +1,4 @@
 export default {
   paneFailed: 'This part could not be shown',
+  drawingToolbarAria: 'Drawing tools',
 }

@@ -1,3 +1,4 @@
 export default {
   paneFailed: 'この部分を表示できませんでした',
+  drawingToolbarAria: '描画ツール',
 }

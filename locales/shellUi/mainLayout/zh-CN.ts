@@ -1,3 +1,4 @@
 export default {
   paneFailed: '此部分未能显示',
+  drawingToolbarAria: '绘图工具',
 }

@@ -1,0 +1,3 @@
+export default {
+  teachVideo: 'Teaching videos',
+}

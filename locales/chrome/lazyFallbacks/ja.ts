@@ -1,0 +1,3 @@
+export default {
+  teachVideo: '解説動画',
+}

@@ -1,0 +1,3 @@
+export default {
+  teachVideo: '교육 영상',
+}

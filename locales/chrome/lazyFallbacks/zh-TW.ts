@@ -1,0 +1,3 @@
+export default {
+  teachVideo: '教學影片',
+}
