@@ -29,9 +29,7 @@ export function AgentPanelHeader({ controller, onBack }: AgentPanelHeaderProps) 
   return (
     <PanelHeader
       leading={
-        onBack && (
-          <IconButton icon={<Icon icon={ArrowLeft} />} aria-label={t('chartAgent.panel.back')} onClick={onBack} />
-        )
+        onBack && <IconButton icon={<Icon icon={ArrowLeft} />} aria-label={t('shellUi.common.back')} onClick={onBack} />
       }
       title={isSignedIn ? <ConversationSwitcher controller={controller} /> : t('chartAgent.title')}
       actions={

@@ -32,13 +32,20 @@ const EXAMPLES: readonly { id: string; when?: (situation: Situation) => boolean 
   { id: 'alertLevel', when: ({ level }) => level !== undefined },
   { id: 'drawLevels' },
   { id: 'volume' },
-  { id: 'timeframes' },
+  { id: 'multiTimeframe' },
   { id: 'rsi' },
   { id: 'chips', when: ({ isAShare }) => isAShare },
   { id: 'announcements', when: ({ isAShare }) => isAShare },
   { id: 'openBoll' },
   { id: 'weekly' },
 ]
+
+/** Questions about an instrument that have a sibling about the chart or the market, which their keys tell apart. */
+const INSTRUMENT_QUESTIONS: Readonly<Record<string, string>> = { analyze: 'analyzeSymbol', news: 'symbolNews' }
+
+export function exampleQuestion(id: string, values: { name: string; level?: string }): string {
+  return t(`chartAgent.empty.example.${INSTRUMENT_QUESTIONS[id] ?? id}`, values)
+}
 
 /** Without an instrument, the questions are about the chart and the market. */
 export function buildExamplePrompts(stock: StockInfo | null, name: string, price = 0): ExamplePrompt[] {
@@ -54,6 +61,6 @@ export function buildExamplePrompts(stock: StockInfo | null, name: string, price
   return EXAMPLES.filter(({ when }) => !when || when(situation)).map(({ id }) => ({
     id,
     label: t(`chartAgent.empty.label.${id}`, values),
-    prompt: t(`chartAgent.empty.example.${id}`, values),
+    prompt: exampleQuestion(id, values),
   }))
 }

@@ -180,7 +180,7 @@ function dailyRows(daily: DailyBasic, t: Translate): Figure[] {
     { label: t('marketIntel.quote.pb'), value: ratio(daily.pb) },
     { label: t('marketIntel.quote.marketCap'), value: marketValueText(daily.totalMv) },
     { label: t('marketIntel.quote.floatCap'), value: marketValueText(daily.circMv) },
-    { label: t('marketIntel.quote.dividendYield'), value: formatPercent2(daily.dvTtm) },
+    { label: t('marketIntel.common.dividendYield'), value: formatPercent2(daily.dvTtm) },
     { label: t('marketIntel.quote.ps'), value: ratio(daily.psTtm ?? daily.ps) },
   ]
 }

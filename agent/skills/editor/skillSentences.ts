@@ -1,9 +1,10 @@
 import { t } from '#app/i18n/i18n.ts'
+import { exampleQuestion } from '#agent/panel/examplePrompts.ts'
 import { slotToken } from '#agent/skills/skillTexts.ts'
 
 /** Ready-made questions, which the examples of the empty panel ask too. */
 const GROUPS = {
-  chart: ['analyze', 'levels', 'timeframes'],
+  chart: ['analyze', 'levels', 'multiTimeframe'],
   figures: ['volume', 'rsi', 'chips'],
   company: ['news', 'announcements'],
 }
@@ -12,7 +13,7 @@ export function skillSentences() {
   return Object.entries(GROUPS).map(([group, ids]) => ({
     label: t(`agentCards.skills.blocks.${group}`),
     sentences: ids.map((id) => ({
-      value: t(`chartAgent.empty.example.${id}`, { name: slotToken() }).trim(),
+      value: exampleQuestion(id, { name: slotToken() }).trim(),
       label: t(`chartAgent.empty.label.${id}`),
     })),
   }))

@@ -7,7 +7,11 @@ export const HOST_LAYERS: readonly ChartLayer[] = [
   {
     id: 'drawings',
     inCompact: true,
-    Layer: lazyLayer(() => import('#chart/host/drawings/ChartDrawings.tsx'), 'ChartDrawings', 'shellUi.mainLayout.drawingToolbarAria'),
+    Layer: lazyLayer(
+      () => import('#chart/host/drawings/ChartDrawings.tsx'),
+      'ChartDrawings',
+      'shellUi.mainLayout.drawingToolbarAria',
+    ),
   },
   {
     id: 'comparisons',

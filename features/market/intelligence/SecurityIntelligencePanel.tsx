@@ -199,7 +199,7 @@ function ValuationHistory({ view: { valuation }, stock }: CardProps) {
   const { t, locale } = useI18n()
   const { cur_pe: pe, cur_pb: pb, rank_total: rankTotal } = valuation
   const nameOf = (metric: (typeof METRICS)[number]) =>
-    metric === 'dvd_yld' ? t('marketIntel.quote.dividendYield') : metric.toUpperCase()
+    metric === 'dvd_yld' ? t('marketIntel.common.dividendYield') : metric.toUpperCase()
   const metrics = METRICS.map((metric) => `${nameOf(metric)} ${metricText(metric, valuation[`cur_${metric}`])}`)
   return (
     <ResearchCard

@@ -61,7 +61,7 @@ export function buildKeyMetricRows(
     { label: 'PE', value: textOf(pe) },
     { label: 'PB', value: textOf(pb) },
     { label: 'PS', value: textOf(ps) },
-    { label: t('marketIntel.quote.dividendYield'), value: formatRatioPercent(dividendYield) },
+    { label: t('marketIntel.common.dividendYield'), value: formatRatioPercent(dividendYield) },
     {
       label: t('marketIntel.fundamental.profile.lotSize'),
       value: lotSize && lotSize > 1 ? textOf(lotSize) : undefined,

@@ -147,7 +147,7 @@ const Details = memo(function Details({ dailyBasic }: Pick<MarketQuote, 'dailyBa
         { label: t('marketIntel.quote.floatCap'), value: marketValueText(circMv) },
         { label: t('marketIntel.quote.psTtm'), value: ratioText(psTtm) },
         { label: t('marketIntel.quote.totalShares'), value: formatWanAmount(totalShare) },
-        { label: t('marketIntel.quote.dividendYield'), value: formatPercent2(dvTtm) },
+        { label: t('marketIntel.common.dividendYield'), value: formatPercent2(dvTtm) },
         { label: t('marketIntel.quote.floatShares'), value: formatWanAmount(floatShare) },
       ]}
     />

@@ -40,12 +40,10 @@ export default {
     undoMissing: 'This template no longer exists.',
     updateNote: 'What the template holds now is replaced.',
     deleteNote: 'The indicators on your charts stay.',
-    summary: {
-      save: 'Save the indicators on the chart as the template {name}',
-      update: 'Replace the template {from} with the indicators on the chart',
-      rename: 'Rename the template {from} to {name}',
-      delete: 'Delete the template {from}',
-    },
+    summarySave: 'Save the indicators on the chart as the template {name}',
+    summaryUpdate: 'Replace the template {from} with the indicators on the chart',
+    summaryRename: 'Rename the template {from} to {name}',
+    summaryDelete: 'Delete the template {from}',
   },
   composition: {
     aria: 'Change your drawing sets',
@@ -54,12 +52,10 @@ export default {
     undoMissing: 'This set no longer exists.',
     applyNote: 'Your other drawings stay.',
     deleteNote: 'The drawings on your charts stay.',
-    summary: {
-      save: 'Save drawings of this chart as the set {name}: {count}',
-      apply: 'Add the drawings of the set {from} to this chart: {count}',
-      rename: 'Rename the set {from} to {name}',
-      delete: 'Delete the set {from} and its drawings: {count}',
-    },
+    summarySave: 'Save drawings of this chart as the set {name}: {count}',
+    summaryApply: 'Add the drawings of the set {from} to this chart: {count}',
+    summaryRename: 'Rename the set {from} to {name}',
+    summaryDelete: 'Delete the set {from} and its drawings: {count}',
   },
   script: {
     aria: 'Change your scripts',

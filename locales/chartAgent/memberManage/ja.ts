@@ -40,12 +40,10 @@ export default {
     undoMissing: 'このテンプレートはもうありません。',
     updateNote: 'テンプレートの現在の内容は置き換えられます。',
     deleteNote: 'チャート上のインジケーターは残ります。',
-    summary: {
-      save: 'チャートのインジケーターをテンプレート「{name}」として保存',
-      update: 'テンプレート「{from}」をチャートのインジケーターで置き換え',
-      rename: 'テンプレート「{from}」の名前を「{name}」に変更',
-      delete: 'テンプレート「{from}」を削除',
-    },
+    summarySave: 'チャートのインジケーターをテンプレート「{name}」として保存',
+    summaryUpdate: 'テンプレート「{from}」をチャートのインジケーターで置き換え',
+    summaryRename: 'テンプレート「{from}」の名前を「{name}」に変更',
+    summaryDelete: 'テンプレート「{from}」を削除',
   },
   composition: {
     aria: '描画セットの変更',
@@ -54,12 +52,10 @@ export default {
     undoMissing: 'このセットはもうありません。',
     applyNote: 'ほかの描画は残ります。',
     deleteNote: 'チャート上の描画は残ります。',
-    summary: {
-      save: 'このチャートの描画 {count} 件をセット「{name}」として保存',
-      apply: 'セット「{from}」の描画 {count} 件をこのチャートに追加',
-      rename: 'セット「{from}」の名前を「{name}」に変更',
-      delete: 'セット「{from}」と描画 {count} 件を削除',
-    },
+    summarySave: 'このチャートの描画 {count} 件をセット「{name}」として保存',
+    summaryApply: 'セット「{from}」の描画 {count} 件をこのチャートに追加',
+    summaryRename: 'セット「{from}」の名前を「{name}」に変更',
+    summaryDelete: 'セット「{from}」と描画 {count} 件を削除',
   },
   script: {
     aria: 'スクリプトの変更',

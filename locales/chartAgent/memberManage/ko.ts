@@ -40,12 +40,10 @@ export default {
     undoMissing: '이 템플릿은 더 이상 없습니다.',
     updateNote: '템플릿의 현재 내용이 바뀝니다.',
     deleteNote: '차트의 지표는 그대로 남습니다.',
-    summary: {
-      save: '차트의 지표를 템플릿 “{name}”(으)로 저장',
-      update: '템플릿 “{from}”을(를) 차트의 지표로 바꾸기',
-      rename: '템플릿 “{from}”의 이름을 “{name}”(으)로 변경',
-      delete: '템플릿 “{from}” 삭제',
-    },
+    summarySave: '차트의 지표를 템플릿 “{name}”(으)로 저장',
+    summaryUpdate: '템플릿 “{from}”을(를) 차트의 지표로 바꾸기',
+    summaryRename: '템플릿 “{from}”의 이름을 “{name}”(으)로 변경',
+    summaryDelete: '템플릿 “{from}” 삭제',
   },
   composition: {
     aria: '그리기 세트 변경',
@@ -54,12 +52,10 @@ export default {
     undoMissing: '이 세트는 더 이상 없습니다.',
     applyNote: '다른 그리기는 그대로 남습니다.',
     deleteNote: '차트의 그리기는 그대로 남습니다.',
-    summary: {
-      save: '이 차트의 그리기 {count}개를 세트 “{name}”(으)로 저장',
-      apply: '세트 “{from}”의 그리기 {count}개를 이 차트에 추가',
-      rename: '세트 “{from}”의 이름을 “{name}”(으)로 변경',
-      delete: '세트 “{from}”과(와) 그리기 {count}개 삭제',
-    },
+    summarySave: '이 차트의 그리기 {count}개를 세트 “{name}”(으)로 저장',
+    summaryApply: '세트 “{from}”의 그리기 {count}개를 이 차트에 추가',
+    summaryRename: '세트 “{from}”의 이름을 “{name}”(으)로 변경',
+    summaryDelete: '세트 “{from}”과(와) 그리기 {count}개 삭제',
   },
   script: {
     aria: '스크립트 변경',

@@ -40,12 +40,10 @@ export default {
     undoMissing: '这个模板已不存在。',
     updateNote: '模板现有的内容会被替换。',
     deleteNote: '图表上的指标会保留。',
-    summary: {
-      save: '将图表上的指标保存为模板“{name}”',
-      update: '用图表上的指标覆盖模板“{from}”',
-      rename: '将模板“{from}”重命名为“{name}”',
-      delete: '删除模板“{from}”',
-    },
+    summarySave: '将图表上的指标保存为模板“{name}”',
+    summaryUpdate: '用图表上的指标覆盖模板“{from}”',
+    summaryRename: '将模板“{from}”重命名为“{name}”',
+    summaryDelete: '删除模板“{from}”',
   },
   composition: {
     aria: '修改画线组合',
@@ -54,12 +52,10 @@ export default {
     undoMissing: '这个组合已不存在。',
     applyNote: '你的其他画线会保留。',
     deleteNote: '图表上的画线会保留。',
-    summary: {
-      save: '将此图表的 {count} 条画线保存为组合“{name}”',
-      apply: '将组合“{from}”的 {count} 条画线添加到此图表',
-      rename: '将组合“{from}”重命名为“{name}”',
-      delete: '删除组合“{from}”及其 {count} 条画线',
-    },
+    summarySave: '将此图表的 {count} 条画线保存为组合“{name}”',
+    summaryApply: '将组合“{from}”的 {count} 条画线添加到此图表',
+    summaryRename: '将组合“{from}”重命名为“{name}”',
+    summaryDelete: '删除组合“{from}”及其 {count} 条画线',
   },
   script: {
     aria: '更改你的脚本',

@@ -40,12 +40,10 @@ export default {
     undoMissing: '這個範本已不存在。',
     updateNote: '範本現有的內容會被取代。',
     deleteNote: '圖表上的指標會保留。',
-    summary: {
-      save: '將圖表上的指標儲存為範本「{name}」',
-      update: '用圖表上的指標覆寫範本「{from}」',
-      rename: '將範本「{from}」重新命名為「{name}」',
-      delete: '刪除範本「{from}」',
-    },
+    summarySave: '將圖表上的指標儲存為範本「{name}」',
+    summaryUpdate: '用圖表上的指標覆寫範本「{from}」',
+    summaryRename: '將範本「{from}」重新命名為「{name}」',
+    summaryDelete: '刪除範本「{from}」',
   },
   composition: {
     aria: '修改畫線組合',
@@ -54,12 +52,10 @@ export default {
     undoMissing: '這個組合已不存在。',
     applyNote: '你的其他畫線會保留。',
     deleteNote: '圖表上的畫線會保留。',
-    summary: {
-      save: '將此圖表的 {count} 條畫線儲存為組合「{name}」',
-      apply: '將組合「{from}」的 {count} 條畫線加入此圖表',
-      rename: '將組合「{from}」重新命名為「{name}」',
-      delete: '刪除組合「{from}」及其 {count} 條畫線',
-    },
+    summarySave: '將此圖表的 {count} 條畫線儲存為組合「{name}」',
+    summaryApply: '將組合「{from}」的 {count} 條畫線加入此圖表',
+    summaryRename: '將組合「{from}」重新命名為「{name}」',
+    summaryDelete: '刪除組合「{from}」及其 {count} 條畫線',
   },
   script: {
     aria: '變更你的腳本',

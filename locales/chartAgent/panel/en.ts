@@ -3,7 +3,6 @@ export default {
   recoveryStop: 'Stop waiting',
   recoveryStopTitle: 'The question returns to the text field.',
   dismiss: 'Dismiss',
-  back: 'Back',
   history: 'Conversations',
   historyWithTitle: 'Conversations: {title}',
   newChat: 'New chat',

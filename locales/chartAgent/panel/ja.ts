@@ -3,7 +3,6 @@ export default {
   recoveryStop: '待つのをやめる',
   recoveryStopTitle: '質問は入力欄に戻ります。',
   dismiss: '閉じる',
-  back: '戻る',
   history: '会話',
   historyWithTitle: '会話：{title}',
   newChat: '新しい会話',

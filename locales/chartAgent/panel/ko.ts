@@ -3,7 +3,6 @@ export default {
   recoveryStop: '기다리지 않기',
   recoveryStopTitle: '질문이 입력란으로 돌아갑니다.',
   dismiss: '닫기',
-  back: '뒤로',
   history: '대화',
   historyWithTitle: '대화: {title}',
   newChat: '새 대화',

@@ -3,7 +3,6 @@ export default {
   recoveryStop: '不再等待',
   recoveryStopTitle: '问题会回到输入框。',
   dismiss: '关闭',
-  back: '返回',
   history: '对话',
   historyWithTitle: '对话：{title}',
   newChat: '新建对话',

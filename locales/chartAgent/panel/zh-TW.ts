@@ -3,7 +3,6 @@ export default {
   recoveryStop: '不再等待',
   recoveryStopTitle: '問題會回到輸入框。',
   dismiss: '關閉',
-  back: '返回',
   history: '對話',
   historyWithTitle: '對話：{title}',
   newChat: '新增對話',

@@ -37,4 +37,5 @@ export default {
   inflow: 'Inflow',
   outflow: 'Outflow',
   netBuy: 'Net buying',
+  dividendYield: 'Dividend yield',
 }

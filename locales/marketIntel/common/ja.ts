@@ -37,4 +37,5 @@ export default {
   inflow: '流入',
   outflow: '流出',
   netBuy: '純買い額',
+  dividendYield: '配当利回り',
 }

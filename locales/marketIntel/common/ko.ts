@@ -37,4 +37,5 @@ export default {
   inflow: '유입',
   outflow: '유출',
   netBuy: '순매수액',
+  dividendYield: '배당수익률',
 }

@@ -37,4 +37,5 @@ export default {
   inflow: '流入',
   outflow: '流出',
   netBuy: '净买额',
+  dividendYield: '股息率',
 }

@@ -37,4 +37,5 @@ export default {
   inflow: '流入',
   outflow: '流出',
   netBuy: '淨買額',
+  dividendYield: '殖利率',
 }

@@ -9,7 +9,6 @@ export default {
   peTtm: 'P/E TTM',
   pb: 'P/B',
   psTtm: 'P/S TTM',
-  dividendYield: 'Dividend yield',
   marketCap: 'Market cap',
   floatCap: 'Float cap',
   totalShares: 'Total shares',

@@ -9,7 +9,6 @@ export default {
   peTtm: 'PER TTM',
   pb: 'PBR',
   psTtm: 'PSR TTM',
-  dividendYield: '配当利回り',
   marketCap: '時価総額',
   floatCap: '流通時価総額',
   totalShares: '発行済株式',

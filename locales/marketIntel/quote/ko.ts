@@ -9,7 +9,6 @@ export default {
   peTtm: 'PER TTM',
   pb: 'PBR',
   psTtm: 'PSR TTM',
-  dividendYield: '배당수익률',
   marketCap: '시가총액',
   floatCap: '유통 시가총액',
   totalShares: '총 주식 수',

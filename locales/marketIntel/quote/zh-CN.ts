@@ -9,7 +9,6 @@ export default {
   peTtm: '市盈率 TTM',
   pb: '市净率',
   psTtm: '市销率 TTM',
-  dividendYield: '股息率',
   marketCap: '总市值',
   floatCap: '流通市值',
   totalShares: '总股本',

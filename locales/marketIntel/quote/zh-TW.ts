@@ -9,7 +9,6 @@ export default {
   peTtm: '本益比 TTM',
   pb: '股價淨值比',
   psTtm: '股價營收比 TTM',
-  dividendYield: '殖利率',
   marketCap: '總市值',
   floatCap: '流通市值',
   totalShares: '總股本',

@@ -1,3 +1,4 @@
 export default {
   retry: 'Try again',
+  back: 'Back',
 }

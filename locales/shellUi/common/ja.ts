@@ -1,3 +1,4 @@
 export default {
   retry: '再試行',
+  back: '戻る',
 }

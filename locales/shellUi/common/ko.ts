@@ -1,3 +1,4 @@
 export default {
   retry: '다시 시도',
+  back: '뒤로',
 }

@@ -1,3 +1,4 @@
 export default {
   retry: '重试',
+  back: '返回',
 }

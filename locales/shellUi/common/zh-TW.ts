@@ -1,3 +1,4 @@
 export default {
   retry: '重試',
+  back: '返回',
 }

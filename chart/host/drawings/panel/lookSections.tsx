@@ -93,7 +93,7 @@ export function LineStyleMenu<Style extends DrawingStyle['lineStyle']>(menu: {
     <QuickMenu
       {...menu}
       label={t('chartUi.drawing.lineStyle')}
-      nameOf={(style) => t(`chartUi.drawing.lineStyles.${style}`)}
+      nameOf={(style) => t(`chartUi.drawing.${style}`)}
       sampleOf={(style) => <StyleSample lineStyle={style} />}
     />
   )

@@ -14,9 +14,9 @@ export const INDICATOR_COLOR_PALETTE = [
 
 const LINE_WIDTHS = [1, 2, 3, 4]
 const LINE_STYLES: Record<IndicatorLineStyle, { dash?: string; labelKey: string }> = {
-  solid: { labelKey: 'chartUi.drawing.lineStyles.solid' },
-  dashed: { dash: '6 3', labelKey: 'chartUi.drawing.lineStyles.dashed' },
-  dotted: { dash: '2 2', labelKey: 'chartUi.drawing.lineStyles.dotted' },
+  solid: { labelKey: 'chartUi.drawing.solid' },
+  dashed: { dash: '6 3', labelKey: 'chartUi.drawing.dashed' },
+  dotted: { dash: '2 2', labelKey: 'chartUi.drawing.dotted' },
 }
 
 interface IndicatorStyleTabProps {
