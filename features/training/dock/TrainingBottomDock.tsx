@@ -218,7 +218,7 @@ function QuestionEndActions({ dock }: { dock: TrainingDock }) {
     <div className="training-dock__actions">
       {isOfficial && (
         <Button disabled={isReading} onClick={() => void redoQuestion(dock)}>
-          {t('drillSessionUi.attempt.practise')}
+          {t('drillSessionUi.reveal.practice')}
         </Button>
       )}
       {isQuestion && !isOfficial && (

@@ -41,7 +41,7 @@ export function DrillStatusStrip({ sessionId, finished, questionReturn, roundCou
     <section>
       {isOfficial && <OfficialHead />}
       <div className="training-row">
-        <span>{t('drillSessionUi.returnSoFar')}</span>
+        <span>{t('drillSessionUi.liveReturn')}</span>
         <strong data-tone={returnTone(questionReturn)}>{formatTrainingPercent(questionReturn ?? 0)}</strong>
       </div>
       <div className="training-row">
@@ -58,7 +58,7 @@ function OfficialHead() {
   const seq = drillViewStore(({ view }) => view?.attempt?.seq)
   return (
     <Badge tone={seq ? 'accent' : 'neutral'}>
-      {seq ? t('drillSessionUi.attempt.badge', { no: seq }) : t('drillSessionUi.attempt.practice')}
+      {seq ? t('drillSessionUi.attempt.badge', { no: seq }) : t('drillSessionUi.practiceBadge')}
     </Badge>
   )
 }
@@ -131,7 +131,7 @@ function ResultActions({ sessionId, children }: { sessionId: string; children: R
     <>
       <Button onClick={() => void openDrillReview({ sessionId })}>{t('drillSessionUi.review')}</Button>
       <DrillAiEvalButton sessionId={sessionId} />
-      <Button onClick={() => openDrillPoster(sessionId)}>{t('drillSessionUi.poster')}</Button>
+      <Button onClick={() => openDrillPoster(sessionId)}>{t('drillSessionUi.reveal.poster')}</Button>
       {children}
     </>
   )

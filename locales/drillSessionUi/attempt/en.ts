@@ -6,6 +6,4 @@ export default {
   currentScore: 'your present result',
   dots: '{used} of {max} attempts used',
   badge: 'Arena, question {no}',
-  practice: 'Practice, not ranked',
-  practise: 'Practise',
 }

@@ -6,6 +6,4 @@ export default {
   currentScore: '今の成績',
   dots: '{max}回中{used}回使用',
   badge: 'アリーナ 問題{no}',
-  practice: '練習（順位なし）',
-  practise: '練習する',
 }

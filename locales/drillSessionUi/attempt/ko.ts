@@ -6,6 +6,4 @@ export default {
   currentScore: '현재 성적',
   dots: '{max}번 중 {used}번 사용',
   badge: '아레나 문제 {no}',
-  practice: '연습, 순위 없음',
-  practise: '연습하기',
 }

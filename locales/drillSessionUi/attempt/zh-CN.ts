@@ -6,6 +6,4 @@ export default {
   currentScore: '当前成绩',
   dots: '已用 {used}/{max} 次',
   badge: '擂台第 {no} 题',
-  practice: '练习，不计名次',
-  practise: '练习本题',
 }

@@ -6,6 +6,4 @@ export default {
   currentScore: '目前成績',
   dots: '已用 {used}/{max} 次',
   badge: '擂台第 {no} 題',
-  practice: '練習，不計名次',
-  practise: '練習本題',
 }

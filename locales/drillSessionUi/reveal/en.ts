@@ -1,3 +1,5 @@
 export default {
   aria: 'Result of the question',
+  practice: 'Practise',
+  poster: 'Poster',
 }

@@ -1,3 +1,5 @@
 export default {
   aria: '問題の結果',
+  practice: '練習する',
+  poster: 'ポスター',
 }
