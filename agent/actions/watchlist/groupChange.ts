@@ -83,7 +83,7 @@ export const watchlistGroupKit = createJournaledActionKit<WatchlistGroupChange, 
       else if (stock) await complete((tracker) => workspace().addToWatchlist(stock, target, tracker))
       assertIdentity()
     }
-    const outcome = tell(payload, before)
+    const outcome = tell(payload, before, found)
     const isInVain = op === 'create' && items.length > 0 && !outcome.results.some(({ status }) => status === 'applied')
     if (isInVain) removeGroup(target)
     return outcome
@@ -133,6 +133,7 @@ function whyRefused({ op, groupId = '', name = '', direction }: WatchlistGroupCh
 function tell(
   { op, items = [], groupId = '', name = '', direction }: WatchlistGroupChange,
   { groups, rows }: GroupsBefore,
+  found: readonly (StockInfo | undefined)[] = [],
 ): Extract<KitOutcome<WatchlistGroupUndo>, { results: unknown }> {
   const now = workspace().watchlistGroups
   const wasThere = ({ id }: WatchlistGroup) => groups.some((group) => group.id === id)
@@ -178,7 +179,7 @@ function tell(
       if (!was.groupIds.includes(target)) return itemResult(index, 'skipped', 'not_in_group')
       return isIn ? itemResult(index, 'failed', 'sync_failed') : itemResult(index, 'applied')
     }
-    if (!isIn) return itemResult(index, 'failed', row ? 'sync_failed' : 'symbol_unresolved')
+    if (!isIn) return itemResult(index, 'failed', row || found[index] ? 'sync_failed' : 'symbol_unresolved')
     return refiled[index] ? itemResult(index, 'applied') : itemResult(index, 'skipped', 'already_in_group')
   })
   return { results, ...(results.some(({ status }) => status === 'applied') && { local }) }

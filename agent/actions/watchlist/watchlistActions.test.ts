@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { propose } from '#agent/actions/journal/kit.testing.ts'
 import type { ActionPayload } from '#packages/core/agent/actions/AgentAction.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
+import { watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
 import { whenEditsSettled } from '#state/watchlist/WatchlistEdit.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { workspace } from '#state/workspace/workspace.testing.ts'
 import { watchlistGroupKit } from './groupChange.ts'
 import { watchlistReorderKit } from './reorder.ts'
@@ -49,6 +51,17 @@ test('a removed instrument comes back to its place and its group', async () => {
   expect([shown(), groups(), removal.outcome()]).toEqual([before.toSpliced(1, 1), { Mine: [] }, 'applied applied'])
   await removal.undo()
   expect([shown(), groups()]).toEqual([before, { Mine: [before[1]] }])
+})
+
+test('a full list says that it takes nothing more, not that the instrument is unknown', async () => {
+  const { run, before } = await openWatchlist()
+  const item = itemAt(0)
+  // Its chart is open, so it is found without a search.
+  useAppStore.setState({ currentSymbol: workspace().watchlist[0]! })
+  await run('watchlist_change', { watchlistChange: { op: 'remove', items: [item] } })
+  vi.spyOn(watchlistApi, 'add').mockRejectedValue(new Error('The list is full'))
+  const adding = await run('watchlist_change', { watchlistChange: { op: 'add', items: [item] } })
+  expect([adding.outcome(), shown()]).toEqual(['failed sync_failed', before.slice(1)])
 })
 
 test('what the user has filed in a new group since stays there', async () => {

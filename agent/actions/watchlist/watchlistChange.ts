@@ -1,6 +1,7 @@
 // Adds instruments to the watchlist, or removes them.
 import { createJournaledActionKit, type KitOutcome } from '#agent/actions/journal/createJournaledActionKit.ts'
 import type { WatchlistChange } from '#packages/core/agent/actions/memberActions.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { findWatchlistItem, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import {
   assertListKnown,
@@ -42,7 +43,7 @@ export const watchlistChangeKit = createJournaledActionKit<WatchlistChange, Watc
       }
       assertIdentity()
     }
-    return tell(payload, before)
+    return tell(payload, before, found)
   },
 
   async undo({ local: { added, removed }, assertIdentity }) {
@@ -66,13 +67,18 @@ export const watchlistChangeKit = createJournaledActionKit<WatchlistChange, Watc
   },
 })
 
-function tell({ op, items }: WatchlistChange, before: RowsBefore): KitOutcome<WatchlistChangeUndo> {
+function tell(
+  { op, items }: WatchlistChange,
+  before: RowsBefore,
+  found: readonly (StockInfo | undefined)[] = [],
+): KitOutcome<WatchlistChangeUndo> {
   const local: WatchlistChangeUndo = { added: [], removed: [] }
   const results = items.map((item, index) => {
     const [was, row] = [before[index] ?? null, watchedRow(item)]
     if (op === 'add') {
       if (was) return itemResult(index, 'skipped', 'already_in_watchlist')
-      if (!row) return itemResult(index, 'failed', 'symbol_unresolved')
+      // A full list refuses an instrument that was found.
+      if (!row) return itemResult(index, 'failed', found[index] ? 'sync_failed' : 'symbol_unresolved')
       local.added.push(watchlistEntryKey(row))
     } else {
       if (!was) return itemResult(index, 'skipped', 'not_in_watchlist')
