@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { registerCatalogNames } from '#market-data/instruments/instrumentNames.ts'
 import { scoreQuickJumpPinyin } from '#market-data/instruments/pinyin/scoreQuickJumpPinyin.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { rankSymbolCandidates } from './rankSymbolCandidates.ts'
@@ -24,4 +25,11 @@ test.each([
   { name: 'nothing matches nothing', query: ' ', codes: [] },
 ])('$name', ({ query, codes }) => {
   expect(rankSymbolCandidates(RECORDS, query, 6, scoreQuickJumpPinyin).map(({ code }) => code)).toEqual(codes)
+})
+
+test('an instrument is found by its name in another language', () => {
+  const copper: StockInfo = { code: 'HG1', name: '纽约铜', market: 'FX', type: 'futures' }
+  registerCatalogNames({ displaySymbol: 'HG1', localizedNames: { en: 'Copper Futures' } } as never)
+  for (const query of ['copper', 'copper fut', '纽约'])
+    expect(rankSymbolCandidates([copper], query, 6), query).toHaveLength(1)
 })

@@ -1,3 +1,5 @@
+import { instrumentLookupOf } from '#market-data/instruments/instrumentLookup.ts'
+import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -69,10 +71,16 @@ function scoreText(candidate: StockInfo, text: string, scorePinyin?: PinyinScore
   return Math.max(SCORES.lettersInCode - skipped, scoreName(candidate, text), pinyinScore ?? -Infinity)
 }
 
-function scoreName({ name, aliases = [] }: StockInfo, text: string): number {
-  const names = [name, ...aliases].map((each) => each.toLowerCase())
-  if (names.some((each) => each.startsWith(text))) return SCORES.nameStart
-  return names.some((each) => each.includes(text)) ? SCORES.inName : -Infinity
+/** A record has one name, but its reader may see and type that of another language. Spaces do not count. */
+function scoreName(candidate: StockInfo, text: string): number {
+  const { name, aliases = [], instrumentId } = candidate
+  const known = catalogNamesOf(instrumentId) ?? catalogNamesOf(instrumentLookupOf(candidate))
+  const translations = Object.values(known?.localizedNames ?? {})
+  const [typed = '', ...names] = [text, name, ...translations, ...aliases].map((each) =>
+    each.toLowerCase().replaceAll(/\s/g, ''),
+  )
+  if (names.some((each) => each.startsWith(typed))) return SCORES.nameStart
+  return names.some((each) => each.includes(typed)) ? SCORES.inName : -Infinity
 }
 
 function compareCodes(a: string, b: string): number {
