@@ -216,7 +216,8 @@ export class PlanOperations extends Owner {
 
   private followRun(run: TrainingRun, before: TrainingRun | null): void {
     const isNewRound = before?.status !== 'active' && run.status === 'active'
-    if (run.plan && !isSamePlan(run.plan, before?.plan ?? null)) this.adopt(run.plan)
+    if (run.status === 'finished') this.view.setState(NOTHING_CHOSEN)
+    else if (run.plan && !isSamePlan(run.plan, before?.plan ?? null)) this.adopt(run.plan)
     else if (isNewRound && !run.plan) this.view.setState(NOTHING_CHOSEN)
     if (run.position === null && before?.position) this.view.setState({ exitDraft: null })
     void this.sendPlan()
