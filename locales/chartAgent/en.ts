@@ -2,4 +2,5 @@ export default {
   binding: '{symbol} {interval}',
   backAdjusted: 'Back-adjusted',
   title: 'Agent',
+  followUpsAria: 'Go on with',
 }

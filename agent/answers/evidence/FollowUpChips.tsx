@@ -14,7 +14,7 @@ export function FollowUpChips({ items, disabled = false, onPick }: FollowUpChips
   const { t } = useI18n()
   if (items.length === 0) return null
   return (
-    <ul className="follow-ups" aria-label={t('chartAgent.turn.followUps')}>
+    <ul className="follow-ups" aria-label={t('chartAgent.followUpsAria')}>
       {items.map((question) => (
         <li key={question}>
           <button type="button" disabled={disabled} onClick={() => onPick(question)}>

@@ -229,7 +229,7 @@ function formatIntradayPriceTooltip(points: HoveredPoint[], scene: Scene): strin
     [
       [t('chartUi.intradayUtils.price'), formatPrice(price)],
       [
-        t('chartUi.intradayUtils.change'),
+        t('chartUi.intradayUtils.changeLabel'),
         base > 0 ? formatChartPercent(percent) : MISSING_NUMBER,
         percent > 0 ? bullish : percent < 0 ? bearish : text,
       ],

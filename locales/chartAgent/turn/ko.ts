@@ -2,7 +2,6 @@ export default {
   selectionRange: '{from} ~ {to}',
   copyAnswer: '답변 복사',
   unavailable: '이 답변을 표시할 수 없습니다.',
-  followUps: '이어서 질문',
   selectionRangeDates: '{from} ~ {to}',
   manageAlerts: '알림 보기',
 }

@@ -2,7 +2,6 @@ export default {
   selectionRange: '{from} 至 {to}',
   copyAnswer: '复制回答',
   unavailable: '这个回答无法显示。',
-  followUps: '继续提问',
   selectionRangeDates: '{from} 至 {to}',
   manageAlerts: '查看预警',
 }

@@ -2,7 +2,6 @@ export default {
   selectionRange: '{from} 至 {to}',
   copyAnswer: '複製回答',
   unavailable: '這個回答無法顯示。',
-  followUps: '繼續提問',
   selectionRangeDates: '{from} 至 {to}',
   manageAlerts: '查看警示',
 }

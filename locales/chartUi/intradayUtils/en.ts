@@ -2,5 +2,5 @@ export default {
   price: 'Price',
   average: 'Mean price',
   volume: 'Volume',
-  change: 'Change',
+  changeLabel: 'Change',
 }

@@ -2,5 +2,5 @@ export default {
   price: '価格',
   average: '単純平均',
   volume: '出来高',
-  change: '騰落率',
+  changeLabel: '騰落率',
 }

@@ -2,5 +2,5 @@ export default {
   price: '가격',
   average: '단순 평균',
   volume: '거래량',
-  change: '등락률',
+  changeLabel: '등락률',
 }

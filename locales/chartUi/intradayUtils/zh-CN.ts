@@ -2,5 +2,5 @@ export default {
   price: '价格',
   average: '分钟均价',
   volume: '成交量',
-  change: '涨跌幅',
+  changeLabel: '涨跌幅',
 }

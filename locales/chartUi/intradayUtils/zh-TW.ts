@@ -2,5 +2,5 @@ export default {
   price: '價格',
   average: '分鐘均價',
   volume: '成交量',
-  change: '漲跌幅',
+  changeLabel: '漲跌幅',
 }

@@ -152,7 +152,7 @@ function reportFailedAdd(edit: WatchlistEdit, { symbol, stock: { code, name } }:
   log.warn(`addToWatchlist API 失败（${code}），回滚内存:`, message)
   const refusal = error instanceof HttpError ? error : undefined
   if (refusal?.code === 'WATCHLIST_LIMIT_EXCEEDED' || message.includes('自选股数量已达上限')) {
-    return edit.warn('stateUi.watchlist.limitReached')
+    return edit.warn('stateUi.watchlist.tierLimit')
   }
   if (refusal && EXPLAINED_REFUSALS.test(refusal.code)) return edit.toast('warning', message)
   if (refusal?.isNetworkError) return edit.warn('stateUi.watchlist.addNetworkFailed', { code })
