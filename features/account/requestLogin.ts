@@ -1,3 +1,6 @@
+import { t } from '#app/i18n/i18n.ts'
+import { notify } from '#app/kit/toast/notify.ts'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -6,9 +9,11 @@ onStartFresh(() => (leadsBack = false))
 
 /**
  * Opens the account dialog, which shows the sign-in form while nobody is signed in. `entry` names its first tab. With
- * `thenBack` a sign-in closes the dialog, so that it doesn't cover what the user came for.
+ * `thenBack` a sign-in closes the dialog, so that it doesn't cover what the user came for. A detached chart window has the
+ * main window's user and holds no credentials, so it sends the user there.
  */
 export function requestLogin(entry = 'account', { thenBack = false } = {}): void {
+  if (isDetachedChartWindow()) return void notify.info(t('shellUi.chartWindow.signInElsewhere'))
   leadsBack = thenBack
   useAppStore.getState().openAccountModal(entry)
 }

@@ -8,6 +8,7 @@ export default {
   unpin: 'Stop keeping on top',
   dock: 'Dock',
   dockTooltip: 'Back to the main window',
+  signInElsewhere: 'Sign in from the main window',
   openedHint: 'The chart has a window of its own',
   openedHintDetail:
     'What you draw there appears in the main window when you close it. Open windows return at the next start.',

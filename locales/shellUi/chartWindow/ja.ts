@@ -8,6 +8,7 @@ export default {
   unpin: '手前の固定を解除',
   dock: '戻す',
   dockTooltip: 'メインウィンドウに戻す',
+  signInElsewhere: 'メインウィンドウからログインしてください',
   openedHint: 'チャートを別ウィンドウで開きました',
   openedHintDetail:
     'このウィンドウで描いたものは、閉じるとメインウィンドウに反映されます。開いているウィンドウは次回起動時に復元されます。',
