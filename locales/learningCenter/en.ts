@@ -29,7 +29,7 @@ export const learningCenter = {
       title: 'The parts of a candle',
       subtitle: 'Where each of the four prices is',
       brief:
-        'A chart is a row of such blocks. Find the high, the low, the open and the close first; all later lessons are about how these four stand to each other.',
+        'A chart is a row of such blocks. Find the high, the low, the open and the close first; many later lessons are about how these four stand to each other.',
       keyPoints: {
         '1': "A rising candle closes at its body's top, a falling one at the bottom",
         '2': 'Where a shadow reaches, the price has been but did not stay',
@@ -92,7 +92,7 @@ export const learningCenter = {
       title: 'The intraday chart',
       subtitle: "A day's price and its average",
       brief:
-        'The solid line is the price, the dashed one the average of all trades of the day. While the price stays above it, most who bought today are ahead and in no hurry to sell.',
+        'The solid line is the price, the dashed curve the average of all trades of the day. While the price stays above it, most who bought today are ahead and in no hurry to sell.',
       keyPoints: {
         '1': "The level line is yesterday's close, from which the change is counted",
         '2': 'The columns below are the volume of each stretch of time',
@@ -103,7 +103,7 @@ export const learningCenter = {
       title: 'Three ways to place an exit',
       subtitle: 'Fixed, trailing, close behind',
       brief:
-        'Decide before you buy where you were wrong. A fixed line stays; a trailing one only moves up; one that follows closely keeps most of the gain, and is the first to be hit by a small swing.',
+        'Before you buy, decide at which price you would be wrong. A fixed line stays; a trailing one only moves up; one that follows closely keeps most of the gain, and is the first to be hit by a small swing.',
       keyPoints: { '1': 'A trailing line never moves down', '2': 'The farther the line, the smaller the position' },
       tradingTips: { '1': 'When the price gaps, the exit comes at a worse price than the line' },
     },
@@ -113,10 +113,12 @@ export const learningCenter = {
       brief:
         'Adding while the price rises lifts your average cost. With the largest part first it stays low; with three equal parts, the last one pulls it up.',
       keyPoints: {
-        '1': 'The shares are examples; what matters is that each is smaller',
+        '1': 'The percentages are examples; what matters is that each is smaller',
         '2': 'Before adding, the part before should be in profit',
       },
-      tradingTips: { '1': 'Buying more while it falls is another matter: it turns a small mistake into a large one' },
+      tradingTips: {
+        '1': 'Buying more while it falls is another matter: it can turn a small mistake into a large one',
+      },
     },
     'risk-reward': {
       title: 'Risk and reward',
@@ -155,10 +157,12 @@ export const learningCenter = {
       title: 'Long candles',
       subtitle: 'One side had it all its way',
       brief:
-        'This body is more than twice as long as usual. All the time the price went almost only one way: somebody was in a hurry, and not with a small order.',
+        'This body is more than twice as long as usual. From start to end the price went almost only one way: somebody was in a hurry, and not with a small order.',
       explanation: { '1': 'It often follows news, or comes when the price leaves a quiet range.' },
       keyPoints: { '1': 'It is measured against its own last twenty bars, not against other stocks' },
-      tradingTips: { '1': 'Whoever follows at its end is farthest from a sensible stop; many wait for its middle' },
+      tradingTips: {
+        '1': 'Whoever follows at its end is farthest from a sensible stop; many wait for a return to its middle',
+      },
     },
     hammer: {
       title: 'Hammer',
@@ -207,7 +211,7 @@ export const learningCenter = {
     },
     'spinning-top': {
       title: 'Spinning top',
-      subtitle: 'A small body between equal shadows',
+      subtitle: 'A small body between similar shadows',
       brief:
         'The price tried both ways and in the end moved only a little. There is slightly more of a result than in a doji, but no more than that.',
       keyPoints: {
@@ -233,7 +237,7 @@ export const learningCenter = {
       title: 'Engulfing',
       subtitle: 'The second bar covers the first',
       brief:
-        "Sellers still had the first bar. The next one opens lower and closes above the first one's open: buyers took back all that was lost, and went on.",
+        "The first bar still belonged to the sellers. The next one opens lower and closes above the first one's open: buyers took back all that was lost, and went on.",
       explanation: {
         '1': 'The bearish case is its mirror: a rising bar, then a longer falling one that covers its whole body.',
       },
@@ -268,7 +272,7 @@ export const learningCenter = {
       title: 'Tweezers',
       subtitle: 'Two bars stop at the same price',
       brief:
-        'Two neighboring bars have the same low. The price could not fall further the first time, nor the second: somebody buys there.',
+        'Two neighboring bars have almost the same low. The price could not fall further the first time, nor the second: somebody buys there.',
       explanation: { '1': 'With equal highs it is a tweezer top: somebody sells there.' },
       keyPoints: {
         '1': 'The ends of the shadows count, not the closes',
@@ -280,11 +284,11 @@ export const learningCenter = {
       title: 'Harami',
       subtitle: 'A small bar inside a large one',
       brief:
-        "A long falling bar, then a small rising one inside its body. Sellers have stopped pushing, and buyers haven't begun.",
+        'A long falling bar, then a small rising one inside its body. Sellers have stopped pushing, and buyers have only just begun.',
       explanation: { '1': 'It speaks of a pause, not yet of a turn. In the bearish case the colors are swapped.' },
       keyPoints: {
         '1': 'The small body lies wholly inside the large one',
-        '2': 'Weaker than engulfing: nobody has won anything back',
+        '2': 'Weaker than engulfing: buyers have won back only a part',
       },
       tradingTips: { '1': 'Many wait for a close beyond the large bar; by then part of the move is gone' },
     },
@@ -362,7 +366,7 @@ export const learningCenter = {
         '1': "The middle bars all stay between the first one's high and low",
         '2': "It continues a move and doesn't turn it",
       },
-      tradingTips: { '1': 'Below the first low, the rest has become a retreat' },
+      tradingTips: { '1': 'Below the low of the first bar, the rest has become a retreat' },
     },
     'abandoned-baby': {
       title: 'Abandoned baby',
@@ -414,7 +418,7 @@ export const learningCenter = {
       title: 'Triple top',
       subtitle: 'Three tries, and no way through',
       brief:
-        'Three times the price reaches one height, three times it is sent back. Each try costs buyers some patience; when the support gives way, nobody is left to buy.',
+        'Three times the price reaches one height, three times it is sent back. Each try costs buyers some patience; when the support gives way, few are left to buy.',
       keyPoints: {
         '1': 'The three tops are about equally high',
         '2': 'Once truly broken upwards, the same height often supports',
@@ -442,7 +446,7 @@ export const learningCenter = {
       title: 'Island reversal',
       subtitle: 'A few bars between two gaps',
       brief:
-        'The price gaps up, stays there for some days, and gaps down again. Nobody who bought in these days had a chance to get out without a loss.',
+        'The price gaps up, stays there for some days, and gaps down again. All who bought in these days and still hold are suddenly losing.',
       keyPoints: { '1': 'Both gaps lie at about the same prices', '2': 'The smaller the island, the sharper the turn' },
       tradingTips: { '1': 'Once the second gap is filled, the idea has failed' },
     },
@@ -461,7 +465,7 @@ export const learningCenter = {
       title: 'Ascending triangle',
       subtitle: 'Rising lows under one flat top',
       brief:
-        'Somebody keeps selling at one price. At each dip buyers come in earlier than before; once that order is filled, the price goes up.',
+        'Somebody keeps selling at one price. At each dip buyers come in earlier than before; once those orders are filled, the price often goes up.',
       explanation: { '1': 'The descending triangle is its mirror: a flat floor and falling tops.' },
       keyPoints: { '1': 'The top is touched at least two or three times', '2': 'Only a close above it is a breakout' },
       tradingTips: { '1': 'Falling back after a breakout is common; many put the stop below the last low' },
@@ -511,7 +515,7 @@ export const learningCenter = {
       title: 'Cup and handle',
       subtitle: 'A slow return, then a short rest',
       brief:
-        'It takes long until the price is back at its old high. Those who were trapped there sell with relief, which makes the handle; once they are out, nobody stands in the way.',
+        'It takes long until the price is back at its old high. Those who were trapped there sell with relief, which makes the handle; once they are out, few stand in the way.',
       keyPoints: {
         '1': 'The cup has a round bottom, not a sharp one',
         '2': 'The handle gives back at most half of the cup',
@@ -546,7 +550,7 @@ export const learningCenter = {
       title: 'MACD cross',
       subtitle: 'A fall loses its speed',
       brief:
-        'DIF is the distance between a fast and a slow average, DEA is its own average. The bars are twice the gap between them: first they shrink, then DIF crosses DEA.',
+        'DIF is the distance between a fast and a slow average, DEA the average of DIF. The bars are twice the gap between the two: first they shrink, then DIF crosses DEA.',
       keyPoints: {
         '1': 'A cross below zero says that the fall slows down, not yet that a rise has begun',
         '2': 'Only when DIF rises above zero is the fast average above the slow one again',
@@ -573,7 +577,7 @@ export const learningCenter = {
         'Each bar has a dot that trails behind the trend. When the price touches it, the trend counts as over, and the dots begin anew on the other side.',
       keyPoints: {
         '1': 'The more new highs a rise makes, the faster the dots catch up',
-        '2': 'In a sideways market they flip every few bars, and each flip costs a little',
+        '2': 'In a sideways market they flip every few bars, and following each flip costs a little',
       },
       tradingTips: { '1': 'Many use the dots as a trailing stop only, not to find an entry' },
     },
@@ -667,16 +671,16 @@ export const learningCenter = {
         '1': 'The numbers are negative: the closer to 0, the higher',
         '2': 'It is not averaged, so it jumps more than the KDJ',
       },
-      tradingTips: { '1': 'In a strong rise it stays above -20, and whoever sells at once misses the rest' },
+      tradingTips: { '1': 'In a strong rise it can stay above -20 for long; reaching that zone does not mean a fall' },
     },
     'rate-of-change': {
       title: 'Rate of change',
-      subtitle: 'How much dearer than some bars ago',
+      subtitle: 'How much higher than some bars ago',
       brief:
-        'The ROC says by how many percent the price is above or below that of some bars ago. Above zero it is higher than then; while the line climbs, the rise gains speed.',
+        'The ROC says by how many percent the price is above or below that of some bars ago. Above zero it is higher than then; while the line climbs on there, the rise gains speed.',
       keyPoints: {
         '1': 'When the line turns down from a height, the rise only slows; the price may still be rising',
-        '2': "A large move of back then makes today's line jump too",
+        '2': "A large move back then makes today's line jump too",
       },
       tradingTips: { '1': 'What is much for one stock is little for another; compare it with its own past' },
     },
@@ -793,7 +797,7 @@ export const learningCenter = {
       brief:
         'Each point of the line is the average volume of the last five bars. A column above it was busier than those days; here the price climbs, and the line with it.',
       keyPoints: { '1': 'Five bars react fast, twenty are calmer', '2': 'One huge day lifts the average for days' },
-      tradingTips: { '1': "The bar of a running day isn't complete, so don't compare it yet" },
+      tradingTips: { '1': "The latest bar isn't complete while trading goes on, so don't compare it yet" },
     },
     'point-of-control': {
       title: 'The busiest price',
@@ -802,7 +806,7 @@ export const learningCenter = {
         'Each bar is the volume traded at one price. The longest, at 17, is called the POC. The prices from 15 to 19 hold almost 80% of the volume: here both sides found the price fair.',
       keyPoints: {
         '1': 'Prices often return to where most was traded, and often rest there',
-        '2': 'Outside the area little was traded, so the price moves fast there',
+        '2': 'Outside the area little was traded, so the price often moves fast there',
       },
       tradingTips: { '1': 'Choose the stretch of time first: with another, the POC moves too' },
     },
@@ -915,7 +919,7 @@ export const learningCenter = {
       title: 'Liquidity sweep',
       subtitle: 'Above the highs, and back at once',
       brief:
-        'The price jumps over two equal highs and sets off the stops above them, but nobody goes on buying. The next bar closes below the highs again, and the one after it falls further.',
+        'The price jumps over two equal highs and sets off the stops above them, but nobody goes on buying. The next bar at the latest closes below the highs again, and the fall goes on.',
       keyPoints: {
         '1': 'What matters is the close back below the highs',
         '2': 'It exists below equal lows too, the other way round',
@@ -994,7 +998,7 @@ export const learningCenter = {
       title: 'Levels',
       subtitle: 'Small moves inside large ones',
       brief:
-        'The heavy line is a stroke of the larger level, the dashed one the same time on a smaller timeframe. Where the large one turns, the small one turns too, and shows it earlier.',
+        'The heavy line shows strokes of the larger level, the dashed one a part of them on a smaller timeframe. Where the large one turns, the small one turns too, and shows it earlier.',
       keyPoints: {
         '1': 'The large level gives the direction, the small one the moment',
         '2': 'Most turns of the small level never reach the large one',
@@ -1043,7 +1047,7 @@ export const learningCenter = {
       title: 'Luck or a sound rule',
       subtitle: 'Move the setting by one',
       brief:
-        "An average of 20 bars gained 62%, those of 19 and 21 next to nothing. The market can't tell the three apart, so the 62% probably come from a few days that were missed by chance.",
+        "An average of 20 bars gained 62%, those of 19 and 21 next to nothing. The market can't tell the three apart, so the 62% probably come from a few bad days that it missed by chance.",
       keyPoints: {
         '1': 'The more settings you try, the more look good by chance',
         '2': 'Use the data you kept back only once',
@@ -1099,12 +1103,12 @@ export const learningCenter = {
       title: 'Shapes of distributions',
       subtitle: 'Why extreme days come more often than expected',
       brief:
-        'The dashed bell is the one of the textbook. Real changes have a higher middle and thicker ends: more calm days and more crashes and surges, with fewer days in between.',
+        'The symmetrical dashed curve is that of the textbook. Real changes, the solid line, have a higher middle and thicker ends: more calm days and more crashes and surges, with fewer days in between.',
       explanation: {
         '1': 'Skew is something else: one side of the curve is longer, and large moves to that side are more common.',
       },
       keyPoints: { '1': 'A day that the bell calls once in a century comes every few years' },
-      tradingTips: { '1': 'Those who last size positions for the worst days, not for the usual ones' },
+      tradingTips: { '1': 'Traders who last size their positions for the worst days, not for the usual ones' },
     },
     'start-1': {
       title: 'Opening Kestrune for the first time',
@@ -1131,7 +1135,7 @@ export const learningCenter = {
     },
     'start-3': {
       title: 'Your watchlist',
-      subtitle: 'What you follow, side by side',
+      subtitle: 'What you follow, in one place',
       brief: 'Each row shows one instrument with its last price and change. Press a row, and the chart shows it.',
       keyPoints: {
         '1': 'The plus above the list adds by name or code',
