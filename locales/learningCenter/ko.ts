@@ -303,7 +303,7 @@ export const learningCenter = {
       },
     },
     'three-inside': {
-      title: '잉태 확인형',
+      title: '삼내형',
       subtitle: '잉태형과 그 확인',
       brief:
         '처음 둘은 잉태형으로 큰 음봉 안에서 하락이 멈춥니다. 셋째가 첫째의 시가 위에서 마감하며 멈춤이 반전이 됩니다.',
