@@ -42,7 +42,7 @@ export default {
   scopeEmpty: 'No stock reaches this filter',
   passAll: '{n} stocks, all pass',
   funnel: '{b} of {a} stocks pass',
-  missing: '{n} lack data',
+  missing: 'no data for {n}',
   opAria: 'Comparison of {name}',
   op: {
     between: 'between',

@@ -129,7 +129,7 @@ export default {
   limit: {
     tooMany: '条件は{max}件まで',
     tooDeep: 'グループは{max}階層まで',
-    columns: '列は{max}つまで',
+    columns: '列は{max}列まで',
     gate: '相場の条件は{max}件まで',
   },
   pickGateAria: '相場の数値を選ぶ',

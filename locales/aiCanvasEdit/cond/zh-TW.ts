@@ -112,7 +112,7 @@ export default {
   boolAria: '{name}是否成立',
   choicesAria: '{name}的選項',
   noChoices: '沒有可選項',
-  keywordsAria: '{name}的關鍵詞',
+  keywordsAria: '{name}的關鍵字',
   keywordsPlaceholder: '用空格分開',
   pastLead: '最近',
   nextLead: '接下來',

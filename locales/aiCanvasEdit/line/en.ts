@@ -19,5 +19,5 @@ export default {
   noSort: 'First {n}, in no order',
   watchGroup: 'Watchlist group {name}',
   sector: 'Members of {name}',
-  stocks: '{n} chosen stocks',
+  stocks: 'Chosen stocks: {n}',
 }

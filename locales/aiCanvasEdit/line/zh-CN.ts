@@ -12,7 +12,7 @@ export default {
   noPrompt: '还没写想问什么',
   filterMode: '只留：{text}',
   noConditions: '还没有条件',
-  conditionsMore: '{text}，另 {n} 条',
+  conditionsMore: '{text}，另 {n} 个',
   separator: '，',
   sortDesc: '{name}最高的 {n} 只',
   sortAsc: '{name}最低的 {n} 只',

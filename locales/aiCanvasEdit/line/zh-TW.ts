@@ -12,7 +12,7 @@ export default {
   noPrompt: '還沒寫想問什麼',
   filterMode: '只留：{text}',
   noConditions: '還沒有條件',
-  conditionsMore: '{text}，另 {n} 條',
+  conditionsMore: '{text}，另 {n} 個',
   separator: '，',
   sortDesc: '{name}最高的 {n} 檔',
   sortAsc: '{name}最低的 {n} 檔',

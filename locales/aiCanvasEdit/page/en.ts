@@ -1,11 +1,11 @@
 export default {
   name: 'Canvas name',
-  params: 'Settings of the block',
+  params: 'Block settings',
   undo: 'Undo',
   saved: 'Saved',
   dirty: 'Not saved yet',
   saving: 'Saving…',
-  saveFailed: 'Not saved',
+  saveFailed: 'Save failed',
   result: 'See the result',
   blockRemoved: 'Removed {name}',
 }

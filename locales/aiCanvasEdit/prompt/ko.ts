@@ -8,6 +8,6 @@ export default {
   mode: '답의 쓰임',
   answer: '답변 작성',
   answerHint: '결과의 한 부분으로 작성합니다',
-  filter: '종목 선별',
+  filter: '종목 필터',
   filterHint: '맞는 종목만 다음으로 넘깁니다',
 }

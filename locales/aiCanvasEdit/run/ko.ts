@@ -2,7 +2,7 @@ export default {
   pending: '대기 중',
   running: {
     scope: '종목을 읽는 중…',
-    filter: '선별 중…',
+    filter: '필터링 중…',
     sort: '정렬 중…',
     prompt: '작성 중…',
     promptFilter: '종목을 판단하는 중…',

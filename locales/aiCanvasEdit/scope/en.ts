@@ -6,7 +6,7 @@ export default {
   watch: 'Watchlist',
   market: 'Whole market',
   sector: 'One sector',
-  picked: '{n} chosen stocks',
+  picked: 'Chosen stocks: {n}',
   group: 'Watchlist group',
   groupGone: 'Deleted group',
   allGroups: 'All groups',

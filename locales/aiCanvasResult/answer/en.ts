@@ -5,7 +5,7 @@ export default {
   covers: 'Answers: {names}',
   coversSep: ', ',
   byFilter: 'Stock filter',
-  picksLead: '{n} of {from} stocks were picked and handed to the next block:',
+  picksLead: 'Picked {n} of {from} stocks and handed them to the next block:',
   noReason: 'Not judged by AI, passed on unchanged',
-  unjudged: 'AI did not judge {n} stocks. They were passed on unchanged.',
+  unjudged: 'Not judged by AI and passed on unchanged: {n}',
 }

@@ -1,6 +1,6 @@
 export default {
   byPlatform: '公式',
-  byMember: 'あなたのプロンプト',
+  byMember: '自分のプロンプト',
   memberLead: 'プロンプトをもとにAIが生成 · 投資助言ではありません',
   covers: '回答：{names}',
   coversSep: '、',

@@ -5,7 +5,7 @@ export default {
   rateLimited: 'Too many requests at once. Try again in a moment.',
   inProgress: 'An earlier run is still in progress',
   unavailable: 'The service is unavailable. Try again later.',
-  closing: 'The account is being closed, so canvases no longer run',
+  closing: 'The account is being deleted, so canvases no longer run',
   canvasLimit: 'There is no room for another canvas. Delete one first.',
-  generic: 'The canvas could not do this. Try again later.',
+  generic: 'The action was not completed. Try again later.',
 }

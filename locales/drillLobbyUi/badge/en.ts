@@ -1,6 +1,6 @@
 export default {
   new: 'New',
-  newTip: "Today's Arena is new",
+  newTip: "Today's Arena has a new question",
   active: '{done}/{total}',
   activeDays: '{done}/{total}',
   activeBare: 'Running',

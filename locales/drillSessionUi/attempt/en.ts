@@ -3,7 +3,7 @@ export default {
   rechallengeTitle: 'Start question {no}?',
   rechallengeConfirm: 'Its result replaces {current}, even if it is worse.',
   rechallengeOk: 'Start question',
-  currentScore: 'your present result',
+  currentScore: 'your current result',
   dots: '{used} of {max} attempts used',
   badge: 'Arena, question {no}',
 }

@@ -1,5 +1,5 @@
 export default {
   aria: 'Result of the question',
-  practice: 'Practise',
+  practice: 'Practice',
   poster: 'Poster',
 }

@@ -1,6 +1,6 @@
 export default {
   label: '自己紹介',
-  count: '{n}/{max} 文字',
-  errLength: '{max} 文字以内にしてください。',
+  count: '{n}/{max}文字',
+  errLength: '{max}文字以内にしてください。',
   errContact: '連絡先やリンクは書けません。',
 }

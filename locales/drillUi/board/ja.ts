@@ -42,8 +42,8 @@ export default {
   questionSeq: '問題{no}',
   nameWithMe: '{name}（自分）',
   rowAria: '{rank}位 {name}、{ret}。{extra}',
-  changeUp: '前の期間より{count}つ上昇',
-  changeDown: '前の期間より{count}つ下降',
+  changeUp: '前の期間より{count}ランク上昇',
+  changeDown: '前の期間より{count}ランク下降',
   more: 'もっと見る',
   moreRetry: '再試行',
   viewProfile: 'プロフィールを開く',
@@ -61,7 +61,7 @@ export default {
   headline: {
     liveRank: '現在{rank}位',
     finalRank: '{rank}位',
-    leadSecond: '{rank}位と{gap}差',
+    leadSecond: '{rank}位に{gap}差',
     tied: '{rank}位と同率',
     behindNext: '{rank}位まで{gap}',
     behindPodium: '表彰台まで{gap}',
@@ -73,7 +73,7 @@ export default {
   },
   empty: 'まだ誰もいません',
   emptyHint: '最初の成績はすぐここに表示されます。',
-  emptyFollowing: 'フォロー中の人はいません',
+  emptyFollowing: 'フォロー中の人は順位に入っていません',
   emptyFollowingHint: 'フォローすると成績を比べられます。',
   invite: {
     linkLabel: '招待リンク',

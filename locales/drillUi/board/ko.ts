@@ -73,7 +73,7 @@ export default {
   },
   empty: '아직 아무도 없습니다',
   emptyHint: '첫 성적이 바로 여기에 표시됩니다.',
-  emptyFollowing: '팔로잉 중인 참가자가 없습니다',
+  emptyFollowing: '팔로우한 참가자가 순위에 없습니다',
   emptyFollowingHint: '팔로우하면 성적을 비교할 수 있습니다.',
   invite: {
     linkLabel: '초대 링크',

@@ -4,7 +4,7 @@ export default {
     bronze: '青銅',
     silver: '白銀',
     gold: '黃金',
-    platinum: '鉑金',
+    platinum: '白金',
     diamond: '鑽石',
     master: '大師',
   },

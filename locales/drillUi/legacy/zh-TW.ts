@@ -1,5 +1,5 @@
 export default {
   title: '本機記錄',
   count: '{n}',
-  note: '未登入時的回合，保留最近 {max} 則。',
+  note: '未登入時的回合，保留最近 {max} 筆。',
 }

@@ -6,7 +6,7 @@ export default {
   rules: '{min} to {max} Chinese characters, letters, digits, _ or -',
   errLength: 'Use {min} to {max} characters.',
   errEmailLike: "A name can't be an email address.",
-  errPhoneLike: "A name can't hold a phone number.",
+  errPhoneLike: "A name can't contain a phone number.",
   errCharset: 'Use Chinese characters, letters, digits, _ or - only.',
   errReserved: 'This name is reserved.',
   errTaken: 'Somebody else has this name.',

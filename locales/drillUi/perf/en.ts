@@ -34,7 +34,7 @@ export default {
   resetNoneFree: 'One reset a month. The next is possible from the 1st.',
   resetNone: 'No resets left this month',
   resetConfirmTitle: 'Reset your statistics?',
-  resetConfirmMessage: 'They begin anew with your next personal question. Your questions and places stay.',
+  resetConfirmMessage: 'They start again with your next personal question. Your questions and places stay.',
   resetConfirmAction: 'Reset statistics',
   resetFailed: 'The statistics were not reset. Try again.',
   questionNo: 'Question {n}',

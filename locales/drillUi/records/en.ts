@@ -4,7 +4,7 @@ export default {
   scope: {
     all: 'All',
     official: 'Arena',
-    personal: 'Own',
+    personal: 'Personal',
   },
   hidden: 'This player keeps their trades private',
   emptyPersonal: 'No questions of your own yet',
@@ -19,7 +19,7 @@ export default {
   continue: 'Go on',
   unfilled: 'No trade',
   kindOfficial: 'Arena',
-  kindPersonal: 'Own',
+  kindPersonal: 'Personal',
   active: 'Running',
   trades: '{count} trades',
   trades_one: '1 trade',

@@ -6,7 +6,7 @@ export default {
   selfNote: 'This is how others see you.',
   bioMore: 'More',
   bioLess: 'Less',
-  bioDisclaimer: 'Written by the player. It is no advice.',
+  bioDisclaimer: 'Written by the player. Not advice.',
   rewardDays: '{count} reward days',
   rewardDays_one: '1 reward day',
 }

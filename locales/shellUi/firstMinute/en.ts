@@ -112,7 +112,7 @@ export default {
     },
     extrasTitle: 'And an Agent',
     extras: {
-      ai: 'Reads the chart for you',
+      ai: 'Reads the chart and marks key levels',
       pine: 'Writes Pine scripts from your description',
       research: 'Shows the data behind each answer',
     },

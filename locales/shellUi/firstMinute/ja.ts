@@ -104,8 +104,8 @@ export default {
     rows: {
       markets: { label: '市場', value: '中国A株、香港株、米国株、先物、為替、暗号資産' },
       marketsGlobal: { label: '市場', value: '株式、先物、為替、暗号資産' },
-      indicators: { label: '指標', value: '100種類以上を内蔵' },
-      scripts: { label: 'スクリプト', value: 'Pine、バックテスト' },
+      indicators: { label: 'インジケーター', value: '100種類以上を内蔵' },
+      scripts: { label: 'スクリプト', value: 'Pine、バックテスト可' },
       charts: { label: 'チャート', value: '1画面に最大9枚' },
       replay: { label: 'リプレイ', value: '1本ずつ進む練習' },
       shortcuts: { label: 'ショートカット', value: 'キーを変更できる' },

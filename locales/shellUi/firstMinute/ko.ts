@@ -105,7 +105,7 @@ export default {
       markets: { label: '시장', value: '중국 A주, 홍콩·미국 주식, 선물, 외환, 가상자산' },
       marketsGlobal: { label: '시장', value: '주식, 선물, 외환, 가상자산' },
       indicators: { label: '지표', value: '100개 이상 내장' },
-      scripts: { label: '스크립트', value: 'Pine, 백테스트' },
+      scripts: { label: '스크립트', value: 'Pine, 백테스트 가능' },
       charts: { label: '차트', value: '한 창에 최대 9개' },
       replay: { label: '리플레이', value: '봉 하나씩 연습' },
       shortcuts: { label: '단축키', value: '원하는 키로 변경' },
