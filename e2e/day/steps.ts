@@ -1,5 +1,6 @@
 // The steps of a trader's day. They click and type, and read the charts' engines only to know when to go on.
 import type { Locator, Page } from 'playwright'
+import { expect } from 'vitest'
 import { untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { openPicker as openIndicators, rowOf as indicatorRowOf } from '#e2e/indicators/indicatorJourney.ts'
 import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
@@ -30,7 +31,8 @@ export async function signIn(trader: Trader, { username, password }: { username:
   await page.locator('.account-modal [name=account]').fill(username)
   await page.locator('.account-modal [name=password]').fill(password)
   await page.keyboard.press('Enter')
-  await page.locator('.account-modal').getByText(username).first().waitFor()
+  // When it fails, the form's own words tell why.
+  await expect.poll(() => page.locator('.account-modal').innerText(), { timeout: 60_000 }).toContain(username)
   await trader.look('signed-in')
   await closeWithEscape(page.locator('.account-modal'))
 }
