@@ -99,7 +99,7 @@ function LeagueGroup({ group, onOpenUser }: LeagueGroupProps) {
   const mixed = mixedTiers(group.members)
   return (
     <section className="league-group" aria-label={t('drillUi.league.groupAria')}>
-      <div className="league-row league-row--head" aria-hidden>
+      <div className="board-row board-row--league board-row--head" aria-hidden>
         <span>{t('drillUi.board.colRank')}</span>
         <span>{t('drillUi.board.colUser')}</span>
         <span>{t('drillUi.league.colPoints')}</span>
@@ -153,7 +153,7 @@ function Member({ member, isMixed, onOpenUser }: Omit<ZoneProps, 'section'> & { 
   )
   if (isMe) {
     return (
-      <div className="league-row" aria-current="true">
+      <div className="board-row board-row--league" aria-current="true">
         {content}
       </div>
     )
@@ -163,7 +163,12 @@ function Member({ member, isMixed, onOpenUser }: Omit<ZoneProps, 'section'> & { 
     ? t('drillUi.league.rowAriaTier', { ...facts, tier: leagueTierLabel(tier, t) })
     : t('drillUi.league.rowAria', facts)
   return (
-    <button type="button" className="league-row" aria-description={label} onClick={() => onOpenUser(userId)}>
+    <button
+      type="button"
+      className="board-row board-row--league"
+      aria-description={label}
+      onClick={() => onOpenUser(userId)}
+    >
       {content}
     </button>
   )

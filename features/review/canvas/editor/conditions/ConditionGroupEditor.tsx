@@ -1,5 +1,4 @@
-import { Ellipsis, Plus, Power } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { Ellipsis, Power } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
@@ -7,7 +6,7 @@ import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
-import { FieldPicker } from '#features/review/canvas/editor/fields/FieldPicker.tsx'
+import { AddFieldButton } from '#features/review/canvas/editor/fields/AddFieldButton.tsx'
 import {
   GROUP_OPS,
   keyOfField,
@@ -196,39 +195,18 @@ function Combination({ group, onGroup }: Pick<ConditionGroupEditorProps, 'group'
 function AddRow(props: ConditionGroupEditorProps & { isRoot: boolean }) {
   const { group, isRoot, depth, maxDepth, catalog, pickerGroup, onAddField, onAddQuick, onAddGroup } = props
   const { t } = useI18n()
-  const anchor = useRef<HTMLButtonElement>(null)
-  const [isPicking, setPicking] = useState(false)
   const { button, dropdown } = useDropdown()
   const canNest = depth < maxDepth
   return (
     <li className="condition-group__add">
-      <Button
-        ref={anchor}
-        variant="ghost"
-        size="sm"
-        icon={<Icon icon={Plus} size="sm" />}
-        aria-expanded={isPicking}
-        onClick={() => setPicking(!isPicking)}
-      >
-        {t('aiCanvasEdit.cond.add')}
-      </Button>
-      {isPicking && (
-        <FieldPicker
-          anchorRef={anchor}
-          catalog={catalog}
-          mode="add"
-          group={pickerGroup}
-          onPick={(field) => {
-            setPicking(false)
-            onAddField(group.id, field)
-          }}
-          onQuick={(leaf) => {
-            setPicking(false)
-            onAddQuick(group.id, leaf)
-          }}
-          onClose={() => setPicking(false)}
-        />
-      )}
+      <AddFieldButton
+        label={t('aiCanvasEdit.cond.add')}
+        catalog={catalog}
+        mode="add"
+        group={pickerGroup}
+        onPick={(field) => onAddField(group.id, field)}
+        onQuick={(leaf) => onAddQuick(group.id, leaf)}
+      />
       {canNest && !isRoot && (
         <Button variant="ghost" size="sm" onClick={() => onAddGroup(group.id)}>
           {t('aiCanvasEdit.cond.addGroup')}

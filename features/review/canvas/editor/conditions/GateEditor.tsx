@@ -1,11 +1,10 @@
-import { ChevronDown, ChevronRight, Plus } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { ChevronDown, ChevronRight } from 'lucide-react'
+import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { findField } from '#features/review/canvas/conditionText.ts'
-import { FieldPicker } from '#features/review/canvas/editor/fields/FieldPicker.tsx'
+import { AddFieldButton } from '#features/review/canvas/editor/fields/AddFieldButton.tsx'
 import { resetOperands, retargetLeaf, type ConditionLeaf } from '#packages/core/canvas/conditions.ts'
 import type { CatalogField, FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
 import type { SampleCond } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -27,8 +26,6 @@ interface GateEditorProps {
 export function GateEditor({ gate, catalog, max, sampled, onChange, onAdd }: GateEditorProps) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(gate.length > 0)
-  const [isPicking, setPicking] = useState(false)
-  const anchor = useRef<HTMLButtonElement>(null)
   const replace = (next: ConditionLeaf) => onChange(gate.map((leaf) => (leaf.id === next.id ? next : leaf)))
   const count = gate.length > 0 ? t('aiCanvasEdit.cond.gateCount', { n: gate.length }) : t('aiCanvasEdit.cond.gateNone')
   return (
@@ -79,28 +76,7 @@ export function GateEditor({ gate, catalog, max, sampled, onChange, onAdd }: Gat
           })}
           {gate.length < max && (
             <li className="condition-group__add">
-              <Button
-                ref={anchor}
-                variant="ghost"
-                size="sm"
-                icon={<Icon icon={Plus} size="sm" />}
-                aria-expanded={isPicking}
-                onClick={() => setPicking(!isPicking)}
-              >
-                {t('aiCanvasEdit.cond.gateAdd')}
-              </Button>
-              {isPicking && (
-                <FieldPicker
-                  anchorRef={anchor}
-                  catalog={catalog}
-                  mode="gate"
-                  onPick={(field) => {
-                    setPicking(false)
-                    onAdd(field)
-                  }}
-                  onClose={() => setPicking(false)}
-                />
-              )}
+              <AddFieldButton label={t('aiCanvasEdit.cond.gateAdd')} catalog={catalog} mode="gate" onPick={onAdd} />
             </li>
           )}
         </ul>
