@@ -52,8 +52,9 @@ export function addHubRoutes(api: Api, operations: Operations): void {
   ] as const) {
     api.signedInWithWait('GET', `${ROOT}/${path}`, async (call) => {
       await closings.settle()
-      await official.prepare(calendar.today)
-      return () => describe(drills, userOf(call))
+      const day = calendar.today
+      await official.prepare(day)
+      return () => describe(drills, userOf(call), day)
     })
   }
 

@@ -1,19 +1,19 @@
 import type { Drills } from '#local-services/operations/drills/Drills.ts'
 import { OFFICIAL_SESSION, type StoredSession } from '#local-services/operations/drills/StoredSession.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
-import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import { OFFICIAL_QUESTION_DAYS, OFFICIAL_QUESTIONS } from '#packages/core/training/officialRules.ts'
 import type { OfficialToday } from '#packages/core/wire/drillHub.ts'
 import type { DayEntry, OfficialQuestion } from './OfficialDays.ts'
 import { returnOf } from './PeriodResult.ts'
 import { periodOf } from './periods.ts'
 
-/** The day's questions must have been prepared. */
+/** The questions of `day` must have been prepared. Midnight may have passed since. */
 export function describeToday(
-  { calendar, official, standings }: Drills,
+  { official, standings }: Drills,
   { userId, docs }: { userId: string; docs: Documents },
+  day: Day,
 ): OfficialToday {
-  const day = calendar.today
   const dealt = official.questionsOf(day)
   const begun = official.entriesOf(day).map(({ attempts }) => attempts.length)
   const questions = dealt.map(({ challengeId, seq, barsAtDayEnd }) => ({

@@ -4,23 +4,24 @@ import { leagueStandingOf } from '#local-services/operations/drills/official/des
 import { describeToday } from '#local-services/operations/drills/official/describeToday.ts'
 import { leagueWeeksOf } from '#local-services/operations/drills/official/leagues.ts'
 import { periodOf } from '#local-services/operations/drills/official/periods.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { DrillSummary } from '#packages/core/wire/drillHub.ts'
 import type { Visitor } from './Visitor.ts'
 
 const SEEN_KIND = 'drillSeen'
 
-/** The day's questions must have been prepared. */
-export function describeSummary(drills: Drills, user: Visitor): DrillSummary {
-  const { calendar, records, standings } = drills
+/** The questions of `day` must have been prepared. */
+export function describeSummary(drills: Drills, user: Visitor, day: Day): DrillSummary {
+  const { records, standings } = drills
   const { userId, docs } = user
-  const board = standings.boardOf(periodOf('day', calendar.today))
+  const board = standings.boardOf(periodOf('day', day))
   const place = describeOwnPlace(drills, user, board)
   const { rank, joinBoard, equityReturn, durationMs, boardName, gapToNext, gapToPodium } = place
   const total = board.ranked.length
   const { honors, rewards, streak } = records.of(userId)
   const isNew = (name: string, at: unknown = true) => docs.get(SEEN_KIND, name)?.body !== at
   return {
-    today: describeToday(drills, user),
+    today: describeToday(drills, user, day),
     hasProfileName: boardName !== null,
     boardName,
     day: {
