@@ -142,6 +142,8 @@ test('the arrow keys choose a cell only when it was reached by Tab, and Enter ha
 test('ticks and a moving pointer change nothing in the bars around the charts', async () => {
   const page = await openWorkbench()
   await showGrid(page, { rows: 1, cols: 2 }, [BITCOIN, ETHER])
+  // The day's question is asked for after the first bars.
+  await page.locator('[data-row="training"]').getByText('New').waitFor()
   const changes = await page.evaluateHandle(() => {
     const seen: string[] = []
     const observer = new MutationObserver((records) =>
