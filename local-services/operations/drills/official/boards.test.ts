@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { Player } from '#local-services/operations/drills/Player.testing.ts'
 import { startAtNoon } from '#local-services/operations/drills/startAtNoon.testing.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import type { BoardPage } from '#packages/core/wire/drillHub.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { addCrowd, addResult } from './crowd.testing.ts'
@@ -54,6 +55,8 @@ test('equal returns go by time, and whoever pages through a board sees everybody
   expect(first.top3.map(({ name }) => name)).toEqual(['Player119', 'Player118', 'Player117'])
   // The last becomes the first in the meantime, and everybody else moves down.
   addResult(services, calendar.today, crowd[0]!, { equityReturn: 0.2 })
+  // And midnight passes, after which the present board is that of another day.
+  services.skipTime(13 * HOUR_MS)
   const names = [...first.top3, ...first.items].map(({ name }) => name)
   for (let cursor = first.nextCursor; cursor;) {
     const page = await services.call<BoardPage>(`${DAY_BOARD}?cursor=${cursor}`)
@@ -61,6 +64,7 @@ test('equal returns go by time, and whoever pages through a board sees everybody
     cursor = page.nextCursor
   }
   expect({ seen: names.length, different: new Set(names).size }).toEqual({ seen: 120, different: 120 })
-  expect((await services.call<BoardPage>(DAY_BOARD)).top3[0]).toMatchObject({ name: 'Player0', equityReturn: 0.2 })
+  const closed = await services.call<BoardPage>(`${DAY_BOARD}?key=${first.periodKey}`)
+  expect(closed.top3[0]).toMatchObject({ name: 'Player0', equityReturn: 0.2 })
   expect(await services.outcome(`${DAY_BOARD}?cursor=x`)).toBe('400 INVALID_REQUEST')
 })

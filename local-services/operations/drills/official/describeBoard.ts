@@ -30,9 +30,9 @@ export async function describeBoard(
   const { calendar, follows, standings } = drills
   const { kind, isFollowing } = request
   const current = periodOf(kind, calendar.today)
-  const period = request.key === undefined ? current : parsePeriodKey(kind, request.key)
+  const { version, rank: lastRank, key = request.key } = readCursor(request.cursor)
+  const period = key === undefined ? current : parsePeriodKey(kind, key)
   if (!period) throw new InvalidField('key', 'names no period')
-  const { version, rank: lastRank } = readCursor(request.cursor)
   const board = standings.boardOf(period, version)
   const followed = isFollowing && visitor ? follows.followedBy(visitor.userId) : undefined
   const inScope = followed
@@ -53,7 +53,7 @@ export async function describeBoard(
     isCurrent: period.firstDay === current.firstDay,
     top3: (await describe(top3)).flat(),
     items: (await describe(items)).flat(),
-    nextCursor: rest.length > items.length ? `${board.version}.${board.ranks.get(items.at(-1)!.userId)!}` : '',
+    nextCursor: rest.length > items.length ? cursorAfter(board, items.at(-1)!) : '',
     total: inScope.length,
     me,
     rewardPlan: rewardPlanOf(board),
@@ -156,10 +156,17 @@ function rewardPlanOf({ period, ranked }: Board): RewardPlan {
   }
 }
 
-/** A cursor names the state of the board and the last rank that has been sent. */
-function readCursor(cursor: string | undefined): { version?: string; rank: number } {
+/**
+ * Names the period, the state of its board and the last rank that has been sent. Without the period, who pages through
+ * the present board past midnight would go on in that of the next day.
+ */
+function cursorAfter({ period, version, ranks }: Board, { userId }: PeriodResult): string {
+  return [periodKeyOf(period), version, ranks.get(userId)!].join('.')
+}
+
+function readCursor(cursor: string | undefined): { key?: string; version?: string; rank: number } {
   if (!cursor) return { rank: 0 }
-  const [, version, rank] = /^([\w-]+)\.(\d{1,9})$/.exec(cursor) ?? []
-  if (version === undefined) throw new InvalidField('cursor', 'is none of a board')
-  return { version, rank: Number(rank) }
+  const [, key, version, rank] = /^([\d-]+)\.([\w-]+)\.(\d{1,9})$/.exec(cursor) ?? []
+  if (key === undefined || version === undefined) throw new InvalidField('cursor', 'is none of a board')
+  return { key, version, rank: Number(rank) }
 }
