@@ -31,7 +31,8 @@ test.each([
 })
 
 test('a week belongs to the season of its Monday', () => {
-  expect([dayOfDate(2026, 12, 28), dayOfDate(2027, 1, 4)].map(seasonOf)).toEqual([
+  expect([dayOfDate(2026, 12, 28), dayOfDate(2027, 1, 1), dayOfDate(2027, 1, 4)].map(seasonOf)).toEqual([
+    { key: '2026-Q4', weekNo: 13, weeks: 13 },
     { key: '2026-Q4', weekNo: 13, weeks: 13 },
     { key: '2027-Q1', weekNo: 1, weeks: 13 },
   ])

@@ -45,8 +45,9 @@ export function parsePeriodKey(kind: BoardPeriod, key: string): Period | undefin
   return Number.isNaN(day) ? undefined : periodOf(kind, day)
 }
 
-/** Seasons are calendar quarters. A week belongs to the quarter of its Monday. */
-export function seasonOf(monday: Day): NonNullable<LeaguePage['season']> {
+/** Seasons are calendar quarters. A week belongs to the quarter of its Monday, and so do all of its days. */
+export function seasonOf(day: Day): NonNullable<LeaguePage['season']> {
+  const monday = periodStartDay(day, '1w')
   const quarter = periodStartDay(monday, '1q')
   const { year, month } = dateOfDay(quarter)
   const [first, next] = [firstMondayFrom(quarter), firstMondayFrom(dayOfDate(year, month + 3, 1))]
