@@ -22,6 +22,8 @@ test.each([
   ['Ten years of charts, two of patience.', null],
   ['微信 ada_2020', 'bio_contact'],
   ['①③⑧-0013-8000', 'bio_contact'],
+  ['❶❸❽-⓿⓿➊➂-⓼000', 'bio_contact'],
+  ['1️⃣3️⃣8️⃣0️⃣0️⃣1️⃣3️⃣', 'bio_contact'],
   ['٠١٢٣٤٥٦٧', 'bio_contact'],
   ['see ada.example.com', 'bio_contact'],
   ['I held 600519 for 20 days', null],

@@ -74,9 +74,20 @@ export function validateDrillBio(text: string): BioReason | null {
   return LONG_NUMBER.test(plain) || ADDRESS.test(plain) || HANDLE.test(plain) ? 'bio_contact' : null
 }
 
+/** Digits in circles that Unicode doesn't take for forms of the plain ones, each row from 0 to 9. */
+const CIRCLED_DIGITS = new Map(
+  ['⓿❶❷❸❹❺❻❼❽❾', '🄋➀➁➂➃➄➅➆➇➈', '🄌➊➋➌➍➎➏➐➑➒', '⓪⓵⓶⓷⓸⓹⓺⓻⓼⓽'].flatMap((row) =>
+    Array.from(row, (sign, value) => [sign, String(value)] as const),
+  ),
+)
+/** What makes a key of a digit, as in 1️⃣. */
+const KEYCAP = /\u{fe0f}?\u{20e3}/gu
+
 /** Circled, raised and foreign digits say the same as plain ones. */
 function withPlainDigits(text: string): string {
-  return text.normalize('NFKC').replaceAll(/\p{Nd}/gu, (digit) => {
+  const plain = text.normalize('NFKC').replaceAll(KEYCAP, '')
+  const uncircled = plain.replaceAll(/\p{No}/gu, (sign) => CIRCLED_DIGITS.get(sign) ?? sign)
+  return uncircled.replaceAll(/\p{Nd}/gu, (digit) => {
     // Each script has its digits in one row, from 0 to 9.
     let value = 0
     while (value < 9 && /\p{Nd}/u.test(String.fromCodePoint(digit.codePointAt(0)! - value - 1))) value++
