@@ -33,7 +33,9 @@ export interface TradeFacts {
 /** The results of a user's own questions, the oldest first. Practice leaves none. */
 export function listResults(docs: Documents): DrillResult[] {
   addMissing(docs)
-  return docs.list<DrillResult>(RESULT_KIND).map(({ body }) => body)
+  const results = docs.list<DrillResult>(RESULT_KIND).map(({ body }) => body)
+  // Those that were missing, and those of a day that closed late, were written after newer ones.
+  return results.sort((a, b) => a.endedAt - b.endedAt)
 }
 
 /** The results that count. A void attempt is only listed. */

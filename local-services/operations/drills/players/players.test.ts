@@ -121,3 +121,18 @@ test('personal statistics can begin anew once a month', async () => {
   expect(await statsOf('official')).toMatchObject({ stats: { questions: 1 } })
   expect((await ann.call<SessionListPage>(`${DRILLS}/me/sessions`)).items).toHaveLength(2)
 })
+
+test('questions that ended before there were results stay below newer ones', async () => {
+  const services = await startAtNoon()
+  const ann = await Player.register(services)
+  const ids: string[] = []
+  for (let count = 0; count < 2; count++) {
+    ann.view = await ann.call(SESSIONS, { questionDays: 5 })
+    await ann.finish()
+    ids.unshift(ann.view.id)
+    services.skipTime(1000)
+  }
+  services.operations.database.run("DELETE FROM docs WHERE kind = 'drillResult' AND key = ?", ids[1]!)
+  const { items } = await ann.call<SessionListPage>(`${DRILLS}/me/sessions`)
+  expect(items.map(({ id }) => id)).toEqual(ids)
+})
