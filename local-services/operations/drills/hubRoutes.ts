@@ -70,7 +70,9 @@ export function addHubRoutes(api: Api, operations: Operations): void {
     })
   })
   own('GET', 'league/me', (user) => describeLeague(drills, user, documentsOf))
-  own('GET', 'me/follows', (user, { query }) => describeFollows(drills, user, documentsOf, query['cursor']))
+  own('GET', 'me/follows', (user, { query }) =>
+    describeFollows(drills, user, documentsOf, readWhole('cursor', query['cursor'] || undefined, 1)),
+  )
 
   for (const method of ['PUT', 'DELETE'] as const) {
     api.signedIn(method, `${ROOT}/follows/:id`, (call): FollowAnswer => {

@@ -63,16 +63,20 @@ function periodsOf(
   })
 }
 
-/** Those whom a user follows, the newest first, with how they do on today's questions. */
+/**
+ * Those whom a user follows, the newest first, with how they do on today's questions. `olderCount` says how many are left
+ * after the pages before. A follow that begins or ends among those that have been shown doesn't move the rest.
+ */
 export function describeFollows(
   { calendar, follows, official, profiles, standings }: Drills,
   { userId }: Visitor,
   documentsOf: (owner: string) => Documents,
-  cursor: string | undefined,
+  olderCount: number | undefined,
 ): FollowsPage {
   const followed = [...follows.followedBy(userId)].reverse().flatMap((id) => profiles.playerOf(id) ?? [])
-  const start = cursor ? followed.findIndex(({ publicId }) => publicId === cursor) + 1 : 0
+  const start = olderCount === undefined ? 0 : Math.max(0, followed.length - olderCount)
   const shown = followed.slice(start, start + FOLLOWS_PER_PAGE)
+  const leftCount = followed.length - start - shown.length
   const board = standings.boardOf(periodOf('day', calendar.today))
   const items = shown.map((player) => {
     const rank = board.ranks.get(player.userId) ?? null
@@ -88,5 +92,5 @@ export function describeFollows(
       todayStatus: isPlaying ? ('active' as const) : hasFinished ? ('finished' as const) : ('none' as const),
     }
   })
-  return { items, nextCursor: start + shown.length < followed.length ? shown.at(-1)!.publicId : '' }
+  return { items, nextCursor: leftCount > 0 ? String(leftCount) : '' }
 }

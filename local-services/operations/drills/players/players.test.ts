@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { addCrowd } from '#local-services/operations/drills/official/crowd.testing.ts'
 import { Player, SESSIONS } from '#local-services/operations/drills/Player.testing.ts'
 import { startAtNoon } from '#local-services/operations/drills/startAtNoon.testing.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
@@ -101,6 +102,23 @@ test('following counts once, and narrows the board', async () => {
   expect(await follow('DELETE')).toEqual({ following: false, followerCount: 0 })
   const board = await bob.call<BoardPage>(`${DRILLS}/boards/day?scope=following`)
   expect(board.items.map(({ name }) => name)).toEqual(['bob'])
+})
+
+test('whoever ends a follow while paging through them sees the others once', async () => {
+  const services = await startAtNoon()
+  const { database, drills } = services.operations
+  const ann = await Player.register(services)
+  for (const userId of addCrowd(services, 60))
+    database.transaction(() => drills.follows.set(ann.account.id, userId, true))
+  const first = await ann.call<FollowsPage>(`${DRILLS}/me/follows`)
+  await ann.call(`${DRILLS}/follows/${first.items.at(-1)!.userId}`, undefined, 'DELETE')
+  const second = await ann.call<FollowsPage>(`${DRILLS}/me/follows?cursor=${first.nextCursor}`)
+  const names = [...first.items, ...second.items].map(({ name }) => name)
+  expect({ seen: names.length, different: new Set(names).size, more: second.nextCursor }).toEqual({
+    seen: 60,
+    different: 60,
+    more: '',
+  })
 })
 
 test('personal statistics can begin anew once a month', async () => {
