@@ -23,10 +23,12 @@ export class Follows {
     private readonly database: Database,
   ) {
     this.docs = documentsOf(SERVICE_OWNER)
-    for (const { body } of this.docs.list<StoredFollow>(FOLLOW_KIND)) this.link(body)
+    // A follow that begins again is written to its old row.
+    const follows = this.docs.list<StoredFollow>(FOLLOW_KIND).sort((a, b) => a.at - b.at)
+    for (const { body } of follows) this.link(body)
   }
 
-  /** In the order in which they were first followed. */
+  /** The one who was followed last comes last. */
   followedBy(userId: string): ReadonlySet<string> {
     return this.followed.get(userId) ?? NOBODY
   }

@@ -104,6 +104,27 @@ test('following counts once, and narrows the board', async () => {
   expect(board.items.map(({ name }) => name)).toEqual(['bob'])
 })
 
+test('somebody who is followed again is the newest, also after a restart', async () => {
+  const services = await startAtNoon()
+  const ann = await services.register()
+  const [bob, eve] = addCrowd(services, 2)
+  const changes = [
+    [bob, true],
+    [eve, true],
+    [bob, false],
+    [bob, true],
+  ] as const
+  for (const [userId, isFollowing] of changes) {
+    const { database, drills } = services.operations
+    database.transaction(() => drills.follows.set(ann.id, userId!, isFollowing))
+    services.skipTime(1000)
+  }
+  const order = () => [...services.operations.drills.follows.followedBy(ann.id)]
+  const before = order()
+  await services.restart()
+  expect({ before, after: order() }).toEqual({ before: [eve, bob], after: [eve, bob] })
+})
+
 test('whoever ends a follow while paging through them sees the others once', async () => {
   const services = await startAtNoon()
   const { database, drills } = services.operations
