@@ -118,7 +118,13 @@ export function usePages<Page>({ key, version, read, cursorOf }: ListRequest<Pag
       }))
     }
     latest.current.read(undefined, reading.signal).then(
-      (page) => settle({ status: 'ready', pages: [page] }),
+      (page) => {
+        settle({ status: 'ready', pages: [page] })
+        if (own !== generation.current) return
+        // A page that was asked for meanwhile continues the earlier list, and would leave a gap in this one.
+        generation.current++
+        isAskingMore.current = false
+      },
       (failure: unknown) => {
         if (!reading.signal.aborted) log.warn('A list could not be read.', failure)
         settle({ status: 'error' })
