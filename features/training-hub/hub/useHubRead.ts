@@ -1,8 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { useOfficialDay } from '#features/training-hub/official/useMinuteTick.ts'
 
 // How the hub's screens ask the drill service. An answer counts only for the latest request, and what belongs to
-// another player, board or scope is never shown in the meantime.
+// another player, board or scope is never shown in the meantime. Places and records belong to an official day, so
+// everything is read again when the next one begins.
 
 export type ReadStatus = 'loading' | 'ready' | 'error'
 
@@ -25,6 +27,7 @@ export function useRecord<Data>(
 ): Read<Data> {
   const [held, setHeld] = useState<{ key: string; status: ReadStatus; data: Data | null; failure?: unknown }>()
   const [attempt, setAttempt] = useState(0)
+  const day = useOfficialDay()
   const latestRead = useRef(read)
   useEffect(() => void (latestRead.current = read))
 
@@ -43,7 +46,7 @@ export function useRecord<Data>(
       },
     )
     return () => reading.abort()
-  }, [key, attempt, version])
+  }, [key, attempt, version, day])
 
   const reload = useCallback(() => setAttempt((count) => count + 1), [])
   const current = held?.key === key ? held : undefined
@@ -96,6 +99,7 @@ interface HeldPages<Page> {
 export function usePages<Page>({ key, version, read, cursorOf }: ListRequest<Page>): PagedList<Page> {
   const [held, setHeld] = useState<HeldPages<Page>>()
   const [attempt, setAttempt] = useState(0)
+  const day = useOfficialDay()
   const latest = useRef({ read, cursorOf })
   useEffect(() => void (latest.current = { read, cursorOf }))
   /** The first page that further ones continue. */
@@ -131,7 +135,7 @@ export function usePages<Page>({ key, version, read, cursorOf }: ListRequest<Pag
       },
     )
     return () => reading.abort()
-  }, [key, attempt, version])
+  }, [key, attempt, version, day])
 
   const current = held?.key === key ? held : undefined
   const last = current?.pages.at(-1)
