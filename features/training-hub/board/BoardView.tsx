@@ -1,5 +1,5 @@
 import { Medal } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useReducer, useRef, useState } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -175,6 +175,11 @@ function BoardColumn({
   const [search, setSearch] = useState<string | null>(null)
   const found = useDrillUserSearch(search ?? '', search !== null)
   const locating = useLocating(board, target.focusMe)
+  const locateMe = () => {
+    // Found players stand in the board's place.
+    setSearch(null)
+    locating.start()
+  }
 
   const shownKey = page?.periodKey ?? target.periodKey ?? ''
   const previousKey = shiftDrillPeriodKey(period, shownKey, -1)
@@ -201,7 +206,7 @@ function BoardColumn({
         status={page ? statusText(page, period, nowMs, t) : ''}
         search={search}
         onSearch={setSearch}
-        onLocate={page?.me?.rank ? locating.start : null}
+        onLocate={page?.me?.rank ? locateMe : null}
         plan={page?.rewardPlan ?? null}
       />
       <div className="hub-board__main">
@@ -237,7 +242,7 @@ function BoardColumn({
           <BoardMeBar
             model={model}
             page={page}
-            onLocate={locating.start}
+            onLocate={locateMe}
             onEnter={() => void startFromHub(navigation, true)}
             onReview={navigation.openReview}
             onSettings={onSettings}
@@ -266,7 +271,8 @@ function statusText({ total, isCurrent, endsAt }: BoardPage, period: BoardPeriod
 function useLocating(board: ReturnType<typeof useBoardPage>, atOnce: boolean) {
   const ref = useRef<HTMLDivElement>(null)
   const isWanted = useRef(atOnce)
-  const locate = () => {
+  const [, render] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
     const { page, hasMore, loadingMore, moreFailed, loadMore } = board
     if (!isWanted.current || !page) return
     const rank = page.me?.rank
@@ -278,11 +284,10 @@ function useLocating(board: ReturnType<typeof useBoardPage>, atOnce: boolean) {
     isWanted.current = false
     row?.scrollIntoView({ block: 'center' })
     row?.animate([{ background: 'var(--ks-ds-s-accent-muted)' }, {}], LOCATED_MS)
-  }
-  useEffect(locate)
+  })
   const start = () => {
     isWanted.current = true
-    locate()
+    render()
   }
   return { ref, start }
 }
