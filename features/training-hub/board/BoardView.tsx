@@ -231,7 +231,7 @@ function BoardColumn({
               {items.length > 0 && <BoardHead period={period} />}
               <ol className="board-rows">
                 {items.map((entry) => (
-                  <BoardRow key={entry.userId || entry.rank} entry={entry} {...entries} />
+                  <BoardRow key={entry.rank} entry={entry} {...entries} />
                 ))}
               </ol>
               <LoadMore {...board} />
