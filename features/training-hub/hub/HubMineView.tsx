@@ -67,7 +67,7 @@ function Mine({ navigation }: { navigation: HubNavigation }) {
   const { state, reload } = useLobbyOfficial()
   const { streak, standing, league } = useDrillSummaryStanding(true, state)
   const { profile, status: profileStatus } = useDrillProfile()
-  const { page } = useDrillUserPage(profile?.publicId ?? null)
+  const { page } = useDrillUserPage(profile?.publicId ?? null, profile)
   const start = (official: boolean) => void startFromHub(navigation, official)
   return (
     <HubProfileLayout
