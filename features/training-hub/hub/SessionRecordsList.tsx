@@ -105,7 +105,7 @@ function Records({
   return (
     <div className="session-records" onKeyDown={moveAmongRecords}>
       {groups.map(({ title, records }) => (
-        <section key={title}>
+        <section key={records[0]!.sessionId}>
           <h4>{title}</h4>
           <ul>
             {records.map((record) => (
@@ -132,22 +132,24 @@ interface RecordGroup {
 }
 
 /** The days are those of the official questions, which begin at midnight in the edition's zone. */
-function groupByDay(items: readonly SessionListItem[], t: Translate): RecordGroup[] {
+export function groupByDay(items: readonly SessionListItem[], t: Translate): RecordGroup[] {
   const zone = drillEditionTimeZone()
   const today = zonedDay(Date.now(), zone)
-  const titleOf = ({ status, startedAt, finishedAt }: SessionListItem) => {
-    if (status === 'active') return t('drillUi.records.running')
-    const day = zonedDay(finishedAt ?? startedAt, zone)
+  const dayOf = ({ status, startedAt, finishedAt }: SessionListItem) =>
+    status === 'active' ? null : zonedDay(finishedAt ?? startedAt, zone)
+  const titleOf = (day: number | null) => {
+    if (day === null) return t('drillUi.records.running')
     if (day === today) return t('drillUi.records.today')
     return day === today - 1 ? t('drillUi.records.yesterday') : dayText(day)
   }
-  const groups = new Map<string, SessionListItem[]>()
+  // Not by title, which is the same for a day of last year.
+  const groups = new Map<number | null, SessionListItem[]>()
   const running = items.filter(({ status }) => status === 'active')
   for (const item of [...running, ...items.filter(({ status }) => status !== 'active')]) {
-    const title = titleOf(item)
-    groups.set(title, [...(groups.get(title) ?? []), item])
+    const day = dayOf(item)
+    groups.set(day, [...(groups.get(day) ?? []), item])
   }
-  return [...groups].map(([title, records]) => ({ title, records }))
+  return [...groups].map(([day, records]) => ({ title: titleOf(day), records }))
 }
 
 const KEY_MOVES: Record<string, (position: number, count: number) => number> = {
