@@ -111,6 +111,12 @@ class OfficialWatch extends Owner {
     void this.load({ quiet: true })
   }
 
+  /** A page that nobody looks at asks when it is shown again, however soon that is. */
+  private refreshWhenSeen(): void {
+    this.loadedAtMs = -Infinity
+    this.refresh()
+  }
+
   /** A quiet load leaves what is shown until it has an answer, and keeps it when that fails. */
   async load({ quiet = false } = {}): Promise<void> {
     if (!isSignedIn() || this.isDisposed) return
@@ -140,11 +146,7 @@ class OfficialWatch extends Owner {
 
   private scheduleRefresh(): void {
     const closesInMs = officialCloseMs(this.loadedAtMs) - this.loadedAtMs + AFTER_CLOSE_MS
-    this.refreshTimer.start(Math.min(REFRESH_MS, closesInMs), () => {
-      // A page that nobody looks at asks when it is shown again.
-      this.loadedAtMs = -Infinity
-      this.refresh()
-    })
+    this.refreshTimer.start(Math.min(REFRESH_MS, closesInMs), () => this.refreshWhenSeen())
   }
 
   private awaitRank(): void {
@@ -152,7 +154,7 @@ class OfficialWatch extends Owner {
     if (delayMs === null) return
     this.rankTimer.start(delayMs, () => {
       this.rankRetries++
-      this.refresh()
+      this.refreshWhenSeen()
     })
   }
 }
