@@ -51,6 +51,7 @@ test('what could not be reported as seen travels with the next answer', async ()
 test('the next user hears of their own honours', () => {
   processDrillHonorNotices({ newHonors: [STEADY] })
   useAuthStore.setState({ user: { id: 'next' } as never })
+  expect(toastStore.getState().toasts).toMatchObject([{ isClosing: true }])
   expect(useHonorNoticeStore.getState()).toEqual({ batch: null, recentHonorKeys: [] })
   processDrillHonorNotices({ newHonors: [{ ...STEADY, key: 'one_shot' }] })
   expect(titles()).toHaveLength(2)

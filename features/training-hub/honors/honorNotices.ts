@@ -52,6 +52,8 @@ let announced = new Set<string>()
 let unsent = noMarks()
 let isRetrying = false
 let polledAtMs = -Infinity
+/** Toasts outlast a change of the user, and would tell the next one what the last has earned. */
+let toastIds: string[] = []
 
 onStartFresh(forget)
 useAuthStore.subscribe(({ user }, before) => user?.id !== before.user?.id && forget())
@@ -61,6 +63,8 @@ function forget(): void {
   unsent = noMarks()
   isRetrying = false
   polledAtMs = -Infinity
+  for (const id of toastIds) queuedToast.dismiss(id)
+  toastIds = []
   useHonorNoticeStore.setState(NO_NOTICES)
 }
 
@@ -115,12 +119,13 @@ function announce(batch: HonorNoticeBatch): void {
   }))
   const isLong = leagues.length > 0 || honors.length + rewards.length > 1
   const ids = [...honors.map(honorId), ...rewards.map(({ id }) => id), ...leagues.map(({ weekKey }) => weekKey)]
-  queuedToast.success(textOf(batch), {
+  const toastId = queuedToast.success(textOf(batch), {
     priority: 'important',
     duration: isLong ? LONG_TOAST_MS : SHORT_TOAST_MS,
     dedupeKey: `drill-honor-notice:${ids.join()}`,
     ...(isLong && { action: { label: t('drillHonorUi.notice.view'), onClick: () => openHonorNoticeBatch(batch) } }),
   })
+  toastIds.push(toastId)
 }
 
 function textOf({ honors, rewards, leagues }: HonorNoticeBatch): string {
