@@ -71,7 +71,9 @@ export function useMyFollows() {
   const items = useMemo(() => {
     const isEnded = ({ userId }: FollowedPlayer) =>
       ended.get(userId) === RUNNING || (!!first && ended.get(userId) === first)
-    return pages.flatMap((page) => page.items).filter((player) => !isEnded(player))
+    // A page that continues after a player whose follow has ended begins the list anew.
+    const players = new Map(pages.flatMap((page) => page.items).map((player) => [player.userId, player]))
+    return [...players.values()].filter((player) => !isEnded(player))
   }, [pages, first, ended])
 
   async function unfollow(userId: string): Promise<void> {
