@@ -30,7 +30,9 @@ export function buildMeBar(page: BoardPage, official: LobbyOfficialState, isSign
   if (me.rank) return { kind: 'ranked', rank: me.rank, today }
   if (today?.phase === 'active') return { kind: 'active', today }
   if (me.reason === 'no_name') return { kind: 'join' }
-  return me.reason === 'drawdown' ? { kind: 'drawdown' } : { kind: 'unranked', today, isCurrent }
+  if (me.reason === 'drawdown') return { kind: 'drawdown' }
+  // A day whose attempts are all void has ended without a result that could still be placed.
+  return { kind: 'unranked', today: today?.scoredSessionId ? today : null, isCurrent }
 }
 
 export interface MeBarActions {
