@@ -22,6 +22,7 @@ test.each([
   ['总市值在100亿到500亿之间', 'all(marketValue between 100~500)'],
   ['市值小于5000万', 'all(marketValue lt 0.5)'],
   ['涨幅3-5%', 'all(pctChg between 3~5)'],
+  ['turnover rate between 3% and 5 % and P/E below 20', 'all(turnoverRate between 3~5, pe lt 20)'],
   ['市盈率不超过20或者市净率低于1', 'any(pe lte 20, pb lt 1)'],
   ['半导体行业，且涨停或者连板天数至少2', 'any(all(industry in 半导体, limitState stateIn up), limitUpDays gte 2)'],
   ['排除ST，不要亏损的公司', 'all(isSpecialTreatment isFalse, isLosingMoney isFalse)'],

@@ -11,8 +11,9 @@ import {
 import type { ConditionOp } from '#packages/core/canvas/conditions.ts'
 
 export const OR = /\s*(?:或者|或是|或|\bor\b|\|\||または|もしくは|또는|이거나)\s*/gi
+/** The "and" of "between 3% and 5%" joins no conditions. */
 export const AND =
-  /\s*(?:并且|並且|而且|同时|同時|以及|且|,(?!\d{3})|;|，|；|。|\n|\band\b|\bbut\b|&&?|かつ|그리고|이고|、(?!\d))\s*/gi
+  /\s*(?:并且|並且|而且|同时|同時|以及|且|,(?!\d{3})|;|，|；|。|\n|(?<!\bbetween\s+[-−+]?\d[\d.,]*\s*[^\s\d]?\s*)\band\b|\bbut\b|&&?|かつ|그리고|이고|、(?!\d))\s*/gi
 
 /** At the beginning of a clause, or after its subject. */
 export const NOT =
@@ -20,7 +21,7 @@ export const NOT =
 
 /** What may be left of a clause without saying anything. */
 export const FILLERS =
-  /(?:帮我|幫我|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|现在|均|都|并|與|与|和|价|價|\b(?:stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|was|were|only|all|find|show|me|industry|sector|board|concept|today)\b|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|[\s.,:：!！?？"'“”‘’()（）%％]+)/gi
+  /(?:帮我|幫我|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|现在|均|都|并|與|与|和|价|價|\b(?:and|stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|was|were|only|all|find|show|me|industry|sector|board|concept|today)\b|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|[\s.,:：!！?？"'“”‘’()（）%％]+)/gi
 
 export interface Mention {
   field: CanvasField
