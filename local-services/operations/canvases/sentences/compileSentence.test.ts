@@ -32,6 +32,8 @@ test.each([
   ['MACD 金叉', 'all(macdDif crossUp macdDea(12,26,9))'.replace('macdDif', 'macdDif(12,26,9)')],
   ['RSI上穿50', 'all(rsi(14) crossUp 50)'],
   ['成交量大于5日均量的2倍', 'all(volume gt selfAvg(5)*2)'],
+  ['volume above 2 times its 5-day average', 'all(volume gt selfAvg(5)*2)'],
+  ['换手率高于20日均线', 'all(turnoverRate gt selfAvg(20))'],
   ['换手率排名前20', 'all(turnoverRate lte rank 20)'],
   ['20日涨幅前10%', 'all(pctChgDays(20) gte rank 90%)'],
   ['持仓盈亏低于-5%', 'all(holdingProfit lt -5)'],

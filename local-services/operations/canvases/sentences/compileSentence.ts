@@ -193,7 +193,9 @@ function readComparison(
   const times = TIMES.exec(open)
   const scale = times ? Number(times[1] ?? times[2]) : 1
   const seq = isCross ? ({ kind: 'within', n: 3, k: null } as const) : null
-  if (right) {
+  // "volume above its 5-day average" names the average of prices, and means that of the volume.
+  const isOwnAverage = right?.field === AVERAGE && !isPrice(left.field)
+  if (right && !isOwnAverage) {
     const { field, args } = right
     const rhs = {
       mode: 'field',
@@ -211,8 +213,10 @@ function readComparison(
     }
   }
   const own = OWN_AVERAGE.exec(open)
-  if (own && !isMemberField(left.field)) {
-    const n = Math.min(250, Math.max(1, Number(own[1] ?? own[2])))
+  const [days = own && Number(own[1] ?? own[2])] = isOwnAverage ? parametersOf(AVERAGE, right!) : []
+  if (isOwnAverage && (isCross || isMemberField(left.field))) return undefined
+  if (days && !isMemberField(left.field)) {
+    const n = Math.min(250, Math.max(1, days))
     const rhs = { mode: 'selfAvg', field: null, n, scale, offset: 0 } as const
     const rest = open.replace(OWN_AVERAGE, '').replace(TIMES, '')
     return { field: left.field, args: left.args, op, operands: { value: null, rhs, seq }, rest }
@@ -223,10 +227,15 @@ function readComparison(
 }
 
 const PRICE = findCanvasField('price')!
+const AVERAGE = findCanvasField('ma')!
 
 /** A line that lies among the prices on the chart, such as an average. */
 function isPriceLine(field: CanvasField): boolean {
-  return field !== PRICE && 'isPrice' in field && field.isPrice === true
+  return field !== PRICE && isPrice(field)
+}
+
+function isPrice(field: CanvasField): boolean {
+  return 'isPrice' in field && field.isPrice === true
 }
 
 function readRange(open: string, field: CanvasField): Pick<ReadClause, 'op' | 'operands' | 'rest'> | undefined {
