@@ -138,6 +138,12 @@ test('a missing value is no hit, also not of "not"', async () => {
 const leaf = (field: string, op: ConditionOp, operands: Partial<Operands> & { args?: number[] }) =>
   condition('c1', field, op, operands)
 
+test('a suspended share has no volume, though its newest bar has', async () => {
+  const traded = all.filter((index) => day.table.stocks[index]!.quote.volume > 0)
+  expect(traded.length).toBeLessThan(all.length)
+  expect(await passing(leaf('volume', 'gt', { value: 0 }))).toEqual(traded)
+})
+
 test('ranks are taken over the whole market, whatever has entered, and only a batch over the candidates', async () => {
   const entering = all.slice(0, 50)
   const top = (within: 'market' | 'batch') =>

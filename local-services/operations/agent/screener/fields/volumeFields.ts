@@ -12,7 +12,7 @@ import { netFlowOf } from '#local-services/market/readings/netFlowOf.ts'
 import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
-import { HUNDRED_MILLION, MAINLAND, percent, PERCENT, readLine, YI, type MarketAt, type StockField } from './Field.ts'
+import { HUNDRED_MILLION, MAINLAND, percent, PERCENT, YI, type MarketAt, type StockField } from './Field.ts'
 
 const USUAL_DAYS = 5
 
@@ -71,7 +71,9 @@ export const VOLUME_FIELDS: readonly StockField[] = [
     markets: MAINLAND,
     place: 'volume',
     kind: 'number',
-    ...readLine(({ columns }) => columns.volume.map((shares) => shares / SHARES_PER_LOT)),
+    // The newest bar of a suspended share is of an earlier day.
+    read: ({ quote }) => quote.volume / SHARES_PER_LOT,
+    line: ({ columns }) => columns.volume.map((shares) => shares / SHARES_PER_LOT),
   },
   {
     id: 'turnoverRate',
