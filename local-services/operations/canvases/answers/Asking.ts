@@ -8,8 +8,10 @@ import {
   type CanvasField,
 } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import type { Values } from '#local-services/operations/agent/screener/placesAmong.ts'
-import { NOW } from '#local-services/operations/canvases/filter/CanvasDay.ts'
+import { NOW, readAt } from '#local-services/operations/canvases/filter/CanvasDay.ts'
 import { numbersOf, type Judging } from '#local-services/operations/canvases/filter/judgeLeaf.ts'
+import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
+import type { ConditionTimeframe } from '#packages/core/canvas/conditions.ts'
 import type { ReviewFact } from '#packages/core/canvas/ReviewCanvas.ts'
 import { factOf, type Telling } from './facts.ts'
 
@@ -29,6 +31,13 @@ export interface Figures {
   fact: (index: number) => ReviewFact | undefined
 }
 
+interface FigureOptions {
+  args?: number[]
+  /** Other than days only for a field that is a line of the chart. */
+  timeframe?: ConditionTimeframe
+  ofMarket?: boolean
+}
+
 /**
  * Reads a number of the stocks that have entered, or of all stocks where the answer compares with them. A whole market is
  * read once for everybody, but a few stocks are read much sooner by themselves.
@@ -36,26 +45,38 @@ export interface Figures {
 export async function readFigures(
   asking: Asking,
   id: string,
-  { args = [], ofMarket = false }: { args?: number[]; ofMarket?: boolean } = {},
+  { args = [], timeframe = '1d', ofMarket = false }: FigureOptions = {},
 ): Promise<Figures> {
   const { day, entering, language } = asking
   const field = findCanvasField(id)!
   const parameters = parametersOf(field, { args })
   const isFew = !ofMarket && entering.length * MANY < day.table.stocks.length
-  const values = isFew ? await readFew(asking, field, parameters) : await numbersOf({ id, args }, asking, '1d', NOW)
+  const values = isFew
+    ? await readFew(asking, { field, parameters, timeframe })
+    : await numbersOf({ id, args }, asking, timeframe, NOW)
   const value = (index: number) => (Number.isNaN(values[index]) ? undefined : values[index])
   const stockAt = (index: number): StockDay => day.table.stocks[index]!
+  const label = [
+    parameters.length > 0 ? `${field.label[language]} (${parameters.join(', ')})` : field.label[language],
+    ...(timeframe === '1d' ? [] : [timeframeName(timeframe, language)]),
+  ].join(' · ')
   return {
-    label: parameters.length > 0 ? `${field.label[language]} (${parameters.join(', ')})` : field.label[language],
+    label,
     value,
-    fact: (index) => factOf(field, value(index), { stock: stockAt(index), parameters }, asking),
+    fact: (index) => factOf(field, value(index), { stock: stockAt(index), label }, asking),
   }
 }
 
 /** The part of the market from which on all of it is read. */
 const MANY = 4
 
-async function readFew(asking: Asking, field: CanvasField, parameters: readonly number[]): Promise<Values> {
+interface FigureAsked {
+  field: CanvasField
+  parameters: readonly number[]
+  timeframe: ConditionTimeframe
+}
+
+async function readFew(asking: Asking, { field, parameters, timeframe }: FigureAsked): Promise<Values> {
   const { day, entering, member, turns } = asking
   const values = new Float64Array(day.table.stocks.length).fill(NaN)
   if (isMarketField(field)) return values
@@ -63,7 +84,8 @@ async function readFew(asking: Asking, field: CanvasField, parameters: readonly 
   for (const index of entering) {
     const stock = day.table.stocks[index]!
     if (isMemberField(field)) values[index] = Number(field.read(stock, member) ?? NaN)
-    else if (field.kind === 'number' || field.kind === 'percent') values[index] = field.read(stock, parameters) ?? NaN
+    else if (field.kind === 'number' || field.kind === 'percent')
+      values[index] = readAt(stock, { field, parameters }, timeframe) ?? NaN
     if (turns.isOver) await turns.next()
   }
   return values

@@ -69,17 +69,15 @@ export interface Telling {
 export function factOf(
   field: CanvasField,
   value: number | undefined,
-  { stock, parameters = [] }: { stock?: StockDay; parameters?: readonly number[] },
+  { stock, label }: { stock: StockDay; label: string },
   telling: Telling,
 ): ReviewFact | undefined {
   if (value === undefined || !Number.isFinite(value)) return undefined
   const { language, date } = telling
-  const label = field.label[language] + (parameters.length > 0 ? ` (${parameters.join(', ')})` : '')
-  const owner = stock ? [nameIn(stock.instrument, language)] : []
   return {
     text: valueText(field, value, stock, language),
     value,
-    source: [...owner, label, SOURCES[field.place][language], date].join(' · '),
+    source: [nameIn(stock.instrument, language), label, SOURCES[field.place][language], date].join(' · '),
     tone: TONED.has(field.id) && value !== 0 ? (value > 0 ? 'up' : 'down') : null,
   }
 }
@@ -95,8 +93,8 @@ export function statedFact(
   return { text: shown, value, source: [...source, date].join(' · '), tone }
 }
 
-function valueText(field: CanvasField, value: number, stock: StockDay | undefined, language: Language): string {
-  if ('isPrice' in field && field.isPrice && stock) return priceText(stock.instrument, value)
+function valueText(field: CanvasField, value: number, stock: StockDay, language: Language): string {
+  if ('isPrice' in field && field.isPrice) return priceText(stock.instrument, value)
   const unit = field.unit === HUNDRED_MILLION ? '' : (describedField(field.id, language)?.unit ?? '')
   const isSigned = SIGNED.has(field.id)
   const written =

@@ -95,11 +95,11 @@ function eveningOf(day: Day): number {
   return instantOnDay(day, COMPLETE_AT, BEIJING_TIME_ZONE)
 }
 
-function readAt(
+export function readAt(
   stock: StockDay,
   { field, parameters }: NumberAsked,
   timeframe: ConditionTimeframe,
-  { mode, bars }: Moment,
+  { mode, bars }: Moment = NOW,
 ): number | undefined {
   if (mode === 'now' && timeframe === '1d') return field.read(stock, parameters)
   if (mode === 'now') return field.line && lastOf(field.line(stock.on(timeframe), parameters))

@@ -80,6 +80,24 @@ test('the run finds as many stocks as the sample has counted, and explains itsel
   expect(run.answers[0]).toMatchObject({ by: 'member', notes: [expect.stringContaining('language model')] })
 })
 
+test('the list shows every column that was asked for, in its own timeframe', async () => {
+  const canvases = await TestCanvases.start()
+  const column = (id: string, field: string, tf: '1w' | null = null) => {
+    const leaf = condition(id, field, 'gte')
+    return { ...leaf, field: { ...leaf.field, tf }, role: 'column' as const }
+  }
+  const numbers = ['turnover', 'volume', 'pe', 'pb', 'ps'].map((field) => column(field, field))
+  const filter = filtering([column('a', 'industry'), column('b', 'rsi', '1w'), column('c', 'rsi'), ...numbers])
+  const pick = newBlock([], 'pick', withPicked([{ instrumentId: 'cn.stock.sse.600519', code: '600519', name: '' }]))
+  const sort = newBlock([], 'sort', paramsOfSort({ key: { token: 'turnoverRate', order: 'desc' }, keep: 10 }))
+  const { list } = await canvases.run(await canvases.make([pick, filter, sort, asking('Why?')]))
+  expect(list!.columns.map(({ label }) => label).slice(2, 5)).toEqual(['Industry', 'RSI (14) · Weekly', 'RSI (14)'])
+  expect(list!.columns).toHaveLength(10)
+  const [, , industry, weekly, daily] = list!.columns.map(({ key }) => plainTextOf(list!.items[0]!.cells[key]!))
+  expect(industry).toMatch(/^[A-Z]/)
+  expect(weekly).not.toBe(daily)
+})
+
 test('a gate that the market doesn’t pass lets no stock through, and the headline says why', async () => {
   const canvases = await TestCanvases.start()
   const gate = [condition('g1', 'advancers', 'gte', { value: 5000 })]
