@@ -9,7 +9,8 @@ import {
   sortSpecOf,
   type CanvasBlock,
 } from '#packages/core/canvas/CanvasBlock.ts'
-import { checkConditionLimits, leavesOf } from '#packages/core/canvas/conditionTree.ts'
+import type { ConditionGroup } from '#packages/core/canvas/conditions.ts'
+import { checkConditionLimits, isFiltering, isGroup, leavesOf } from '#packages/core/canvas/conditionTree.ts'
 import type { CanvasProblem, CanvasProblemCode } from '#packages/core/canvas/ReviewCanvas.ts'
 import { findCanvasField, isMarketField } from './catalogue/canvasFields.ts'
 
@@ -122,8 +123,11 @@ export function findProblems(
         if (pickedOf(block).length === 0) add(block, 'shotBlank')
         break
       case 'filter':
-        for (const { code, ...values } of checkConditionLimits(block.where, block.gate)) {
-          add(block, code, 'max' in values ? { max: values.max } : { n: values.n, enabled: values.enabled })
+        for (const problem of checkConditionLimits(block.where, block.gate)) {
+          if (problem.code !== 'atLeast') add(block, problem.code, { max: problem.max })
+          else if (block.where && isJudged(block.where, problem.groupId)) {
+            add(block, 'atLeast', { n: problem.n, enabled: problem.enabled })
+          }
         }
         if (!hasKnownFields(block)) add(block, 'unknownField')
         break
@@ -145,6 +149,12 @@ export function findProblems(
 }
 
 const GROUP_CHOICES = ['withHold', 'hold', 'all']
+
+/** A group that is off or empty is skipped with all that it holds, so it keeps no filter from its work. */
+function isJudged(group: ConditionGroup, id: string): boolean {
+  if (!isFiltering(group)) return false
+  return group.id === id || group.children.some((child) => isGroup(child) && isJudged(child, id))
+}
 
 /** A gate asks about the market, and the tree about stocks. */
 function hasKnownFields({ where, gate }: CanvasBlock): boolean {
