@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
+import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
 import { AgentClient, question } from '#local-services/operations/agent/agent.testing.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import type { AnalysisEvidence } from '#packages/core/agent/Turn.ts'
 import type { TurnDraft } from '#packages/core/canvas/ReviewCanvas.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { TestCanvases } from './canvases.testing.ts'
+import { draftOfTurn } from './draftOfTurn.ts'
 
 async function start() {
   const canvases = await TestCanvases.start()
@@ -32,6 +36,27 @@ test('a search becomes a canvas that finds the same stocks', async () => {
   expect(steps[1]!.out).toBe(screen.totalMatched)
   expect(screen.totalMatched).toBeGreaterThan(0)
 })
+
+test.each([{ includeSuspended: false }, { includeSuspended: true }])(
+  'suspended shares are in the canvas as in the search: $includeSuspended',
+  async (universe) => {
+    const { canvases, agent } = await start()
+    const turn = await agent.answer(question({ question: 'Which stocks are near a new high?' }))
+    const spec = { market: 'CN', universe, where: { field: 'price', op: '>', value: 0 } }
+    const analysisEvidence = turn.analysisEvidence!.map((evidence) =>
+      evidence['screen'] ? { ...evidence, screen: { ...evidence['screen'], spec } } : evidence,
+    )
+    const { catalogue, marketTime } = canvases.services.operations
+    const { blocks } = draftOfTurn({ ...turn, analysisEvidence }, catalogue(), 'en')
+    const { steps } = await canvases.run(await canvases.make(blocks))
+    const today = zonedDay(marketTime(), BEIJING_TIME_ZONE)
+    const suspended = catalogue()
+      .ofClass('cn-stock')
+      .filter((share) => statusOn(share, today) === 'suspended')
+    expect(suspended).not.toEqual([])
+    expect(steps[0]!.out! - steps[1]!.out!).toBe(universe.includeSuspended ? 0 : suspended.length)
+  },
+)
 
 test('named stocks are picked, those of other markets are named, and an answer about none of them is refused', async () => {
   const { canvases, agent, convert, refusal } = await start()

@@ -109,7 +109,7 @@ function instrumentsOf(turn: Turn, spec: ScreenSpec | undefined, catalogue: Cata
 function conditionsOf({ universe = {}, where }: ScreenSpec): ConditionNode[] {
   let count = 0
   const newId = (prefix: 'c' | 'g') => `${prefix}${++count}`
-  const { boards, industries, concepts, excludeSt, excludeNewDays } = universe
+  const { boards, industries, concepts, excludeSt, excludeNewDays, includeSuspended } = universe
   const own: [ScreenLeaf | undefined | false][] = [
     [boards && { field: 'board', op: 'in', value: boards }],
     [industries && { field: 'industry', op: 'in', value: industries }],
@@ -120,6 +120,8 @@ function conditionsOf({ universe = {}, where }: ScreenSpec): ConditionNode[] {
   if (excludeNewDays) {
     leaves.push(leafOf(newId('c'), { id: 'listedDays', args: [] }, 'gt', { value: excludeNewDays }))
   }
+  // A search leaves suspended shares out by itself, and a canvas doesn't.
+  if (!includeSuspended) leaves.push(leafOf(newId('c'), { id: 'volume', args: [] }, 'gt', { value: 0 }))
   if (!where) return leaves
   const node = toNode(where, newId)
   // The outer group of a search is the filter's own root.
