@@ -64,7 +64,8 @@ export const MEMBER_FIELDS: readonly MemberField[] = [
     isCount: true,
     read: ({ instrument, day }, { held }) => {
       const since = held.get(instrument.instrumentId)?.sinceDay
-      return since === undefined ? undefined : day - since
+      // A position may have been opened after the last complete day.
+      return since === undefined ? undefined : Math.max(0, day - since)
     },
   },
   {

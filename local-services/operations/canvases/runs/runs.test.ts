@@ -98,6 +98,17 @@ test('the list shows every column that was asked for, in its own timeframe', asy
   expect(weekly).not.toBe(daily)
 })
 
+test('a share bought after the last complete day has been held for no day yet', async () => {
+  const canvases = await TestCanvases.start()
+  canvases.services.clock.set({ startMs: Date.parse('2026-03-09T15:30:00+08:00'), speed: 0 })
+  await canvases.hold('600519.SH', [entry('buy 100 @1500 2026-03-09')])
+  const filter = filtering([{ ...condition('a', 'holdingDays', 'gte'), role: 'column' }])
+  const blocks = [newBlock([], 'group', { g: 'hold' }), filter, asking('Why?')]
+  const { date, list } = await canvases.run(await canvases.make(blocks))
+  expect(date).toBe('2026-03-06')
+  expect(list!.items[0]!.cells['holdingDays 1d']!.facts[0]!.value).toBe(0)
+})
+
 test('a gate that the market doesn’t pass lets no stock through, and the headline says why', async () => {
   const canvases = await TestCanvases.start()
   const gate = [condition('g1', 'advancers', 'gte', { value: 5000 })]
