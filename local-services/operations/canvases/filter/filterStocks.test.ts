@@ -190,6 +190,10 @@ test('a crossing is found in its bars, and not before the first one', async () =
   expect(crossed.length).toBeGreaterThan(0)
 })
 
+test('a figure without earlier values crosses nothing', async () => {
+  expect(await passing(leaf('pctChg', 'crossUp', { value: 0 }))).toEqual([])
+})
+
 test('several timeframes must all agree, or as many as are asked for', async () => {
   const strong = (tf: ConditionLeaf['field']['tf'], more: Partial<ConditionLeaf> = {}) => {
     const { field, ...rest } = leaf('rsi', 'gt', { args: [14], value: 55 })

@@ -126,8 +126,8 @@ async function judgeTimeframes(leaf: ConditionLeaf, field: NumberField, judging:
   const verdicts: Verdicts[] = []
   for (const timeframe of timeframes) {
     const judged =
-      CONDITION_OPS[leaf.op] === 'cross'
-        ? await judgeCross(leaf, field, judging.day, timeframe)
+      CONDITION_OPS[leaf.op] === 'cross' && field.line
+        ? await judgeCross(leaf, { ...field, line: field.line }, judging.day, timeframe)
         : await judgeNumber(leaf, judging, (ref, moment) => numbersOf(ref ?? leaf.field, judging, timeframe, moment))
     verdicts.push(judged)
   }
@@ -206,7 +206,7 @@ function momentOf({ mode, n }: ConditionRhs): Moment {
 /** Whether the line has crossed the other, or a number, in one of the newest bars. */
 async function judgeCross(
   leaf: ConditionLeaf,
-  field: NumberField,
+  field: NumberField & Required<Pick<NumberField, 'line'>>,
   day: CanvasDay,
   timeframe: ConditionTimeframe,
 ): Promise<Verdicts> {
@@ -219,7 +219,7 @@ async function judgeCross(
   const others = other && rhs?.field ? parametersOf(other, rhs.field) : []
   const key = ['cross', op, field.id, ...own, timeframe, bars, JSON.stringify(rhs ?? value)].join(' ')
   const crossed = await day.table.figures(key, (stock) => {
-    const line = field.line!(stock.on(timeframe), own)
+    const line = field.line(stock.on(timeframe), own)
     const bounds = rhs ? (otherLine?.(stock.on(timeframe), others) ?? []) : undefined
     const leadAt = (index: number) => {
       const bound = bounds ? bounds[index]! * rhs!.scale + rhs!.offset : isFiniteNumber(value) ? value : NaN
