@@ -34,6 +34,9 @@ test.each([
   ['成交量大于5日均量的2倍', 'all(volume gt selfAvg(5)*2)'],
   ['volume above 2 times its 5-day average', 'all(volume gt selfAvg(5)*2)'],
   ['换手率高于20日均线', 'all(turnoverRate gt selfAvg(20))'],
+  ['换手率大于3% 量比大于2', 'all(turnoverRate gt 3, volumeRatio gt 2)'],
+  ['换手率大于3%的半导体股票', 'all(turnoverRate gt 3, industry in 半导体)'],
+  ['创业板的半导体股票', 'all(board in chinext, industry in 半导体)'],
   ['换手率排名前20', 'all(turnoverRate lte rank 20)'],
   ['20日涨幅前10%', 'all(pctChgDays(20) gte rank 90%)'],
   ['持仓盈亏低于-5%', 'all(holdingProfit lt -5)'],
@@ -46,6 +49,8 @@ test.each([
 
 test.each([
   ['换手率大于3%，而且管理层靠谱', 'all(turnoverRate gt 3)', ['管理层靠谱']],
+  ['上市超过1年', 'all()', ['上市超过1年']],
+  ['收盘价大于MA20和MA60', 'all()', ['收盘价大于MA20和MA60']],
   ['明天会涨的', 'all()', ['明天会涨的']],
   ['换手率很高', 'all()', ['换手率很高']],
   ['', 'all()', []],

@@ -40,6 +40,10 @@ const OWN_AVERAGE = /(\d{1,3})\s*(?:日|天)(?:的)?(?:平均成交量|平均|�
 const WITHIN_DAYS =
   /(?:近|最近|过去|過去)?\s*(\d{1,3})\s*(?:个|個)?(?:交易日|日|天)(?:内|內|以内|以內)?|(?:within|last|past)\s*(\d{1,3})\s*days?/i
 const HOLDS_WORDS = /(?:包含|含有|含|带有|帶有|contains?|includes?)\s*["'“]?([^"'”]+)/i
+/** The fields count in days. */
+const LONG_SPAN = /\d\s*(?:年|个月|個月|月|周|週|years?|months?|weeks?|か月|ヶ月|개월|년|주)/i
+/** Each doubles the ways in which a clause can be cut. */
+const MOST_MENTIONS = 6
 const AHEAD = /未来|未來|接下来|即将|將|next|coming|今後|앞으로/i
 /** Less than two letters, or one Chinese character, say nothing by themselves. */
 const SAYS_SOMETHING = /\p{Script=Han}{2}|[\p{L}\d]{3}/u
@@ -80,6 +84,8 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
   const said = isNegated ? clause.replace(NOT, '') : clause
   const read = readClause(said)
   if (!read) {
+    const parts = isNegated ? undefined : compileParts(clause, newId)
+    if (parts) return parts
     if (SAYS_SOMETHING.test(clause.replaceAll(FILLERS, ''))) unmatched.push(clause)
     return []
   }
@@ -96,6 +102,18 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
   }
   if (!isNegated || OPPOSITES[op]) return [leaf]
   return [{ ...EMPTY_ROOT, id: newId('g'), op: 'not', children: [leaf] }]
+}
+
+/** "换手率大于3%的半导体股票" holds two conditions without a word between them. Undefined when a part can't be read. */
+function compileParts(clause: string, newId: (prefix: string) => string): ConditionNode[] | undefined {
+  const mentions = findMentions(clause)
+  if (mentions.length > MOST_MENTIONS) return undefined
+  for (const { start } of mentions.slice(1)) {
+    const unmatched: string[] = []
+    const parts = [clause.slice(0, start), clause.slice(start)].map((part) => compileClause(part, newId, unmatched))
+    if (unmatched.length === 0 && parts.every((nodes) => nodes.length > 0)) return parts.flat()
+  }
+  return undefined
 }
 
 /** The one-click conditions of the catalogue are known by their labels. */
@@ -138,6 +156,13 @@ function readClause(clause: string): ReadClause | undefined {
   const named = mentions.filter(({ value }) => value !== undefined)
   const numbers = mentions.filter(({ field }) => field.kind === 'number' || field.kind === 'percent')
   const { field } = first
+  // One condition can't say more than this, and the rest must not be lost.
+  const telling = mentions.filter((mention) => !isPlainNoun(mention))
+  const isOne =
+    numbers.length > 0
+      ? numbers.length <= 2 && telling.length === numbers.length
+      : telling.every((mention) => mention.field === telling[0]!.field)
+  if (!isOne) return undefined
   if (named.length > 0 && numbers.length === 0) return readNames(clause, named, mentions)
   if (numbers.length > 0) return readComparison(clause, numbers, mentions)
   if (field.kind === 'flag') return { field, args: [], op: 'isTrue', operands: {}, rest: without(clause, mentions) }
@@ -149,6 +174,11 @@ function readClause(clause: string): ReadClause | undefined {
     return { field, args: [], op: isAhead ? 'withinNext' : 'withinPast', operands: { value }, rest }
   }
   return undefined
+}
+
+/** "Industry" and "concept" by themselves ask for nothing. */
+function isPlainNoun({ field, value }: Mention): boolean {
+  return value === undefined && (field.kind === 'category' || field.kind === 'state' || field.kind === 'text')
 }
 
 function readNames(clause: string, named: readonly Mention[], mentions: readonly Mention[]): ReadClause {
@@ -165,6 +195,7 @@ function readComparison(
 ): ReadClause | undefined {
   let [left, right] = numbers as [Mention, Mention | undefined]
   let open = without(clause, mentions)
+  if (LONG_SPAN.test(open)) return undefined
   const ranked = RANKED.exec(open)
   if (ranked && !right) {
     const place = Number(ranked[1] ?? ranked[3])
@@ -197,6 +228,8 @@ function readComparison(
   const isOwnAverage = right?.field === AVERAGE && !isPrice(left.field)
   if (right && !isOwnAverage) {
     const { field, args } = right
+    const rest = open.replace(TIMES, '')
+    if (rest.search(NUMBER) >= 0) return undefined
     const rhs = {
       mode: 'field',
       field: { id: field.id, args: parametersOf(field, { args }) },
@@ -209,7 +242,7 @@ function readComparison(
       args: left.args,
       op,
       operands: { value: null, rhs, seq },
-      rest: open.replace(TIMES, ''),
+      rest,
     }
   }
   const own = OWN_AVERAGE.exec(open)
