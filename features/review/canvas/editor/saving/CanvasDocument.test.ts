@@ -24,14 +24,15 @@ async function openCanvas(...answers: Answer[]) {
     if (answer === 'loses its answer') throw new HttpError('network', { status: 0 })
     return service.stored
   })
-  const document = new CanvasDocument('c', { get: () => Promise.resolve(service.stored), update })
+  const get = vi.fn(() => Promise.resolve(service.stored))
+  const document = new CanvasDocument('c', { get, update })
   await document.load()
   const rename = (name: string) => document.edit((draft) => ({ ...draft, name }))
   const look = () => {
     const { draft, saveState, conflict } = document.store.getState()
     return { name: draft?.name, saveState, asks: conflict !== null }
   }
-  return { document, service, rename, look }
+  return { document, service, get, rename, look }
 }
 
 test('edits within a pause are saved together, and those made during a save follow it', async () => {
@@ -94,6 +95,19 @@ test.each([
     stored: name,
     version,
   })
+})
+
+test('reading the canvas again takes neither the edits made meanwhile nor, when it fails, the canvas itself', async () => {
+  const { document, get, service, rename, look } = await openCanvas()
+  const reading = document.refresh()
+  rename('Mine')
+  await reading
+  expect(look().name).toBe('Mine')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(service.stored.name).toBe('Mine')
+  get.mockRejectedValueOnce(new HttpError('network', { status: 0 }))
+  await document.refresh()
+  expect(document.store.getState().loadError).toBeNull()
 })
 
 function canvasOf(draft: CanvasDraft, version: number): ReviewCanvas {

@@ -74,11 +74,16 @@ export class CanvasDocument {
   }
 
   async load(): Promise<void> {
+    const { draft } = this.store.getState()
     this.store.setState({ loadError: null })
     try {
-      this.adopt(await this.api.get(this.id))
+      const canvas = await this.api.get(this.id)
+      // An edit that was made meanwhile, or the answer to its save, is newer.
+      if (this.store.getState().draft === draft) this.adopt(canvas)
     } catch (failure) {
-      this.store.setState({ loadError: parseReviewApiError(failure).code || 'unknown' })
+      const { code } = parseReviewApiError(failure)
+      // The canvas at hand stays in the editor, unless it has been deleted.
+      if (!draft || code === 'REVIEW_WORKFLOW_NOT_FOUND') this.store.setState({ loadError: code || 'unknown' })
     }
   }
 
