@@ -5,7 +5,10 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
 import { CanvasDocument } from './CanvasDocument.ts'
 
-/** Those in the editor, and those that have left it with something to save. */
+/**
+ * Each canvas that has been in the editor. One with something to save is found here when it is opened again, and all are
+ * stopped when the user changes.
+ */
 const documents = new Map<string, CanvasDocument>()
 onUserNamespaceChange(forgetAll)
 onStartFresh(forgetAll)
@@ -20,7 +23,8 @@ export function useCanvasAutosave(canvasId: string) {
     })
     return () => {
       release()
-      void closeDocument(canvasId, document)
+      // What can't be saved now is tried again by the document itself.
+      void document.save()
     }
   }, [canvasId, document])
   const [commands] = useState(() => ({
@@ -41,12 +45,6 @@ function openDocument(canvasId: string): CanvasDocument {
   documents.set(canvasId, document)
   void document.load()
   return document
-}
-
-/** The last edits are saved. Those that can't be stay here, where the editor finds them again. */
-async function closeDocument(canvasId: string, document: CanvasDocument): Promise<void> {
-  await document.save()
-  if (!document.isUnsaved && documents.get(canvasId) === document) documents.delete(canvasId)
 }
 
 function forgetAll(): void {
