@@ -21,6 +21,7 @@ import {
   type CanvasRole,
 } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ReviewCanvas, ReviewCanvasLibrary, ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { aiCanvasErrorKey } from '#state/review/model/reviewErrors.ts'
 import { BlockParamsPanel } from './BlockParamsPanel.tsx'
 import { CanvasNameField } from './CanvasNameField.tsx'
@@ -274,9 +275,9 @@ function useCanvasRun(options: CanvasRunOptions) {
   })
   useEffect(() => readLastCounts(), [canvasId])
 
-  // What kept the canvas from running is forgotten with the next change.
+  // What kept the canvas from running is forgotten with the next change. A save returns equal blocks, which is none.
   const [blockedBlocks, setBlockedBlocks] = useState(NO_BLOCKS)
-  if (blockedBlocks !== blocks) {
+  if (!isSameJson(blockedBlocks, blocks)) {
     setBlockedBlocks(blocks)
     setBlocker(null)
   }
