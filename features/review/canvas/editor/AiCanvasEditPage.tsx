@@ -13,6 +13,7 @@ import { useRunLauncher } from '#features/review/canvas/runs/useRunLauncher.ts'
 import { useRunPoll } from '#features/review/canvas/runs/useRunPoll.ts'
 import { useStepReveal } from '#features/review/canvas/runs/useStepReveal.ts'
 import {
+  canAddRole,
   CANVAS_LIMITS,
   insertBlock,
   promptModeOf,
@@ -119,7 +120,11 @@ function Editor(props: EditorProps) {
       action: {
         label: translate('aiCanvasEdit.page.undo'),
         onClick: () =>
-          setBlocks((known) => (known.some((block) => block.uid === uid) ? known : known.toSpliced(at, 0, removed))),
+          setBlocks((known) => {
+            // Others may have taken its place meanwhile, and a canvas over its limits can't be saved.
+            const isWelcome = canAddRole(library.limits, known, roleOf(removed))
+            return isWelcome && !known.some((block) => block.uid === uid) ? known.toSpliced(at, 0, removed) : known
+          }),
       },
     })
   }
