@@ -18,6 +18,7 @@ import {
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { isFilledText } from '#packages/core/records/guards.ts'
+import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import { parseReviewApiError, saveAsWorkflowErrorKey } from '#state/review/model/reviewErrors.ts'
 
 const SAVABLE: readonly Turn['status'][] = ['completed', 'pending_action']
@@ -39,11 +40,13 @@ export function SaveToAiCanvasButton({ turn, enabled = true }: { turn: Turn; ena
   }
   async function save(): Promise<void> {
     announceToAgent(t('aiCanvasHome.saveAs.pending'))
+    const account = captureAccountScope()
     try {
       const { unable, ...draft } = await reviewCanvasApi.fromAgentTurn(turn.id)
       if (draft.blocks.length === 0) return refuse(unable)
       const { openCanvasDraft } = await importWithRecovery(() => import('#features/review/canvas/canvasHandOver.ts'))
-      openCanvasDraft(draft)
+      // What one user has asked must not become a canvas of the next one.
+      if (account && isAccountScopeCurrent(account)) openCanvasDraft(draft)
     } catch (failure) {
       if (isReviewWorkflowDisabledError(failure)) useReviewModeStore.getState().markAiUnavailable()
       const { code, details } = parseReviewApiError(failure)
