@@ -95,6 +95,9 @@ function Editor(props: EditorProps) {
   const runs = useCanvasRun({ ...props, reportRun })
   const { running, blocker, steps, current } = runs
   const countsContext = useMemo(() => ({ reportSample }), [reportSample])
+  // Another device may have named the canvas too.
+  const tellName = useEffectEvent(onNameChange)
+  useEffect(() => tellName(name), [name])
 
   const setBlocks = (update: (known: CanvasBlock[]) => CanvasBlock[]) =>
     edit((draft) => ({ ...draft, blocks: update(draft.blocks) }))
@@ -135,10 +138,7 @@ function Editor(props: EditorProps) {
           name={name}
           max={CANVAS_LIMITS.name}
           disabled={running}
-          onChange={(next) => {
-            edit((draft) => ({ ...draft, name: next }))
-            onNameChange(next)
-          }}
+          onChange={(next) => edit((draft) => ({ ...draft, name: next }))}
         />
         {blocker && (
           <span role="alert" className="canvas-editor__blocker">
