@@ -3,9 +3,10 @@ import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { newBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ConditionLeaf, ConditionRhs } from '#packages/core/canvas/conditions.ts'
+import { comparableFields } from '#packages/core/canvas/FieldCatalog.ts'
 import { blockLine, canvasRunBlocker } from './blockTexts.ts'
 import { CATALOG, leafOf, LIBRARY, sampleDraft } from './canvases.testing.ts'
-import { conditionText } from './conditionText.ts'
+import { conditionText, findField } from './conditionText.ts'
 import { searchCatalogFields } from './searchCatalogFields.ts'
 
 beforeEach(() => speak('en'))
@@ -47,6 +48,11 @@ test('each block says what it does, and the first gap keeps the canvas from runn
   expect(canvasRunBlocker(t, LIBRARY, blocks)).toBeNull()
   expect(canvasRunBlocker(t, LIBRARY, [...blocks, blank])?.uid).toBe(blank.uid)
   expect(canvasRunBlocker(t, LIBRARY, blocks.slice(0, 3))?.uid).toBeNull()
+})
+
+test('an average can be compared with one of another period', () => {
+  const comparedWith = (id: string) => comparableFields(CATALOG, findField(CATALOG, id)!).map((field) => field.id)
+  expect({ close: comparedWith('close'), ma: comparedWith('ma') }).toEqual({ close: ['ma'], ma: ['close', 'ma'] })
 })
 
 test.each([

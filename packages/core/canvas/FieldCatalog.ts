@@ -67,9 +67,12 @@ export function isUsable({ status }: Pick<CatalogField, 'status'>): boolean {
   return status === 'ready' || status === 'per_symbol'
 }
 
-/** The numbers with which this one can be compared. */
+/**
+ * The numbers with which this one can be compared. One with parameters can also be compared with itself, as in "MA 5
+ * crosses above MA 20", and stands last then: nobody means it with the same period.
+ */
 export function comparableFields({ fields }: Pick<FieldCatalog, 'fields'>, field: CatalogField): CatalogField[] {
-  return fields.filter(
+  const others = fields.filter(
     (other) =>
       other.id !== field.id &&
       other.unit === field.unit &&
@@ -77,4 +80,5 @@ export function comparableFields({ fields }: Pick<FieldCatalog, 'fields'>, field
       other.ops.includes('gt') &&
       isUsable(other),
   )
+  return field.params.length > 0 ? [...others, field] : others
 }
