@@ -97,6 +97,19 @@ test.each([
   })
 })
 
+test('another device that has made the same change is no conflict', async () => {
+  const { service, rename, look } = await openCanvas()
+  service.stored = { ...service.stored, name: 'Evening leads', version: 5 }
+  rename('Evening leads')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect({ sent: service.sent, ...look() }).toEqual({
+    sent: [1],
+    name: 'Evening leads',
+    saveState: 'saved',
+    asks: false,
+  })
+})
+
 test('reading the canvas again takes neither the edits made meanwhile nor, when it fails, the canvas itself', async () => {
   const { document, get, service, rename, look } = await openCanvas()
   const reading = document.refresh()

@@ -179,10 +179,10 @@ export class CanvasDocument {
     })
   }
 
-  /** The service has what this page sent before, and only its answer was lost. */
+  /** The service has what this page sent: its answer was lost, or another device has made the same change. */
   private takesOwnVersion(failure: unknown, sent: CanvasDraft): boolean {
     const current = currentCanvasOf(failure)
-    if (!current || !this.unanswered.some((draft) => isSameDraft(draft, current))) return false
+    if (!current || ![...this.unanswered, sent].some((draft) => isSameDraft(draft, current))) return false
     this.isDirty = !isSameDraft(this.store.getState().draft ?? sent, current)
     this.accept(current)
     return true
