@@ -233,6 +233,16 @@ function useCanvasRun(options: CanvasRunOptions) {
   const hasRun = run !== null
   const running = hasRun && !finished
 
+  // Another device may have deleted the canvas since, which would leave the editor locked.
+  const isLost = poll.error !== null && !poll.error.retrying
+  const leaveRun = useEffectEvent(() => {
+    setLaunched(null)
+    void document.refresh()
+  })
+  useEffect(() => {
+    if (isLost) leaveRun()
+  }, [isLost])
+
   async function start(showBlock: (uid: string) => void): Promise<void> {
     const found = canvasRunBlocker(t, library, blocks)
     setBlocker(found)
