@@ -7,17 +7,18 @@ import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
-import type { DetectionResults } from './detection/useLessonPatternDetection.ts'
+import { currentSymbolCode, type DetectionResults } from './detection/useLessonPatternDetection.ts'
 import type { Lesson } from './lessons/Lesson.ts'
 
 const LENGTHS = { lessonId: 64, title: 120 }
 
 /** Asks about a lesson and the chart's instrument. `beforeAsk` runs before the agent's panel may take this one's place. */
 export function askAboutLesson({ id, title }: Lesson, results: DetectionResults | undefined, beforeAsk: () => void) {
-  const stock = selectCurrentStock(useAppStore.getState())
+  const state = useAppStore.getState()
+  const stock = selectCurrentStock(state)
   const asked = stock && instrumentMentionFor(stock)
   if (!asked) return
-  const found = results?.symbolCode === stock.code ? results : undefined
+  const found = results?.symbolCode === currentSymbolCode(state) ? results : undefined
   const date = formatAskBarDate(found?.matches[0]?.endTime, stock, found?.timeframe ?? '')
   beforeAsk()
   openAskAi({

@@ -2,8 +2,10 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -27,6 +29,7 @@ export interface DetectionResults {
   matches: readonly LocatedMatch[]
   timeframe: string
   scannedCount: number
+  /** As `currentSymbolCode` gives it. */
   symbolCode: string | undefined
   /** The chart was being replayed. */
   isReplay: boolean
@@ -49,7 +52,7 @@ export function useLessonPatternDetection() {
     if (!detector) return setError(t('eduPanel.detect.noDetector'))
     const state = useAppStore.getState()
     const timeframe = selectActiveTimeframe(state)
-    const symbolCode = selectCurrentStock(state)?.code
+    const symbolCode = currentSymbolCode(state)
     if (!isDetectionTimeframeSupported(timeframe)) {
       return setError(t('eduPanel.detect.unsupportedTimeframe', { timeframe }))
     }
@@ -86,12 +89,18 @@ export function useLessonPatternDetection() {
   return { results, scanning, error, detect, locatePattern, clearResults, isSupported }
 }
 
+/** It names the market too, because 000001 is an index in Shanghai and a bank in Shenzhen. */
+export function currentSymbolCode(state: AppState): string | undefined {
+  const stock = selectCurrentStock(state)
+  return stock ? toQualifiedCode(stock) : undefined
+}
+
 /** Whether the chart still shows what was scanned. A replay that has begun since hides the later bars. */
 export function useIsStillShown({ symbolCode, timeframe, isReplay }: DetectionResults): boolean {
   return useAppStore(
     (state) =>
       selectActiveTimeframe(state) === timeframe &&
-      selectCurrentStock(state)?.code === symbolCode &&
+      currentSymbolCode(state) === symbolCode &&
       (isReplay || !state.replayMode),
   )
 }
