@@ -209,5 +209,6 @@ export function TeachVideoCardSkeleton({ label }: { label?: string }) {
 
 function minutesOf(seconds?: number): string {
   if (!seconds) return ''
-  return `${Math.floor(seconds / 60)}:${String(Math.round(seconds % 60)).padStart(2, '0')}`
+  const whole = Math.round(seconds)
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
