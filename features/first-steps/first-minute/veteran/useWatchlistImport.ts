@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { tabStore } from '#app/platform/browserStores.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { MAX_IMPORT_STOCKS } from '#features/watchlist/import/importTables.ts'
+import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import {
@@ -36,13 +37,17 @@ export function useWatchlistImport() {
     tabStore.remove(TEXT_KEY)
     setRunning(true)
     setLines([])
+    const scope = captureAccountScope()
     const result = await importWatchlistEntries(entries, createWatchlistImportAdapter())
     const summary = summarizeWatchlistImport(result, t)
     if (rest.length > 0) summary.push(t('panelExtras.batchImport.onlyFirst', { count: MAX_IMPORT_STOCKS }))
     setLines(summary)
     if (result.added.length > 0) setText([...result.left, ...rest].join('\n'))
-    useOnboardingStore.getState().recordJourneyAction('import', Date.now())
     setRunning(false)
+    // After a change of account, the journey is somebody else's.
+    if (scope && isAccountScopeCurrent(scope)) {
+      useOnboardingStore.getState().recordJourneyAction('import', Date.now())
+    }
   }
 
   return {
