@@ -66,7 +66,7 @@ export function useLessonPatternDetection() {
     try {
       const matches = locateMatches(candles, detector, label)
       const scannedCount = Math.min(DETECTION_BAR_COUNT, candles.length)
-      setResults({ matches, timeframe, scannedCount, symbolCode, isReplay: state.replayMode })
+      setResults({ matches, timeframe, scannedCount, symbolCode, isReplay: isActiveChartReplayed(state) })
     } catch (failure) {
       log.error('[PatternDetect] 识别出错:', failure)
       setError(t('eduPanel.detect.failed'))
@@ -95,15 +95,22 @@ export function currentSymbolCode(state: AppState): string | undefined {
   return stock ? toQualifiedCode(stock) : undefined
 }
 
-/** Whether the chart still shows what was scanned. A replay that has begun since hides the later bars. */
-export function useIsStillShown({ symbolCode, timeframe, isReplay }: DetectionResults): boolean {
-  return useAppStore(
-    (state) =>
-      selectActiveTimeframe(state) === timeframe &&
-      currentSymbolCode(state) === symbolCode &&
-      (isReplay || !state.replayMode),
+export function useIsStillShown(results: DetectionResults): boolean {
+  return useAppStore((state) => isStillShown(state, results))
+}
+
+/** Whether the active chart shows what was scanned. A replay that has begun since hides the later bars. */
+export function isStillShown(state: AppState, { symbolCode, timeframe, isReplay }: DetectionResults): boolean {
+  return (
+    selectActiveTimeframe(state) === timeframe &&
+    currentSymbolCode(state) === symbolCode &&
+    (isReplay || !isActiveChartReplayed(state))
   )
 }
+
+/** Beside a replayed chart, others go on with all their bars. */
+const isActiveChartReplayed = ({ replayMode, replayChartIndex, activeChartIndex }: AppState) =>
+  replayMode && replayChartIndex === activeChartIndex
 
 /** In a replay, the bars that are still to come stay out of it. */
 function activeCandles(): readonly Candle[] {
