@@ -3,6 +3,7 @@ import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { LegendValueItem } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clipEntryText, normalizeEntryTimeMs } from '#packages/core/agent/entryChecks.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -63,8 +64,8 @@ export function indicatorEntryFromDetail({
   const chart = askedChartOf(chartIndex)
   const base = chart && chartObjectBase(stock, chart.timeframe)
   if (!base) return null
-  const { time, length } = chart.controller.getViewport().getAllCandles()
-  const atMs = time[hoverIndex ?? length - 1]
+  const viewport = chart.controller.getViewport()
+  const atMs = viewport.getAllCandles().time[hoverIndex ?? lastKnownIndex(viewport)]
   return indicatorObjectEntry({ ...base, id, name: indicator, params, readings: values, atMs })
 }
 

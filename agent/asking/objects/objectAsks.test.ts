@@ -1,7 +1,12 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { presetQuestionText } from '#agent/asking/entry/askScenes.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import type { ChartController } from '#chart/engine/ChartController.ts'
+import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { auctionObjectEntry, auctionStripAskPayload } from './auctionAsk.ts'
 import type { ChartAskPayload } from './ChartAskPayload.ts'
 import { compareAskPayload } from './compareAsk.ts'
@@ -148,6 +153,23 @@ test('what goes with a question holds the numbers that make sense, and nothing w
     noRatio: { date: '2026-03-02', price: 10, changePct: 1, amount: 5, volumeRatio: null },
     badRatio: { date: '2026-03-02', price: 10, changePct: 1, amount: 5 },
     noAmount: null,
+  })
+})
+
+test('in a replay, a vote belongs to the last bar that the replay shows', () => {
+  const time = Float64Array.of(DAY, DAY + DAY_MS, DAY + 2 * DAY_MS)
+  const viewport = { getAllCandles: () => ({ time, length: time.length }), getClipIndex: () => 1 }
+  const session = { seriesSymbolKey: canonicalSymbolKey(STOCK), seriesTimeframe: '1d' }
+  chartSyncManager.register('chart-0', { getViewport: () => viewport } as unknown as ChartController)
+  useAppStore.setState({ currentSymbol: STOCK, chartSessions: { 'chart-0': session as never } })
+  onTestFinished(() => chartSyncManager.unregister('chart-0'))
+  const payload = resonanceAskPayload({ stock: STOCK, longVotes: 3, shortVotes: 1, total: 5, chartIndex: 0 })
+  expect(payload?.extras().data?.['resonance']).toEqual({
+    long: 3,
+    short: 1,
+    neutral: 1,
+    total: 5,
+    atMs: DAY + DAY_MS,
   })
 })
 

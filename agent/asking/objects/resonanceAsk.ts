@@ -2,6 +2,7 @@
 import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { entryObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { normalizeEntryTimeMs } from '#packages/core/agent/entryChecks.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -40,8 +41,10 @@ export function resonanceAskPayload(vote: AskedVote): ChartAskPayload | null {
 function resonanceObjectEntry({ stock, longVotes, shortVotes, total, chartIndex }: AskedVote): EntryData | null {
   const chart = askedChartOf(chartIndex)
   const base = chart && chartObjectBase(stock, chart.timeframe)
-  const atMs = normalizeEntryTimeMs(chart?.controller.getViewport().getAllCandles().time.at(-1))
-  if (!base || !atMs) return null
+  if (!base) return null
+  const viewport = chart.controller.getViewport()
+  const atMs = normalizeEntryTimeMs(viewport.getAllCandles().time[lastKnownIndex(viewport)])
+  if (!atMs) return null
   const neutral = Math.max(0, total - longVotes - shortVotes)
   const resonance = { long: longVotes, short: shortVotes, neutral, total, atMs }
   return { kind: 'chart_object', object: 'resonance', ...base, resonance }
