@@ -111,6 +111,11 @@ test('a backtest tells its figures and the trades around the one that is asked a
     trades: { total: 2, focusN: 2, rows: [{ n: 1 }, { n: 2, entryPrice: 9, exitPrice: 13, netPnl: 20 }] },
   })
   expect(selectTradeRows({ result, focus: 'trade', focusN: 3 })).toEqual([])
+  // The second trade keeps its number in a window that the first one is not part of.
+  const shownTrades = result.trades.slice(1)
+  expect(buildBacktestEntry({ ...asked, focus: 'summary', shownTrades })).toMatchObject({
+    trades: { total: 1, rows: [{ n: 2, entryPrice: 9 }] },
+  })
   expect(buildBacktestEntry({ ...asked, focus: 'summary', interval: '' })).toBeNull()
   expect(roundBacktestMetrics({ ...result.metrics, sharpeRatio: 1.23456 }).sharpe).toBe(1.235)
 })

@@ -32,6 +32,8 @@ interface AskedBacktest {
   result: BacktestReport
   /** Of the window on show. Without them, the whole run's. */
   metrics?: BacktestStatistics | undefined
+  /** The trades of that window. Without them, the whole run's. */
+  shownTrades?: readonly BacktestTrade[] | undefined
   /** The number of the trade in focus, from 1. */
   focusN?: number | undefined
   zeroTrade?: ZeroTradeDiagnosis | undefined
@@ -64,6 +66,7 @@ export function buildBacktestEntry({
   script,
   result,
   metrics = result.metrics,
+  shownTrades = result.trades,
   symbol,
   instrumentId,
   interval,
@@ -75,13 +78,13 @@ export function buildBacktestEntry({
   instrumentId?: string | undefined
   interval: string
 }): EntryData | null {
-  const { dataMeta, trades, interactionStats } = result
+  const { dataMeta, interactionStats } = result
   const [requestedFrom, requestedTo] = [dataMeta.requestedStartDate, dataMeta.requestedEndDate].map(normalizeEntryDate)
   const effectiveFrom = normalizeEntryDate(dataMeta.effectiveStartDate) ?? requestedFrom
   const effectiveTo = normalizeEntryDate(dataMeta.effectiveEndDate) ?? requestedTo
   if (!isAgentInterval(interval) || !effectiveFrom || !effectiveTo) return null
   const { adjustment } = dataMeta
-  const rows = selectTradeRows({ result, focus, focusN })
+  const rows = selectTradeRows({ result, focus, focusN, shownTrades })
   const bars = normalizeEntryCount(dataMeta.loadedBarCount || result.backtestBarCount)
   const summary = focus === 'zero_trades' ? clipEntryText(zeroTrade?.summary, MAX.summary) : ''
   const warnings = result.warnings.slice(0, MAX.warnings).map((text) => clipEntryText(text, MAX.warning))
@@ -98,7 +101,7 @@ export function buildBacktestEntry({
     config: describeConfig(result.config),
     metrics: roundBacktestMetrics(metrics),
     trades: withoutUndefined({
-      total: trades.length,
+      total: shownTrades.length,
       rows: rows.length > 0 ? rows : undefined,
       focusN: focus === 'trade' && rows.some(({ n }) => n === focusN) ? focusN : undefined,
     }),
@@ -122,12 +125,15 @@ export function selectTradeRows({
   result: { trades },
   focus,
   focusN = 0,
-}: Pick<AskedBacktest, 'result' | 'focus' | 'focusN'>) {
+  shownTrades = trades,
+}: Pick<AskedBacktest, 'result' | 'focus' | 'focusN' | 'shownTrades'>) {
   const at = focusN - 1
   if (focus === 'zero_trades' || (focus === 'trade' && !trades[at])) return []
-  const from = focus === 'trade' ? Math.max(0, at - TRADES.around) : Math.max(0, trades.length - TRADES.last)
-  const to = focus === 'trade' ? at + TRADES.around + 1 : trades.length
-  return trades.slice(from, to).map((trade, index) => ({ n: from + index + 1, ...describeTrade(trade) }))
+  const asked =
+    focus === 'trade'
+      ? trades.slice(Math.max(0, at - TRADES.around), at + TRADES.around + 1)
+      : shownTrades.slice(-TRADES.last)
+  return asked.map((trade) => ({ n: trades.lastIndexOf(trade) + 1, ...describeTrade(trade) }))
 }
 
 export function roundBacktestMetrics(metrics: BacktestStatistics) {

@@ -52,6 +52,7 @@ export function useBacktestAsk(
           ref,
           context,
           metrics: view.metrics,
+          shownTrades: view.trades,
           zeroTrade,
         }),
       })
@@ -59,8 +60,8 @@ export function useBacktestAsk(
   }
 }
 
-/** The result with the dates and the trades of the window, so that they fit the figures that the question names. */
-function shownPartOf(result: BacktestReport, { startIndex, endIndex, trades }: BacktestWindowAnalysis): BacktestReport {
+/** The result with the dates of the window, so that they fit the figures that the question names. */
+function shownPartOf(result: BacktestReport, { startIndex, endIndex }: BacktestWindowAnalysis): BacktestReport {
   const { time } = result.candles
   if (startIndex === 0 && endIndex === result.equity.length - 1) return result
   const { fullTime } = reportFormatFor(result.symbol, result.timeframe)
@@ -70,7 +71,7 @@ function shownPartOf(result: BacktestReport, { startIndex, endIndex, trades }: B
     effectiveEndDate: fullTime(time[endIndex]!),
     loadedBarCount: endIndex - startIndex + 1,
   }
-  return { ...result, trades, dataMeta }
+  return { ...result, dataMeta }
 }
 
 function describe({ totalReturnPct, maxDrawdownPct, winRate, totalTrades, profitFactor }: BacktestStatistics) {
