@@ -11,6 +11,7 @@ import { closeAskAiMenu, getAskAiMenuState, openAskAi, subscribeAskAiMenu } from
 import { instrumentMentionFor } from './askedObjects.ts'
 import { entryObjectKey, newsObjectKey } from './entryKeys.ts'
 import { ASK_SCENES, presetQuestionText } from './askScenes.ts'
+import { formatAskBarDate } from './askTexts.ts'
 
 const BTC: Mention = { kind: 'instrument', id: 'global.crypto.btc-usdt', name: 'Bitcoin' }
 const PLAN: Mention = { kind: 'script', id: 's1', name: 'Plan' }
@@ -139,4 +140,14 @@ test('an instrument has one key and one name for everybody who asks about it', (
     unknown: undefined,
     news: 'news:5:up',
   })
+})
+
+test.each([
+  { timeframe: '1d', text: '2026-03-02' },
+  { timeframe: '1q', text: '2026-03-02' },
+  { timeframe: 'custom_3D', text: '2026-03-02' },
+  { timeframe: '1h', text: '2026-03-01 19:00' },
+])('a bar of "$timeframe" is dated as on the chart', ({ timeframe, text }) => {
+  const share = { code: 'AAPL', market: 'US', type: 'stock', name: 'Sample' } as const
+  expect(formatAskBarDate(Date.UTC(2026, 2, 2), share, timeframe)).toBe(text)
 })
