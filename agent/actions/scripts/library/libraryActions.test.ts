@@ -18,6 +18,7 @@ import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { success, until, type TestPage } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
+import { scriptRunKit } from '#agent/actions/scripts/runs/scriptRun.ts'
 import { communityInstallKit } from './communityInstall.ts'
 import { scriptManageKit } from './scriptManage.ts'
 import { scriptSaveKit } from './scriptSave.ts'
@@ -182,6 +183,18 @@ test('a script of the agent takes the place of one that is as the agent has seen
     editor: '// Better',
   })
   expect((await overwrite()).outcome()).toBe('failed script_changed')
+})
+
+test('a script is not run in the studio while that holds unsaved text of it', async () => {
+  const { act } = await openLibrary()
+  const { item, id, code, kind } = scriptCalled('A')
+  useScriptStore.setState({ currentScriptId: id, currentCode: '// typing' })
+  const scriptRun = { ...item, kind, sourceSha256: sha256Hex(code), target: 'editor', mode: 'run' } as const
+  const { outcome } = await act(scriptRunKit, { type: 'script_run', scriptRun })
+  expect({ outcome: outcome(), editor: store().currentCode }).toEqual({
+    outcome: 'failed script_changed',
+    editor: '// typing',
+  })
 })
 
 test('a script of the community is installed once, and the undo removes it', async () => {

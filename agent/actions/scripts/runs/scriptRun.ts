@@ -1,6 +1,6 @@
 // The agent runs one of the user's saved scripts.
 import { createJournaledActionKit, type KitView } from '#agent/actions/journal/createJournaledActionKit.ts'
-import { findSavedScript, STUDIO_CHART_ID } from '#agent/actions/scripts/savedScripts.ts'
+import { findSavedScript, hasUnsavedText, STUDIO_CHART_ID } from '#agent/actions/scripts/savedScripts.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { ScriptRun } from '#packages/core/agent/actions/scriptActions.ts'
 import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
@@ -18,6 +18,8 @@ export const scriptRunKit = createJournaledActionKit<ScriptRun, undefined, null>
     const script = findSavedScript(scriptId)
     if (!script) return { errorCode: 'script_not_on_device' }
     if (sha256Hex(script.code) !== sourceSha256 || script.kind !== kind) return { errorCode: 'script_changed' }
+    // The studio keeps the edits of a script that is open, and would run another text than the one that was meant.
+    if (target === 'editor' && hasUnsavedText(script)) return { errorCode: 'script_changed' }
     if (target === 'editor' && turn.context?.chartId !== STUDIO_CHART_ID) return { errorCode: 'editor_main_chart_only' }
     await begin(null)
     const { performPineRun } = await import('./performPineRun.ts')
