@@ -230,7 +230,7 @@ function askAboutRow({ row, rank, stock, date, view }: AskedRow): void {
       price: formatFixed(price, 2),
       change: formatPercentLabel(changePct),
       ...(volumeRatio !== null && { volumeRatio: formatFixed(volumeRatio, 2) }),
-      amount: formatCompactAmount(amount),
+      amount: formatCompactAmount(amount, 1),
     },
     mentions: asked.mentions,
     data: buildMarketRowEntry({
