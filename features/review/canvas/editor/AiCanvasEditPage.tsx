@@ -228,19 +228,16 @@ function useCanvasRun(options: CanvasRunOptions) {
   // A run that was started elsewhere is followed too.
   const runId = launched?.id ?? (lastRun?.status === 'running' ? lastRun.id : null)
   const poll = useRunPoll(canvasId, runId, true)
-  const run = poll.run ?? launched
+  // Another device may have deleted the canvas since. A run that can't be read any more must not lock the editor.
+  const isLost = poll.error !== null && !poll.error.retrying
+  const run = isLost ? null : (poll.run ?? launched)
   const { byUid, current, finished } = useStepReveal(run)
   const hasRun = run !== null
   const running = hasRun && !finished
 
-  // Another device may have deleted the canvas since, which would leave the editor locked.
-  const isLost = poll.error !== null && !poll.error.retrying
-  const leaveRun = useEffectEvent(() => {
-    setLaunched(null)
-    void document.refresh()
-  })
+  const readAgain = useEffectEvent(() => void document.refresh())
   useEffect(() => {
-    if (isLost) leaveRun()
+    if (isLost) readAgain()
   }, [isLost])
 
   async function start(showBlock: (uid: string) => void): Promise<void> {
