@@ -1,26 +1,23 @@
 // A trader's whole day in one page, so that each piece meets what the others have left there.
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
-import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
-import * as day from './steps.ts'
-import { Trader, type Language } from './Trader.ts'
+import { arrive, closeWithEscape, DAY_TIMEOUT_MS, signIn, signOut, STEP_TIMEOUT_MS } from './anyDay.ts'
+import * as day from './mondaySteps.ts'
+import type { Trader } from './Trader.ts'
 
-const DAY_TIMEOUT_MS = 600_000
-const STEP_TIMEOUT_MS = 60_000
 const AWAY_MS = 40_000
-const DESKTOP = { viewport: { width: 1440, height: 900 } }
 
-test.for(['en', 'zh-CN'] as const)('a whole day in %s', { timeout: DAY_TIMEOUT_MS }, async (language) => {
+test.for(['en', 'zh-CN'] as const)('Monday in %s', { timeout: DAY_TIMEOUT_MS }, async (language) => {
   const stage = await OwnStage.open({ timeMs: day.MORNING_MS })
   const [ada, bob] = [await stage.registerAccount(), await stage.registerAccount()]
-  const trader = await arrive(stage, language, 'desktop')
-  await day.signIn(trader, ada)
+  const trader = await arrive(stage, { day: 'monday', language, device: 'desktop' })
+  await signIn(trader, ada)
 
   await day.buildWatchlist(trader)
   await day.splitIntoFour(trader)
@@ -36,25 +33,11 @@ test.for(['en', 'zh-CN'] as const)('a whole day in %s', { timeout: DAY_TIMEOUT_M
   await day.publish(trader)
   await replayWithoutLaterBars(trader)
 
-  const onPhone = await arrive(stage, language, 'phone')
+  const onPhone = await arrive(stage, { day: 'monday', language, device: 'phone' })
   await findEverything(onPhone, ada)
   await changeOnBothSides(trader, onPhone, stage)
   await handOver(trader, ada, bob)
 })
-
-async function arrive(stage: OwnStage, language: Language, device: 'desktop' | 'phone'): Promise<Trader> {
-  const options = { ...(device === 'phone' ? PHONE : DESKTOP), language, account: undefined, prepare: answerMeasures }
-  const page = await openWorkbench('/', options, stage.openProduct.bind(stage))
-  page.setDefaultTimeout(STEP_TIMEOUT_MS)
-  return new Trader(page, language, (name) =>
-    photograph(page, `day/${language}-${device}-${name}`, { animations: 'disabled' }),
-  )
-}
-
-/** A page whose clock is set keeps no performance entries, and the code editor reads its own at every key. */
-function answerMeasures(page: Page): Promise<unknown> {
-  return page.addInitScript(() => Object.assign(performance, { getEntriesByName: () => [{ duration: 0 }] }))
-}
 
 async function seeAlertsFire(trader: Trader, stage: OwnStage): Promise<void> {
   const { page } = trader
@@ -82,7 +65,7 @@ async function replayWithoutLaterBars(trader: Trader): Promise<void> {
 async function findEverything(trader: Trader, account: TestAccount): Promise<void> {
   const { page } = trader
   await trader.row('me').click()
-  await day.signIn(trader, account)
+  await signIn(trader, account)
   await trader.row('chart').click()
   await waitForSeries(page, { code: 'ETH/USDT' })
   await day.waitForWork(page, { drawings: 3, hasChanLun: true })
@@ -105,7 +88,7 @@ async function findEverything(trader: Trader, account: TestAccount): Promise<voi
   await trader.find('tab', 'My scripts').click()
   await page.locator('.gallery-row', { hasText: day.SCRIPT_NAME }).waitFor()
   await trader.look('scripts')
-  await day.closeWithEscape(page.locator('.script-gallery'))
+  await closeWithEscape(page.locator('.script-gallery'))
 }
 
 async function changeOnBothSides(atDesk: Trader, onPhone: Trader, stage: OwnStage): Promise<void> {
@@ -144,10 +127,10 @@ async function handOver(trader: Trader, first: TestAccount, next: TestAccount): 
   const own = [first.username, first.user.id, day.TEMPLATE_NAME, day.SCRIPT_NAME, ...Object.keys(day.GROUPS)]
   const traces = [...own, 'ETH/USDT', 'ETH%2FUSDT', 'EUR/USD', '600526']
   const tracesIn = (text: string) => traces.filter((trace) => text.includes(trace))
-  await day.signOut(trader)
+  await signOut(trader)
   await trader.look('signed-out')
   const requests = recordRequests(page)
-  await day.signIn(trader, next)
+  await signIn(trader, next)
   await waitForSeries(page, { code: '600519' })
   await day.waitForWork(page, { drawings: 0, hasChanLun: false })
 

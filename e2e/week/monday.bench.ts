@@ -7,7 +7,8 @@ import { browserArgumentsFor, ServicesProcess } from '#e2e/harness/ServicesProce
 import { exposeCharts } from '#e2e/workbench/grid.ts'
 import { findBrowser } from '#tools/browser.js'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
-import * as day from './steps.ts'
+import { signIn, signOut } from './anyDay.ts'
+import * as day from './mondaySteps.ts'
 import { Trader } from './Trader.ts'
 
 const GOAL_MS = 100
@@ -28,7 +29,7 @@ const STEPS = [
   day.startReplay,
   day.stepThroughMonth,
   day.leaveReplay,
-  day.signOut,
+  signOut,
 ]
 
 interface Wait {
@@ -58,7 +59,7 @@ try {
   const trader = new Trader(page, 'en')
   const longest = STEPS.map((): Wait[] => [])
   for (let round = 0; round <= TIMED_ROUNDS; round++) {
-    await day.signIn(trader, await registerAccount(address))
+    await signIn(trader, await registerAccount(address))
     await page.evaluate(takeLongestWait)
     for (const [index, step] of STEPS.entries()) {
       await step(trader)

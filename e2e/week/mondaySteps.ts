@@ -1,9 +1,9 @@
-// The steps of a trader's day. They click and type, and read the charts' engines only to know when to go on.
-import type { Locator, Page } from 'playwright'
-import { expect } from 'vitest'
+// The steps of a trader's Monday. They click and type, and read the charts' engines only to know when to go on.
+import type { Page } from 'playwright'
 import { untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { openPicker as openIndicators, rowOf as indicatorRowOf } from '#e2e/indicators/indicatorJourney.ts'
 import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
+import { closeWithEscape } from './anyDay.ts'
 import type { Trader } from './Trader.ts'
 
 /** A Tuesday morning in Shanghai. The markets follow from the time alone. */
@@ -24,24 +24,6 @@ const REPLAY_END = '2026-02-05'
 
 const cellOf = (page: Page, index: number) => page.locator('.chart-cell').nth(index)
 const studioOf = (page: Page) => page.locator('.script-studio')
-
-export async function signIn(trader: Trader, { username, password }: { username: string; password: string }) {
-  const { page } = trader
-  await trader.row('sign-in').click()
-  await page.locator('.account-modal [name=account]').fill(username)
-  await page.locator('.account-modal [name=password]').fill(password)
-  await page.keyboard.press('Enter')
-  // When it fails, the form's own words tell why.
-  await expect.poll(() => page.locator('.account-modal').innerText(), { timeout: 60_000 }).toContain(username)
-  await trader.look('signed-in')
-  await closeWithEscape(page.locator('.account-modal'))
-}
-
-export async function signOut(trader: Trader): Promise<void> {
-  await trader.choose('account', 'Sign out')
-  await trader.press('Sign out', trader.find('dialog', 'Sign out?'))
-  await trader.row('sign-in').waitFor()
-}
 
 export async function buildWatchlist(trader: Trader): Promise<void> {
   const { page } = trader
@@ -271,16 +253,4 @@ export async function waitForWork(page: Page, work: { drawings: number; hasChanL
 
 async function activate(page: Page, chartIndex: number): Promise<void> {
   await cellOf(page, chartIndex).click({ position: { x: 300, y: 12 } })
-}
-
-/** The first Escape may only empty a search field. One too many would close the layer below. */
-export async function closeWithEscape(layer: Locator): Promise<void> {
-  while (await layer.isVisible()) {
-    await layer.page().keyboard.press('Escape')
-    await layer.page().evaluate(() => {
-      const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
-      const brief = ending.filter(({ effect }) => Number(effect!.getTiming().duration) < 1000)
-      return Promise.allSettled(brief.map(({ finished }) => finished))
-    })
-  }
 }

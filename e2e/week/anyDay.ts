@@ -1,0 +1,65 @@
+// What every day of the week begins and ends with.
+import type { Locator, Page } from 'playwright'
+import { expect } from 'vitest'
+import { PHONE, photograph } from '#e2e/harness/openPage.ts'
+import type { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import { Trader, type Language } from './Trader.ts'
+
+export const DAY_TIMEOUT_MS = 600_000
+export const STEP_TIMEOUT_MS = 60_000
+const DESKTOP = { viewport: { width: 1440, height: 900 } }
+
+interface Arrival {
+  /** The folder of the day's pictures. */
+  day: string
+  language: Language
+  device: 'desktop' | 'phone'
+  /** Without one the trader signs in by hand, with `signIn`. */
+  account?: TestAccount
+}
+
+export async function arrive(stage: OwnStage, { day, language, device, account }: Arrival): Promise<Trader> {
+  const options = { ...(device === 'phone' ? PHONE : DESKTOP), language, account, prepare: answerMeasures }
+  const page = await openWorkbench('/', options, stage.openProduct.bind(stage))
+  page.setDefaultTimeout(STEP_TIMEOUT_MS)
+  return new Trader(page, language, (name) =>
+    photograph(page, `${day}/${language}-${device}-${name}`, { animations: 'disabled' }),
+  )
+}
+
+export async function signIn(trader: Trader, { username, password }: { username: string; password: string }) {
+  const { page } = trader
+  await trader.row('sign-in').click()
+  await page.locator('.account-modal [name=account]').fill(username)
+  await page.locator('.account-modal [name=password]').fill(password)
+  await page.keyboard.press('Enter')
+  // When it fails, the form's own words tell why.
+  await expect.poll(() => page.locator('.account-modal').innerText(), { timeout: 60_000 }).toContain(username)
+  await trader.look('signed-in')
+  await closeWithEscape(page.locator('.account-modal'))
+}
+
+export async function signOut(trader: Trader): Promise<void> {
+  await trader.choose('account', 'Sign out')
+  await trader.press('Sign out', trader.find('dialog', 'Sign out?'))
+  await trader.row('sign-in').waitFor()
+}
+
+/** The first Escape may only empty a search field. One too many would close the layer below. */
+export async function closeWithEscape(layer: Locator): Promise<void> {
+  while (await layer.isVisible()) {
+    await layer.page().keyboard.press('Escape')
+    await layer.page().evaluate(() => {
+      const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
+      const brief = ending.filter(({ effect }) => Number(effect!.getTiming().duration) < 1000)
+      return Promise.allSettled(brief.map(({ finished }) => finished))
+    })
+  }
+}
+
+/** A page whose clock is set keeps no performance entries, and the code editor reads its own at every key. */
+function answerMeasures(page: Page): Promise<unknown> {
+  return page.addInitScript(() => Object.assign(performance, { getEntriesByName: () => [{ duration: 0 }] }))
+}
