@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 
 export type ExitIntent = 'logout' | 'window-close'
 export type ExitChoice = 'cancel' | 'discard' | 'save'
@@ -18,11 +19,13 @@ export const useExitGuardStore = create(() => CLOSED)
 
 onStartFresh(cancelExitGuard)
 
-/** A question that is still open counts as cancelled. */
+/** A question that is still open counts as cancelled, also when the account changes: the work was not the next one's. */
 export function openExitGuard(intent: ExitIntent): Promise<ExitChoice> {
   cancelExitGuard()
   return new Promise((resolve) => {
+    const stopFollowing = subscribeAuthIdentityChange(cancelExitGuard)
     const close = (choice: ExitChoice) => {
+      stopFollowing()
       useExitGuardStore.setState(CLOSED)
       resolve(choice)
     }

@@ -5,7 +5,6 @@ import { queuedToast } from '#app/kit/toast/notify.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { TrainingStats } from '#packages/core/wire/drillHub.ts'
-import { currentUserId } from '#services/auth/credentials.ts'
 import { parseTrainingStats } from '#features/training-hub/model/hubModel.ts'
 import type { PerformanceScope, StatsReset } from './PerformancePanel.tsx'
 import { useRecord } from './useHubRead.ts'
@@ -40,15 +39,13 @@ function useStatsReset(stats: TrainingStats | null, onReset: () => void): StatsR
   async function run(): Promise<void> {
     if (isRunning.current || usedCards.current === cards) return
     isRunning.current = true
-    const userId = currentUserId()
     const isMeant = await confirmDialog({
       title: t('drillUi.perf.resetConfirmTitle'),
       message: t('drillUi.perf.resetConfirmMessage', { count: cards!.remaining }),
       confirmText: t('drillUi.perf.resetConfirmAction'),
       variant: 'warning',
     })
-    // The question stays on the screen when another tab signs somebody else in.
-    if (isMeant && currentUserId() === userId) {
+    if (isMeant) {
       setBusy(true)
       usedCards.current = cards
       try {

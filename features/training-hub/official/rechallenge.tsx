@@ -8,7 +8,6 @@ import type { RechallengeOffer } from '#features/training/session/attempts.ts'
 import { invalidateDrillCache } from '#features/training/session/drillFetch.ts'
 import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { currentUserId } from '#services/auth/credentials.ts'
 import { resetOfficialStatusCache } from './officialStatus.ts'
 import './official.css'
 
@@ -19,7 +18,6 @@ import './official.css'
 export async function confirmRechallenge({ currentReturn, nextNo }: RechallengeOffer): Promise<boolean> {
   const text = (name: string, values?: Record<string, string | number>) => t(`drillSessionUi.attempt.${name}`, values)
   const current = currentReturn === null ? text('currentScore') : formatTrainingPercent(currentReturn)
-  const userId = currentUserId()
   const isConfirmed = await confirmDialog({
     title: text('rechallengeTitle', { no: nextNo }),
     message: text('rechallengeConfirm', { current }),
@@ -27,8 +25,7 @@ export async function confirmRechallenge({ currentReturn, nextNo }: RechallengeO
     cancelText: t('chartUi.replay.shell.guardCancel'),
     variant: 'warning',
   })
-  // The dialog stays on the screen when another tab signs somebody else in.
-  if (!isConfirmed || currentUserId() !== userId) return false
+  if (!isConfirmed) return false
   invalidateDrillCache()
   resetOfficialStatusCache()
   return requestTrainingQuestion({ official: true })

@@ -1,7 +1,6 @@
 // What the panel's menu does to groups.
 import { t } from '#app/i18n/i18n.ts'
-import { confirmDialog, type ConfirmDialogOptions } from '#app/kit/dialog/confirm/confirmDialog.ts'
-import { currentUserId } from '#services/auth/credentials.ts'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -17,25 +16,23 @@ export function handleRenameGroup({ id }: WatchlistGroup, name: string): void {
 }
 
 export async function handleDeleteGroup({ id, name }: WatchlistGroup): Promise<void> {
-  const isConfirmed = await confirmAsSameUser({
+  const isConfirmed = await confirmDialog({
     title: t('rightPanel.groups.deleteTitle', { name }),
     message: t('rightPanel.groups.deleteMessage'),
     confirmText: t('rightPanel.groups.delete'),
+    variant: 'danger',
+    initialFocus: 'cancel',
   })
   if (isConfirmed) useAppStore.getState().removeWatchlistGroup(id)
 }
 
 export async function handleClearGroupStocks({ id, name }: WatchlistGroup, count: number): Promise<void> {
-  const isConfirmed = await confirmAsSameUser({
+  const isConfirmed = await confirmDialog({
     title: t('rightPanel.groups.clearTitle', { name }),
     message: t('rightPanel.groups.clearMessage', { count }),
     confirmText: t('rightPanel.groups.clear'),
+    variant: 'danger',
+    initialFocus: 'cancel',
   })
   if (isConfirmed) useAppStore.getState().clearWatchlistGroup(id)
-}
-
-/** Another tab may change the account while the question is open, and every account has a default group. */
-async function confirmAsSameUser(question: ConfirmDialogOptions): Promise<boolean> {
-  const userId = currentUserId()
-  return (await confirmDialog({ ...question, variant: 'danger', initialFocus: 'cancel' })) && currentUserId() === userId
 }

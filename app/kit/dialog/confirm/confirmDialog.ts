@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import { DIALOG_EXIT_MS } from '#app/kit/dialog/Dialog.tsx'
+import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 
 export interface ConfirmSummaryRow {
   label: string
@@ -14,7 +15,7 @@ export interface ConfirmDialogOptions {
   detail?: string
   summary?: ConfirmSummaryRow[]
   confirmText?: string
-  /** The empty text removes the button. */
+  /** The empty text removes the button, and makes a notice of the question. */
   cancelText?: string
   variant?: 'danger' | 'warning' | 'info' | 'logout' | 'default'
   initialFocus?: 'confirm' | 'cancel'
@@ -31,10 +32,26 @@ export const useConfirmStore = create(() => ({ questions: [] as Question[], isAn
 
 let questionCount = 0
 
-/** True if the user confirms. A second question waits until the first is answered. */
+/**
+ * True if the user confirms. A second question waits until the first is answered.
+ *
+ * The answer is only worth something for the account that was asked. When it signs out, or another tab signs somebody
+ * else in, an open question counts as declined. A notice stays, since nothing is done with its answer.
+ */
 export function confirmDialog(options: ConfirmDialogOptions): Promise<boolean> {
   return new Promise((resolve) => {
-    const question = { id: ++questionCount, options, resolve }
+    const userId = currentUserId()
+    const stopFollowing = subscribeAuthIdentityChange(() => {
+      if (currentUserId() !== userId && options.cancelText !== '') withdraw(question)
+    })
+    const question: Question = {
+      id: ++questionCount,
+      options,
+      resolve(isConfirmed) {
+        stopFollowing()
+        resolve(isConfirmed)
+      },
+    }
     useConfirmStore.setState(({ questions }) => ({ questions: [...questions, question] }))
   })
 }
@@ -45,6 +62,12 @@ export function answerConfirmation(isConfirmed: boolean): void {
   useConfirmStore.setState({ isAnswered: true })
   questions[0].resolve(isConfirmed)
   setTimeout(showNextQuestion, DIALOG_EXIT_MS)
+}
+
+function withdraw(question: Question): void {
+  if (useConfirmStore.getState().questions[0] === question) return answerConfirmation(false)
+  useConfirmStore.setState(({ questions }) => ({ questions: questions.filter((waiting) => waiting !== question) }))
+  question.resolve(false)
 }
 
 function showNextQuestion(): void {
