@@ -25,7 +25,7 @@ import type {
   DrillTimeframe,
 } from '#packages/core/wire/drills.ts'
 import { joinPaths, pathOf, roughPathOf, type AccountPath } from './AccountPath.ts'
-import { dealQuestion } from './dealQuestion.ts'
+import { dealQuestion, drawQuestionNo } from './dealQuestion.ts'
 import { describeReview, describeView, inTrueDates } from './describeSession.ts'
 import { addResult } from './DrillResults.ts'
 import type { DrillCalendar } from './official/DrillCalendar.ts'
@@ -35,7 +35,6 @@ import { Question, type StoredQuestion } from './Question.ts'
 import type { Questions } from './Questions.ts'
 import { OFFICIAL_SESSION, PERSONAL_SESSION, type StoredSession } from './StoredSession.ts'
 
-const QUESTION_NUMBERS = 10_000
 const DATA_REVISION = '1'
 
 const IS_SESSION = `kind IN ('${PERSONAL_SESSION}', '${OFFICIAL_SESSION}')`
@@ -88,7 +87,7 @@ export class DrillSessions {
     const id = randomUUID()
     this.surroundings.questions.add(id, stored, question)
     const { days: questionDays, adjust } = wish
-    return this.open(caller, { id, questionNo: randomInt(1, QUESTION_NUMBERS), questionDays, adjust })
+    return this.open(caller, { id, questionNo: drawQuestionNo(randomInt), questionDays, adjust })
   }
 
   /**

@@ -17,6 +17,7 @@ const MAX_HISTORY_DAYS = 3000
 const DAYS_PER_TURN = 250
 const MIN_DAILY_TURNOVER = 10_000_000
 const MAX_ATTEMPTS = 20
+const MAX_QUESTION_NO = 9999
 /** Special treatment, or about to be delisted. */
 const UNUSUAL_NAME = /^\*?ST|退/i
 
@@ -66,6 +67,11 @@ export function* dealQuestion(
     }
   }
   return undefined
+}
+
+/** The number by which players know a question while its instrument is secret. */
+export function drawQuestionNo(draw: Draw): number {
+  return 1 + draw(MAX_QUESTION_NO)
 }
 
 /** Pauses now and then, because working out ten years of days takes up to a tenth of a second. */

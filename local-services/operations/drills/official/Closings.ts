@@ -37,11 +37,28 @@ export class Closings extends Owner {
 
   async settle(): Promise<void> {
     const { calendar } = this.drills
+    if (!this.closing) this.reopenDays()
     // A closing that began before midnight leaves out the day that has ended since.
     while (!this.isDisposed && calendar.closedThrough !== calendar.today - 1) {
       this.closing ??= this.closeEnded(calendar.closedThrough).finally(() => (this.closing = undefined))
       await this.closing
     }
+  }
+
+  /**
+   * While the machine's clock ran ahead, days have closed that are still to come. Those that nobody has played come
+   * again, since otherwise there would be no new question until the clock is where it was.
+   */
+  private reopenDays(): void {
+    const { calendar, official, standings } = this.drills
+    const { clockDay, closedThrough = -Infinity } = calendar
+    // When the clock is only set back over midnight, the next day has begun early.
+    if (closedThrough <= clockDay) return
+    let day = clockDay
+    while (day <= closedThrough && official.entriesOf(day).length > 0) day++
+    if (day > closedThrough) return
+    standings.forgetClosedDays()
+    calendar.closeThrough(day - 1)
   }
 
   private async closeEnded(closedThrough: Day | undefined): Promise<void> {

@@ -17,7 +17,7 @@ export class DrillCalendar {
     this.docs = documentsOf(SERVICE_OWNER)
   }
 
-  /** A day that has closed never comes again, even when the machine's clock is set back. */
+  /** A day that has closed doesn't come again when the machine's clock is set back over midnight. */
   get today(): Day {
     return Math.max(this.clockDay, (this.closedThrough ?? -Infinity) + 1)
   }

@@ -3,7 +3,7 @@ import { Turns } from '#local-services/http/turns.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
-import { dealQuestion, type Draw } from '#local-services/operations/drills/dealQuestion.ts'
+import { dealQuestion, drawQuestionNo, type Draw } from '#local-services/operations/drills/dealQuestion.ts'
 import type { DrillResult } from '#local-services/operations/drills/DrillResults.ts'
 import { Question, type StoredQuestion } from '#local-services/operations/drills/Question.ts'
 import type { Questions } from '#local-services/operations/drills/Questions.ts'
@@ -18,7 +18,6 @@ import { returnOf, type PeriodResult } from './PeriodResult.ts'
 /** Forward-adjusted, so that no payout looks like a fall. */
 export const OFFICIAL_ADJUSTMENT = 'qfq'
 const DAY_KIND = 'drillDay'
-const QUESTION_NUMBERS = 10_000
 
 /** One of a day's questions. Its instrument is only in the service's own documents. */
 export interface OfficialQuestion {
@@ -142,7 +141,7 @@ export class OfficialDays {
     const questions = dealt.map(({ stored, question }, index): OfficialQuestion => {
       const [challengeId, seq] = [randomUUID(), index + 1]
       this.questions.add(challengeId, stored, question)
-      const questionNo = 1 + drawFor(key, day, seq, 'number')(QUESTION_NUMBERS - 1)
+      const questionNo = drawQuestionNo(drawFor(key, day, seq, 'number'))
       return { challengeId, seq, questionNo, startIndex: question.startIndex, barsAtDayEnd: barsAtDayEnd(question) }
     })
     // Written last, so that a day that is there is complete.

@@ -82,6 +82,11 @@ export class Standings {
     return this.surroundings.official.entriesOf(day).flatMap(({ result }) => result ?? [])
   }
 
+  /** Days that had closed too early may have other results than before. */
+  forgetClosedDays(): void {
+    this.closedDays.clear()
+  }
+
   isClosed(period: Period): boolean {
     return this.docs.revisionOf(CLOSED_KIND, closedKeyOf(period)) !== undefined
   }

@@ -76,9 +76,33 @@ test('what ended while the service was off closes once, with running attempts wh
   await services.restart()
   expect(await ann.call<DrillSummary>(SUMMARY)).toMatchObject({ newHonors: [], newRewards: [], newLeagueResults: [] })
   expect((await ann.call<NotificationPage>(ROUTES.notifications)).items).toHaveLength(2)
-  // A clock that is set back opens nothing again.
+  // A clock that is set back opens no day again that was played.
   time.ms = noonOf(LAST_SUNDAY)
-  expect(await board('day', '2027-02-28')).toEqual(day)
+  expect(await board('day', '2027-02-28')).toMatchObject({
+    isCurrent: false,
+    total: 8,
+    top3: [{ name: 'ann' }, {}, {}],
+  })
+})
+
+test('a clock that ran ahead for a while leaves the days to come as they were', async () => {
+  const { services, time } = await startAt(LAST_SUNDAY)
+  const ann = await Player.register(services, 'ann')
+  await ann.playOfficial()
+  const todayAt = async (ms: number) => {
+    time.ms = ms
+    await ann.signIn()
+    return (await ann.today()).day
+  }
+  expect(await todayAt(noonOf(LAST_SUNDAY + 400))).toBe('2028-04-03')
+
+  // The Sunday has closed with her result. What she has seen of it can't be played again.
+  expect(await todayAt(noonOf(LAST_SUNDAY))).toBe('2027-03-01')
+  expect(await todayAt(noonOf(LAST_SUNDAY + 2))).toBe('2027-03-02')
+  await ann.playOfficial()
+  expect(await todayAt(noonOf(LAST_SUNDAY + 3))).toBe('2027-03-03')
+  const played = await services.call<BoardPage>(`${BOARDS}/day?key=2027-03-02`)
+  expect(played).toMatchObject({ isCurrent: false, top3: [{ name: 'ann' }] })
 })
 
 test('an attempt that never left its first bar does not replace the one before', async () => {
