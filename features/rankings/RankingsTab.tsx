@@ -1,8 +1,10 @@
-import { useEffect, useState } from 'react'
+import { use, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
+import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { PageBackContext } from '#app/platform/phone/pageContexts.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -32,6 +34,8 @@ export function RankingsTab({ visible = true }: { visible?: boolean }) {
   const stored = useStore(rightPanelSectionStore, ({ sections }) => sections[HOST])
   const segment = offered.find((one) => one === stored) ?? offered[0]!
   const isDragon = segment === 'dragon'
+  // In the workbench, the lists themselves are the header.
+  const isPhonePage = use(PageBackContext) !== null
   const [hasShownDragon, setHasShownDragon] = useState(isDragon)
   if (isDragon && !hasShownDragon) setHasShownDragon(true)
   useEffect(() => {
@@ -39,6 +43,7 @@ export function RankingsTab({ visible = true }: { visible?: boolean }) {
   }, [visible, isDragon])
   return (
     <div className="rankings">
+      {isPhonePage && <PanelHeader title={t('chrome.rightTabs.auction.label')} />}
       <Segmented
         fullWidth
         className="rankings__segments"

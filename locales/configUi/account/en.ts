@@ -51,7 +51,7 @@ export default {
   platformPushDesc: 'Shows service messages as they arrive. Alerts always show.',
   allowPlatformPush: 'Allow service notifications',
   accountExport: 'Your data',
-  accountExportDesc: 'Your profile, workspace, drawings and tickets in one JSON file.',
+  accountExportDesc: 'Everything that you have stored, in one JSON file.',
   exportAction: 'Export',
   exporting: 'Exporting…',
   exportDone: 'Your data has been exported',

@@ -50,7 +50,7 @@ export default {
   platformPushDesc: 'サービスからのお知らせをすぐに表示します。アラートは常に表示されます。',
   allowPlatformPush: 'サービスからの通知を許可',
   accountExport: 'アカウントのデータ',
-  accountExportDesc: 'プロフィール、ワークスペース、描画、問い合わせを1つのJSONファイルにまとめます。',
+  accountExportDesc: '保存したすべてのデータを1つのJSONファイルにまとめます。',
   exportAction: 'エクスポート',
   exporting: 'エクスポート中…',
   exportDone: 'データをエクスポートしました',
