@@ -9,6 +9,10 @@ afterEach(() => void vi.useRealTimers())
 /** A window whose history, like a browser's, takes a moment to go back. */
 function openWindow(entries: object[] = [{ route: 'chart' }]) {
   const events = new EventTarget()
+  const goBack = () => {
+    entries.pop()
+    events.dispatchEvent(new Event('popstate'))
+  }
   const history = {
     get state() {
       return entries.at(-1)
@@ -16,12 +20,7 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     pushState: (state: object, _: '', path?: string) => void entries.push({ ...state, ...(path && { route: path }) }),
     replaceState: (state: object, _: '', path?: string) =>
       void entries.splice(-1, 1, { ...state, ...(path && { route: path }) }),
-    back: vi.fn(() => {
-      setTimeout(() => {
-        entries.pop()
-        events.dispatchEvent(new Event('popstate'))
-      }, TRAVEL_MS)
-    }),
+    back: vi.fn(() => void setTimeout(goBack, TRAVEL_MS)),
   }
   const overlays = new OverlayHistory(Object.assign(events, { history }) as unknown as Window)
   onTestFinished(() => overlays.dispose())
@@ -34,6 +33,11 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     navigate: (path: string) => overlays.navigate(path),
     pressBack: () => {
       history.back()
+      vi.runAllTimers()
+    },
+    /** A busy page handles the step before its own timers. */
+    pressBackWhileBusy: () => {
+      goBack()
       vi.runAllTimers()
     },
   }
@@ -66,6 +70,15 @@ test('back skips the entry of an overlay that closed beneath another', () => {
   vi.runAllTimers()
   pressBack()
   expect([entries.length, closedByBack]).toEqual([2, ['top']])
+})
+
+test.each([1, 2])('back in the instant in which %i sheets close leads to the page before', (count) => {
+  const { open, navigate, entries, pressBackWhileBusy } = openWindow()
+  navigate('alerts')
+  const releases = Array.from({ length: count }, (_, index) => open(`sheet ${index}`))
+  for (const release of releases) release()
+  pressBackWhileBusy()
+  expect(entries).toEqual([{ route: 'chart' }])
 })
 
 test('after a reload the count goes on from the entry that is left', () => {

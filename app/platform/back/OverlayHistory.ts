@@ -25,6 +25,8 @@ export class OverlayHistory extends Owner {
   private readonly stale = new Set<number>()
   private lastNumber = 0
   private isGoingBack = false
+  /** True while a step back of the user has only passed entries of overlays that had just closed. */
+  private owesStep = false
   /** What was asked for during a step back. That step would undo it, so it waits. */
   private waitingNavigation: (() => void) | undefined
 
@@ -88,6 +90,15 @@ export class OverlayHistory extends Owner {
     this.pendingRemovals.set(number, setTimeout(remove))
   }
 
+  /** A step back can come before the timers of entries about to be removed. From then on, going back skips them. */
+  private giveUpRemovals(): number[] {
+    const numbers = [...this.pendingRemovals.keys()]
+    for (const timer of this.pendingRemovals.values()) clearTimeout(timer)
+    for (const number of numbers) this.stale.add(number)
+    this.pendingRemovals.clear()
+    return numbers
+  }
+
   private goBack(): void {
     this.isGoingBack = true
     this.view.history.back()
@@ -96,7 +107,12 @@ export class OverlayHistory extends Owner {
   private arrive(): void {
     this.isGoingBack = false
     const current = this.currentNumber()
+    this.owesStep ||= this.giveUpRemovals().some((number) => number > current)
     if (this.stale.has(current)) return this.goBack()
+    if (this.owesStep) {
+      this.owesStep = false
+      return this.goBack()
+    }
     const left = [...this.overlays].filter((overlay) => overlay.number > current)
     for (const overlay of left) this.overlays.delete(overlay)
     const navigate = this.waitingNavigation

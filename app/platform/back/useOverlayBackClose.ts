@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffectEvent, useLayoutEffect } from 'react'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { OverlayHistory } from './OverlayHistory.ts'
 
@@ -7,7 +7,9 @@ let pageHistory: OverlayHistory | undefined
 /** The system's back button closes the overlay instead of leaving the page. */
 export function useOverlayBackClose(open: boolean, onClose: () => void, enabled = true): void {
   const close = useEffectEvent(onClose)
-  useEffect(() => (open && enabled ? overlayHistory().open(() => close()) : undefined), [open, enabled])
+  // A layout effect, since the overlay must have its history entry by the time it can be seen. Without one, a step back
+  // would close the overlay below it as well, or leave the page.
+  useLayoutEffect(() => (open && enabled ? overlayHistory().open(() => close()) : undefined), [open, enabled])
 }
 
 /** For overlays that the desktop shows too. There, back means the previous page, and a menu must not rewrite history. */
