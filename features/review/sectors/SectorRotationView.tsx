@@ -1,12 +1,12 @@
 import { useLayoutEffect, useRef, useState } from 'react'
+import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { signedYiText } from '#features/review/data/amounts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
-import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { reviewToneClass } from '#state/review/model/model.ts'
-import { rotationRankChange, summarizeRotation, type RotationColumn } from './rotation.ts'
+import { rotationRankChange, summarizeRotation, type RotationColumn, type RotationFocus } from './rotation.ts'
 import { useReviewBoardRotation } from './useSectorData.ts'
 import './SectorRotationView.css'
 
@@ -17,16 +17,18 @@ const LEAST_BAR = 8
 interface SectorRotationViewProps {
   kind: BoardKind
   onSelectSector: (code: string) => void
+  /** Shows the stocks of the selected board. */
+  onOpenRank: () => void
 }
 
 /** The leading boards of each day, side by side. A click follows one through all days. */
-export function SectorRotationView({ kind, onSelectSector }: SectorRotationViewProps) {
+export function SectorRotationView({ kind, onSelectSector, onOpenRank }: SectorRotationViewProps) {
   const { t } = useI18n()
   const { value: columns = [], isLoading, dataState } = useReviewBoardRotation(kind)
   const [pinned, setPinned] = useState<string>()
   // A board that has left the list counts again when it returns.
   const pin = columns.some(({ boards }) => boards.some(({ code }) => code === pinned)) ? pinned : undefined
-  const { maxAbs, focusSummary: focus, conclusion } = summarizeRotation(columns, pin, kind, t)
+  const { maxAbs, recurringBoards, focusSummary, conclusion } = summarizeRotation(columns, pin, kind, t)
   const latest = columns.at(-1)?.tradeDate
   const board = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -40,23 +42,46 @@ export function SectorRotationView({ kind, onSelectSector }: SectorRotationViewP
       </p>
     )
   }
+  const choose = (code: string) => {
+    if (code === pinned) return setPinned(undefined)
+    setPinned(code)
+    onSelectSector(code)
+  }
+  const count = columns.length
+  const kindWord = t(`reviewFlow.common.${kind === 'industry' ? 'industry' : 'sector'}`)
   return (
     <>
       <DataNote dataState={dataState} />
-      <p className="rotation-brief">
-        <strong>{conclusion}</strong>
-        {focus && (
-          <>
-            <span className={reviewToneClass(focus.totalNet)}>
-              {t('reviewFlow.sectorStep.rotation.totalNet')} {signedYiText(focus.totalNet)}
-            </span>
-            <span>{t('reviewFlow.sectorStep.rotation.streakDays', { count: focus.streak })}</span>
-            <Button size="xs" onClick={() => onSelectSector(focus.code)}>
-              {t('reviewFlow.sectorStep.rotation.openRank')}
-            </Button>
-          </>
+      <div className="rotation-head">
+        <span>
+          {t('reviewFlow.sectorStep.rotation.meta', {
+            count,
+            latest: latest!,
+            scope: t(`reviewFlow.sectorStep.rotation.scope${kind === 'industry' ? 'Industry' : 'Concept'}`),
+          })}
+        </span>
+        <span data-tone="up">{t('reviewFlow.common.netInflow')}</span>
+        <span data-tone="down">{t('reviewFlow.common.netOutflow')}</span>
+      </div>
+      <div className="rotation-brief">
+        <p>
+          <span>{t('reviewFlow.sectorStep.rotation.conclusion')}</span> <strong>{conclusion}</strong>
+        </p>
+        {recurringBoards.length > 0 && (
+          <ul aria-label={t('reviewFlow.sectorStep.rotation.recurringAria')}>
+            {recurringBoards.map(({ code, name, count: days }) => (
+              <li key={code}>{t('reviewFlow.sectorStep.rotation.recurringItem', { name, count: days })}</li>
+            ))}
+          </ul>
         )}
-      </p>
+      </div>
+      <div className="rotation-focus">
+        {focusSummary ? (
+          <FollowedBoard focus={focusSummary} onOpenRank={onOpenRank} />
+        ) : (
+          <p>{t('reviewFlow.sectorStep.rotation.scrollTip')}</p>
+        )}
+      </div>
       <div
         ref={board}
         className="rotation"
@@ -66,8 +91,19 @@ export function SectorRotationView({ kind, onSelectSector }: SectorRotationViewP
       >
         {columns.map((column, index) => (
           <section key={column.tradeDate}>
-            <h4>{dashedTradeDate(column.tradeDate).slice(5)}</h4>
-            {column.boards.length === 0 && <p>{t('reviewFlow.sectorStep.rotation.emptyDay')}</p>}
+            <h4>
+              {column.tradeDate.slice('YYYY-'.length)}{' '}
+              <small>
+                {formatDate(column.tradeDate, 'weekday', { timeZone: 'UTC' })}
+                {column.tradeDate === latest && t('residualUi.review.latestSuffix')}
+              </small>
+            </h4>
+            {column.boards.length === 0 && (
+              <p>
+                {t('reviewFlow.sectorStep.rotation.emptyDay')}
+                <small>{t('reviewFlow.sectorStep.rotation.waitingFlow')}</small>
+              </p>
+            )}
             {column.boards.map((own) => (
               <RotationCard
                 key={own.code}
@@ -76,12 +112,48 @@ export function SectorRotationView({ kind, onSelectSector }: SectorRotationViewP
                 columnIndex={index}
                 maxAbs={maxAbs}
                 pin={pin}
-                onPin={() => setPinned(own.code === pinned ? undefined : own.code)}
+                onChoose={() => choose(own.code)}
               />
             ))}
           </section>
         ))}
       </div>
+      <details className="rotation-method">
+        <summary>{t('reviewFlow.sectorStep.rotation.methodTitle')}</summary>
+        <p>{t('reviewFlow.sectorStep.rotation.methodBody', { count, kind: kindWord })}</p>
+      </details>
+    </>
+  )
+}
+
+function FollowedBoard({ focus, onOpenRank }: { focus: RotationFocus; onOpenRank: () => void }) {
+  const { t } = useI18n()
+  const { name, appearances, bestRank, latestRank, totalNet, latestNet, streak } = focus
+  const money = (key: string, amount: number) => (
+    <div>
+      <dt>{t(`reviewFlow.sectorStep.rotation.${key}`)}</dt>
+      <dd className={reviewToneClass(amount)}>{signedYiText(amount)}</dd>
+    </div>
+  )
+  return (
+    <>
+      <p>
+        <span>{t('reviewFlow.sectorStep.rotation.focusTitle')}</span> <strong lang="zh-CN">{name}</strong>{' '}
+        <span>
+          {t('reviewFlow.sectorStep.rotation.focusMeta', { count: appearances, best: bestRank, latest: latestRank })}
+        </span>
+      </p>
+      <dl>
+        {money('totalNet', totalNet)}
+        {money('latestNet', latestNet)}
+        <div>
+          <dt>{t('reviewFlow.sectorStep.rotation.streak')}</dt>
+          <dd>{t('reviewFlow.sectorStep.rotation.streakDays', { count: streak })}</dd>
+        </div>
+      </dl>
+      <Button size="xs" onClick={onOpenRank}>
+        {t('reviewFlow.sectorStep.rotation.openRank')}
+      </Button>
     </>
   )
 }
@@ -92,10 +164,10 @@ interface RotationCardProps {
   columnIndex: number
   maxAbs: number
   pin: string | undefined
-  onPin: () => void
+  onChoose: () => void
 }
 
-function RotationCard({ board, columns, columnIndex, maxAbs, pin, onPin }: RotationCardProps) {
+function RotationCard({ board, columns, columnIndex, maxAbs, pin, onChoose }: RotationCardProps) {
   const { t } = useI18n()
   const { code, name, rank, netAmount } = board
   const change = rotationRankChange(columns, columnIndex, board, t)
@@ -115,10 +187,10 @@ function RotationCard({ board, columns, columnIndex, maxAbs, pin, onPin }: Rotat
       })}
       data-top={rank <= TOP_RANK || undefined}
       data-muted={(pin !== undefined && !isPinned) || undefined}
-      onClick={onPin}
+      onClick={onChoose}
     >
       <span>
-        <small>{String(rank).padStart(2, '0')}</small> {name}
+        <small>{String(rank).padStart(2, '0')}</small> <span lang="zh-CN">{name}</span>
       </span>
       <span>
         <small>{change?.label}</small> <span className={reviewToneClass(netAmount)}>{money}</span>

@@ -31,10 +31,8 @@ export function SectorStep() {
   const boards = flow?.boards ?? []
   const selected = boards.find(({ code }) => code === selectedId) ?? boards[0]
   const shownDate = dashedTradeDate(flow?.tradeDate ?? '') || figuresDate
-  const select = (code: string) => {
-    review().selectSector(kind, code)
-    setView('rank')
-  }
+  const select = (code: string) => review().selectSector(kind, code)
+  const openRank = () => setView('rank')
   return (
     <div className="review-page sector-step">
       <div className="review-page__head">
@@ -69,8 +67,16 @@ export function SectorStep() {
           />
         )}
       </div>
-      {view === 'rotation' && <SectorRotationView kind={kind} onSelectSector={select} />}
-      {view === 'momentum' && <SectorMomentum kind={kind} onSelectSector={select} />}
+      {view === 'rotation' && <SectorRotationView kind={kind} onSelectSector={select} onOpenRank={openRank} />}
+      {view === 'momentum' && (
+        <SectorMomentum
+          kind={kind}
+          onSelectSector={(code) => {
+            select(code)
+            openRank()
+          }}
+        />
+      )}
       {view === 'rank' && (
         <>
           <DataNote dataState={dataState} />

@@ -1,6 +1,8 @@
 // How the leading boards have changed places over the last trading days.
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { BoardKind, BoardMoneyFlowHistory } from '#market-data/reference/boardMoneyFlow.ts'
+import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
+import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 
 export type RotationColumn = Pick<BoardMoneyFlowHistory['columns'][number], 'tradeDate' | 'boards'>
 type RankedBoard = RotationColumn['boards'][number]
@@ -13,7 +15,7 @@ interface RankChange {
 }
 
 /** One board over all days. */
-interface RotationFocus {
+export interface RotationFocus {
   code: string
   name: string
   /** The number of days on which it was among the leaders. */
@@ -39,6 +41,22 @@ const NAMED_BOARDS = 3
 const MAX_RECURRING = 6
 const SEPARATOR = '、'
 
+/**
+ * Dates the days as "YYYY-MM-DD", and gives a trading day whose flows are missing a column without boards. Without it,
+ * its neighbours would pass for days in a row.
+ */
+export function withMissingDays(columns: readonly RotationColumn[]): RotationColumn[] {
+  return columns.flatMap(({ tradeDate, boards }, index) => {
+    const date = dashedTradeDate(tradeDate)
+    const missing: RotationColumn[] = []
+    const before = index > 0 ? dashedTradeDate(columns[index - 1]!.tradeDate) : date
+    for (let day = adjacentTradeDate('CN', date, -1); day > before; day = adjacentTradeDate('CN', day, -1)) {
+      missing.unshift({ tradeDate: day, boards: [] })
+    }
+    return [...missing, { tradeDate: date, boards }]
+  })
+}
+
 export function summarizeRotation(
   columns: readonly RotationColumn[],
   pinnedCode: string | undefined,
@@ -61,7 +79,7 @@ export function summarizeRotation(
   }
 }
 
-/** Undefined on the first day, which has none before it. */
+/** Undefined when nothing is known of the day before, as on the first one. */
 export function rotationRankChange(
   columns: readonly RotationColumn[],
   columnIndex: number,
@@ -69,7 +87,7 @@ export function rotationRankChange(
   t: Translate,
 ): RankChange | undefined {
   const before = columns[columnIndex - 1]
-  if (!before) return undefined
+  if (!before?.boards.length) return undefined
   const earlier = before.boards.find(({ code }) => code === board.code)
   const delta = earlier && earlier.rank - board.rank
   const tone = delta === undefined ? 'new' : delta > 0 ? 'up' : delta < 0 ? 'down' : 'flat'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { splitBoards } from '#features/review/global/GlobalSectorStep.tsx'
-import { rotationRankChange, summarizeRotation, type RotationColumn } from './rotation.ts'
+import { rotationRankChange, summarizeRotation, withMissingDays, type RotationColumn } from './rotation.ts'
 import { sortSectorStocks, toSectorDetail } from './sectorDetail.ts'
 
 const tell = (key: string, values: object = {}) => [key.split('.').at(-1), ...Object.values(values)].join(' ')
@@ -21,6 +21,19 @@ test('a board is followed through the days, and its row ends where it was missin
   })
   const moves = columns.map((_, index) => rotationRankChange(columns, index, { code: 'A', rank: 1 }, tell)?.tone)
   expect(moves).toEqual([undefined, 'flat', 'new', 'up'])
+})
+
+test('a trading day without figures keeps its column, so that its neighbours are no days in a row', () => {
+  // From a Thursday over the weekend to a Tuesday, of which the Friday and the Monday are missing.
+  const columns = withMissingDays([column('20260226', 'AB'), column('20260303', 'BA')])
+  expect(columns.map(({ tradeDate, boards }) => `${tradeDate} ${boards.length}`)).toEqual([
+    '2026-02-26 2',
+    '2026-02-27 0',
+    '2026-03-02 0',
+    '2026-03-03 2',
+  ])
+  expect(summarizeRotation(columns, 'A', 'industry', tell).focusSummary).toMatchObject({ appearances: 2, streak: 1 })
+  expect(rotationRankChange(columns, 3, { code: 'A', rank: 2 }, tell)).toBeUndefined()
 })
 
 test('a strong member stands first and says why; one without a quote is left out', () => {

@@ -4,6 +4,7 @@ import { useFiguresDate } from '#features/review/window/reviewDay.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
+import { withMissingDays } from './rotation.ts'
 import { loadSectorDetail } from './sectorDetail.ts'
 
 const ROTATION_DAYS = 10
@@ -25,8 +26,8 @@ export function useReviewBoardRotation(kind: BoardKind) {
   const tradeDate = useFiguresDate()
   return useReviewData(`review:board-rotation:native-v2:${kind}:${tradeDate}`, async () => {
     const history = await marketDataApi.fetchBoardRotation({ kind, days: ROTATION_DAYS, limit: ROTATION_BOARDS })
-    const latest = history.columns.at(-1)?.tradeDate
-    return withLateness(history.columns, latest, history.partial, tradeDate, 'boardRotation')
+    const columns = withMissingDays(history.columns)
+    return withLateness(columns, columns.at(-1)?.tradeDate, history.partial, tradeDate, 'boardRotation')
   })
 }
 

@@ -30,6 +30,8 @@ export default {
   titleWithName: '{title}: {name}',
   industry: 'Industries',
   sector: 'Concepts',
+  netInflow: 'Net inflow',
+  netOutflow: 'Net outflow',
   addToWatchlist: 'Add to watchlist',
   removeFromWatchlist: 'Remove from watchlist',
   watchlist: 'Watchlist',

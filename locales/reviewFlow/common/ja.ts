@@ -30,6 +30,8 @@ export default {
   titleWithName: '{title}：{name}',
   industry: '業種',
   sector: 'テーマ',
+  netInflow: '純流入',
+  netOutflow: '純流出',
   addToWatchlist: 'ウォッチに追加',
   removeFromWatchlist: 'ウォッチから外す',
   watchlist: 'ウォッチ',

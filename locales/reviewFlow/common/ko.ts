@@ -30,6 +30,8 @@ export default {
   titleWithName: '{title}: {name}',
   industry: '업종',
   sector: '테마',
+  netInflow: '순유입',
+  netOutflow: '순유출',
   addToWatchlist: '관심종목에 추가',
   removeFromWatchlist: '관심종목에서 제거',
   watchlist: '관심',

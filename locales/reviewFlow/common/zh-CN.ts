@@ -30,6 +30,8 @@ export default {
   titleWithName: '{title}：{name}',
   industry: '行业',
   sector: '概念',
+  netInflow: '净流入',
+  netOutflow: '净流出',
   addToWatchlist: '加入自选',
   removeFromWatchlist: '移出自选',
   watchlist: '自选',

@@ -30,6 +30,8 @@ export default {
   titleWithName: '{title}：{name}',
   industry: '行業',
   sector: '概念',
+  netInflow: '淨流入',
+  netOutflow: '淨流出',
   addToWatchlist: '加入自選',
   removeFromWatchlist: '移出自選',
   watchlist: '自選',
