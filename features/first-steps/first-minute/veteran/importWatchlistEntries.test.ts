@@ -76,6 +76,13 @@ test.each([
     lines: '3 added；1 already there',
   },
   {
+    name: 'codes with their names behind them, also on one line',
+    text: '600519 岚川酒业 1688.50\n00700.HK 汀谷 软件 SZ000001 a bank',
+    list: '600519.SH 00700.HK 000001.SZ',
+    left: '',
+    lines: '3 added',
+  },
+  {
     name: 'a table with quantities and prices',
     text: '代码\t名称\t数量\t价格\t涨幅\n"600519"\t"岚川酒业"\t100\t1688.50\t+1.20%',
     list: '600519.SH',

@@ -14,6 +14,9 @@ const ITEM_SEPARATORS = /[,;，；、\t\r\n]+/
 const EDGES = /^[\s"]+|[\s"]+$/g
 /** A code has a digit, or all its letters are capitals or small ones. "Tinggu Software" is a name. */
 const CODE = /^(?=.*\d|[^a-z]*$|[^A-Z]*$)[\w./:&-]+$/
+/** A listed code of five or six digits may have its name behind it: "600519 岚川酒业". Each such code begins an item. */
+const BEFORE_LISTED_CODE = /\s+(?=\S*(?<!\d)\d{5,6}(?!\d))/
+const LISTED_CODE_WITH_NAME = /^(\S*(?<!\d)\d{5,6}(?!\d)\S*)\s/
 const NUMBER = /^\d+$/
 /** A price or a change from another column of a pasted table. */
 const FIGURE = /^(?=.*[+\-−.%])[+\-−]?\d*(?:\.\d+)?%?$/
@@ -66,7 +69,7 @@ export function parseWatchlistEntries(text: string): { entries: WatchlistImportE
     .map((item) => item.replace(EDGES, ''))
     .flatMap((item) => {
       const parts = item.split(/\s+/)
-      return parts.every((part) => CODE.test(part.normalize('NFKC'))) ? parts : item
+      return parts.every((part) => CODE.test(part.normalize('NFKC'))) ? parts : item.split(BEFORE_LISTED_CODE)
     })
   const words = [...new Set(items)].filter((item) => item && !FIGURE.test(item))
   return { entries: words.slice(0, MAX_IMPORT_STOCKS).map(toEntry), rest: words.slice(MAX_IMPORT_STOCKS) }
@@ -152,7 +155,7 @@ export function createWatchlistImportAdapter(): WatchlistImportAdapter<StockInfo
 }
 
 function toEntry(raw: string): WatchlistImportEntry {
-  const typed = raw.normalize('NFKC')
+  const typed = (LISTED_CODE_WITH_NAME.exec(raw)?.[1] ?? raw).normalize('NFKC')
   const { code, market } = splitMarket(typed.toUpperCase())
   return market ? { raw, query: normalizeImportCode(code, market, ''), market } : { raw, query: typed }
 }
