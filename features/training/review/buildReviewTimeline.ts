@@ -13,6 +13,7 @@ import { compoundReturns } from '#packages/core/training/summarizeTrainingRounds
 import type { TrainingEvent, TrainingSide, TrainingSource } from '#packages/core/training/TrainingRun.ts'
 import type { DrillRecord, DrillReview } from '#packages/core/wire/drills.ts'
 
+type ScaleOrders = NonNullable<NonNullable<RunDraft['position']>['scaleOrders']>
 type Exits = Pick<NonNullable<RunDraft['position']>, 'stopCents' | 'targetCents'>
 
 /** How the exits of a round changed, and from which bar on. */
@@ -37,9 +38,12 @@ export function buildReviewTimeline(review: DrillReview): ReviewTimeline {
   let returnBefore = 0
   for (const record of review.records) {
     const ops = opsOf(record, indexByTime, priceScale)
+    let nextOp = 0
     const replayed: ReplayedRound = { history: [], entryIndex: null, exitIndex: null, lastReturn: 0 }
     replayTrainingRound(source, review.run.rules.feeRate, record, (run, index) => {
-      const opsOfBar = ops.filter(({ barIndex }) => barIndex === index)
+      const firstOp = nextOp
+      while (ops[nextOp] && ops[nextOp]!.barIndex <= index) nextOp++
+      const opsOfBar = firstOp === nextOp ? NOTHING_HELD.ops : ops.slice(firstOp, nextOp)
       const shown = stateOf(run, opsOfBar, returnBefore)
       // Two rounds share the bar at which one ends and the next begins.
       const before = states[index]
@@ -69,9 +73,6 @@ function stateOf(run: Readonly<RunDraft>, ops: readonly ReviewOp[], returnBefore
   const { position, plan, status, marks, source } = run
   const priceOf = (cents: number) => cents / source.priceScale
   const roundPnl = marks.at(-1)!.returnRate
-  const orders = Object.entries(position?.scaleOrders ?? {}).flatMap(([scale, order]) =>
-    order ? [[scale, { price: priceOf(order.priceCents) }] as const] : [],
-  )
   return {
     ops,
     position: position && {
@@ -85,10 +86,18 @@ function stateOf(run: Readonly<RunDraft>, ops: readonly ReviewOp[], returnBefore
       plan && !position && status === 'active' && !marksTrade(run)
         ? { entry: plan.entryMode === 'next_open' ? null : priceOf(plan.entryCents) }
         : null,
-    scaleOrders: Object.fromEntries(orders),
+    scaleOrders: position?.scaleOrders ? pricesOf(position.scaleOrders, priceOf) : NOTHING_HELD.scaleOrders,
     roundPnl,
     realizedPnl: position?.realizedPnl ?? 0,
     questionReturn: compoundReturns([returnBefore, roundPnl]),
+  }
+}
+
+function pricesOf(orders: ScaleOrders, priceOf: (cents: number) => number): ReviewBarState['scaleOrders'] {
+  const { add, reduce } = orders
+  return {
+    ...(add && { add: { price: priceOf(add.priceCents) } }),
+    ...(reduce && { reduce: { price: priceOf(reduce.priceCents) } }),
   }
 }
 

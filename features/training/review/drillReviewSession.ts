@@ -61,7 +61,6 @@ export function startDrillReview({ review, mode, focusRoundNo = null }: ReviewSt
   const { items: bars } = review.bars
   if (bars.length === 0) return false
   const before = getActiveDrillReview()
-  const { minCursor } = reviewCursorModel(bars, review.timeframe, FIRST_TIMEFRAME)
   const symbol = symbolOf(review)
   const active: ActiveDrillReview = {
     sessionId: review.id,
@@ -72,7 +71,7 @@ export function startDrillReview({ review, mode, focusRoundNo = null }: ReviewSt
     symbol,
     mode,
     playing: mode === 'play',
-    cursor: mode === 'static' ? bars.length - 1 : Math.max(minCursor, review.startIndex),
+    cursor: mode === 'static' ? bars.length - 1 : firstCursorOf(review),
     focusRoundNo,
     focusNonce: focusRoundNo === null ? 0 : 1,
     feedNonce: 0,
@@ -98,6 +97,10 @@ export function startDrillReview({ review, mode, focusRoundNo = null }: ReviewSt
   watch.set(watchChart())
   void addHistory(review.id, FIRST_TIMEFRAME)
   return true
+}
+
+function firstCursorOf({ bars, timeframe, startIndex }: DrillReview): number {
+  return Math.max(reviewCursorModel(bars.items, timeframe, FIRST_TIMEFRAME).minCursor, startIndex)
 }
 
 /** Leaves the review. The chart shows again what it showed before the first drill. */

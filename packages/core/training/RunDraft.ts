@@ -6,6 +6,7 @@ import {
   exitSide,
   lastReachableIndex,
   returnOfMove,
+  toCents,
 } from './position.ts'
 import type { TrainingMessage } from './TrainingMessage.ts'
 import type {
@@ -47,7 +48,7 @@ export function eventMessage(name: string): TrainingMessage {
 }
 
 export function record(draft: RunDraft, event: Omit<TrainingEvent, 'sequence' | 'time'>): void {
-  const { time } = barCentsAt(draft, draft.cursor)
+  const { time } = draft.source.candles[draft.cursor]!
   draft.events.push({ sequence: draft.events.length + 1, time, ...event })
 }
 
@@ -100,8 +101,9 @@ export function closePosition(draft: RunDraft, { note, ...fill }: Fill, trigger?
 
 /** Notes what the account is worth at the cursor's close. */
 export function markEquity(draft: RunDraft): void {
-  const { close } = barCentsAt(draft, draft.cursor)
-  addMark(draft, draft.position ? accountReturnAt(draft.position, close) : draft.marks.at(-1)!.returnRate)
+  const { source, cursor, position } = draft
+  const closeCents = toCents(source.candles[cursor]!.close, source.priceScale)
+  addMark(draft, position ? accountReturnAt(position, closeCents) : draft.marks.at(-1)!.returnRate)
 }
 
 export function halt(draft: RunDraft, haltReason: HaltReason, message: TrainingMessage): void {
@@ -127,7 +129,7 @@ export function settleAtEnd(draft: RunDraft): void {
 }
 
 function addMark(draft: RunDraft, returnRate: number): void {
-  const { time } = barCentsAt(draft, draft.cursor)
+  const { time } = draft.source.candles[draft.cursor]!
   const last = draft.marks.at(-1)
   if (last?.time !== time || last.returnRate !== returnRate) draft.marks.push({ time, returnRate })
 }
