@@ -14,8 +14,12 @@ interface FilmProps {
   label: string
 }
 
-/** A silent film, which starts by itself. After a failure it goes on from where it stood. */
-export function FilmPlayer({ src, poster, label }: FilmProps) {
+/** A silent film, which starts by itself. After a failure it goes on from where it stood; another film begins anew. */
+export function FilmPlayer(film: FilmProps) {
+  return <Film key={film.src} {...film} />
+}
+
+function Film({ src, poster, label }: FilmProps) {
   const [hasFailed, setFailed] = useState(false)
   const reachedS = useRef(0)
   if (hasFailed) {

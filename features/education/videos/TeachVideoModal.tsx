@@ -65,7 +65,7 @@ export function TeachVideoModal({ open, initialCategory, autoPlay = false, onClo
       <DialogBody>
         {playing ? (
           <>
-            <FilmPlayer key={playing.id} src={playing.videoUrl} poster={playing.coverUrl} label={playing.title} />
+            <FilmPlayer src={playing.videoUrl} poster={playing.coverUrl} label={playing.title} />
             {playing.description && <p>{playing.description}</p>}
             <Button variant="ghost" icon={<Icon icon={ArrowLeft} />} onClick={() => setChosenId(undefined)}>
               {t('panelExtras.teachVideo.all')}
