@@ -58,6 +58,8 @@ export interface ChartCallbacks {
   /** Return true if the host has handled the double click. Otherwise the chart resets the view. */
   onChartBodyDoubleClick?(): boolean | void
   onContextMenu?(request: ContextMenuRequest): void
+  /** Called when the user wants a highlight with `isClosable` gone. It stays until the host takes it away. */
+  onHighlightClose?(): void
   onAnnotationClick?(annotation: AnalysisAnnotation): void
   onChanLunSignalClick?(signal: ChanLunSignal | ChanLunDivergence): void
   onDivergenceLabelClick?(indicatorType: string): void

@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -26,14 +26,19 @@ async function findEngulfing(): Promise<void> {
   await page.getByRole('button', { name: 'Find it on this chart' }).click()
 }
 
-beforeEach(async () => {
-  await Promise.all([speak('en'), openWorkspace()])
-  workspace().setCurrentSymbol(usStock('AAPL'))
-  await render(
+const openPanel = () =>
+  render(
     <div style={{ width: 296, height: 700 }}>
       <EducationPanel />
     </div>,
   )
+
+let panel: Awaited<ReturnType<typeof openPanel>>
+
+beforeEach(async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  workspace().setCurrentSymbol(usStock('AAPL'))
+  panel = await openPanel()
 })
 
 test('a match keeps to its bars while earlier ones load, and rests on another timeframe', async () => {
@@ -50,6 +55,28 @@ test('a match keeps to its bars while earlier ones load, and rests on another ti
   ])
   workspace().setTimeframe('1W')
   await expect.element(matches()).toBeDisabled()
+})
+
+test('a marked match is let go on the chart or with its list', async () => {
+  const cleared = vi.fn()
+  onTestFinished(eventBus.on('education:clearHighlight', cleared))
+  chartSnapshotStore.commitSnapshot('chart-0', barsAround(150, 101, 160))
+  await findEngulfing()
+  await matches().click()
+  await expect.element(matches()).toHaveAttribute('aria-current', 'true')
+  eventBus.emit('education:clearHighlight', undefined)
+  await expect.element(matches()).toHaveAttribute('aria-current', 'false')
+  cleared.mockClear()
+  await page.getByRole('button', { name: 'Close', exact: true }).click()
+  expect(cleared).toHaveBeenCalledOnce()
+})
+
+test('the panel comes back as it was left', async () => {
+  await page.getByRole('radio', { name: /^Reversals/ }).click()
+  await page.getByRole('button', { name: /^Head and shoulders/ }).click()
+  await panel.unmount()
+  await openPanel()
+  await expect.element(lesson(/^Head and shoulders/)).toBeVisible()
 })
 
 test('a replay gives nothing away of what is still to come', async () => {

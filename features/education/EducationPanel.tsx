@@ -31,6 +31,7 @@ export function EducationPanel() {
   const texts = useAnswer(useCallback(() => ensureLearningCenterCatalog(locale), [locale]))
   // It stays while the texts of another language load.
   const [panel, setPanel] = useState(loadEducationPanelState)
+  useEffect(() => saveEducationPanelState(panel), [panel])
   return (
     <div className="education">
       <PanelHeader title={t('eduPanel.panel.title')} subject={t('eduPanel.panel.subtitle')} />
@@ -115,7 +116,6 @@ function Lessons({ panel, setPanel }: LessonsProps) {
                 setPanel({ ...panel, expandedId: lesson.id === expandedId ? undefined : lesson.id })
                 clearResults()
               }}
-              onBeforeAsk={() => saveEducationPanelState(panel)}
             />
           ))}
         </ul>

@@ -24,11 +24,9 @@ interface LessonCardProps {
   onToggle: () => void
   /** One runner serves all cards, so only the open one shows its findings. */
   detector: LessonPatternDetection
-  /** What the card opens may take the panel's place. */
-  onBeforeAsk: () => void
 }
 
-export function LessonCard({ lesson, expanded, onToggle, detector, onBeforeAsk }: LessonCardProps) {
+export function LessonCard({ lesson, expanded, onToggle, detector }: LessonCardProps) {
   const { t } = useI18n()
   const card = useRef<HTMLLIElement>(null)
   useEffect(() => {
@@ -46,12 +44,12 @@ export function LessonCard({ lesson, expanded, onToggle, detector, onBeforeAsk }
         <Icon icon={expanded ? ChevronUp : ChevronDown} size="sm" />
         <small>{lesson.subtitle}</small>
       </button>
-      {expanded && <LessonBody {...{ lesson, detector, onBeforeAsk }} />}
+      {expanded && <LessonBody lesson={lesson} detector={detector} />}
     </li>
   )
 }
 
-function LessonBody({ lesson, detector, onBeforeAsk }: Pick<LessonCardProps, 'lesson' | 'detector' | 'onBeforeAsk'>) {
+function LessonBody({ lesson, detector }: Pick<LessonCardProps, 'lesson' | 'detector'>) {
   const { t } = useI18n()
   const hasStock = useAppStore((state) => selectCurrentStock(state) !== null)
   const { id, title, Diagram, detect, tryAction } = lesson
@@ -79,39 +77,26 @@ function LessonBody({ lesson, detector, onBeforeAsk }: Pick<LessonCardProps, 'le
         </Button>
       )}
       {error && <p role="alert">{error}</p>}
-      {results && <Findings {...{ results, detector, onBeforeAsk }} />}
+      {results && <Findings results={results} detector={detector} />}
       <Points title={t('eduPanel.panel.keyPoints')} points={lesson.keyPoints} />
       <Points title={t('eduPanel.panel.tradingTips')} points={lesson.tradingTips} />
       {tryAction && (
-        <Button
-          variant="primary"
-          size="sm"
-          fullWidth
-          onClick={() => {
-            onBeforeAsk()
-            eventBus.emit(tryAction.event, undefined)
-          }}
-        >
+        <Button variant="primary" size="sm" fullWidth onClick={() => eventBus.emit(tryAction.event, undefined)}>
           {tryAction.label}
         </Button>
       )}
       {hasStock && (
-        <AskAiButton
-          scene="learning.lesson"
-          size="sm"
-          showLabel
-          onAsk={() => askAboutLesson(lesson, results, onBeforeAsk)}
-        />
+        <AskAiButton scene="learning.lesson" size="sm" showLabel onAsk={() => askAboutLesson(lesson, results)} />
       )}
     </div>
   )
 }
 
-interface FindingsProps extends Pick<LessonCardProps, 'detector' | 'onBeforeAsk'> {
+interface FindingsProps extends Pick<LessonCardProps, 'detector'> {
   results: DetectionResults
 }
 
-function Findings({ results, detector, onBeforeAsk }: FindingsProps) {
+function Findings({ results, detector }: FindingsProps) {
   const { t } = useI18n()
   const isStillShown = useIsStillShown(results)
   const { matches, scannedCount: count, timeframe } = results
@@ -120,10 +105,7 @@ function Findings({ results, detector, onBeforeAsk }: FindingsProps) {
     <DetectionResultsList
       matches={matches}
       disabled={!isStillShown}
-      onLocate={(match) => {
-        onBeforeAsk()
-        detector.locatePattern(match)
-      }}
+      onLocate={detector.locatePattern}
       onClose={detector.clearResults}
     />
   )

@@ -12,15 +12,14 @@ import type { Lesson } from './lessons/Lesson.ts'
 
 const LENGTHS = { lessonId: 64, title: 120 }
 
-/** Asks about a lesson and the chart's instrument. `beforeAsk` runs before the agent's panel may take this one's place. */
-export function askAboutLesson({ id, title }: Lesson, results: DetectionResults | undefined, beforeAsk: () => void) {
+/** Asks about a lesson and the chart's instrument. */
+export function askAboutLesson({ id, title }: Lesson, results: DetectionResults | undefined): void {
   const state = useAppStore.getState()
   const stock = selectCurrentStock(state)
   const asked = stock && instrumentMentionFor(stock)
   if (!asked) return
   const found = results?.symbolCode === currentSymbolCode(state) ? results : undefined
   const date = formatAskBarDate(found?.matches[0]?.endTime, stock, found?.timeframe ?? '')
-  beforeAsk()
   openAskAi({
     scene: 'learning.lesson',
     values: { lesson: title, symbol: asked.label, ...(date && { date }) },

@@ -53,9 +53,7 @@ async function benchOpening(): Promise<void> {
   const ignore = () => {}
   const open = (index: number) => {
     const lesson = drawn[index % drawn.length]!
-    flushSync(() =>
-      root.render(<LessonCard key={index} expanded onToggle={ignore} onBeforeAsk={ignore} {...{ lesson, detector }} />),
-    )
+    flushSync(() => root.render(<LessonCard key={index} expanded onToggle={ignore} {...{ lesson, detector }} />))
     return boxes[0]!.offsetHeight
   }
   const markup = drawn.map((_, index) => {

@@ -7,14 +7,16 @@ export interface EducationPanelState {
   search: string
 }
 
-/** A question about a lesson may lead away from the panel, which then comes back as it was. */
-let saved: EducationPanelState | undefined
-onStartFresh(() => (saved = undefined))
+const FIRST_STATE: EducationPanelState = { category: 'candlestick', expandedId: undefined, search: '' }
+
+/** Another panel may take this one's place, which then comes back as the user left it. */
+let saved = FIRST_STATE
+onStartFresh(() => (saved = FIRST_STATE))
 
 export function saveEducationPanelState(state: EducationPanelState): void {
   saved = state
 }
 
 export function loadEducationPanelState(): EducationPanelState {
-  return { category: 'candlestick', expandedId: undefined, search: '', ...saved }
+  return saved
 }

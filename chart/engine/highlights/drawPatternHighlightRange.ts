@@ -1,6 +1,6 @@
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
-import { measureTextCached } from '#chart/engine/frames/measureTextCached.ts'
+import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { LEGEND } from '#chart/engine/legend/legendRow.ts'
 import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
@@ -40,8 +40,14 @@ export function drawPatternHighlightRange(context: PassContext, range: PatternHi
   ctx.globalAlpha = isReadable ? BOX.borderAlpha : 1
   ctx.lineWidth = BOX.borderPx
   ctx.stroke()
-  if (range.name) drawPill(context, range.name + (SUFFIXES.get(range.type ?? '') ?? ''), range.color, box)
+  if (range.name) drawPill(context, range, box)
   ctx.restore()
+}
+
+/** Returns where the name stands, or undefined while the range is out of view. */
+export function placeHighlightName(context: PassContext, range: PatternHighlightRange): Rect | undefined {
+  const box = range.name ? placeBox(context, range) : undefined
+  return box && placePill(context, labelOf(range), box)
 }
 
 function placeBox(context: PassContext, range: PatternHighlightRange): Rect | undefined {
@@ -93,16 +99,19 @@ function padWithin(from: number, to: number, padding: number, plotStart: number,
   return [start, end - start]
 }
 
+function labelOf({ name = '', type = '', isClosable }: PatternHighlightRange): string {
+  return name + (SUFFIXES.get(type) ?? '') + (isClosable ? '  ×' : '')
+}
+
 /**
- * Draws the name above the box's middle. It moves inwards where the plot's edge would cut it, or the legend or an
+ * Places the name above the box's middle. It moves inwards where the plot's edge would cut it, or the legend or an
  * arrow would cover it.
  */
-function drawPill(context: PassContext, label: string, color: string, box: Rect): void {
+function placePill(context: PassContext, label: string, box: Rect): Rect | undefined {
   const { ctx, viewport, patternArrowMarker } = context
   const plot = getPlotClipRect(viewport.getConfig())
-  if (box.y + box.height < plot.y) return
-  ctx.font = canvasFont(12)
-  const width = measureTextCached(ctx, label) + 2 * PILL.paddingPx
+  if (box.y + box.height < plot.y) return undefined
+  const width = measureTextInFont(ctx, canvasFont(12), label) + 2 * PILL.paddingPx
   let x = Math.round(Math.max(plot.x, Math.min(box.x + (box.width - width) / 2, plot.x + plot.width - width)))
   const belowLegend = plot.y + LEGEND.top + LEGEND.rowHeight + PILL.gapPx
   const y = Math.round(Math.max(belowLegend, box.y - PILL.heightPx - PILL.gapPx))
@@ -111,15 +120,24 @@ function drawPill(context: PassContext, label: string, color: string, box: Rect)
     const fitsRight = arrow.x + PILL.arrowDistancePx + width <= plot.x + plot.width
     x = Math.round(fitsRight ? arrow.x + PILL.arrowDistancePx : arrow.x - PILL.arrowDistancePx - width)
   }
-  context.labelBoxes.push({ x, y, width, height: PILL.heightPx })
+  return { x, y, width, height: PILL.heightPx }
+}
+
+function drawPill(context: PassContext, range: PatternHighlightRange, box: Rect): void {
+  const { ctx } = context
+  const label = labelOf(range)
+  const pill = placePill(context, label, box)
+  if (!pill) return
+  context.labelBoxes.push(pill)
   ctx.globalAlpha = PILL.alpha
-  ctx.fillStyle = color
+  ctx.fillStyle = range.color
   ctx.beginPath()
-  ctx.roundRect(x, y, width, PILL.heightPx, PILL.radiusPx)
+  ctx.roundRect(pill.x, pill.y, pill.width, pill.height, PILL.radiusPx)
   ctx.fill()
   ctx.globalAlpha = 1
   ctx.fillStyle = '#fff'
+  ctx.font = canvasFont(12)
   ctx.textAlign = 'center'
   ctx.textBaseline = 'middle'
-  ctx.fillText(label, x + width / 2, y + PILL.heightPx / 2)
+  ctx.fillText(label, pill.x + pill.width / 2, pill.y + pill.height / 2)
 }

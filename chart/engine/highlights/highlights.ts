@@ -11,6 +11,8 @@ export interface PatternHighlightRange {
   color: string
   name?: string
   type?: string
+  /** Its name ends with a cross, and a press on the name calls the host's `onHighlightClose`. */
+  isClosable?: boolean
   /** The range selection recognises its own highlight by this id. */
   previewId?: number
 }

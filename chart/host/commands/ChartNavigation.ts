@@ -1,3 +1,4 @@
+import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
 import { loadBackTo } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
@@ -79,7 +80,7 @@ export class ChartNavigation extends Owner {
     if (!isFiniteNumber(start) || !isFiniteNumber(end)) return
     const { controller } = this.chart
     const name = `${label} (${Math.round(confidence * 100)}%)`
-    controller.setPatternHighlightRange({ start, end, color: PATTERN_COLOR, type: 'neutral', name })
+    controller.setPatternHighlightRange({ start, end, color: PATTERN_COLOR, type: 'neutral', name, isClosable: true })
     this.jump(() => controller.scrollToIndex(Math.floor((start + end) / 2)))
     controller.startPatternHighlightAnim()
     controller.flashArrowAtIndex(end, 'neutral')
@@ -106,4 +107,11 @@ export class ChartNavigation extends Owner {
     controller.navigate(move)
     controller.ensureEarlierHistory()
   }
+}
+
+/** Leaves the highlights of others alone, such as the bars that a question is about. */
+export function clearPatternHighlight(controller: ChartController): void {
+  if (!controller.getContext().patternHighlightRange?.isClosable) return
+  controller.setPatternHighlightRange(null)
+  controller.clearPatternEnhancements()
 }

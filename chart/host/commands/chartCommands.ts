@@ -53,6 +53,8 @@ export interface AiChartLayerResult {
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents extends NavigationCommands {
+    /** Takes the pattern that `education:highlightPattern` has marked off every chart. */
+    'education:clearHighlight': undefined
     'chart:request-redraw': undefined
     'analysis:ai-chart-layer': AiChartLayerCommand
     /** Every chart, unless one is named. */

@@ -93,6 +93,18 @@ test('commands without sense move nothing, and only the active chart answers', a
   expect(shows(charts[0]!, timeAt(-1))).toBe(true)
 })
 
+test("a lesson's find is marked and taken off again, and the highlights of others stay", async () => {
+  const { controller } = await mountChart(LOADED)
+  const highlighted = () => controller.getContext().patternHighlightRange?.name
+  eventBus.emit('education:highlightPattern', { start: 500, end: 501, label: 'Engulfing', confidence: 0.876 })
+  expect(highlighted()).toBe('Engulfing (88%)')
+  controller.getContext().host.onHighlightClose?.()
+  expect(highlighted()).toBeUndefined()
+  controller.setPatternHighlightRange({ start: 1, end: 9, color: 'red', name: 'Selection' })
+  eventBus.emit('education:clearHighlight', undefined)
+  expect(highlighted()).toBe('Selection')
+})
+
 test('the ChanLun event adds the analysis and takes it away', async () => {
   await mountChart(LOADED)
   const toggled = () => {

@@ -11,7 +11,7 @@ import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { setAdvancedIndicatorVisible } from '#state/workspace/charts/indicatorSlice.ts'
 import { CHANLUN_WINDOW_EVENTS, type ChanLunToggle } from './chartCommands.ts'
-import { ChartNavigation } from './ChartNavigation.ts'
+import { ChartNavigation, clearPatternHighlight } from './ChartNavigation.ts'
 
 /** A step widens the candles by 5 %. */
 const ZOOM_STEPS_PER_KEY = 2
@@ -33,6 +33,7 @@ function answerAsAnyChart({ controller, chartIndex }: HostedChart): Release {
   return releaseAll(
     eventBus.on('app:ui-zoom-change', () => controller.resize()),
     eventBus.on('chart:request-redraw', () => controller.render()),
+    eventBus.on('education:clearHighlight', () => clearPatternHighlight(controller)),
     watchWorkspace(
       () => [workspace().activeChartIndex],
       () => workspace().activeChartIndex === chartIndex && controller.syncZoomPercent(),

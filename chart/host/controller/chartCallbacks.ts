@@ -67,6 +67,7 @@ export function chartCallbacks(chart: HostedChart): ChartCallbacks {
       if (chartSettings.dblClickTogglesIndicators) toggleAllIndicatorsVisibility()
       return chartSettings.dblClickTogglesIndicators
     },
+    onHighlightClose: () => eventBus.emit('education:clearHighlight', undefined),
     onAnnotationClick({ text, kind, position }: { text?: unknown; kind?: unknown; position?: unknown }) {
       log.info('[Annotation Click]', text)
       if (kind === 'marker' && typeof position === 'number') chart.controller.scrollToIndex(position)

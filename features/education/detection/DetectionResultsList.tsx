@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { eventBus } from '#services/events/pageEvents.ts'
 import type { LocatedMatch } from './useLessonPatternDetection.ts'
 
 interface DetectionResultsListProps {
@@ -13,7 +14,10 @@ interface DetectionResultsListProps {
 
 export function DetectionResultsList({ matches, onLocate, onClose, disabled }: DetectionResultsListProps) {
   const { t } = useI18n()
-  const [shown, setShown] = useState<LocatedMatch>()
+  const [marked, setMarked] = useState<LocatedMatch>()
+  useEffect(() => eventBus.on('education:clearHighlight', () => setMarked(undefined)), [])
+  // The mark doesn't outlast the bars that it stood on.
+  if (disabled && marked) setMarked(undefined)
   return (
     <div className="lesson-matches">
       <div className="lesson-matches__head">
@@ -30,10 +34,10 @@ export function DetectionResultsList({ matches, onLocate, onClose, disabled }: D
             size="sm"
             fullWidth
             disabled={disabled}
-            aria-pressed={match === shown}
+            aria-current={match === marked}
             title={t('eduPanel.panel.detectLocate')}
             onClick={() => {
-              setShown(match)
+              setMarked(match)
               onLocate(match)
             }}
           >

@@ -66,6 +66,7 @@ export function useLessonPatternDetection() {
     try {
       const matches = locateMatches(candles, detector, label)
       const scannedCount = Math.min(DETECTION_BAR_COUNT, candles.length)
+      clearMark()
       setResults({ matches, timeframe, scannedCount, symbolCode, isReplay: isActiveChartReplayed(state) })
     } catch (failure) {
       log.error('[PatternDetect] 识别出错:', failure)
@@ -74,7 +75,9 @@ export function useLessonPatternDetection() {
     setScanning(false)
   }, [])
 
+  /** A marked match goes from the chart too, since nothing would tell what the mark is about. */
   const clearResults = useCallback(() => {
+    clearMark()
     run.current = undefined
     setScanning(false)
     setResults(undefined)
@@ -138,6 +141,10 @@ function locatePattern({ startTime, endTime, label, confidence }: LocatedMatch):
   const start = candles.findIndex(({ time }) => time === startTime)
   const end = candles.findIndex(({ time }) => time === endTime)
   if (start >= 0 && end >= 0) eventBus.emit('education:highlightPattern', { start, end, label, confidence })
+}
+
+function clearMark(): void {
+  eventBus.emit('education:clearHighlight', undefined)
 }
 
 /** The state "scanning" is on the screen by then. */

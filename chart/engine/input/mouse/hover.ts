@@ -4,7 +4,7 @@ import { isTextDrawing, moveOverDrawings } from '#chart/engine/input/drawings/dr
 import { TIME_AXIS_DRAG_HEIGHT, zoneAt, type ChartZone } from '#chart/engine/input/gestures/viewGestures.ts'
 import { moveMouseCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
 import { setCursor, type Cursor, type Pointer } from '#chart/engine/input/pointer/Pointer.ts'
-import { hoverMarks } from '#chart/engine/input/targets/marks.ts'
+import { hoverMarks, isOnClosableHighlight } from '#chart/engine/input/targets/marks.ts'
 import { findDivider, findPanelByHandle, hitSubPanelButton } from '#chart/engine/input/targets/panels.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 
@@ -18,7 +18,7 @@ export function processHover(context: ChartContext, pointer: Pointer): void {
   const point = moveOverDrawings(context, pointer)
   const drawing = context.drawingManager?.getHoveredDrawing()
   context.isOverTextDrawing = !!drawing && isTextDrawing(drawing)
-  const isOnButton = !!hitSubPanelButton(context, pointer)
+  const isOnButton = !!hitSubPanelButton(context, pointer) || isOnClosableHighlight(context, pointer)
   const divider = isOnButton ? undefined : findDivider(context, pointer)
   hoverMarks(context, pointer)
   hoverDivider(context, divider?.index ?? NO_DIVIDER)

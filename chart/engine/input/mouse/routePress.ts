@@ -5,7 +5,7 @@ import { PanelReorderDrag, SubPanelResizeController } from '#chart/engine/input/
 import { dragView, TIME_AXIS_DRAG_HEIGHT, zoneAt } from '#chart/engine/input/gestures/viewGestures.ts'
 import type { Pointer } from '#chart/engine/input/pointer/Pointer.ts'
 import { pressLegend } from '#chart/engine/input/targets/legend.ts'
-import { handleAnnotationClick, handleBarMarkClick } from '#chart/engine/input/targets/marks.ts'
+import { handleAnnotationClick, handleBarMarkClick, isOnClosableHighlight } from '#chart/engine/input/targets/marks.ts'
 import { activateSubPanelButton, findDivider, findPanelByHandle } from '#chart/engine/input/targets/panels.ts'
 
 interface PressTarget {
@@ -23,6 +23,7 @@ const PRESS_TARGETS: readonly PressTarget[] = [
   { press: (context, pointer) => context.rangeSelect.press(pointer), isControl: true },
   { press: pressLegend, isControl: true },
   { press: handleBarMarkClick, isControl: true },
+  { press: pressHighlightName, isControl: true },
   { press: activateSubPanelButton, isControl: true },
   { press: pressDivider, isControl: true },
   { press: pressPanelHandle },
@@ -37,6 +38,12 @@ export function routePress(context: ChartContext, pointer: Pointer): { gesture?:
   }
   const zone = zoneAt(context.viewport.getConfig(), pointer, TIME_AXIS_DRAG_HEIGHT)
   return { gesture: dragView(context, zone, pointer, { vertical: true }) }
+}
+
+function pressHighlightName(context: ChartContext, pointer: Pointer): boolean {
+  const isHit = isOnClosableHighlight(context, pointer)
+  if (isHit) context.host.onHighlightClose?.()
+  return isHit
 }
 
 function pressDivider(context: ChartContext, pointer: Pointer): Gesture | undefined {

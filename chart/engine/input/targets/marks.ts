@@ -1,13 +1,34 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { callGuarded } from '#chart/engine/context/guardCallbacks.ts'
+import { contains } from '#chart/engine/frames/Surface.ts'
+import { placeHighlightName } from '#chart/engine/highlights/drawPatternHighlightRange.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { findArea, findDivergenceKey, isLabelSized } from './hitAreas.ts'
+
+/** A finger closes a highlight within this many CSS px of its name, which is only 14 px high. */
+const NAME_REACH_PX = { mouse: 0, finger: 15 }
 
 /** Handles a click on a bar mark. Returns true when there is a mark at the point. */
 export function handleBarMarkClick(context: ChartContext, point: Point): boolean {
   const mark = findArea(context.barMarkHitAreas, point)
   if (mark) callGuarded('A mark', () => mark.onClick())
   return !!mark
+}
+
+/** Returns true when the name of a highlight that can be closed lies there. In a replay none is drawn. */
+export function isOnClosableHighlight(
+  context: ChartContext,
+  { x, y }: Point,
+  hand: keyof typeof NAME_REACH_PX = 'mouse',
+): boolean {
+  const { patternHighlightRange: range, isReplay } = context
+  const name = range?.isClosable && !isReplay && placeHighlightName(context, range)
+  if (!name) return false
+  const reach = NAME_REACH_PX[hand]
+  return contains(
+    { x: name.x - reach, y: name.y - reach, width: name.width + 2 * reach, height: name.height + 2 * reach },
+    { x, y },
+  )
 }
 
 /** Returns true when an annotation's label lies there and the host listens. A press inside a range still pans. */

@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { placeHighlightName } from '#chart/engine/highlights/drawPatternHighlightRange.ts'
+import type { PatternHighlightRange } from '#chart/engine/highlights/highlights.ts'
 import { openHandledChart, type HandledChart } from '#chart/engine/input/hands.testing.ts'
 import type { MovableLegend } from '#chart/engine/parts.ts'
 import { LazyAnalysesPainter } from '#chart/indicators/analyses/LazyAnalysesPainter.ts'
@@ -148,6 +150,26 @@ test('annotations, divergences and notes are hovered; marks and annotations take
   context.barMarkHitAreas = [{ rect: RECT, onClick }]
   fingers.tap(IN_RECT)
   expect([onAnnotationClick.mock.calls, onClick.mock.calls.length]).toEqual([[[annotation], [annotation]], 1])
+})
+
+test('the name of a highlight that can be closed takes a press or a tap', () => {
+  const onHighlightClose = vi.fn()
+  const { context, mouse, fingers } = openHandledChart({ onHighlightClose })
+  const range = { start: 270, end: 280, color: 'red', name: 'Engulfing' }
+  const { x, y, width, height } = placeHighlightName(context, { ...range, isClosable: true })!
+  const inName = { x: x + width / 2, y: y + height / 2 }
+  const calls = (patternHighlightRange: PatternHighlightRange, press: () => void) => {
+    onHighlightClose.mockClear()
+    context.patternHighlightRange = patternHighlightRange
+    press()
+    return onHighlightClose.mock.calls.length
+  }
+  const click = () => (mouse.down(inName), mouse.up())
+  expect({
+    click: calls({ ...range, isClosable: true }, click),
+    tapBeside: calls({ ...range, isClosable: true }, () => fingers.tap(down(inName, 20))),
+    ofAnother: calls(range, click),
+  }).toEqual({ click: 1, tapBeside: 1, ofAnother: 0 })
 })
 
 test('the legend’s gear asks for the settings, and its drag ends with the loss of the window', () => {

@@ -3,7 +3,12 @@ import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { doubleClickDrawings } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { doubleClickZone, zoneAt } from '#chart/engine/input/gestures/viewGestures.ts'
 import { pressLegend } from '#chart/engine/input/targets/legend.ts'
-import { handleAnnotationClick, handleBarMarkClick, handleChanLunClick } from '#chart/engine/input/targets/marks.ts'
+import {
+  handleAnnotationClick,
+  handleBarMarkClick,
+  handleChanLunClick,
+  isOnClosableHighlight,
+} from '#chart/engine/input/targets/marks.ts'
 import { activateSubPanelButton } from '#chart/engine/input/targets/panels.ts'
 import { distance, type Point } from '#packages/core/math/Point.ts'
 import { TOUCH_OPTIONS } from './options.ts'
@@ -24,6 +29,7 @@ export class Taps {
     if (activateSubPanelButton(context, point)) return
     if (this.crosshair.isPinned) return this.crosshair.dismiss()
     if (tapLegend(context, point) || handleBarMarkClick(context, point)) return
+    if (isOnClosableHighlight(context, point, 'finger')) return context.host.onHighlightClose?.()
     if (handleAnnotationClick(context, point) || handleChanLunClick(context, point)) return
     context.drawingManager?.selectDrawing(null)
 
