@@ -69,6 +69,7 @@ test('a marked match is let go on the chart or with its list', async () => {
   cleared.mockClear()
   await page.getByRole('button', { name: 'Close', exact: true }).click()
   expect(cleared).toHaveBeenCalledOnce()
+  await expect.element(page.getByRole('button', { name: 'Find it on this chart' })).toHaveFocus()
 })
 
 test('the panel comes back as it was left', async () => {
@@ -87,7 +88,7 @@ test('a replay gives nothing away of what is still to come', async () => {
   workspace().setReplayIndex(40)
   await expect.element(matches()).toBeDisabled()
   await page.getByRole('button', { name: 'Find it on this chart' }).click()
-  await expect.element(page.getByText('None in the last 41 bars of 1D')).toBeVisible()
+  await expect.element(page.getByRole('listitem').getByText('None in the last 41 bars of 1D')).toBeVisible()
 })
 
 test('a lesson stays open while the language changes', async () => {

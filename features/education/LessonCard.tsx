@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronUp, ScanSearch } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, type ComponentProps } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -38,12 +38,14 @@ export function LessonCard({ lesson, expanded, onToggle, detector }: LessonCardP
   }, [expanded])
   return (
     <li ref={card} className="lesson" data-open={expanded ? '' : undefined}>
-      <button type="button" className="lesson__head" aria-expanded={expanded} onClick={onToggle}>
-        <b>{lesson.title}</b>
-        <span>{t(DIFFICULTY_LABEL_KEYS[lesson.difficulty])}</span>
-        <Icon icon={expanded ? ChevronUp : ChevronDown} size="sm" />
-        <small>{lesson.subtitle}</small>
-      </button>
+      <h3>
+        <button type="button" className="lesson__head" aria-expanded={expanded} onClick={onToggle}>
+          <b>{lesson.title}</b>
+          <span>{t(DIFFICULTY_LABEL_KEYS[lesson.difficulty])}</span>
+          <Icon icon={expanded ? ChevronUp : ChevronDown} size="sm" />
+          <small>{lesson.subtitle}</small>
+        </button>
+      </h3>
       {expanded && <LessonBody lesson={lesson} detector={detector} />}
     </li>
   )
@@ -54,6 +56,7 @@ function LessonBody({ lesson, detector }: Pick<LessonCardProps, 'lesson' | 'dete
   const hasStock = useAppStore((state) => selectCurrentStock(state) !== null)
   const { id, title, Diagram, detect, tryAction } = lesson
   const { results, scanning, error } = detector
+  const detectButton = useRef<HTMLButtonElement>(null)
   return (
     <div className="lesson__body">
       {Diagram ? (
@@ -66,18 +69,29 @@ function LessonBody({ lesson, detector }: Pick<LessonCardProps, 'lesson' | 'dete
       ))}
       {detect && (
         <Button
+          ref={detectButton}
           variant="secondary"
           size="sm"
           fullWidth
           icon={<Icon icon={ScanSearch} size="sm" />}
-          disabled={scanning}
+          loading={scanning}
           onClick={() => void detector.detect(detect, title)}
         >
           {t(scanning ? 'eduPanel.panel.detectScanning' : 'eduPanel.panel.detectStart')}
         </Button>
       )}
       {error && <p role="alert">{error}</p>}
-      {results && <Findings results={results} detector={detector} />}
+      {results && (
+        <Findings
+          results={results}
+          onLocate={detector.locatePattern}
+          onClose={() => {
+            detector.clearResults()
+            // The button that was pressed is gone.
+            detectButton.current?.focus()
+          }}
+        />
+      )}
       <Points title={t('eduPanel.panel.keyPoints')} points={lesson.keyPoints} />
       <Points title={t('eduPanel.panel.tradingTips')} points={lesson.tradingTips} />
       {tryAction && (
@@ -92,23 +106,16 @@ function LessonBody({ lesson, detector }: Pick<LessonCardProps, 'lesson' | 'dete
   )
 }
 
-interface FindingsProps extends Pick<LessonCardProps, 'detector'> {
+interface FindingsProps extends Pick<ComponentProps<typeof DetectionResultsList>, 'onLocate' | 'onClose'> {
   results: DetectionResults
 }
 
-function Findings({ results, detector }: FindingsProps) {
+function Findings({ results, onLocate, onClose }: FindingsProps) {
   const { t } = useI18n()
   const isStillShown = useIsStillShown(results)
   const { matches, scannedCount: count, timeframe } = results
-  if (matches.length === 0) return <p role="status">{t('eduPanel.panel.detectEmpty', { count, timeframe })}</p>
-  return (
-    <DetectionResultsList
-      matches={matches}
-      disabled={!isStillShown}
-      onLocate={detector.locatePattern}
-      onClose={detector.clearResults}
-    />
-  )
+  if (matches.length === 0) return <p>{t('eduPanel.panel.detectEmpty', { count, timeframe })}</p>
+  return <DetectionResultsList matches={matches} disabled={!isStillShown} onLocate={onLocate} onClose={onClose} />
 }
 
 function Points({ title, points }: { title: string; points: readonly string[] }) {

@@ -21,7 +21,7 @@ export function DetectionResultsList({ matches, onLocate, onClose, disabled }: D
   return (
     <div className="lesson-matches">
       <div className="lesson-matches__head">
-        <span role="status">{t('eduPanel.panel.detectFound', { count: matches.length })}</span>
+        <span>{t('eduPanel.panel.detectFound', { count: matches.length })}</span>
         <Button variant="ghost" size="sm" onClick={onClose}>
           {t('eduPanel.panel.detectClose')}
         </Button>

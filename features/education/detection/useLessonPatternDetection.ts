@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
+import { announce } from '#app/kit/status/announce.ts'
 import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
@@ -67,6 +68,11 @@ export function useLessonPatternDetection() {
       const matches = locateMatches(candles, detector, label)
       const scannedCount = Math.min(DETECTION_BAR_COUNT, candles.length)
       clearMark()
+      announce(
+        matches.length > 0
+          ? t('eduPanel.panel.detectFound', { count: matches.length })
+          : t('eduPanel.panel.detectEmpty', { count: scannedCount, timeframe }),
+      )
       setResults({ matches, timeframe, scannedCount, symbolCode, isReplay: isActiveChartReplayed(state) })
     } catch (failure) {
       log.error('[PatternDetect] 识别出错:', failure)
