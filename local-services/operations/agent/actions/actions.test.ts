@@ -8,7 +8,8 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 const INDICATORS = {
   available: [
     { id: 'MACD', name: 'MACD', panel: 'sub' as const },
-    { id: 'MA', name: 'MA', aliases: ['均线'], panel: 'main' as const },
+    { id: 'ALMA', name: 'ALMA Arnaud Legoux 均线', panel: 'main' as const },
+    { id: 'MA', name: 'MA 移动平均线', panel: 'main' as const },
     { id: 'BOLL', name: 'BOLL 布林带', aliases: ['Bollinger Bands'], panel: 'main' as const },
   ],
   active: [],
@@ -54,6 +55,7 @@ test.each<[string, string[]]>([
   ['显示两张图', ['layout 1x2']],
   ['Add Bollinger Bands to the chart', ['indicator BOLL open']],
   ['打开布林带', ['indicator BOLL open']],
+  ['把均线加上', ['indicator MA open']],
   ['Add MA and Bollinger Bands', ['indicator BOLL open', 'indicator MA open']],
   ['Open AAPL', ['AAPL']],
   ['打开AAPL', ['AAPL']],

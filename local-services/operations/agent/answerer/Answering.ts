@@ -87,6 +87,8 @@ export class Answering {
   readonly evidence: Pick<Turn, EvidenceList> = {}
   readonly blocks: AnswerBlock[] = []
   readonly steps: ToolStep[] = []
+  /** Whose report has been told, by instrument or for the chart. Several parts of a question may lead to it. */
+  readonly told = new Set<string | undefined>()
   /** The script that the answer gives. */
   draft: PineDraft | undefined
   /** What the page is asked to do when the answer is there. */

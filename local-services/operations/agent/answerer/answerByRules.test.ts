@@ -150,6 +150,12 @@ test.each([
   expect(turn.answer.interpretation).toMatch(tells)
 })
 
+test('two parts of a question that lead to one report tell it once', async () => {
+  const asked = 'How does it stand, and where is the support?'
+  const { answer } = await agent.answer(question({ question: asked, context: chartOf(services, '600519.SH') }))
+  expect(answer.interpretation.match(/out of 100/g)).toHaveLength(1)
+})
+
 test('what only a model could answer gets the figures, a plain word, and three questions that work', async () => {
   const context = chartOf(services, 'BTC/USDT')
   const turn = await agent.answer(question({ question: 'Was last week wilder than the one before?', context }))

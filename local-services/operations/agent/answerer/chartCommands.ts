@@ -337,9 +337,14 @@ function shownAs(id: string, { active = [] }: Partial<AgentIndicators> = {}): st
   return shown.length > 1 ? shown.map(({ instanceId }) => instanceId) : [id]
 }
 
-/** Each word belongs to the indicator with the longest name that has it. */
+/** Many names end in these, and alone they mean the plain one. */
+const PLAIN_AVERAGE = ['均线', '均線', '移动平均', '移動平均', '이평선'].map((spelling) => ({ id: 'MA', spelling }))
+
+/** Each word belongs to the indicator with the longest name that has it, and among equals to the first. */
 function findIndicators(question: string, indicators: AgentIndicators | undefined): string[] {
-  const named = (indicators?.available ?? []).flatMap(({ id, name, aliases = [] }) =>
+  const available = indicators?.available ?? []
+  const plain = available.some(({ id }) => id === 'MA') ? PLAIN_AVERAGE : []
+  const others = available.flatMap(({ id, name, aliases = [] }) =>
     [id, name, ...aliases]
       // "BOLL 布林带" is called by either part.
       .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
@@ -347,7 +352,7 @@ function findIndicators(question: string, indicators: AgentIndicators | undefine
   )
   let text = question.toLowerCase()
   const found = new Set<string>()
-  for (const { id, spelling } of named.toSorted((a, b) => b.spelling.length - a.spelling.length)) {
+  for (const { id, spelling } of [...plain, ...others].toSorted((a, b) => b.spelling.length - a.spelling.length)) {
     if (spelling === '' || !holdsWord(text, spelling)) continue
     found.add(id)
     text = text.replaceAll(spelling, ' ')

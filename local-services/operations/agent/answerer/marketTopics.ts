@@ -100,8 +100,8 @@ export const overviewTopic: Topic = {
 }
 
 const BOARDS: Texts = {
-  'zh-CN': '涨幅居前：{best}；跌幅居前：{worst} {ref}。',
-  'zh-TW': '漲幅居前：{best}；跌幅居前：{worst} {ref}。',
+  'zh-CN': '涨幅居前：{best}；涨幅靠后：{worst} {ref}。',
+  'zh-TW': '漲幅居前：{best}；漲幅靠後：{worst} {ref}。',
   en: 'Strongest: {best}. Weakest: {worst} {ref}.',
   ja: '上位は{best}、下位は{worst}です {ref}。',
   ko: '상위는 {best}, 하위는 {worst}입니다 {ref}.',

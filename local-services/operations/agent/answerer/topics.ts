@@ -214,6 +214,8 @@ function datesAsked(question: string, schedule: Instrument['schedule'], endMs: n
 /** How the whole series stands. Its levels can be marked on the chart, and for another instrument a sentence has to do. */
 async function addReport(answering: Answering, instrumentId: string | undefined): Promise<void> {
   const { language } = answering.reading
+  if (answering.told.has(instrumentId)) return
+  answering.told.add(instrumentId)
   const found = await answering.use('read_report', { instrumentId })
   if (!found) return
   answering.write(`\n\n${tellReport(found, language)}`)
