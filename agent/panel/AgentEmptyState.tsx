@@ -61,12 +61,13 @@ export function AgentEmptyState({ controller, disabled }: AgentEmptyStateProps) 
         )}
       </div>
       <ul aria-label={t('chartAgent.empty.examplesAria')}>
-        {shown.map(({ id, label, prompt }) => (
+        {shown.map(({ id, icon, label, prompt }) => (
           <li key={id}>
             <Button
               size="sm"
               variant="ghost"
               fullWidth
+              icon={<Icon icon={icon} size="sm" />}
               disabled={disabled}
               title={t('chartAgent.empty.fillInput')}
               onClick={() => controller.compose({ question: prompt, mentions: mention ? [mention] : [] })}

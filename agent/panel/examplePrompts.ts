@@ -1,9 +1,25 @@
+import {
+  AlarmClock,
+  CalendarRange,
+  ChartCandlestick,
+  ChartColumn,
+  ChartLine,
+  FileText,
+  Layers,
+  Newspaper,
+  ReceiptText,
+  Rows3,
+  TrendingUp,
+  Users,
+} from 'lucide-react'
 import { t } from '#app/i18n/i18n.ts'
+import type { Glyph } from '#app/kit/button/Icon.tsx'
 import { isAShareStockCode } from '#packages/core/markets/codes/mainlandInstruments.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 
 export interface ExamplePrompt {
   id: string
+  icon: Glyph
   label: string
   /** What goes into the composer. */
   prompt: string
@@ -17,50 +33,72 @@ const RISE = 1.03
 const LEVEL_DIGITS = 3
 
 interface Situation {
-  /** Companies have news and announcements, indices and currencies don't. */
-  hasNews: boolean
+  /** Companies have news, announcements and results, indices and currencies don't. */
+  isCompany: boolean
   isAShare: boolean
-  /** A round price that the instrument has not reached. */
+  /** A round price that the instrument has not reached. Undefined while there is no price. */
   level: number | undefined
 }
 
-/** Each leads to an answer, also without a language model. The first ones suit everybody. */
-const EXAMPLES: readonly { id: string; when?: (situation: Situation) => boolean }[] = [
-  { id: 'analyze' },
-  { id: 'openMacd' },
-  { id: 'news', when: ({ hasNews }) => hasNews },
-  { id: 'alertLevel', when: ({ level }) => level !== undefined },
-  { id: 'drawLevels' },
-  { id: 'volume' },
-  { id: 'multiTimeframe' },
-  { id: 'rsi' },
-  { id: 'chips', when: ({ isAShare }) => isAShare },
-  { id: 'announcements', when: ({ isAShare }) => isAShare },
-  { id: 'openBoll' },
-  { id: 'weekly' },
+interface Example extends Pick<ExamplePrompt, 'id' | 'icon'> {
+  /** The key of its texts. */
+  text: string
+  /** A short request is its own label. */
+  isShort?: boolean
+  when?: (situation: Situation) => boolean
+}
+
+const ofCompanies = ({ isCompany }: Situation) => isCompany
+const ofAShares = ({ isAShare }: Situation) => isAShare
+
+/** Each leads to an answer or an action, also without a language model. The first ones suit everybody. */
+const EXAMPLES: readonly Example[] = [
+  { id: 'analyze', icon: ChartCandlestick, text: 'analyze' },
+  { id: 'macd', icon: ChartLine, text: 'openMacd', isShort: true },
+  { id: 'news', icon: Newspaper, text: 'news', when: ofCompanies },
+  { id: 'levels', icon: Rows3, text: 'drawLevels', when: ({ isCompany }) => !isCompany },
+  { id: 'alert', icon: AlarmClock, text: 'alertLevel', when: ({ level }) => level !== undefined },
+  { id: 'alert', icon: AlarmClock, text: 'alertSupport', when: ({ level }) => level === undefined },
+  { id: 'financials', icon: ReceiptText, text: 'financials', when: ofCompanies },
+  { id: 'chips', icon: Users, text: 'chips', when: ofAShares },
+  { id: 'levels', icon: Rows3, text: 'drawLevels', when: ofCompanies },
+  { id: 'timeframes', icon: Layers, text: 'multiTimeframe' },
+  { id: 'announcements', icon: FileText, text: 'announcements', when: ofAShares },
+  { id: 'rsi', icon: ChartLine, text: 'rsi' },
+  { id: 'volume', icon: ChartColumn, text: 'volume' },
+  { id: 'trendline', icon: TrendingUp, text: 'trendline' },
+  { id: 'boll', icon: ChartLine, text: 'openBoll', isShort: true },
+  { id: 'weekly', icon: CalendarRange, text: 'weekly', isShort: true },
+]
+
+/** For a chart without an instrument. */
+const GENERAL_EXAMPLES: readonly Example[] = [
+  { id: 'analyze', icon: ChartCandlestick, text: 'analyzeChart' },
+  { id: 'macd', icon: ChartLine, text: 'openMacd' },
+  { id: 'news', icon: Newspaper, text: 'marketNews' },
 ]
 
 /** Questions about an instrument that have a sibling about the chart or the market, which their keys tell apart. */
 const INSTRUMENT_QUESTIONS: Readonly<Record<string, string>> = { analyze: 'analyzeSymbol', news: 'symbolNews' }
 
-export function exampleQuestion(id: string, values: { name: string; level?: string }): string {
-  return t(`chartAgent.empty.example.${INSTRUMENT_QUESTIONS[id] ?? id}`, values)
+export function exampleQuestion(text: string, values: { name: string; level?: string }): string {
+  return t(`chartAgent.empty.example.${INSTRUMENT_QUESTIONS[text] ?? text}`, values)
 }
 
 /** Without an instrument, the questions are about the chart and the market. */
 export function buildExamplePrompts(stock: StockInfo | null, name: string, price = 0): ExamplePrompt[] {
   if (!stock) {
-    return ['analyzeChart', 'openMacd', 'marketNews'].map((id) => {
-      const prompt = t(`chartAgent.empty.example.${id}`)
-      return { id, label: prompt, prompt }
+    return GENERAL_EXAMPLES.map(({ id, icon, text }) => {
+      const prompt = t(`chartAgent.empty.example.${text}`)
+      return { id, icon, label: prompt, prompt }
     })
   }
   const level = price > 0 ? Number((price * RISE).toPrecision(LEVEL_DIGITS)) : undefined
-  const situation = { hasNews: stock.type === 'stock', isAShare: isAShareStockCode(stock.market, stock.code), level }
+  const isAShare = isAShareStockCode(stock.market, stock.code)
+  const situation = { isCompany: stock.type === 'stock', isAShare, level }
   const values = { name, level: String(level) }
-  return EXAMPLES.filter(({ when }) => !when || when(situation)).map(({ id }) => ({
-    id,
-    label: t(`chartAgent.empty.label.${id}`, values),
-    prompt: exampleQuestion(id, values),
-  }))
+  return EXAMPLES.filter(({ when }) => !when || when(situation)).map(({ id, icon, text, isShort }) => {
+    const prompt = exampleQuestion(text, values)
+    return { id, icon, prompt, label: isShort ? prompt : t(`chartAgent.empty.label.${text}`, values) }
+  })
 }

@@ -6,7 +6,7 @@ import { slotToken } from '#agent/skills/skillTexts.ts'
 const GROUPS = {
   chart: ['analyze', 'levels', 'multiTimeframe'],
   figures: ['volume', 'rsi', 'chips'],
-  company: ['news', 'announcements'],
+  company: ['news', 'financials', 'announcements'],
 }
 
 export function skillSentences() {

@@ -14,6 +14,7 @@ export default {
     read_announcements: 'Read the announcements',
     read_company_financials: 'Read the company accounts',
     read_report: 'Read the technical report',
+    read_trend_line: 'Look for a trend line',
     read_chart_analyses: 'Read the analyses on the chart',
     read_timeframes: 'Read the timeframes',
     analyze_structure: 'Analyze the structure',

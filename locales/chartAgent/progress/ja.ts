@@ -14,6 +14,7 @@ export default {
     read_announcements: '適時開示を読み取り',
     read_company_financials: '企業業績を読み取り',
     read_report: 'テクニカルレポートを読み取り',
+    read_trend_line: 'トレンドラインを探す',
     read_chart_analyses: 'チャートの分析を読み取り',
     read_timeframes: '各時間足を読み取り',
     analyze_structure: '構造を分析',

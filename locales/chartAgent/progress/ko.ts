@@ -14,6 +14,7 @@ export default {
     read_announcements: '공시 읽기',
     read_company_financials: '기업 실적 읽기',
     read_report: '기술적 보고서 읽기',
+    read_trend_line: '추세선 찾기',
     read_chart_analyses: '차트의 분석 읽기',
     read_timeframes: '주기별 읽기',
     analyze_structure: '구조 분석',

@@ -14,6 +14,7 @@ export default {
     read_announcements: '读取公告',
     read_company_financials: '读取公司财务',
     read_report: '读取技术报告',
+    read_trend_line: '寻找趋势线',
     read_chart_analyses: '读取图上的分析',
     read_timeframes: '读取各周期',
     analyze_structure: '分析结构',

@@ -14,6 +14,7 @@ export default {
     read_announcements: '讀取公告',
     read_company_financials: '讀取公司財務',
     read_report: '讀取技術報告',
+    read_trend_line: '尋找趨勢線',
     read_chart_analyses: '讀取圖上的分析',
     read_timeframes: '讀取各週期',
     analyze_structure: '分析結構',

@@ -8,6 +8,7 @@ import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { Answering } from './Answering.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
+import { tellTrendLine } from './patternTopics.ts'
 import { findTopic } from './topics.ts'
 import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
 
@@ -41,8 +42,8 @@ const OPEN = anyWordOf({
   ko: '열어|전환',
 })
 const MARK = anyWordOf({
-  'zh-CN': '标出|标记|标注|画出|画上|标一下|画一下',
-  'zh-TW': '標出|標記|標註|畫出|畫上|標一下|畫一下',
+  'zh-CN': '标出|标记|标注|画出|画上|标一下|画一下|画一条|画条',
+  'zh-TW': '標出|標記|標註|畫出|畫上|標一下|畫一下|畫一條|畫條',
   en: 'mark|draw|plot|annotate',
   ja: '描いて|引いて|マークして|示して|印を',
   ko: '표시해|그려|그어',
@@ -239,7 +240,10 @@ export async function changeCharts(answering: Answering, question: string): Prom
     await run
     isDone = true
   }
-  if (isAboutChart && holdsAny(question, MARK) && holdsAny(question, LEVELS)) await act(markLevels(answering, quote))
+  if (isAboutChart && holdsAny(question, MARK)) {
+    if (holdsAny(question, LEVELS)) await act(markLevels(answering, quote))
+    if (findKey(question, DRAWING_WORDS) === 'trendLine') await act(drawTrendLine(answering, quote))
+  }
   const op = !isAboutChart
     ? undefined
     : holdsAny(question, REMOVE)
@@ -305,6 +309,13 @@ async function removeDrawings(answering: Answering, question: string): Promise<b
     await answering.use('edit_member_drawings', { quote: question, op: 'remove', ...(type ? { type } : { all: true }) })
   }
   return true
+}
+
+async function drawTrendLine(answering: Answering, quote: string): Promise<void> {
+  const { line } = (await tellTrendLine(answering)) ?? {}
+  if (!line) return
+  const tone = line.direction === 'rising' ? 'support' : 'resistance'
+  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'ray', points: [line.from, line.to], tone }] })
 }
 
 /** The levels are told as well, since a line without its reason says little. */

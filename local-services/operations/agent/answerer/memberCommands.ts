@@ -1,5 +1,6 @@
 // What the answerer without a model can do for the user beside the charts: alerts, the watchlist and the theme.
 import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
+import { alertAtNearest } from './alertAtLevel.ts'
 import type { Answering } from './Answering.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 
@@ -24,25 +25,43 @@ const ABOVE = anyWordOf({
   'zh-CN': '涨到|升到|涨破|突破|升破|高于|超过|站上|涨至',
   'zh-TW': '漲到|升到|漲破|突破|升破|高於|超過|站上|漲至',
   en: 'above|over|exceeds|breaks out|rises to|climbs to|up to',
-  ja: '上回っ|超え|上抜け|以上',
+  ja: '上回っ|上がっ|超え|上抜け|以上',
   ko: '넘으면|넘어|돌파|이상|위로|오르면',
 })
 const BELOW = anyWordOf({
   'zh-CN': '跌到|降到|跌破|低于|跌至|失守',
   'zh-TW': '跌到|降到|跌破|低於|跌至|失守',
   en: 'below|under|falls to|drops to|down to',
-  ja: '下回っ|割っ|下抜け|以下',
-  ko: '아래로|밑으로|이하|내려가면|떨어지면|하회',
+  ja: '下回っ|下がっ|割っ|下抜け|以下',
+  ko: '아래로|밑으로|이하|내려가면|내려오면|떨어지면|하회',
 })
+/** "Its support" is a price as well, which the report knows. */
+const AT_LEVEL = {
+  support: anyWordOf({
+    'zh-CN': '支撑位|支撑',
+    'zh-TW': '支撐位|支撐',
+    en: 'support',
+    ja: '支持線|サポート',
+    ko: '지지선|지지',
+  }),
+  resistance: anyWordOf({
+    'zh-CN': '阻力位|阻力|压力位',
+    'zh-TW': '壓力位|壓力|阻力',
+    en: 'resistance',
+    ja: '抵抗線|レジスタンス',
+    ko: '저항선|저항',
+  }),
+}
+const SIDES = ['support', 'resistance'] as const
 /** What else stands in such sentences and names nothing. */
 const AROUND = anyWordOf({
   'zh-CN':
     '当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
   'zh-TW':
     '當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
-  en: 'when|if|once|as soon as|it|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|add|put|my|this|these|dollars|usd|yuan',
-  ja: 'になったら|に達したら|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|追加して|追加|入れて|私の|この|て',
-  ko: '가격이|가격|주가|원|달러|되면|도달하면|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|넣어 줘|넣어줘|넣어|내|이 종목',
+  en: 'when|if|once|as soon as|it|its|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|add|put|my|this|these|dollars|usd|yuan',
+  ja: 'になったら|に達したら|まで|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|追加して|追加|入れて|私の|この|て',
+  ko: '가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|넣어 줘|넣어줘|넣어|내|이 종목',
 })
 const PRICE = /(?<![\w.:/])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?\s?(k|万|萬|만)?(?![\w%％]|\.\w)/gi
 
@@ -88,15 +107,19 @@ const SYMBOL = /\b[A-Z]{2,5}\b/g
 
 /** Undefined for a text that asks for none of these. */
 export function memberCommandOf(text: string): Command | undefined {
-  if (holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS) && priceIn(text) !== undefined) return setAlert
+  const hasPrice = priceIn(text) !== undefined || SIDES.some((side) => holdsAny(text, AT_LEVEL[side]))
+  if (holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS) && hasPrice) return setAlert
   if (holdsAny(text, ASKS_NOTHING)) return undefined
   if ((holdsAny(text, WATCHLIST) && holdsAny(text, ADD_TO)) || WATCH_FIRST.test(text)) return watch
   return holdsAny(text, THEME) && holdsAny(text, DARK) !== holdsAny(text, LIGHT) ? changeTheme : undefined
 }
 
 const setAlert: Command = async (answering, quote) => {
-  const [instrumentId] = await instrumentsIn(answering, quote)
+  const side = SIDES.find((one) => holdsAny(quote, AT_LEVEL[one]))
+  const isAtLevel = side !== undefined && priceIn(withoutNames(answering, quote)) === undefined
+  const [instrumentId] = await instrumentsIn(answering, isAtLevel ? quote : withoutPrice(quote))
   if (!instrumentId) return
+  if (isAtLevel) return alertAtNearest(answering, { quote, instrumentId, side })
   const [isAbove, isBelow] = [holdsAny(quote, ABOVE), holdsAny(quote, BELOW)]
   const direction = isAbove === isBelow ? undefined : isAbove ? 'above' : 'below'
   await answering.use('create_price_alert', { quote, instrumentId, price: priceIn(quote)!, direction })
@@ -118,8 +141,8 @@ async function instrumentsIn(answering: Answering, text: string): Promise<string
   const { context, mentions = [] } = request
   const mentioned = mentions.filter(({ kind, name }) => kind === 'instrument' && text.includes(`@${name}`))
   if (mentioned.length > 0) return mentioned.map(({ id }) => id)
-  const words = [ALERT, ABOVE, BELOW, WATCHLIST, ADD_TO, WATCH_FIRST]
-  const named = words.reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), withoutPrice(text))
+  const words = [ALERT, ABOVE, BELOW, AT_LEVEL.support, AT_LEVEL.resistance, WATCHLIST, ADD_TO, WATCH_FIRST]
+  const named = words.reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), text)
   const { names: known, rest } = namesInQuestion(named, markets.catalogue)
   // A symbol that isn't listed is asked back about, or it would be left out in silence.
   const names = [...known, ...(rest.match(SYMBOL) ?? [])]
@@ -135,8 +158,16 @@ async function instrumentsIn(answering: Answering, text: string): Promise<string
 
 /** An instrument may be named by its number, which comes first. */
 function withoutPrice(text: string): string {
-  const price = holdsAny(text, ALERT) ? [...text.matchAll(PRICE)].at(-1) : undefined
+  const price = [...text.matchAll(PRICE)].at(-1)
   return price ? `${text.slice(0, price.index)} ${text.slice(price.index + price[0].length)}` : text
+}
+
+/** The number of an index is no price. */
+function withoutNames({ reading }: Answering, text: string): string {
+  const { request, markets } = reading
+  const mentioned = (request.mentions ?? []).map(({ name }) => `@${name}`)
+  const { names } = namesInQuestion(text, markets.catalogue)
+  return [...mentioned, ...names].reduce((rest, name) => rest.replaceAll(name, ' '), text)
 }
 
 /** The last number is the price. */

@@ -1,5 +1,6 @@
 // Questions about what the analyses of the data service find in an instrument's bars.
 import type { FoundPattern } from '#local-services/operations/agent/tools/analyses/readPatterns.ts'
+import type { TrendLineReading } from '#local-services/operations/agent/tools/analyses/readTrendLine.ts'
 import type { WyckoffReading } from '#local-services/operations/agent/tools/analyses/readWyckoff.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
@@ -32,6 +33,30 @@ const TARGET: Texts = {
   ja: '目標 {price}',
   ko: '목표 {price}',
 }
+
+const TREND_LINE = {
+  rising: {
+    'zh-CN': '{name}{timeframe}的上升趋势线连接 {from} 和 {to} 两个低点，现在位于 {now} {ref}。',
+    'zh-TW': '{name}{timeframe}的上升趨勢線連接 {from} 和 {to} 兩個低點，目前位於 {now} {ref}。',
+    en: 'A rising trend line of {name}, {timeframe}, joins the lows at {from} and {to}. It now stands at {now} {ref}.',
+    ja: '{name}（{timeframe}）の上昇トレンドラインは安値{from}と{to}を結び、現在は{now}にあります{ref}。',
+    ko: '{name} {timeframe}의 상승 추세선은 저점 {from}, {to} 구간을 잇고 현재 {now}에 있습니다{ref}.',
+  },
+  falling: {
+    'zh-CN': '{name}{timeframe}的下降趋势线连接 {from} 和 {to} 两个高点，现在位于 {now} {ref}。',
+    'zh-TW': '{name}{timeframe}的下降趨勢線連接 {from} 和 {to} 兩個高點，目前位於 {now} {ref}。',
+    en: 'A falling trend line of {name}, {timeframe}, joins the highs at {from} and {to}. It now stands at {now} {ref}.',
+    ja: '{name}（{timeframe}）の下降トレンドラインは高値{from}と{to}を結び、現在は{now}にあります{ref}。',
+    ko: '{name} {timeframe}의 하락 추세선은 고점 {from}, {to} 구간을 잇고 현재 {now}에 있습니다{ref}.',
+  },
+  none: {
+    'zh-CN': '{name}{timeframe}目前没有成立的趋势线{ref}。',
+    'zh-TW': '{name}{timeframe}目前沒有成立的趨勢線{ref}。',
+    en: '{name}, {timeframe}, has no trend line that holds {ref}.',
+    ja: '{name}（{timeframe}）に有効なトレンドラインはありません{ref}。',
+    ko: '{name} {timeframe}에 유효한 추세선이 없습니다{ref}.',
+  },
+} satisfies Record<string, Texts>
 
 const WYCKOFF = {
   found: {
@@ -112,6 +137,53 @@ export const patternsTopic: Topic = {
     answering.write(patterns.map(tell).join(''))
     answering.writeBlocks()
   },
+}
+
+export const trendLineTopic: Topic = {
+  words: {
+    'zh-CN': '趋势线',
+    'zh-TW': '趨勢線',
+    en: 'trend line|trend lines|trendline|trendlines',
+    ja: 'トレンドライン',
+    ko: '추세선',
+  },
+  example: {
+    'zh-CN': '趋势线在哪里？',
+    'zh-TW': '趨勢線在哪裡？',
+    en: 'Where is the trend line?',
+    ja: 'トレンドラインはどこですか？',
+    ko: '추세선은 어디에 있나요?',
+  },
+  async answer(answering, instrumentId) {
+    await tellTrendLine(answering, instrumentId)
+  },
+}
+
+/** Returns what was read, for whoever goes on to draw it. */
+export async function tellTrendLine(
+  answering: Answering,
+  instrumentId?: string,
+): Promise<TrendLineReading | undefined> {
+  const { language } = answering.reading
+  const found = await answering.use('read_trend_line', { instrumentId })
+  if (!found) {
+    tellUnreadable(answering)
+    return undefined
+  }
+  const { series, line, evidenceId } = found
+  const price = (value = 0) => priceText(series.instrument, value)
+  answering.write(
+    fillText(TREND_LINE[line?.direction ?? 'none'][language], {
+      name: nameIn(series.instrument, language),
+      timeframe: timeframeName(series.interval, language),
+      from: price(line?.from.price),
+      to: price(line?.to.price),
+      now: price(line?.now),
+      ref: `[${evidenceId}]`,
+    }),
+  )
+  answering.writeBlocks()
+  return found
 }
 
 export const wyckoffTopic: Topic = {

@@ -60,7 +60,7 @@ const LEVELS = {
 
 /** Trend, score, the nearest levels, and what else the report points out. */
 export function tellReport({ series, report, levels, evidenceId }: ReportReading, language: Language): string {
-  const nearest = { support: nearestOf(levels.supports), resistance: nearestOf(levels.resistances) }
+  const nearest = { support: nearestLevel(levels.supports), resistance: nearestLevel(levels.resistances) }
   const texts = Object.entries(nearest).flatMap(([side, level]) =>
     level ? [[side, priceText(series.instrument, level.price)]] : [],
   )
@@ -92,6 +92,6 @@ export function reportLevels({ series, levels, evidenceId }: ReportReading, lang
   }))
 }
 
-function nearestOf(levels: PriceLevel[]): PriceLevel | undefined {
+export function nearestLevel(levels: PriceLevel[]): PriceLevel | undefined {
   return levels.toSorted((a, b) => a.distancePercent - b.distancePercent)[0]
 }

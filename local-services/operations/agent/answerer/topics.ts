@@ -24,7 +24,7 @@ import {
   tellVolume,
 } from './tellSummary.ts'
 import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
-import { patternsTopic, wyckoffTopic } from './patternTopics.ts'
+import { patternsTopic, trendLineTopic, wyckoffTopic } from './patternTopics.ts'
 import { reportLevels, tellReport } from './reportTopics.ts'
 import { screenTopic } from './screenTopic.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
@@ -158,6 +158,7 @@ export const TOPICS: readonly Topic[] = [
   helpTopic,
   analysesTopic,
   patternsTopic,
+  trendLineTopic,
   wyckoffTopic,
   timeframesTopic,
   structureTopic,

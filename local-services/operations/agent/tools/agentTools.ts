@@ -31,6 +31,7 @@ import {
 } from './actions/workspaceTools.ts'
 import { readPatterns } from './analyses/readPatterns.ts'
 import { readResonance } from './analyses/readResonance.ts'
+import { readTrendLine } from './analyses/readTrendLine.ts'
 import { readWyckoff } from './analyses/readWyckoff.ts'
 import { analyzeStructure } from './analyzeStructure.ts'
 import { calculateSummary } from './calculateSummary.ts'
@@ -75,6 +76,7 @@ export const AGENT_TOOLS = {
   read_report: readReport,
   read_timeframes: readTimeframes,
   analyze_structure: analyzeStructure,
+  read_trend_line: readTrendLine,
   read_chart_patterns: readPatterns,
   read_wyckoff_structure: readWyckoff,
   read_resonance_score: readResonance,

@@ -36,6 +36,7 @@ const TERMS = {
   drawdown: { 'zh-CN': '最大回撤', 'zh-TW': '最大回撤', en: 'Max drawdown', ja: '最大ドローダウン', ko: '최대 낙폭' },
   support: { 'zh-CN': '支撑', 'zh-TW': '支撐', en: 'Support', ja: '支持線', ko: '지지선' },
   resistance: { 'zh-CN': '阻力', 'zh-TW': '壓力', en: 'Resistance', ja: '抵抗線', ko: '저항선' },
+  trendLine: { 'zh-CN': '趋势线', 'zh-TW': '趨勢線', en: 'Trend line', ja: 'トレンドライン', ko: '추세선' },
   title: { 'zh-CN': '标题', 'zh-TW': '標題', en: 'Title', ja: 'タイトル', ko: '제목' },
   source: { 'zh-CN': '来源', 'zh-TW': '來源', en: 'Source', ja: '出典', ko: '출처' },
   reason: { 'zh-CN': '原因', 'zh-TW': '原因', en: 'Reason', ja: '理由', ko: '사유' },
