@@ -1,6 +1,7 @@
 // What the answerer without a model can do to the charts. It understands plain requests, and each needs a verb: "How is
 // the weekly chart?" changes nothing.
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
+import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
@@ -315,7 +316,8 @@ async function drawTrendLine(answering: Answering, quote: string): Promise<void>
   const { line } = (await tellTrendLine(answering)) ?? {}
   if (!line) return
   const tone = line.direction === 'rising' ? 'support' : 'resistance'
-  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'ray', points: [line.from, line.to], tone }] })
+  const text = term('trendLine', answering.reading.language)
+  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
 }
 
 /** The levels are told as well, since a line without its reason says little. */
