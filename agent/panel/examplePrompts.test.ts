@@ -9,8 +9,8 @@ import { buildExamplePrompts } from './examplePrompts.ts'
 
 test('what is offered fits the instrument', () => {
   const idsOf = (...about: Parameters<typeof buildExamplePrompts>) => buildExamplePrompts(...about).map(({ id }) => id)
-  const index = { code: '000300', market: 'SH', type: 'index' } as const
-  const share = { code: '600519', market: 'SH', type: 'stock' } as const
+  const index = { code: '000300', name: 'CSI 300', market: 'SH', type: 'index' } as const
+  const share = { code: '600519', name: 'Lanchuan', market: 'SH', type: 'stock' } as const
   const always = ['rsi', 'volume', 'trendline', 'boll', 'weekly']
   expect({ none: idsOf(null, ''), index: idsOf(index, 'CSI 300'), share: idsOf(share, 'Lanchuan') }).toEqual({
     none: ['analyze', 'macd', 'news'],
