@@ -1,11 +1,10 @@
-import { ChevronLeft, ChevronRight, CircleQuestionMark, LocateFixed, Search, Settings } from 'lucide-react'
+import { ChevronLeft, ChevronRight, LocateFixed, Search, Settings } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
-import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
-import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { formatWholePercent } from '#features/training/archive/trainingFormat.ts'
 import {
@@ -17,6 +16,7 @@ import {
 import { BOARD_PERIODS, type BoardPeriod } from '#packages/core/wire/drillHub.ts'
 import { periodTabText } from '#features/training-hub/hub/hubTexts.ts'
 import type { RewardPlan } from '#features/training-hub/model/rewards.ts'
+import { RulesButton } from '#features/training-hub/official/RulesButton.tsx'
 import { RewardPlanButton } from './RewardPlanButton.tsx'
 
 export type BoardTab = BoardPeriod | 'league'
@@ -28,10 +28,14 @@ interface BoardBarProps {
   isSignedIn: boolean
   scope: BoardScope
   onScope: (scope: BoardScope) => void
+  /** Leads to the list of those whom the user follows. */
+  onFollows: () => void
   /** The shown period, and how to reach its neighbours. A direction without a period has no step. */
   periodLabel: string
   onPrevious: (() => void) | null
   onNext: (() => void) | null
+  /** Null while the present period is shown. */
+  onCurrent: (() => void) | null
   status: string
   /** Null while no search is open. */
   search: string | null
@@ -44,7 +48,7 @@ interface BoardBarProps {
 /** Which board is shown, and what can be done with it. */
 export function BoardBar(props: BoardBarProps) {
   const { t } = useI18n()
-  const { tab, onTab, isSignedIn, scope, onScope, onSettings } = props
+  const { tab, onTab, isSignedIn, scope, onScope, onFollows, onSettings } = props
   const text = (name: string) => t(`drillUi.board.${name}`)
   const periods = BOARD_PERIODS.map((value) => ({ value: value as BoardTab, label: periodTabText(value, t) }))
   const tabs = isSignedIn ? [...periods, { value: 'league' as const, label: t('drillUi.league.tab') }] : periods
@@ -60,6 +64,11 @@ export function BoardBar(props: BoardBarProps) {
           onChange={onScope}
         />
       )}
+      {isBoard && isSignedIn && scope === 'following' && (
+        <Button size="sm" variant="ghost" onClick={onFollows}>
+          {text('scope.manage')}
+        </Button>
+      )}
       {isBoard && <BoardControls {...props} tab={tab} />}
       <BoardRules isLeague={!isBoard} />
       {isSignedIn && <Action icon={Settings} label={text('settingsButton')} onClick={onSettings} />}
@@ -72,6 +81,7 @@ function BoardControls({
   periodLabel,
   onPrevious,
   onNext,
+  onCurrent,
   status,
   search,
   onSearch,
@@ -87,6 +97,11 @@ function BoardControls({
         <Action icon={ChevronLeft} label={text('prevPeriod')} onClick={onPrevious} />
         <strong aria-live="polite">{periodLabel}</strong>
         <Action icon={ChevronRight} label={text('nextPeriod')} onClick={onNext} />
+        {onCurrent && (
+          <Button size="sm" variant="ghost" onClick={onCurrent}>
+            {text(BACK_TO[tab])}
+          </Button>
+        )}
       </div>
       {isSearching ? (
         <SearchField
@@ -146,14 +161,13 @@ function Action({ icon, name, label, isPressed, onClick }: ActionProps) {
   )
 }
 
+const BACK_TO: Record<BoardPeriod, string> = { day: 'backToDay', week: 'backToWeek', month: 'backToMonth' }
 const BOARD_RULES = ['rule1', 'rule2', 'rule3', 'rule4']
 const LEAGUE_RULES = ['rule1', 'rule2', 'rule3']
 
 /** The figures are those that the service goes by. */
 function BoardRules({ isLeague }: { isLeague: boolean }) {
   const { t } = useI18n()
-  const { button, dropdown } = useDropdown()
-  const label = t('drillUi.board.rulesButton')
   const family = isLeague ? 'drillUi.league' : 'drillUi.board'
   const figures = {
     questions: OFFICIAL_QUESTIONS,
@@ -162,25 +176,10 @@ function BoardRules({ isLeague }: { isLeague: boolean }) {
     share: formatWholePercent(LEAGUE_MOVING_SHARE),
   }
   return (
-    <>
-      <Tooltip content={label} disabled={dropdown.isOpen}>
-        <IconButton {...button} icon={<Icon icon={CircleQuestionMark} />} aria-label={label} aria-haspopup="dialog" />
-      </Tooltip>
-      <DropdownPortal
-        {...dropdown}
-        role="dialog"
-        ariaLabel={t(`${family}.rulesTitle`)}
-        placement="bottom-end"
-        className="ks-popover board-popover"
-        autoFocus
-      >
-        <h3>{t(`${family}.rulesTitle`)}</h3>
-        <ul>
-          {(isLeague ? LEAGUE_RULES : BOARD_RULES).map((rule) => (
-            <li key={rule}>{t(`${family}.${rule}`, figures)}</li>
-          ))}
-        </ul>
-      </DropdownPortal>
-    </>
+    <RulesButton
+      label={t('drillUi.board.rulesButton')}
+      title={t(`${family}.rulesTitle`)}
+      rules={(isLeague ? LEAGUE_RULES : BOARD_RULES).map((rule) => t(`${family}.${rule}`, figures))}
+    />
   )
 }

@@ -88,7 +88,9 @@ export function BoardRow({ entry, ...props }: EntriesProps & { entry: BoardEntry
   return (
     <li>
       <EntryButton entry={entry} className="board-row" {...props}>
-        <span>{rank}</span>
+        <span className="board-row__rank" data-medal={placeTone(rank)}>
+          {rank}
+        </span>
         <span className="board-player">
           <DrillAvatar name={name} src={avatar} />
           <span className="board-player__name">{name}</span>

@@ -67,6 +67,7 @@ export function BoardView({ target, onTarget, navigation }: BoardViewProps) {
     official,
     scope,
     onScope: setScope,
+    onFollows: navigation.openFollows,
     selectedId,
     onSelect: select,
     onTab: changeTab,
@@ -110,6 +111,7 @@ interface ColumnProps {
   official: ReturnType<typeof useLobbyOfficial>['state']
   scope: BoardScope
   onScope: (scope: BoardScope) => void
+  onFollows: () => void
   selectedId: string | null
   onSelect: (userId: string) => void
   onTab: (tab: BoardTab) => void
@@ -130,6 +132,7 @@ function LeagueColumn({ official, onSelect, onTab, navigation, ...bar }: ColumnP
         periodLabel=""
         onPrevious={null}
         onNext={null}
+        onCurrent={null}
         status=""
         onLocate={null}
         plan={null}
@@ -203,6 +206,7 @@ function BoardColumn({
         periodLabel={periodLabel(period, shownKey, page?.isCurrent ?? true, t)}
         onPrevious={previousKey && previous === 'has' ? show(previousKey) : null}
         onNext={nextKey ? show(nextKey) : null}
+        onCurrent={target.periodKey === null || page?.isCurrent ? null : show(null)}
         status={page ? statusText(page, period, nowMs, t) : ''}
         search={search}
         onSearch={setSearch}

@@ -15,6 +15,7 @@ import { parseBoardPage } from '#features/training-hub/model/boardPage.ts'
 import type { RewardPlan } from '#features/training-hub/model/rewards.ts'
 import { InviteLinkButton } from './InviteLinkButton.tsx'
 import { rewardConditionLines } from './rewardTexts.ts'
+import '#features/training-hub/popover.css'
 
 /** The plans of the other periods hardly change while somebody compares them. */
 const plans = createSharedLoader<RewardPlan | null>({ defaultMaxAgeMs: 5 * MINUTE_MS })
@@ -39,7 +40,7 @@ export function RewardPlanButton(props: RewardPlanProps) {
         role="dialog"
         ariaLabel={title}
         placement="bottom-end"
-        className="ks-popover board-popover"
+        className="ks-popover training-popover"
         autoFocus
       >
         <h3>{title}</h3>

@@ -1,5 +1,5 @@
 import { Users } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -94,20 +94,37 @@ export function useMyFollows() {
 }
 
 interface FollowsListProps {
+  /** Each change unfolds the list and brings it into view. */
+  focus?: number
   onOpenUser: (userId: string) => void
   onOpenBoard: () => void
 }
 
-export function FollowsList({ onOpenUser, onOpenBoard }: FollowsListProps) {
+export function FollowsList({ focus = 0, onOpenUser, onOpenBoard }: FollowsListProps) {
   const { t } = useI18n()
   const { status, items, unfollow, ...list } = useMyFollows()
   const [isExpanded, setExpanded] = useState(false)
+  const [seenFocus, setSeenFocus] = useState(0)
+  if (focus !== seenFocus) {
+    setSeenFocus(focus)
+    setExpanded(true)
+  }
+  const section = useRef<HTMLElement>(null)
+  const isLoading = status === 'loading'
+  const shownFocus = useRef(0)
+  useEffect(() => {
+    if (isLoading || focus === shownFocus.current) return
+    shownFocus.current = focus
+    section.current?.scrollIntoView({ block: 'start' })
+    // The button that led here has gone with its tab.
+    section.current?.querySelector('button')?.focus({ preventScroll: true })
+  }, [focus, isLoading])
   const text = (name: string, values?: Record<string, string | number>) => t(`drillUi.follow.mine.${name}`, values)
   const isCollapsible = items.length > COLLAPSED_COUNT || list.hasMore
   const count = `${items.length}${list.hasMore ? '+' : ''}`
   const isEmpty = items.length === 0 && !list.hasMore
   return (
-    <HubSection title={text('title')} qualifier={isEmpty ? undefined : count}>
+    <HubSection ref={section} title={text('title')} qualifier={isEmpty ? undefined : count}>
       {isEmpty && status === 'loading' && <SkeletonRows count={2} />}
       {isEmpty && status === 'error' && <ErrorState onRetry={list.reload} />}
       {isEmpty && status === 'ready' && (

@@ -23,6 +23,8 @@ import { useMyTrainingStats } from './useMyTrainingStats.ts'
 export interface HubNavigation {
   openReview: (sessionId: string) => void
   openUser: (userId: string) => void
+  /** Brings the list of those whom the user follows into view. */
+  openFollows: () => void
   openBoard: (target: { period?: BoardPeriod; focusMe?: boolean; league?: boolean }) => void
   close: () => void
 }
@@ -46,11 +48,17 @@ export function HubProfileLayout({ name, side, children }: { name: string; side:
   )
 }
 
+interface HubMineViewProps {
+  navigation: HubNavigation
+  /** Rises whenever the list of those whom the user follows is asked for. */
+  followFocus: number
+}
+
 /** The user's own place: the day's question, their standing and their records. */
-export function HubMineView({ navigation }: { navigation: HubNavigation }) {
+export function HubMineView(props: HubMineViewProps) {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
-  if (isSignedIn) return <Mine navigation={navigation} />
+  if (isSignedIn) return <Mine {...props} />
   return (
     <EmptyState
       title={t('drillUi.mine.loginTitle')}
@@ -60,7 +68,7 @@ export function HubMineView({ navigation }: { navigation: HubNavigation }) {
   )
 }
 
-function Mine({ navigation }: { navigation: HubNavigation }) {
+function Mine({ navigation, followFocus }: HubMineViewProps) {
   const { t } = useI18n()
   const [scope, setScope] = useState<PerformanceScope>('personal')
   const stats = useMyTrainingStats(scope, true)
@@ -106,7 +114,11 @@ function Mine({ navigation }: { navigation: HubNavigation }) {
           onClick: () => start(scope === 'official'),
         }}
       />
-      <FollowsList onOpenUser={navigation.openUser} onOpenBoard={() => navigation.openBoard({ period: 'day' })} />
+      <FollowsList
+        focus={followFocus}
+        onOpenUser={navigation.openUser}
+        onOpenBoard={() => navigation.openBoard({ period: 'day' })}
+      />
       {(page || (profileStatus === 'ready' && !profile?.publicId)) && <HonorWall self honors={page?.honors ?? []} />}
     </HubProfileLayout>
   )

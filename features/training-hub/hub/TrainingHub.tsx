@@ -48,6 +48,7 @@ function Content({ request, onClose }: Omit<TrainingHubProps, 'open'>) {
   const [target, setTarget] = useState(() => boardTargetOf(request))
   /** Counts the boards that were asked for from elsewhere, so that each begins anew. */
   const [boardNo, setBoardNo] = useState(0)
+  const [followFocus, setFollowFocus] = useState(0)
   const [layers, setLayers] = useState<readonly Layer[]>(() => [
     ...(request.userId ? [{ kind: 'user' as const, userId: request.userId }] : []),
     ...(request.review ? [{ kind: 'review' as const, sessionId: request.review }] : []),
@@ -55,6 +56,10 @@ function Content({ request, onClose }: Omit<TrainingHubProps, 'open'>) {
   const navigation: HubNavigation = {
     openUser: (userId) => setLayers([...layers, { kind: 'user', userId }]),
     openReview: (sessionId) => setLayers([...layers, { kind: 'review', sessionId }]),
+    openFollows: () => {
+      setFollowFocus(followFocus + 1)
+      setTab('mine')
+    },
     openBoard: (wanted) => {
       setLayers([])
       setTarget(boardTargetOf(wanted))
@@ -72,7 +77,7 @@ function Content({ request, onClose }: Omit<TrainingHubProps, 'open'>) {
             <Tab value="board">{t('drillUi.hub.board')}</Tab>
           </TabList>
           <TabPanel value="mine" lazy keepLayout>
-            <HubMineView navigation={navigation} />
+            <HubMineView navigation={navigation} followFocus={followFocus} />
           </TabPanel>
           <TabPanel value="board" lazy keepLayout>
             <BoardView key={boardNo} target={target} onTarget={setTarget} navigation={navigation} />

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { formatTrainingPercent } from '#features/training/archive/trainingFormat.ts'
@@ -51,6 +52,7 @@ function Open({ status: { today, attempts }, onEnter }: StatusProps) {
   const nowMs = useMinuteTick()
   const joined = countOf(withCurrentAttemptQuestion(today)['participants'])
   const detail = [
+    timeframeText(today, t),
     formatOfficialQuestionLength(today, t),
     joined > 0 ? t('drillUi.arena.joined', { count: joined }) : '',
     formatOfficialClose(nowMs, t),
@@ -72,6 +74,7 @@ function Active({ status: { today, challenging, equityReturn }, onEnter }: Statu
   const nowMs = useMinuteTick()
   const progress = officialQuestionProgress(today)
   const detail = [
+    timeframeText(today, t),
     challenging ? t('drillLobbyUi.official.challenging', { ret: formatTrainingPercent(equityReturn) }) : '',
     formatOfficialClose(nowMs, t),
   ]
@@ -119,6 +122,10 @@ function Finished({ status, standing = null, onEnter, onReview, onRechallengeAcc
       {offer && <AttemptRechallengeButton info={offer} onAccepted={onRechallengeAccepted} />}
     </Line>
   )
+}
+
+function timeframeText({ timeframe }: OfficialDrillStatus['today'], t: Translate): string {
+  return typeof timeframe === 'string' ? translateTimeframeLabel(timeframe, t) : ''
 }
 
 function headlineOf({ rankState, dayRank, noTrade }: OfficialDrillStatus, t: Translate): string {

@@ -1,7 +1,9 @@
 import { useId, useState, type SubmitEvent } from 'react'
+import { t as translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
@@ -13,6 +15,7 @@ import {
   BOARD_NAME_MAX,
   BOARD_NAME_MIN,
   countBioCharacters,
+  normalizeDrillBio,
   validateBoardName,
   validateDrillBio,
   type BioReason,
@@ -69,11 +72,16 @@ export function BoardNameDialog() {
     }
   }
 
+  async function leave(): Promise<void> {
+    const isBioKept = normalizeDrillBio(bio) === normalizeDrillBio(profile?.bio ?? '')
+    if (isBioKept || (await confirmBioLoss())) close?.(false)
+  }
+
   const nameError = refusal ?? (isChecked && nameReason ? NAME_ERRORS[nameReason] : undefined)
   return (
     <TitledDialog
       open
-      onOpenChange={() => close?.(false)}
+      onOpenChange={() => void leave()}
       size="sm"
       title={t(profile?.boardName ? 'drillUi.name.titleEdit' : 'drillUi.name.title')}
       description={t('drillUi.name.why')}
@@ -110,11 +118,22 @@ export function BoardNameDialog() {
         </form>
       </DialogBody>
       <DialogFooter>
-        <Button onClick={() => close?.(false)}>{t('common.cancel')}</Button>
+        <Button onClick={() => void leave()}>{t('common.cancel')}</Button>
         <Button type="submit" form={formId} variant="primary" loading={isSaving}>
           {t('drillUi.name.save')}
         </Button>
       </DialogFooter>
     </TitledDialog>
   )
+}
+
+function confirmBioLoss(): Promise<boolean> {
+  return confirmDialog({
+    title: translate('drillUi.settings.bioDiscardTitle'),
+    message: translate('drillUi.settings.bioDiscardMessage'),
+    confirmText: translate('drillUi.settings.bioDiscardConfirm'),
+    cancelText: translate('drillUi.settings.bioDiscardCancel'),
+    variant: 'warning',
+    initialFocus: 'cancel',
+  })
 }

@@ -1,15 +1,19 @@
-import { useEffect, type ReactNode } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
-import { Button } from '#app/kit/button/Button.tsx'
+import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { formatTrainingPercent, returnTone } from '#features/training/archive/trainingFormat.ts'
 import { DrillAiEvalButton, DrillAiEvalPanel } from '#features/training/evaluation/DrillAiEvalPanel.tsx'
 import { rechallengeOffer } from '#features/training/session/attempts.ts'
 import { drillViewStore } from '#features/training/session/drillViewStore.ts'
+import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
+import type { OfficialDrillStatus } from '#features/training-hub/official/officialStatus.ts'
 import { formatOfficialRank } from '#features/training-hub/official/officialTexts.ts'
 import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
-import { AttemptRechallengeButton } from '#features/training-hub/official/rechallenge.tsx'
+import { AttemptDots, AttemptRechallengeButton } from '#features/training-hub/official/rechallenge.tsx'
+import { RulesButton } from '#features/training-hub/official/RulesButton.tsx'
 import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
+import { DrillProfileSettings } from '#features/training-hub/profile/DrillProfileSettings.tsx'
 import { offerBoardNameOnce } from '#features/training-hub/profile/offerBoardNameOnce.ts'
 import { openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
 import { openDrillHub, openDrillPoster } from '#features/training-hub/useDrillHubStore.ts'
@@ -28,38 +32,111 @@ interface DrillStatusStripProps {
 export function DrillStatusStrip({ sessionId, finished, questionReturn, roundCount }: DrillStatusStripProps) {
   const { t } = useI18n()
   const isOfficial = drillViewStore(({ kind }) => kind === 'official') && sessionId !== null
-  if (finished && sessionId) {
-    const Result = isOfficial ? OfficialResult : PersonalResult
-    return (
-      <>
-        <Result sessionId={sessionId} questionReturn={questionReturn} roundCount={roundCount} />
-        <DrillAiEvalPanel sessionId={sessionId} />
-      </>
-    )
-  }
+  const Result = isOfficial ? OfficialResult : PersonalResult
+  const endedId = finished ? sessionId : null
   return (
-    <section>
-      {isOfficial && <OfficialHead />}
-      <div className="training-row">
-        <span>{t('drillSessionUi.liveReturn')}</span>
-        <strong data-tone={returnTone(questionReturn)}>{formatTrainingPercent(questionReturn ?? 0)}</strong>
-      </div>
-      <div className="training-row">
-        <span>{t('drillSessionUi.rounds')}</span>
-        <strong>{roundCount}</strong>
-      </div>
-    </section>
+    <>
+      <section>
+        {isOfficial ? <OfficialHead isRunning={!finished} /> : <DayLine />}
+        {!endedId && (
+          <div className="training-row">
+            <span>{t('drillSessionUi.liveReturn')}</span>
+            <strong data-tone={returnTone(questionReturn)}>{formatTrainingPercent(questionReturn ?? 0)}</strong>
+          </div>
+        )}
+        {!endedId && isOfficial && <ReturnToBeat sessionId={sessionId} />}
+      </section>
+      {endedId && (
+        <>
+          <Result sessionId={endedId} questionReturn={questionReturn} roundCount={roundCount} />
+          <DrillAiEvalPanel sessionId={endedId} />
+        </>
+      )}
+    </>
   )
 }
 
-/** Which of the day's questions this is. One that has been played before is practice. */
-function OfficialHead() {
+/** Which of the day's questions this is, and its rules. One that has been played before is practice. */
+function OfficialHead({ isRunning }: { isRunning: boolean }) {
   const { t } = useI18n()
-  const seq = drillViewStore(({ view }) => view?.attempt?.seq)
+  const attempt = drillViewStore(({ view }) => view?.attempt)
+  const days = drillViewStore(({ view }) => view?.questionDays ?? 0)
+  const text = (name: string, values?: Record<string, string | number>) => t(`drillSessionUi.attempt.${name}`, values)
+  const length = t('drillLobbyUi.official.daysValue', { days })
+  const rules = attempt ? [text('rules'), text('officialRule', { length })] : [text('practiceRule')]
   return (
-    <Badge tone={seq ? 'accent' : 'neutral'}>
-      {seq ? t('drillSessionUi.attempt.badge', { no: seq }) : t('drillSessionUi.practiceBadge')}
-    </Badge>
+    <div className="drill-status__head">
+      <Badge>{attempt ? text('badge', { no: attempt.seq }) : t('drillSessionUi.practiceBadge')}</Badge>
+      {attempt && isRunning && <AttemptDots used={attempt.no} max={attempt.max} />}
+      <RulesButton
+        size="sm"
+        label={t('drillSessionUi.rulesButton')}
+        title={t('drillSessionUi.rulesLabel')}
+        rules={[...rules, text('officialLocked')]}
+      />
+    </div>
+  )
+}
+
+/** What counts until this attempt ends. */
+function ReturnToBeat({ sessionId }: { sessionId: string }) {
+  const { t } = useI18n()
+  const { state } = useLobbyOfficial()
+  const status = state.phase === 'ready' && state.status.challenging ? state.status : null
+  if (!status || status.scoredSessionId === sessionId) return null
+  return (
+    <div className="training-row">
+      <span>{t('drillSessionUi.attempt.challenging')}</span>
+      <strong>{formatTrainingPercent(status.equityReturn)}</strong>
+    </div>
+  )
+}
+
+/** Beside a question of the user's own: where they stand with the day's, which is the same for everybody. */
+function DayLine() {
+  const { t } = useI18n()
+  const { state, reload } = useLobbyOfficial()
+  if (state.phase === 'guest') return <p className="drill-status__note">{t('drillSessionUi.chipGuest')}</p>
+  if (state.phase !== 'ready') return null
+  const { phase, noTrade, equityReturn, dayRank: rank } = state.status
+  const ret = formatTrainingPercent(equityReturn)
+  const result = noTrade ? t('drillSessionUi.endNoTrade') : rank ? t('drillSessionUi.officialDone', { ret, rank }) : ret
+  const isActive = phase === 'active'
+  return (
+    <div className="training-row drill-status__day">
+      {phase === 'finished' ? (
+        <>
+          <span>{t('drillUi.arena.label')}</span>
+          {lacksBoardName(state.status) && <SetNameButton size="xs" variant="ghost" onNamed={reload} />}
+          <Button size="xs" variant="ghost" onClick={() => openDrillHub({ tab: 'board', period: 'day' })}>
+            {result}
+          </Button>
+        </>
+      ) : (
+        <>
+          <span>{t(isActive ? 'drillUi.arena.label' : 'drillSessionUi.officialTodo')}</span>
+          <Button size="xs" variant="ghost" onClick={() => void requestTrainingQuestion({ official: true })}>
+            {t(isActive ? 'drillUi.arena.continue' : 'drillLobbyUi.official.start')}
+          </Button>
+        </>
+      )}
+    </div>
+  )
+}
+
+function lacksBoardName({ hasProfileName, noTrade }: OfficialDrillStatus): boolean {
+  return hasProfileName === false && !noTrade
+}
+
+function SetNameButton({ onNamed, ...button }: Pick<ButtonProps, 'size' | 'variant'> & { onNamed: () => void }) {
+  const { t } = useI18n()
+  const ask = async () => {
+    if (await promptBoardName()) onNamed()
+  }
+  return (
+    <Button {...button} onClick={() => void ask()}>
+      {t('drillSessionUi.endSetName')}
+    </Button>
   )
 }
 
@@ -89,17 +166,16 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
   const { state, reload } = useLobbyOfficial()
   // The page may still know the day as it was before this result.
   const status = state.phase === 'ready' && state.status.scoredSessionId === sessionId ? state.status : null
-  const lacksName = status?.hasProfileName === false && !status.noTrade
+  const lacksName = status !== null && lacksBoardName(status)
+  const hasLeftBoards = status?.joinBoard === false
+  const [isEditing, setEditing] = useState(false)
   const offer = status && !status.practicing ? rechallengeOffer(status.attempts) : null
   useEffect(() => {
     if (lacksName) void offerBoardNameOnce().then((isNamed) => isNamed && reload())
   }, [lacksName, reload])
-  const setName = async () => {
-    if (await promptBoardName()) reload()
-  }
   const place = lacksName
     ? t('drillSessionUi.endNoName')
-    : status?.joinBoard === false
+    : hasLeftBoards
       ? t('drillSessionUi.endBoardOff')
       : status && formatOfficialRank(status, t)
   return (
@@ -108,10 +184,16 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
       standing={place || undefined}
       actions={
         <>
-          {lacksName && (
-            <Button variant="primary" onClick={() => void setName()}>
-              {t('drillSessionUi.endSetName')}
-            </Button>
+          {lacksName && <SetNameButton variant="primary" onNamed={reload} />}
+          {hasLeftBoards && <Button onClick={() => setEditing(true)}>{t('drillSessionUi.endBoardOffOpen')}</Button>}
+          {isEditing && (
+            <DrillProfileSettings
+              open
+              onClose={() => {
+                setEditing(false)
+                reload()
+              }}
+            />
           )}
           {offer && <AttemptRechallengeButton size="md" variant={lacksName ? 'secondary' : 'primary'} info={offer} />}
           <ResultActions sessionId={sessionId}>
