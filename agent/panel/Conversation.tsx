@@ -247,6 +247,9 @@ function stopKeyOf({ settling, confirming }: NonNullable<PanelState['stoppedDraf
 function Welcome({ controller, isBlocked }: ConversationProps) {
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
   const isOpen = useAgentPolicy(({ policy }) => policy?.enabled !== false)
+  const isKnown = useAgentPolicy(({ policyState }) => policyState === 'ready' || policyState === 'error')
+  // What it offers depends on what the service can do, and would change under the reader's eyes.
+  if (isSignedIn && !isKnown) return null
   if (isSignedIn && isOpen) return <AgentEmptyState controller={controller} disabled={isBlocked} />
   return (
     <LockedPanel kind={isSignedIn ? 'notOpen' : 'login'} onAction={() => requestLogin('account', { thenBack: true })} />

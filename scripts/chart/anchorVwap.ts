@@ -3,7 +3,7 @@ import type { MenuRow, MenuSubjects } from '#chart/host/context-menu/contextMenu
 import { activationIdFromCatalogId, makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { AVWAP_ANCHOR_INPUT_TITLE, AVWAP_TEMPLATE_ID } from '#scripts/templates/templateCode.ts'
+import { AVWAP_ANCHOR_INPUT_TITLE, AVWAP_TEMPLATE_ID } from '#pine/templates/templateCode.ts'
 
 const CATALOG_ID = makeCatalogId('builtin', AVWAP_TEMPLATE_ID)
 

@@ -1,7 +1,7 @@
 import { runBacktest } from '#scripts/run/runBacktest.ts'
 import { getScriptWorkerPool } from '#scripts/runtime/pool/ScriptWorkerPool.ts'
 import { backtestConcurrency } from '#scripts/runtime/runBacktestBatch.ts'
-import { maCrossover } from '#scripts/templates/crossoverStrategyCodes.ts'
+import { maCrossover } from '#pine/templates/crossoverStrategyCodes.ts'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { readParamRows } from './inputs/paramRows.ts'
 import { buildCombinations } from './sweep/paramGrid.ts'

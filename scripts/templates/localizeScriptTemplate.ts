@@ -2,8 +2,8 @@ import { getLocale, t } from '#app/i18n/i18n.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import chineseWords from '#locales/scriptingUi/templateWords/zh-CN.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
+import type { TemplateCodeLanguage } from '#pine/templates/templateCode.ts'
 import { BUILTIN_TEMPLATES, templateCodeForLanguage, type BuiltinScriptTemplate } from './builtinTemplates.ts'
-import type { TemplateCodeLanguage } from './templateCode.ts'
 
 /** Tags and timeframe labels are stored in Chinese, and found in the catalogue by that text. */
 const WORD_KEYS = new Map(

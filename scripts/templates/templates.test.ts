@@ -5,10 +5,10 @@ import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
 import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
+import { AVWAP_ANCHOR_INPUT_TITLE } from '#pine/templates/templateCode.ts'
 import { BUILTIN_TEMPLATES, companionIndicatorTypesOf, templateCodeForLanguage } from './builtinTemplates.ts'
 import { localizedBuiltinTemplates } from './localizeScriptTemplate.ts'
 import { compareStrategyTemplates } from './strategyTemplateGuides.ts'
-import { AVWAP_ANCHOR_INPUT_TITLE } from './templateCode.ts'
 
 /** Two and a half days of a coin, from midnight on. */
 const BARS = randomWalk(720)

@@ -5,7 +5,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
 import { ActionCard } from './ActionCard.tsx'
 import type { CardButton } from './CardButton.ts'
-import { cardError, manageCardButtons } from './cardButtons.ts'
+import { cardError, manageCardButtons, shownView } from './cardButtons.ts'
 
 interface ManagedCardProps extends ActionCardProps {
   kind: string
@@ -29,8 +29,7 @@ interface ManagedCardProps extends ActionCardProps {
 export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, error, ...kind }: ManagedCardProps) {
   const { t } = useI18n()
   const { apply, applyBlocked, undoTitle = '', note, children } = kind
-  // What a running command has noted down looks like an interrupted one.
-  const view = busy ? { ...kind.view, recoveryRequired: false, receiptPending: false, error: undefined } : kind.view
+  const view = shownView(kind.view, busy)
   const buttons = manageCardButtons(view, disabled || busy, apply, undoTitle, onCommand, sync)
   if (view.state === 'unavailable' || !turn.action) return null
   if (buttons.confirming && applyBlocked) Object.assign(buttons.primary!, { disabled: true, title: applyBlocked })

@@ -4,6 +4,11 @@ import type { CardButton, CardError } from './CardButton.ts'
 
 type Recovering = Pick<ActionView, 'recoveryRequired' | 'receiptPending' | 'discardable'>
 
+/** What a card shows of its action. What a running command has noted down looks like an interrupted one. */
+export function shownView<View extends ActionView>(view: View, isBusy: boolean): View {
+  return isBusy ? { ...view, recoveryRequired: false, receiptPending: false, error: undefined } : view
+}
+
 /** Finishes what was interrupted, or drops a record that nobody can read any more. */
 export function recoveryButton(
   { recoveryRequired, receiptPending, discardable }: Recovering,

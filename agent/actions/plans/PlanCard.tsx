@@ -1,6 +1,12 @@
 import { ListChecks } from 'lucide-react'
 import { ActionCard } from '#agent/actions/cards/ActionCard.tsx'
-import { cancelButton, cardError, plainUndoButton, recoveryButton } from '#agent/actions/cards/cardButtons.ts'
+import {
+  cancelButton,
+  cardError,
+  plainUndoButton,
+  recoveryButton,
+  shownView,
+} from '#agent/actions/cards/cardButtons.ts'
 import { reasonText, stateText } from '#agent/actions/cards/statusTexts.ts'
 import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionKindFor, actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
@@ -15,8 +21,7 @@ import { isPlanReversible } from './planCommands.ts'
 export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error }: ActionCardProps) {
   const { t } = useI18n()
   const steps = turnActions(turn)
-  // What a running step has noted down looks like an interrupted one.
-  const view = busy ? { ...actionViewOf(turn), recoveryRequired: false, receiptPending: false } : actionViewOf(turn)
+  const view = shownView(actionViewOf(turn), busy)
   const blocked = disabled || busy
   const isPending = steps.some(({ state }) => state === 'pending')
   const isRecovering = view.recoveryRequired || view.receiptPending

@@ -211,7 +211,9 @@ function readAnswer(turn: Turn, _locale: string) {
 type AnswerLevelsProps = Pick<KeyLevelLadderProps, 'levels' | 'latestClose'> & { turn: Turn }
 
 function AnswerLevels({ turn, ...ladder }: AnswerLevelsProps) {
-  return <KeyLevelLadder {...ladder} {...useLevelMarks(turn)} />
+  // The last close of chosen bars isn't that of the chart, so its row says when it was.
+  const closeDate = turn.context?.selectedRange && answerAsOf(turn)?.asOf
+  return <KeyLevelLadder {...ladder} {...useLevelMarks(turn)} {...(closeDate && { closeDate })} />
 }
 
 interface SourcesFoldProps {

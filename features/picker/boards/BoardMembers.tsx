@@ -10,6 +10,7 @@ import { PickerListPlaceholder, PickerLoading } from '#features/picker/list/Pick
 import { StarButton } from '#features/picker/list/PickerRows.tsx'
 import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
 import { usePickerSelect } from '#features/picker/select/usePickerSelect.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -115,7 +116,9 @@ interface BoardMemberRowProps {
 
 function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, picker }: BoardMemberRowProps) {
   const { t } = useI18n()
-  const { tsCode, name, inDate = '', stock } = member
+  const { nameOf } = useInstrumentNames()
+  const { tsCode, inDate = '', stock } = member
+  const name = nameOf(stock)
   const ref = useRef<HTMLLIElement>(null)
   useEffect(() => {
     if (isLocated) ref.current?.scrollIntoView({ block: 'center' })
@@ -138,7 +141,7 @@ function BoardMemberRow({ member, quote, limit, isActive, isLocated, isPhone, pi
       onKeyDown={(event) => event.key === 'Enter' && event.target === event.currentTarget && picker.handleSelect(stock)}
     >
       <span className="board-member__name">
-        <span title={name}>{name || tsCode}</span>
+        <span title={name}>{name}</span>
         <small>{tsCode}</small>
         {isNew && (
           <Badge

@@ -1,8 +1,7 @@
 import { ArrowDown, ArrowUp, ChevronLeft, Factory, Lightbulb, ListTree } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { formatYiAmount } from '#app/i18n/numbers/amounts.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -257,21 +256,18 @@ function BoardListItem({
 }
 
 function FlowBadge({ amountInYi }: { amountInYi: number }) {
-  if (Number(amountInYi.toFixed(2)) === 0)
-    return (
-      <Badge kind="data" size="sm">
-        {formatYiAmount(0)}
-      </Badge>
-    )
+  const isZero = Number(amountInYi.toFixed(2)) === 0
   const isInflow = amountInYi > 0
   return (
     <Badge
       kind="data"
       size="sm"
-      tone={isInflow ? 'up' : 'down'}
-      icon={<Icon icon={isInflow ? ArrowUp : ArrowDown} size="sm" />}
+      {...(!isZero && {
+        tone: isInflow ? 'up' : 'down',
+        icon: <Icon icon={isInflow ? ArrowUp : ArrowDown} size="sm" />,
+      })}
     >
-      {(isInflow ? '+' : '') + withRealMinus(formatYiAmount(amountInYi))}
+      {signedYiText(isZero ? 0 : amountInYi)}
     </Badge>
   )
 }

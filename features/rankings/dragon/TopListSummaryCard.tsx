@@ -19,6 +19,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { formatDragonAmount, signedDragonAmount } from './dragonTexts.ts'
+import { classifyDragonReason, dragonReasonLabel } from './listingReasons.ts'
 
 const openFullList = () => eventBus.emit('switch-right-panel-tab', { tab: 'dragon' })
 
@@ -60,13 +61,15 @@ export function TopListSummaryCard() {
 }
 
 function LatestListing({ history }: { history: DragonListingHistory }) {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
   const latest = history.items[0]!
   const metric = (name: string) => readDragonMetric(latest, name)
   const [change, net, traded] = [metric('pctChange'), metric('netBuy'), metric('lAmount')]
   const [buySeats, sellSeats] = [metric('buySeatCount'), metric('sellSeatCount')]
   const bought = net === undefined || traded === undefined ? undefined : (traded + net) / 2
   const reason = dragonReasonText(latest)
+  // The exchange words it in Chinese. Others read what kind of reason it is.
+  const kind = locale.startsWith('zh') ? undefined : dragonReasonLabel(classifyDragonReason(reason), t)
   const newerCount = dragonMissingDates(history).filter((date) => date > latest.asOf).length
   return (
     <>
@@ -97,7 +100,7 @@ function LatestListing({ history }: { history: DragonListingHistory }) {
       />
       {reason && (
         <p className="market-note" title={reason}>
-          {t('marketIntel.topList.reason')} <span lang="zh-CN">{reason}</span>
+          {t('marketIntel.topList.reason')} {kind ?? <span lang="zh-CN">{reason}</span>}
         </p>
       )}
       {newerCount > 0 && <p className="market-note">{t('marketIntel.topList.newerPending', { count: newerCount })}</p>}

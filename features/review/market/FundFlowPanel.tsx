@@ -1,5 +1,5 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { signedYiText } from '#features/review/data/amounts.ts'
+import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { reviewToneClass } from '#state/review/model/model.ts'
 import type { FundFlowDay } from './overview.ts'

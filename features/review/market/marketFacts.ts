@@ -1,5 +1,5 @@
 import type { Translate } from '#app/i18n/i18n.ts'
-import { signedYiText } from '#features/review/data/amounts.ts'
+import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import type { ReviewMarketOverview } from './overview.ts'
 
 /** One thing that the day's market has to say, in a few words. */

@@ -1,5 +1,5 @@
 import type { Translate } from '#app/i18n/i18n.ts'
-import { signedYiText, yiText } from '#features/review/data/amounts.ts'
+import { signedYiText, yiText } from '#app/i18n/numbers/yiTexts.ts'
 import type { fetchNorthboundFlows, fetchReviewIndexCards } from '#market-data/end-of-day/endOfDayReaders.ts'
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'

@@ -1,5 +1,5 @@
 import type { Translate } from '#app/i18n/i18n.ts'
-import { signedYiText, yiText } from '#features/review/data/amounts.ts'
+import { signedYiText, yiText } from '#app/i18n/numbers/yiTexts.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 
 type Tone = 'up' | 'down' | 'flat'

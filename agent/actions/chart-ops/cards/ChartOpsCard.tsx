@@ -1,5 +1,5 @@
 import { ActionCard } from '#agent/actions/cards/ActionCard.tsx'
-import { cancelButton, cardError, recoveryButton, undoButton } from '#agent/actions/cards/cardButtons.ts'
+import { cancelButton, cardError, recoveryButton, shownView, undoButton } from '#agent/actions/cards/cardButtons.ts'
 import type { ChartOpResult } from '#agent/actions/chart-ops/ChartOpResult.ts'
 import { chartOpsView } from '#agent/actions/chart-ops/chartOps.ts'
 import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
@@ -15,13 +15,13 @@ import './ChartOpsCard.css'
 
 /** The changes of the charts that an answer proposes or has made. Marks that belong to the answer are one line. */
 export function ChartActionCard(props: ActionCardProps) {
-  const view = annotationView(props.turn)
+  const view = annotationView(props.turn, props.busy)
   return view?.mode === 'strip' ? <AnnotationCard {...props} view={view} /> : <ChartOpsCard {...props} />
 }
 
 export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, error }: ActionCardProps) {
   const { t } = useI18n()
-  const view = chartOpsView(turn)
+  const view = shownView(chartOpsView(turn), busy)
   const blocked = disabled || busy
   const isRecovering = view.recoveryRequired || view.receiptPending
   const isApplied = view.state === 'applied'

@@ -1,3 +1,4 @@
+import { shownView } from '#agent/actions/cards/cardButtons.ts'
 import { chartOpsView } from '#agent/actions/chart-ops/chartOps.ts'
 import { journalRecords } from '#agent/actions/journal/JournalRecords.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
@@ -23,10 +24,10 @@ export interface AnnotationView {
 }
 
 /** Undefined for an action that is more than its answer's own marks. */
-export function annotationView(turn: ActionTurn): AnnotationView | undefined {
+export function annotationView(turn: ActionTurn, isBusy: boolean): AnnotationView | undefined {
   const { action } = turn
   if (!action || isPlanTurn(turn) || action.authority?.basis !== 'answer_annotation') return undefined
-  const view = chartOpsView(turn)
+  const view = shownView(chartOpsView(turn), isBusy)
   const applied = view.ops.filter(({ status }) => status === 'applied')
   const idsOf = (kind: string) => applied.flatMap((result) => (result.kind === kind ? result.objectIds : []))
   const [shapeIds, noteIds] = [idsOf('draw'), idsOf('indicator_note')]

@@ -74,6 +74,19 @@ test.each([
   expect(turn.answer.interpretation).toContain(told)
 })
 
+test.each([
+  { asked: 'Write a strategy that buys when the 5-day average crosses above the 20-day one', script: 'Moving Average' },
+  { asked: '帮我写一个策略，MACD金叉买入，死叉卖出', script: 'MACD' },
+  { asked: 'Write a script that reads my mind', script: undefined },
+  { asked: 'How do I write a strategy with RSI?', script: undefined },
+])('"$asked" is given the ready script: $script', async ({ asked, script }) => {
+  const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
+  expect(turn.pineDraft?.source.split('\n').find((line) => line.startsWith('strategy('))).toEqual(
+    script && expect.stringContaining(script),
+  )
+  expect(turn.pineDraft?.check?.errors).toBeUndefined()
+})
+
 test('selected bars are told instead of the visible ones', async () => {
   const { bars } = barsOf('BTC/USDT', '1d')
   const [first, last] = [bars[3]!, bars[7]!]

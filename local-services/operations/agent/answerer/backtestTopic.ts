@@ -60,11 +60,11 @@ const OFFER: Texts = {
 
 export const backtestTopic: Topic = {
   words: {
-    'zh-CN': '回测',
-    'zh-TW': '回測',
-    en: 'backtest|backtests|back-test|backtested',
-    ja: 'バックテスト',
-    ko: '백테스트',
+    'zh-CN': '回测|我的策略',
+    'zh-TW': '回測|我的策略',
+    en: 'backtest|backtests|back-test|backtested|my strategy|my strategies',
+    ja: 'バックテスト|私のストラテジー|私の戦略',
+    ko: '백테스트|내 전략',
   },
   example: {
     'zh-CN': '回测我的策略',

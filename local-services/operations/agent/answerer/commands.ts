@@ -2,6 +2,7 @@
 import type { Answering } from './Answering.ts'
 import { changeCharts, hasChartVerb } from './chartCommands.ts'
 import { memberCommandOf } from './memberCommands.ts'
+import { asksForScript, giveReadyScript } from './scriptCommand.ts'
 import { findTopic } from './topics.ts'
 
 /** Stands between two things that are asked for. A comma within a number doesn't. */
@@ -13,6 +14,11 @@ const JOINT = /(,(?!\d)|[，;；。、\n]|[.!?？！](?=\s|$)|\b(?:and|then)\b|�
  */
 export async function carryOutCommands(answering: Answering): Promise<string> {
   const { question } = answering.reading.request
+  // Its clauses are the rules of the script.
+  if (asksForScript(question) && !memberCommandOf(question)) {
+    await giveReadyScript(answering)
+    return ''
+  }
   const left: string[] = []
   for (const clause of clausesOf(question)) {
     const command = memberCommandOf(clause)

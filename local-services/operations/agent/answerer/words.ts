@@ -10,8 +10,8 @@ export function anyWordOf(...lists: Texts[]): RegExp {
   const words = lists.flatMap((list) => Object.values(list).flatMap((text) => text.split('|')))
   const longestFirst = [...new Set(words)].toSorted((a, b) => b.length - a.length)
   const latin = longestFirst.filter((word) => LATIN.test(word)).join('|')
-  const others = longestFirst.filter((word) => !LATIN.test(word)).join('|')
-  return new RegExp(String.raw`(?<![a-z\d])(?:${latin})(?![a-z\d])|${others}`, 'gi')
+  const others = longestFirst.filter((word) => !LATIN.test(word))
+  return new RegExp([String.raw`(?<![a-z\d])(?:${latin})(?![a-z\d])`, ...others].join('|'), 'gi')
 }
 
 /** One list with the words of several. */

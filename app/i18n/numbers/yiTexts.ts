@@ -1,4 +1,4 @@
-import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import { formatCompactAmount } from './magnitudes.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 
 const YUAN_PER_YI = 100_000_000

@@ -1,0 +1,88 @@
+// Without a language model no script can be written to the user's words, but a ready one may be close to them.
+import { fillText, sameText, type Texts } from '#local-services/operations/api/languages.ts'
+import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
+import { TEMPLATE_CODES } from '#pine/templates/templateCodes.ts'
+import type { Answering } from './Answering.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
+
+const WRITE = anyWordOf({
+  'zh-CN': '写|编一|创建|生成|做一个|做个',
+  'zh-TW': '寫|編一|建立|產生|做一個|做個',
+  en: 'write|code|generate|create a|create an|make a|make me a|make an|build a|build me a|build an',
+  ja: '書いて|作って|作成して',
+  ko: '작성해|써 줘|써줘|만들어',
+})
+const SCRIPT = anyWordOf({
+  'zh-CN': '脚本|策略|指标',
+  'zh-TW': '腳本|策略|指標',
+  en: 'script|strategy|indicator|pine',
+  ja: 'スクリプト|ストラテジー|戦略|インジケーター|指標',
+  ko: '스크립트|전략|지표',
+})
+
+/** What leads to each ready script. An average can belong to any of them, so those of averages come last. */
+const READY_SCRIPTS = Object.entries({
+  'pine-macd-strategy': 'macd',
+  'pine-rsi-strategy': 'rsi',
+  'pine-kdj-strategy': 'kdj',
+  'pine-supertrend-strategy': 'supertrend|super trend|超级趋势|超級趨勢',
+  'pine-stochastic-strategy': 'stochastic|随机|隨機|ストキャスティクス|스토캐스틱',
+  'pine-cci-strategy': 'cci',
+  'pine-wr-strategy': 'wr|williams|威廉',
+  'pine-obv-strategy': 'obv',
+  'pine-roc-strategy': 'roc',
+  'pine-trix-strategy': 'trix',
+  'pine-sar-strategy': 'sar|抛物线|拋物線',
+  'pine-bias-strategy': 'bias|乖离|乖離|이격도',
+  'pine-psy-strategy': 'psy|心理线|心理線',
+  'pine-emv-strategy': 'emv',
+  'pine-click-anchored-vwap': 'vwap',
+  'pine-pivot-points': 'pivot|pivots|枢轴|樞軸|ピボット|피벗',
+  'pine-chandelier-exit': 'atr|chandelier|trailing stop|跟踪止损|移动止损|移動停損|トレーリング|트레일링',
+  'pine-ma-crossover-strategy': 'average|averages|ma|ema|sma|均线|均線|金叉|死叉|移動平均|이동평균|이평선',
+} satisfies Partial<Record<keyof typeof TEMPLATE_CODES, string>>).map(([id, words]) => ({
+  code: TEMPLATE_CODES[id as keyof typeof TEMPLATE_CODES],
+  words: anyWordOf(sameText(words)),
+}))
+
+const READY: Texts = {
+  'zh-CN': '这里没有设置语言模型，只能给出现成的脚本。最接近的是「{title}」，参数可以在脚本工作台里修改。',
+  'zh-TW': '這裡沒有設定語言模型，只能提供現成的腳本。最接近的是「{title}」，參數可以在腳本工作台裡修改。',
+  en: 'No language model is set here, so only ready scripts can be given. “{title}” comes closest, and its settings can be changed in the script studio.',
+  ja: 'ここには言語モデルが設定されていないため、用意済みのスクリプトだけをお渡しできます。最も近いのは「{title}」で、設定はスクリプトスタジオで変更できます。',
+  ko: '여기에는 언어 모델이 설정되어 있지 않아 준비된 스크립트만 드릴 수 있습니다. 가장 가까운 것은 ‘{title}’이며, 설정은 스크립트 스튜디오에서 바꿀 수 있습니다.',
+}
+const NONE_READY: Texts = {
+  'zh-CN': '这里没有设置语言模型，只能给出现成的脚本，其中没有接近的。',
+  'zh-TW': '這裡沒有設定語言模型，只能提供現成的腳本，其中沒有接近的。',
+  en: 'No language model is set here, so only ready scripts can be given, and none comes close to this.',
+  ja: 'ここには言語モデルが設定されていないため、用意済みのスクリプトだけをお渡しできますが、近いものはありません。',
+  ko: '여기에는 언어 모델이 설정되어 있지 않아 준비된 스크립트만 드릴 수 있는데, 가까운 것이 없습니다.',
+}
+const OFFER: Texts = {
+  'zh-CN': '写一个 {name} 策略',
+  'zh-TW': '寫一個 {name} 策略',
+  en: 'Write a strategy with {name}',
+  ja: '{name}のストラテジーを書いて',
+  ko: '{name} 전략을 작성해 줘',
+}
+const OFFERED = ['MACD', 'RSI', 'KDJ']
+
+/** "How do I write a script?" asks for none. The conditions of a script may hold such words too, but after the verb. */
+export function asksForScript(question: string): boolean {
+  const [verbAt, askedAt] = [question.search(WRITE), question.search(ASKS_NOTHING)]
+  return verbAt >= 0 && (askedAt < 0 || verbAt < askedAt) && holdsAny(question, SCRIPT)
+}
+
+export async function giveReadyScript(answering: Answering): Promise<void> {
+  const { language, request } = answering.reading
+  const ready = READY_SCRIPTS.find(({ words }) => holdsAny(request.question, words))
+  if (!ready) {
+    answering.write(NONE_READY[language])
+    answering.followUps = OFFERED.map((name) => fillText(OFFER[language], { name }))
+    return
+  }
+  const code = ready.code((chinese, english) => (language.startsWith('zh') ? chinese : english))
+  answering.write(fillText(READY[language], { title: readScriptDeclarationTitle(code) ?? '' }))
+  await answering.use('write_pine_script', { code })
+}
