@@ -1,5 +1,5 @@
 import { toColumns } from '#local-services/data/bars/Series.ts'
-import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { valueCompany } from '#local-services/market/companies/valuation.ts'
 import type { MarketQuote } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
@@ -63,8 +63,14 @@ export class StockDay {
     return stock
   }
 
-  /** In percent, over so many trading days. */
+  /** Not for a suspended share, whose newest bars are of an earlier time. */
+  get isTraded(): boolean {
+    return statusOn(this.instrument, this.day) === 'active'
+  }
+
+  /** In percent, over so many trading days. Undefined for a suspended share. */
   changeOver(days: number): number | undefined {
+    if (!this.isTraded) return undefined
     const { close } = this.bars
     const before = close.at(-1 - days)
     return before ? (100 * (close.at(-1)! - before)) / before : undefined

@@ -1,7 +1,6 @@
 import { nameOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { boardOf } from '#local-services/data/reference/shares/listings.ts'
 import { Turns } from '#local-services/http/turns.ts'
-import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
 import { isSpecialTreatment } from '#packages/core/markets/priceLimits.ts'
 import {
   isScreenLeaf,
@@ -38,11 +37,11 @@ export async function matchUniverse(table: ScreenTable, universe: ScreenUniverse
   return indexes
 }
 
-async function findUniverse({ stocks, day, kind }: ScreenTable, universe: ScreenUniverse): Promise<number[]> {
+async function findUniverse({ stocks, kind }: ScreenTable, universe: ScreenUniverse): Promise<number[]> {
   const { symbols, boards, industries, concepts, excludeSt, excludeNewDays, includeSuspended } = universe
   const wanted = symbols && new Set(symbols.map(({ instrumentId }) => instrumentId?.toLowerCase()))
-  const isEligible = ({ instrument }: StockDay) =>
-    (includeSuspended || statusOn(instrument, day) === 'active') &&
+  const isEligible = ({ instrument, isTraded }: StockDay) =>
+    (includeSuspended || isTraded) &&
     (!wanted || wanted.has(instrument.instrumentId)) &&
     (!boards || (kind === 'CN' && boards.includes(boardOf(instrument).key))) &&
     (!industries || industries.includes(instrument.industry ?? '')) &&

@@ -33,6 +33,8 @@ const closesOf = (index: number) => {
   return market.bars(day.table.stocks[index]!.instrument, query).bars.map(({ close }) => close)
 }
 const closes = all.map(closesOf)
+/** The newest bar of a suspended share is of an earlier day. */
+const isTraded = (index: number) => day.table.stocks[index]!.quote.volume > 0
 const mean = (values: readonly number[], length: number) =>
   values.length < length ? undefined : values.slice(-length).reduce((sum, value) => sum + value, 0) / length
 
@@ -49,7 +51,7 @@ const PLAIN: { leaf: Omit<ConditionLeaf, 'id'>; holds: (index: number) => boolea
     leaf: condition('', 'pctChgDays', 'lt', { args: [20], value: 0 }),
     holds(index) {
       const [then, now] = [closes[index]!.at(-21), closes[index]!.at(-1)!]
-      return then === undefined ? undefined : now < then
+      return then === undefined || !isTraded(index) ? undefined : now < then
     },
   },
   {
@@ -138,10 +140,12 @@ test('a missing value is no hit, also not of "not"', async () => {
 const leaf = (field: string, op: ConditionOp, operands: Partial<Operands> & { args?: number[] }) =>
   condition('c1', field, op, operands)
 
-test('a suspended share has no volume, though its newest bar has', async () => {
-  const traded = all.filter((index) => day.table.stocks[index]!.quote.volume > 0)
+test('a suspended share has neither volume nor changes, though its earlier bars have', async () => {
+  const traded = all.filter(isTraded)
   expect(traded.length).toBeLessThan(all.length)
   expect(await passing(leaf('volume', 'gt', { value: 0 }))).toEqual(traded)
+  const changed = await passing(leaf('pctChgDays', 'gt', { args: [5], value: -100 }))
+  expect(changed.filter((index) => !isTraded(index))).toEqual([])
 })
 
 test('ranks are taken over the whole market, whatever has entered, and only a batch over the candidates', async () => {

@@ -1,5 +1,5 @@
 import { text } from '#local-services/operations/api/languages.ts'
-import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import {
   isPublished,
   MAINLAND as MAINLAND_DAYS,
@@ -17,8 +17,8 @@ import { HUNDRED_MILLION, MAINLAND, percent, PERCENT, YI, type MarketAt, type St
 const USUAL_DAYS = 5
 
 /** The volume of the day against the usual one of the days before. A suspended share has no volume of the day. */
-function volumeRatio({ bars: { volume }, instrument, day }: StockDay): number | undefined {
-  if (statusOn(instrument, day) !== 'active') return undefined
+function volumeRatio({ bars: { volume }, isTraded }: StockDay): number | undefined {
+  if (!isTraded) return undefined
   const before = volume.subarray(-1 - USUAL_DAYS, -1)
   const usual = before.reduce((sum, shares) => sum + shares, 0) / before.length
   return usual ? volume.at(-1)! / usual : undefined
