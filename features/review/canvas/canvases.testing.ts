@@ -22,6 +22,7 @@ function field(id: string, name: string, group: string, more: Partial<CatalogFie
   return {
     id,
     name,
+    numberedName: '',
     initials: name.toLowerCase().slice(0, 2),
     aliases: [],
     group,
@@ -50,6 +51,7 @@ const FIELDS = [
   field('turnover', 'Turnover rate', 'price', { unit: '%', aliases: ['activity'] }),
   field('close', 'Close', 'tech', { unit: 'CNY', adjusted: true, timeframes: ['1h', '1d', '1w', '1mo'] }),
   field('ma', 'MA', 'tech', { unit: 'CNY', params: [PERIOD], timeframes: ['1h', '1d', '1w', '1mo'] }),
+  field('pctChgDays', 'Period change', 'price', { unit: '%', numberedName: '{n}-day change', params: [PERIOD] }),
   field('volume', 'Volume', 'price', { timeframes: ['1d', '1w'] }),
   field('limitUp', 'Limit-up today', 'limit', { ops: ['isTrue', 'isFalse'], rankable: false, sortable: false }),
   field('industry', 'Industry', 'board', {
@@ -130,7 +132,10 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = [], stocksL
   const stored = new Map(canvases.map((draft, index) => [`c${index + 1}`, canvasOf(`c${index + 1}`, draft)]))
   const runs = new Map<string, ReviewCanvasRun>()
   const calls: string[] = []
+  /** Which canvas a request has made. */
+  const made = new Map<string, string>()
   let refusal: { status: number; code: string } | undefined
+  let isAnswerLost = false
   const realFetch = window.fetch
   window.fetch = async (input, init) => {
     const { pathname } = new URL(input instanceof Request ? input.url : input, location.href)
@@ -143,6 +148,10 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = [], stocksL
       return Response.json({ success: false, error: { code, message: code } }, { status })
     }
     const data = answer(method, path, typeof init?.body === 'string' ? JSON.parse(init.body) : undefined)
+    if (isAnswerLost && method !== 'GET') {
+      isAnswerLost = false
+      throw new TypeError('Failed to fetch')
+    }
     return Response.json({ success: true, data })
   }
   onTestFinished(() => void (window.fetch = realFetch))
@@ -158,7 +167,8 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = [], stocksL
       return { root, unmatched: ['with good news'] }
     }
     if (path === '') {
-      const id = `c${stored.size + 1}`
+      const id = made.get(body.requestId) ?? `c${stored.size + 1}`
+      made.set(body.requestId, id)
       const draft = body.draft ?? { name: 'New canvas', blocks: [newBlock([], 'group'), newBlock([], 'prompt')] }
       stored.set(id, canvasOf(id, draft))
       return stored.get(id)
@@ -179,7 +189,9 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = [], stocksL
     return stored.get(id)
   }
   const failWith = (status: number, code: string) => void (refusal = { status, code })
-  return { stored, calls, failWith }
+  /** The service does what the next request asks for, and the page never hears of it. */
+  const loseAnswer = () => void (isAnswerLost = true)
+  return { stored, calls, failWith, loseAnswer }
 }
 
 function canvasOf(id: string, draft: CanvasDraft): ReviewCanvas {

@@ -26,9 +26,10 @@ export function conditionText(t: Translate, catalog: FieldCatalog | undefined, l
   return sentence + suffix
 }
 
-/** A field with the values of its parameters: "MA 20". */
+/** A field with the values of its parameters: "MA 20", "20-day change". */
 export function fieldName(catalog: FieldCatalog | undefined, { id, args }: Pick<FieldRef, 'id' | 'args'>): string {
-  return [findField(catalog, id)?.name ?? id, ...args].join(' ')
+  const { name = id, numberedName = '' } = findField(catalog, id) ?? {}
+  return numberedName && args.length > 0 ? numberedName.replace('{n}', String(args[0])) : [name, ...args].join(' ')
 }
 
 export function findField(catalog: FieldCatalog | undefined, id: string): CatalogField | undefined {

@@ -38,3 +38,8 @@ export function findLanguage(tags: string | undefined): Language | undefined {
 export function fillText(text: string, values: Record<string, string | number> = {}): string {
   return text.replaceAll(/\{(\w+)\}/g, (_, name) => String(values[name]))
 }
+
+export function fillTexts(texts: Texts, values: Record<string, string | number>): Texts {
+  const [zhCN, zhTW, en, ja, ko] = LANGUAGES.map((language) => fillText(texts[language], values))
+  return text(zhCN!, zhTW!, en!, ja!, ko!)
+}

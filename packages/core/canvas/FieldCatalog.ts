@@ -20,6 +20,8 @@ export type FieldStatus = 'ready' | 'per_symbol' | 'pending' | 'unavailable'
 export interface CatalogField {
   id: string
   name: string
+  /** With `{n}` in the place of its parameter, such as "{n}-day change". Empty when the parameter follows the name. */
+  numberedName: string
   /** Of the Chinese name's pinyin, or of the words. */
   initials: string
   aliases: string[]

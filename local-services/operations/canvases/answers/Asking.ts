@@ -10,6 +10,8 @@ import {
 import type { Values } from '#local-services/operations/agent/screener/placesAmong.ts'
 import { NOW, readAt } from '#local-services/operations/canvases/filter/CanvasDay.ts'
 import { numbersOf, type Judging } from '#local-services/operations/canvases/filter/judgeLeaf.ts'
+import { fillText, type Language } from '#local-services/operations/api/languages.ts'
+import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import type { ConditionTimeframe } from '#packages/core/canvas/conditions.ts'
 import type { ReviewFact } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -56,15 +58,19 @@ export async function readFigures(
     : await numbersOf({ id, args }, asking, timeframe, NOW)
   const value = (index: number) => (Number.isNaN(values[index]) ? undefined : values[index])
   const stockAt = (index: number): StockDay => day.table.stocks[index]!
-  const label = [
-    parameters.length > 0 ? `${field.label[language]} (${parameters.join(', ')})` : field.label[language],
-    ...(timeframe === '1d' ? [] : [timeframeName(timeframe, language)]),
-  ].join(' · ')
+  const name = nameWith(field, parameters, language)
+  const label = timeframe === '1d' ? name : `${name} · ${timeframeName(timeframe, language)}`
   return {
     label,
     value,
     fact: (index) => factOf(field, value(index), { stock: stockAt(index), label }, asking),
   }
+}
+
+function nameWith({ id, label }: CanvasField, parameters: readonly number[], language: Language): string {
+  if (parameters.length === 0) return label[language]
+  const numberedName = describedField(id, language)?.numberedName
+  return numberedName ? fillText(numberedName, { n: parameters[0]! }) : `${label[language]} (${parameters.join(', ')})`
 }
 
 /** The part of the market from which on all of it is read. */

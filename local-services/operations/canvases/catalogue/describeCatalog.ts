@@ -178,6 +178,7 @@ function describeField(field: CanvasField, language: Language): CatalogField {
   return {
     id,
     name: label[language],
+    numberedName: 'screened' in field && !hasLine ? (field.screened?.label[language] ?? '') : '',
     // Worked out when the catalogue is sent: the dictionary of the readings takes its time to load.
     get initials() {
       return initialsOf(label['zh-CN'])

@@ -62,8 +62,8 @@ export interface NumberField extends FieldFacts {
   isPrice?: boolean
   /** Whole numbers, which can be equal. */
   isCount?: boolean
-  /** The screener offers a field with a parameter once for each of these. */
-  screened?: { prefix: string; values: readonly number[]; label: (value: number) => Texts }
+  /** The screener offers a field with a parameter once for each of these. The label has `{n}` in the place of the value. */
+  screened?: { prefix: string; values: readonly number[]; label: Texts }
 }
 
 /** One of a few names, or several of them. */

@@ -1,4 +1,5 @@
 // The one table of what can be known about a stock. The screener searches by it, and so do the review's canvases.
+import { fillTexts } from '#local-services/operations/api/languages.ts'
 import type { ScreenGroupId } from '#packages/core/screen/ScreenAnswer.ts'
 import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
 import { COMPANY_FIELDS } from './companyFields.ts'
@@ -63,7 +64,7 @@ function toScreenFields(field: StockField): ScreenField[] {
     group,
     id: `${screened.prefix}${value}`,
     ref: { id: field.id, args: [value] },
-    label: screened.label(value),
+    label: fillTexts(screened.label, { n: value }),
     parameters: field.parameters?.map((parameter) => ({ ...parameter, usual: value })) ?? [],
   }))
 }

@@ -65,7 +65,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
   },
   {
     id: 'pctChgDays',
-    label: text('区间涨跌幅', '區間漲跌幅', 'Change over days', '期間騰落率', '기간 등락률'),
+    label: text('区间涨跌幅', '區間漲跌幅', 'Period change', '期間騰落率', '기간 등락률'),
     aliases:
       '{n}日涨跌幅|{n}日漲跌幅|{n}日涨幅|{n}日漲幅|近{n}日涨幅|近{n}日漲幅|{n}-day change|{n}日騰落率|{n}일 등락률',
     unit: PERCENT,
@@ -75,8 +75,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
     screened: {
       prefix: 'pctChg',
       values: [5, 20, 60],
-      label: (days) =>
-        text(`${days} 日涨跌幅`, `${days} 日漲跌幅`, `${days}-day change`, `${days}日騰落率`, `${days}일 등락률`),
+      label: text('{n} 日涨跌幅', '{n} 日漲跌幅', '{n}-day change', '{n}日騰落率', '{n}일 등락률'),
     },
     read: (stock, [days]) => stock.changeOver(days!),
   },
@@ -95,7 +94,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
     place: 'price',
     kind: 'number',
     isCount: true,
-    read: risingDays,
+    read: (stock) => (stock.isTraded ? risingDays(stock) : undefined),
   },
   {
     id: 'fromHigh',

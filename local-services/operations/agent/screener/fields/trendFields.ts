@@ -89,8 +89,7 @@ export const TREND_FIELDS: readonly StockField[] = [
     screened: {
       prefix: 'ma',
       values: AVERAGES,
-      label: (days) =>
-        text(`${days} 日均线`, `${days} 日均線`, `${days}-day average`, `${days}日移動平均`, `${days}일 이동평균`),
+      label: text('{n} 日均线', '{n} 日均線', '{n}-day average', '{n}日移動平均', '{n}일 이동평균'),
     },
     ...readLine((bars, [length]) => bars.indicator('MA', { periods: [length!] })[`ma${length}`] ?? []),
   },
@@ -102,7 +101,7 @@ export const TREND_FIELDS: readonly StockField[] = [
     kind: 'number',
     isPrice: true,
     parameters: [period(20)],
-    screened: { prefix: 'ema', values: [], label: (days) => sameText(`EMA ${days}`) },
+    screened: { prefix: 'ema', values: [], label: sameText('EMA {n}') },
     ...readLine((bars, [length]) => bars.indicator('EMA', { periods: [length!] })[`ema${length}`] ?? []),
   },
   {
