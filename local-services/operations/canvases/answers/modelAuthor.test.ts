@@ -47,13 +47,14 @@ test('a model that filters can only keep what has entered', async () => {
     { symbol: symbols[1], reason: 'Cheap' },
     { symbol: '600519.SH', reason: 'Never entered' },
     { symbol: symbols[1], reason: 'Twice' },
+    { symbol: symbols[2]!.split('.')[0], reason: 'Without its exchange' },
   ]
   model.follow({ text: `Here you are: ${JSON.stringify(choice)}` })
   const canvas = await canvases.make([pick, asking('Only the cheap ones', 'filter')])
   const { answers, steps, list } = await canvases.run(canvas)
-  expect(steps[1]).toMatchObject({ in: 3, out: 1 })
-  expect(answers[0]).toMatchObject({ kept: 1, removed: 2, picks: [{ symbol: symbols[1] }] })
-  expect(list!.items.map(({ symbol }) => symbol)).toEqual([symbols[1]])
+  expect(steps[1]).toMatchObject({ in: 3, out: 2 })
+  expect(answers[0]).toMatchObject({ kept: 2, removed: 1, picks: [{ symbol: symbols[1] }, { symbol: symbols[2] }] })
+  expect(list!.items.map(({ symbol }) => symbol)).toEqual([symbols[1], symbols[2]])
 })
 
 test.each([

@@ -9,8 +9,10 @@ import { StepFailure } from '#local-services/operations/canvases/runs/runBlocks.
 import type { CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ReviewRunView } from '#packages/core/canvas/ReviewCanvas.ts'
 import { LONGEST_TURN_MS } from '#packages/core/agent/contract.ts'
+import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { scalarText } from '#packages/core/records/readFields.ts'
 import { readFigures, type Asking } from './Asking.ts'
 import type { Kept } from './filterByRules.ts'
 import type { PromptAuthor } from './answerPrompts.ts'
@@ -138,8 +140,9 @@ export function modelAuthor(agent: Agent, modelId: string): PromptAuthor {
         const founding = foundingOf(answering, { read, prompt, asking })
         const chosen = readChoice(answering.text)
         if (!chosen) throw new StepFailure(TEXTS.unreadable[asking.language])
-        for (const index of told) {
-          const reason = chosen.get(asking.day.table.stocks[index]!.instrument.displaySymbol)
+        const symbols = told.map((index) => asking.day.table.stocks[index]!.instrument.displaySymbol)
+        for (const [place, index] of told.entries()) {
+          const reason = reasonFor(symbols[place]!, symbols, chosen)
           if (reason === undefined) continue
           foundFigures(reason, founding)
           stocks.push({ index, reason: reason || null })
@@ -216,8 +219,19 @@ function readChoice(written: string): Map<string, string> | undefined {
   const chosen = new Map<string, string>()
   for (const item of list) {
     const { symbol, reason } = isPlainRecord(item) ? item : { symbol: item, reason: '' }
-    if (typeof symbol === 'string')
-      chosen.set(symbol.trim().toUpperCase(), cleanModelText(typeof reason === 'string' ? reason : ''))
+    const named = scalarText(symbol)
+    if (named) chosen.set(named.trim().toUpperCase(), cleanModelText(typeof reason === 'string' ? reason : ''))
   }
   return chosen
+}
+
+/** Some models leave the exchange out. The code alone is enough where no other of the stocks has it. */
+function reasonFor(
+  symbol: string,
+  symbols: readonly string[],
+  chosen: ReadonlyMap<string, string>,
+): string | undefined {
+  const { stem } = splitSuffix(symbol)
+  const isAlone = symbols.filter((other) => splitSuffix(other).stem === stem).length === 1
+  return chosen.get(symbol) ?? (isAlone ? chosen.get(stem) : undefined)
 }
