@@ -1,6 +1,11 @@
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { findCanvasField, isMemberField } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
-import { text } from '#local-services/operations/api/languages.ts'
+import type { EventField } from '#local-services/operations/agent/screener/fields/Field.ts'
+import { tradingDaysFrom } from '#local-services/operations/agent/screener/fields/tradingDaysFrom.ts'
+import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
+import { fillText, text, type Texts } from '#local-services/operations/api/languages.ts'
+import { eventWindowOf, type EventWindow } from '#local-services/operations/canvases/filter/judgeLeaf.ts'
+import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { readSortToken, sortSpecOf, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import {
@@ -18,6 +23,10 @@ import { plainTell, tellFact } from './facts.ts'
 const MAX_LISTED = 300
 const MAX_COLUMNS = 10
 
+const WINDOWS: Record<EventWindow['side'], Texts> = {
+  past: text('近 {days} 日', '近 {days} 日', 'past {days} d', '過去{days}日', '지난 {days}일'),
+  next: text('未来 {days} 日', '未來 {days} 日', 'next {days} d', '今後{days}日', '앞으로 {days}일'),
+}
 const YES = text('是', '是', 'Yes', 'はい', '예')
 const NO = text('否', '否', 'No', 'いいえ', '아니요')
 
@@ -36,14 +45,18 @@ export async function listStocks(blocks: readonly CanvasBlock[], asking: Asking)
     }
   })
   for (const ref of askedFields(blocks)) {
-    const key = keyOfField(ref)
+    const key = keyOf(ref)
     if (isNumber(ref.id)) {
       const { fact, label } = await readFigures(asking, ref.id, { args: ref.args, timeframe: ref.tf })
       columns.push({ key, label, align: 'right' })
       for (const [place, index] of listed.entries()) items[place]!.cells[key] = tellFact(fact(index))
     } else {
-      columns.push({ key, label: findCanvasField(ref.id)!.label[language], align: 'left' })
-      for (const [place, index] of listed.entries()) items[place]!.cells[key] = tellWords(ref.id, index, asking)
+      const { label, tellOf } = await readWords(ref, asking)
+      columns.push({ key, label, align: 'left' })
+      for (const [place, index] of listed.entries()) {
+        items[place]!.cells[key] = tellOf(day.table.stocks[index]!)
+        if (turns.isOver) await turns.next()
+      }
     }
     if (turns.isOver) await turns.next()
   }
@@ -52,6 +65,8 @@ export async function listStocks(blocks: readonly CanvasBlock[], asking: Asking)
 
 interface AskedField extends FieldRef {
   tf: ConditionTimeframe
+  /** Of an event: when it is looked for. */
+  window?: EventWindow
 }
 
 /**
@@ -70,23 +85,30 @@ function askedFields(blocks: readonly CanvasBlock[]): AskedField[] {
     { id: 'price', args: [], tf: '1d' },
     { id: 'pctChg', args: [], tf: '1d' },
     ...leaves.filter(({ role }) => role === 'column').flatMap(fieldsOf),
-  ]).filter(({ id }) => isNumber(id) || hasWords(id))
+  ]).filter(({ id }) => findCanvasField(id) && !isName(id))
   const others = [...sorts, ...leaves.filter(({ role }) => role !== 'column').flatMap(fieldsOf)]
   const all = byKey([...chosen, ...others.filter(({ id }) => isNumber(id))])
   return all.slice(0, Math.max(MAX_COLUMNS, chosen.length))
 }
 
 /** The condition's own field and the one that it is compared with, once for each timeframe. */
-function fieldsOf({ field, rhs }: ConditionLeaf): AskedField[] {
-  return [field, ...(rhs?.field ? [rhs.field] : [])].flatMap(({ id, args }) => {
+function fieldsOf(leaf: ConditionLeaf): AskedField[] {
+  const { field, rhs } = leaf
+  return [field, ...(rhs?.field ? [rhs.field] : [])].flatMap(({ id, args }): AskedField[] => {
     const known = findCanvasField(id)
+    if (known?.kind === 'event') return [{ id, args, tf: '1d', window: eventWindowOf(leaf) }]
     const timeframes = known && 'line' in known && known.line ? timeframesOf(field) : (['1d'] as const)
     return timeframes.map((tf) => ({ id, args, tf }))
   })
 }
 
 function byKey(fields: readonly AskedField[]): AskedField[] {
-  return [...new Map(fields.map((field) => [keyOfField(field), field])).values()]
+  return [...new Map(fields.map((field) => [keyOf(field), field])).values()]
+}
+
+function keyOf(field: AskedField): string {
+  const { window } = field
+  return window ? `${keyOfField(field)} ${window.side} ${window.days}` : keyOfField(field)
 }
 
 function isNumber(id: string): boolean {
@@ -94,23 +116,64 @@ function isNumber(id: string): boolean {
   return kind === 'number' || kind === 'percent'
 }
 
-function hasWords(id: string): boolean {
-  const kind = findCanvasField(id)?.kind
-  return kind === 'category' || kind === 'state' || kind === 'flag'
+/** The name stands in the first column anyway. */
+function isName(id: string): boolean {
+  return findCanvasField(id)?.kind === 'text'
 }
 
-/** Names and states as the catalogue calls them. Null when the value is missing. */
-function tellWords(id: string, index: number, { day, language, member }: Asking): ReviewRichText | null {
+interface Words {
+  label: string
+  /** Null when the value is missing. */
+  tellOf: (stock: StockDay) => ReviewRichText | null
+}
+
+/** Names and states as the catalogue calls them, and the days of events. */
+async function readWords({ id, window }: AskedField, { day, language, member, turns }: Asking): Promise<Words> {
   const field = findCanvasField(id)!
-  const stock = day.table.stocks[index]!
-  if (field.kind === 'flag') {
-    const isSo = isMemberField(field) ? field.read(stock, member) : field.read(stock)
-    return isSo === undefined ? null : plainTell((isSo ? YES : NO)[language])
+  const label = field.label[language]
+  if (field.kind === 'event') {
+    const { days, side } = window!
+    if (field.prepare) await turns.run(field.prepare(day.table, days))
+    return {
+      label: `${label} · ${fillText(WINDOWS[side][language], { days })}`,
+      tellOf(stock) {
+        const found = dayOfEvent(field, stock, window!)
+        return found === undefined ? null : plainTell(dateKeyOfDay(found))
+      },
+    }
   }
-  if (field.kind !== 'category' && field.kind !== 'state') return null
+  if (field.kind === 'flag') {
+    return {
+      label,
+      tellOf(stock) {
+        const isSo = isMemberField(field) ? field.read(stock, member) : field.read(stock)
+        return isSo === undefined ? null : plainTell((isSo ? YES : NO)[language])
+      },
+    }
+  }
   const { options, states } = describedField(id, language)!
-  const words = [field.read(stock) ?? []].flat().map((value) => {
-    return [...options, ...states].find((known) => known.value === value)?.label ?? value
-  })
-  return words.length > 0 ? plainTell(words.join(language.startsWith('zh') || language === 'ja' ? '、' : ', ')) : null
+  const names = new Map([...options, ...states].map((known) => [known.value, known.label]))
+  return {
+    label,
+    tellOf(stock) {
+      const values = field.kind === 'category' || field.kind === 'state' ? [field.read(stock) ?? []].flat() : []
+      const words = values.map((value) => names.get(value) ?? value)
+      return words.length > 0
+        ? plainTell(words.join(language.startsWith('zh') || language === 'ja' ? '、' : ', '))
+        : null
+    },
+  }
+}
+
+/** The day nearest to the stock's own. */
+function dayOfEvent(field: EventField, stock: StockDay, { days, side }: EventWindow): Day | undefined {
+  if (!field.happens(stock, days, side)) return undefined
+  let [low, high] = [1, days]
+  while (low < high) {
+    const middle = Math.floor((low + high) / 2)
+    if (field.happens(stock, middle, side)) high = middle
+    else low = middle + 1
+  }
+  const { first, last } = tradingDaysFrom(stock.day, low, side)
+  return side === 'past' ? first : last
 }

@@ -12,6 +12,7 @@ import type { MemberField } from '#local-services/operations/canvases/catalogue/
 import type { Member } from '#local-services/operations/canvases/Member.ts'
 import {
   CONDITION_OPS,
+  OPERAND_LIMITS,
   timeframesOf,
   type ConditionLeaf,
   type ConditionOp,
@@ -20,6 +21,7 @@ import {
   type ConditionTimeframe,
   type FieldRef,
 } from '#packages/core/canvas/conditions.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { NOW, type CanvasDay, type Moment } from './CanvasDay.ts'
 import { combine, verdictOf, type Verdicts } from './verdicts.ts'
@@ -236,9 +238,19 @@ async function judgeCross(
   return Uint8Array.from(crossed, (found) => verdictOf(Number.isNaN(found) ? undefined : found === 1))
 }
 
-async function judgeEvent({ op, value }: ConditionLeaf, field: EventField, day: CanvasDay): Promise<Verdicts> {
-  const days = isFiniteNumber(value) ? Math.min(250, Math.max(1, Math.round(value))) : 1
-  const side = op === 'withinNext' ? 'next' : 'past'
+/** So many trading days up to the canvas's day, or after it. */
+export interface EventWindow {
+  days: number
+  side: 'past' | 'next'
+}
+
+export function eventWindowOf({ op, value }: Pick<ConditionLeaf, 'op' | 'value'>): EventWindow {
+  const days = isFiniteNumber(value) ? clamp(Math.round(value), 1, OPERAND_LIMITS.days) : 1
+  return { days, side: op === 'withinNext' ? 'next' : 'past' }
+}
+
+async function judgeEvent(leaf: ConditionLeaf, field: EventField, day: CanvasDay): Promise<Verdicts> {
+  const { days, side } = eventWindowOf(leaf)
   const { prepare } = field
   const happened = await day.table.figures(
     `event ${field.id} ${days} ${side}`,

@@ -7,6 +7,7 @@ import { newBlock, paramsOfSort, withPicked, type CanvasBlock } from '#packages/
 import type { ConditionNode } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import { eventually } from '#tools/testing/eventually.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 
 const asking = (prompt: string, mode = 'answer'): CanvasBlock => ({ ...newBlock([], 'prompt', { mode }), prompt })
@@ -96,6 +97,23 @@ test('the list shows every column that was asked for, in its own timeframe', asy
   const [, , industry, weekly, daily] = list!.columns.map(({ key }) => plainTextOf(list!.items[0]!.cells[key]!))
   expect(industry).toMatch(/^[A-Z]/)
   expect(weekly).not.toBe(daily)
+})
+
+test('the column of an event tells its day', async () => {
+  const canvases = await TestCanvases.start()
+  const happened = condition('a', 'limitUpEvent', 'withinPast', { value: 5 })
+  const filter = filtering([happened, { ...happened, id: 'b', role: 'column' }])
+  const { list } = await canvases.run(await canvases.make([newBlock([], 'market'), filter, asking('Why?')]))
+  const { key, label } = list!.columns[2]!
+  expect(label).toBe('Closed at the limit up · past 5 d')
+  const { market, marketTime } = canvases.services.operations
+  const days = list!.items.map(({ symbol, cells }) => {
+    const date = plainTextOf(cells[key]!)
+    const report = market.day(market.catalogueAt(marketTime()).findBySymbol(symbol)!, dayOfDateKey(date), marketTime())!
+    return { date, isAtLimit: report.close === report.limits?.up }
+  })
+  expect(days.length).toBeGreaterThan(1)
+  expect(days.filter(({ date, isAtLimit }) => !isAtLimit || date < '2026-03-02' || date > '2026-03-06')).toEqual([])
 })
 
 test('a share bought after the last complete day has been held for no day yet', async () => {
