@@ -1,8 +1,10 @@
 import { Failure } from '#local-services/operations/api/failures.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
 import type { ReviewCanvasRun, ReviewRunSummary } from '#packages/core/canvas/ReviewCanvas.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
+import { inLanguage } from './library/presets.ts'
 
 const CANVAS = 'reviewCanvas'
 /** The summaries of a canvas's runs, newest first, so that a list of canvases reads no answers. */
@@ -27,7 +29,11 @@ export type StoredSummary = ReviewRunSummary & { stepsTotal: number; stepsDone: 
 
 /** A user's canvases with their runs. */
 export class StoredCanvases {
-  constructor(private readonly docs: Documents) {}
+  /** Official canvases that nobody has changed are told in `language`, or else as they were made. */
+  constructor(
+    private readonly docs: Documents,
+    private readonly language?: Language,
+  ) {}
 
   /** An account that is new to canvases gets these. Deleted ones don't come back by themselves. */
   welcome(drafts: () => readonly Omit<StoredCanvas, 'version'>[]): void {
@@ -42,7 +48,8 @@ export class StoredCanvases {
   }
 
   find(id: string): StoredCanvas | undefined {
-    return this.docs.get<StoredCanvas>(CANVAS, id)?.body
+    const canvas = this.docs.get<StoredCanvas>(CANVAS, id)?.body
+    return canvas && this.language ? inLanguage(canvas, this.language) : canvas
   }
 
   get(id: string): StoredCanvas {
@@ -51,10 +58,10 @@ export class StoredCanvases {
     return canvas
   }
 
-  /** Returns the id. A repeated request gets that of its first canvas. */
+  /** Returns the id. A repeated request gets that of its first canvas, unless that has been deleted since. */
   create(requestId: string, canvas: Omit<StoredCanvas, 'version'>): string {
     const made = this.docs.get<string>(REQUEST, requestId)?.body
-    if (made) return made
+    if (made && this.find(made)) return made
     if (this.ids().length >= MAX_CANVASES) {
       throw new Failure('REVIEW_WORKFLOW_CANVAS_LIMIT', { details: { max: MAX_CANVASES } })
     }

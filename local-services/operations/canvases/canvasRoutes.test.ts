@@ -31,11 +31,34 @@ test('a new account has the official canvases, and a deleted one stays away unti
   expect((await list()).map(({ presetId }) => presetId)).toEqual(['strong-leads', 'my-holdings'])
 })
 
+test('an official canvas speaks the reader’s language until somebody changes it', async () => {
+  const { services, token, list } = await start()
+  const [{ id }] = (await list()) as [ReviewCanvas]
+  const read = async (language: string) => {
+    const headers = { 'Accept-Language': language }
+    const { name, blocks, version } = await services.call<ReviewCanvas>(`${ROOT}/${id}`, { token, headers })
+    return { name, prompt: blocks.at(-1)!.prompt, blocks, version }
+  }
+  const english = await read('en')
+  expect(english).toMatchObject({ name: 'My holdings', prompt: 'Which are near my stop or my target price?' })
+  expect(await read('ja')).toMatchObject({ name: '保有銘柄', prompt: '損切り価格や目標価格に近い銘柄は？' })
+  const save = async (name: string) => {
+    const body = { baseVersion: english.version, name, blocks: english.blocks }
+    await services.call(`${ROOT}/${id}`, { token, method: 'PUT', body, headers: { 'Accept-Language': 'en' } })
+  }
+  await save(english.name)
+  expect(await read('ja')).toMatchObject({ name: '保有銘柄', version: english.version })
+  await save('Mine')
+  expect(await read('ja')).toMatchObject({ name: 'Mine', prompt: english.prompt })
+})
+
 test('a repeated request makes no second canvas', async () => {
-  const { list, create } = await start()
+  const { call, list, create } = await start()
   const [one, again] = [await create('same'), await create('same')]
   expect(again).toEqual(one)
   expect(await list()).toHaveLength(3)
+  await call(`/${one.id}`, 'DELETE')
+  expect((await create('same')).id).not.toBe(one.id)
 })
 
 test('of two changes from one version, the later gets the stored canvas to choose from', async () => {

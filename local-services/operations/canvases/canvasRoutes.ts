@@ -26,7 +26,7 @@ const LIMITS = new Set<CanvasProblemCode>(['tooMany', 'tooDeep', 'columns', 'gat
 export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database }: Operations): void {
   api.signedIn('GET', ROOT, (call) => {
     const language = pageLanguageOf(call.context)
-    const stored = new StoredCanvases(call.docs)
+    const stored = canvasesOf(call)
     // A GET is no transaction by itself.
     database.transaction(() =>
       stored.welcome(() => PRESETS.map((preset) => ({ ...draftOfPreset(preset, language), presetId: preset.id }))),
@@ -35,7 +35,7 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
   })
 
   api.signedIn('POST', ROOT, (call) => {
-    const stored = new StoredCanvases(call.docs)
+    const stored = canvasesOf(call)
     const requestId = readText('requestId', call.body['requestId'])
     const id = stored.create(requestId, readNewCanvas(call, pageLanguageOf(call.context)))
     return describeCanvas(call, id, stored.get(id))
@@ -47,12 +47,12 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
 
   api.signedIn('GET', `${ROOT}/:id`, (call) => {
     const id = call.params['id']!
-    return describeCanvas(call, id, new StoredCanvases(call.docs).get(id))
+    return describeCanvas(call, id, canvasesOf(call).get(id))
   })
 
   api.signedIn('PUT', `${ROOT}/:id`, (call) => {
     const id = call.params['id']!
-    const stored = new StoredCanvases(call.docs)
+    const stored = canvasesOf(call)
     const draft = readDraft(call.body)
     const current = stored.get(id)
     if (readWhole('baseVersion', call.body['baseVersion']) !== current.version) {
@@ -62,13 +62,15 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
     return describeCanvas(call, id, stored.get(id))
   })
 
-  api.signedIn('DELETE', `${ROOT}/:id`, ({ docs, params, session }) => {
-    canvases.refuseRunning(session.userId, params['id']!)
-    new StoredCanvases(docs).remove(params['id']!)
+  api.signedIn('DELETE', `${ROOT}/:id`, (call) => {
+    const id = call.params['id']!
+    canvases.refuseRunning(call.session.userId, id)
+    canvasesOf(call).remove(id)
   })
 
-  api.signedInWithWait('POST', `${ROOT}/catalog:sample`, async ({ body, context, docs, session }) => {
-    new StoredCanvases(docs).get(readText('canvasId', body['canvasId']))
+  api.signedInWithWait('POST', `${ROOT}/catalog:sample`, async (call) => {
+    const { body, context, session } = call
+    canvasesOf(call).get(readText('canvasId', body['canvasId']))
     const blocks = readBlocks(body['blocks'])
     const filter = blocks.find(({ kind, uid }) => kind === 'filter' && uid === body['uid'])
     const distributions = readList('distributions', body['distributions'] ?? [], MAX_DISTRIBUTIONS).map(readFieldRef)
@@ -82,8 +84,9 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
     return () => sample
   })
 
-  api.signedInWithWait('POST', `${ROOT}/catalog:compile`, async ({ body, context, docs, session }) => {
-    new StoredCanvases(docs).get(readText('canvasId', body['canvasId']))
+  api.signedInWithWait('POST', `${ROOT}/catalog:compile`, async (call) => {
+    const { body, context, session } = call
+    canvasesOf(call).get(readText('canvasId', body['canvasId']))
     const requestId = readText('requestId', body['requestId'])
     const sentence = readText('text', body['text'], MAX_SENTENCE_LENGTH)
     const language = pageLanguageOf(context)
@@ -92,9 +95,9 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
   })
 
   api.signedIn('POST', `${ROOT}/:run{[^/]+:run}`, (call) => {
-    const { body, context, docs, params, session } = call
+    const { body, context, params, session } = call
     const canvasId = params['run']!.slice(0, -':run'.length)
-    const canvas = new StoredCanvases(docs).get(canvasId)
+    const canvas = canvasesOf(call).get(canvasId)
     if (readWhole('version', body['version']) !== canvas.version) {
       throw refusal('REVIEW_WORKFLOW_CONFLICT', { current: describeCanvas(call, canvasId, canvas) })
     }
@@ -105,8 +108,9 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
     return canvases.start({ owner: session.userId, canvasId, requestId, canvas, problems, language })
   })
 
-  api.signedIn('GET', `${ROOT}/:id/runs`, ({ context, docs, params, query, session }) => {
-    new StoredCanvases(docs).get(params['id']!)
+  api.signedIn('GET', `${ROOT}/:id/runs`, (call) => {
+    const { context, params, query, session } = call
+    canvasesOf(call).get(params['id']!)
     const limit = readWhole('limit', query['limit']) ?? MAX_RUNS
     return canvases.listRuns(session.userId, params['id']!, pageLanguageOf(context)).slice(0, limit)
   })
@@ -151,6 +155,10 @@ export function addCanvasRoutes(api: Api, { agent, canvases, catalogue, database
     const [lastRun = null] = canvases.listRuns(call.session.userId, id, language)
     return { ...canvas, id, problems: findProblems(canvas.blocks, { language, groupIds }), lastRun }
   }
+}
+
+function canvasesOf({ docs, context }: SignedInCall): StoredCanvases {
+  return new StoredCanvases(docs, pageLanguageOf(context))
 }
 
 function groupIdsOf({ docs }: SignedInCall): ReadonlySet<string> {

@@ -8,7 +8,7 @@ import {
 } from '#packages/core/canvas/CanvasBlock.ts'
 import { resetOperands, type ConditionLeaf, type ConditionOp, type Operands } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
-import { officialPrompt, type OfficialPromptId } from './officialPrompts.ts'
+import { findOfficialPrompt, officialPrompt, type OfficialPrompt, type OfficialPromptId } from './officialPrompts.ts'
 
 interface Preset {
   id: string
@@ -61,6 +61,20 @@ export function draftOfPreset({ name, blocks }: Preset, language: Language): Can
   return { name: name[language], blocks: blocks(language) }
 }
 
+/** An official canvas that nobody has changed speaks the language of its reader, whatever it was made in. */
+export function inLanguage<Canvas extends CanvasDraft & { presetId: string | null; version: number }>(
+  canvas: Canvas,
+  language: Language,
+): Canvas {
+  const preset = canvas.version === 1 ? PRESETS.find(({ id }) => id === canvas.presetId) : undefined
+  if (!preset) return canvas
+  const blocks = canvas.blocks.map((block) => {
+    const official = block.kind === 'prompt' ? findOfficialPrompt(block.prompt) : undefined
+    return official ? { ...block, ...askedIn(language, official) } : block
+  })
+  return { ...canvas, name: preset.name[language], blocks }
+}
+
 const BLANK_NAME = text('新画布', '新畫布', 'New canvas', '新しいキャンバス', '새 캔버스')
 
 /** The user's own stocks, and a question that is still to be asked. */
@@ -78,6 +92,12 @@ export function condition(
 }
 
 function askOfficially(id: OfficialPromptId, language: Language): CanvasBlock {
-  const { name, text: question, mode } = officialPrompt(id)
-  return { ...newBlock([], 'prompt', { name: name[language], mode }), prompt: question[language] }
+  return { ...newBlock([], 'prompt'), ...askedIn(language, officialPrompt(id)) }
+}
+
+function askedIn(
+  language: Language,
+  { name, text: question, mode }: OfficialPrompt,
+): Pick<CanvasBlock, 'params' | 'prompt'> {
+  return { params: { name: name[language], mode }, prompt: question[language] }
 }
