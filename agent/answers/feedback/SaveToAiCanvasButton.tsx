@@ -46,7 +46,7 @@ export function SaveToAiCanvasButton({ turn, enabled = true }: { turn: Turn; ena
       if (draft.blocks.length === 0) return refuse(unable)
       const { openCanvasDraft } = await importWithRecovery(() => import('#features/review/canvas/canvasHandOver.ts'))
       // What one user has asked must not become a canvas of the next one.
-      if (account && isAccountScopeCurrent(account)) openCanvasDraft(draft)
+      if (account && isAccountScopeCurrent(account)) openCanvasDraft(turn.id, draft)
     } catch (failure) {
       if (isReviewWorkflowDisabledError(failure)) useReviewModeStore.getState().markAiUnavailable()
       const { code, details } = parseReviewApiError(failure)

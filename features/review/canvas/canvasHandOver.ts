@@ -10,6 +10,8 @@ import { useReviewModeStore } from './reviewMode.ts'
 
 export interface CanvasIntent {
   kind: 'agentDraft'
+  /** The answer that it was made of. */
+  turnId: string
   draft: CanvasDraft
 }
 
@@ -19,8 +21,8 @@ onUserNamespaceChange(forget)
 onStartFresh(forget)
 
 /** Opens the review on its canvases, where the draft becomes one. */
-export function openCanvasDraft(draft: CanvasDraft): void {
-  usePendingIntent.setState({ pending: { kind: 'agentDraft', draft } })
+export function openCanvasDraft(turnId: string, draft: CanvasDraft): void {
+  usePendingIntent.setState({ pending: { kind: 'agentDraft', turnId, draft } })
   useReviewModeStore.getState().showOnce('ai')
   // Canvases are about the mainland's stocks.
   useReviewWorkspaceStore.getState().setReviewMarket('CN')

@@ -15,6 +15,8 @@ import { useReviewMode } from './reviewMode.ts'
 
 beforeEach(async () => {
   await speak('en')
+  // It remembers the open canvas.
+  sessionStorage.clear()
   adoptCredentials('u', 'token')
   useAuthStore.setState({ isLoggedIn: true, user: { id: 'u' } } as never)
 })
@@ -50,6 +52,20 @@ test('a deletion can be taken back, and the service hears of it only afterwards'
     if (left) await expect.element(card).toBeVisible()
   }
   expect(calls.filter((call) => call.startsWith('DELETE'))).toHaveLength(1)
+})
+
+test.each([
+  { name: '+ New', warning: 'Could not create the canvas', done: 'What do you want to know?' },
+  { name: '+ My holdings', warning: "Couldn't add", done: 'Added "My holdings"' },
+])('after a lost answer, trying “$name” again makes no second canvas', async ({ name, warning, done }) => {
+  const { stored, loseAnswer } = await openHome()
+  const button = page.getByRole('button', { name }).first()
+  loseAnswer()
+  await button.click()
+  await expect.element(page.getByText(warning)).toBeVisible()
+  await button.click()
+  await expect.element(page.getByText(done)).toBeVisible()
+  expect(stored.size).toBe(2)
 })
 
 test('a run that lacks a question shows where, and begins once it is asked', async () => {

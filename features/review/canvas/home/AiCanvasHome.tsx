@@ -17,19 +17,17 @@ import { AiCanvasResultPage } from '#features/review/canvas/results/AiCanvasResu
 import { ResultActionsContext } from '#features/review/canvas/results/ResultActions.ts'
 import type { ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { newReviewRequestId } from '#state/review/model/model.ts'
 import { aiCanvasErrorKey, parseReviewApiError, saveAsWorkflowErrorKey } from '#state/review/model/reviewErrors.ts'
 import { AiCanvasGrid, type CanvasPreset } from './AiCanvasGrid.tsx'
 import { CanvasModelNote } from './CanvasModelNote.tsx'
 import { CanvasTabs } from './CanvasTabs.tsx'
+import { createCanvas } from './createCanvas.ts'
 import { clearCanvasView, LIST_VIEW, readCanvasView, writeCanvasView, type CanvasView } from './canvasView.ts'
 import { guardEscapeInInputs } from './guardEscapeInInputs.ts'
 import { useCanvasLibrary } from './useCanvasLibrary.ts'
 import { useCanvasRemoval } from './useCanvasRemoval.ts'
 import '#features/review/canvas/canvas.css'
 import './AiCanvasHome.css'
-
-const SHORT_NOTE_MS = 4000
 
 interface AiCanvasHomeProps {
   /** The place for the tabs in the bar of the window. Without it they have a row of their own. */
@@ -227,23 +225,14 @@ interface NewCanvasOptions {
 /** The three ways to a new canvas: an empty one, an official one that was deleted, and a draft of the agent. */
 function useNewCanvases({ refresh, openEditor, backToList, markUnavailable }: NewCanvasOptions) {
   const isBusy = useRef(false)
-  /** Stays until the service has answered, so that a second try makes no second canvas. */
-  const blankRequestId = useRef<string>(undefined)
   const [isCreating, setCreating] = useState(false)
 
   async function createBlank(): Promise<void> {
     if (isBusy.current) return
     isBusy.current = true
-    blankRequestId.current ??= newReviewRequestId()
     setCreating(true)
     try {
-      const canvas = await reviewCanvasApi.create({
-        requestId: blankRequestId.current,
-        source: 'blank',
-        presetId: null,
-        draft: null,
-      })
-      blankRequestId.current = undefined
+      const canvas = await createCanvas('blank', { source: 'blank', presetId: null, draft: null })
       refresh()
       const focusUid = canvas.blocks.find(({ kind }) => kind === 'prompt')?.uid ?? null
       openEditor(canvas, { focusUid, hasResult: false })
@@ -257,17 +246,17 @@ function useNewCanvases({ refresh, openEditor, backToList, markUnavailable }: Ne
 
   async function recover({ id: presetId, name }: CanvasPreset): Promise<void> {
     try {
-      await reviewCanvasApi.create({ requestId: newReviewRequestId(), source: 'preset', presetId, draft: null })
+      await createCanvas(`preset ${presetId}`, { source: 'preset', presetId, draft: null })
       refresh()
-      notify.info(translate('aiCanvasHome.recover.done', { name }), SHORT_NOTE_MS)
+      notify.info(translate('aiCanvasHome.recover.done', { name }))
     } catch (failure) {
       warnOfFailure(translate('aiCanvasHome.recover.failed', { name }), failure)
     }
   }
 
-  async function createFrom({ draft }: CanvasIntent): Promise<void> {
+  async function createFrom({ turnId, draft }: CanvasIntent): Promise<void> {
     try {
-      await reviewCanvasApi.create({ requestId: newReviewRequestId(), source: 'draft', presetId: null, draft })
+      await createCanvas(`turn ${turnId}`, { source: 'draft', presetId: null, draft })
       backToList()
     } catch (failure) {
       if (isReviewWorkflowDisabledError(failure)) markUnavailable()

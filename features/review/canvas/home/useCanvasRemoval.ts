@@ -10,8 +10,6 @@ import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accou
 import { UNDO_TOAST_MS } from '#state/review/model/model.ts'
 import { aiCanvasErrorKey, parseReviewApiError } from '#state/review/model/reviewErrors.ts'
 
-const SHORT_NOTE_MS = 4000
-
 interface RemovalOptions {
   /** The canvas is no longer to be seen. */
   onHidden: (canvasId: string) => void
@@ -77,11 +75,11 @@ export function useCanvasRemoval({ onHidden, onRemoved }: RemovalOptions) {
     }
     const undo = () => {
       if (!pending.delete(id)) {
-        notify.info(t('aiCanvasHome.remove.alreadyGone', { name }), SHORT_NOTE_MS)
+        notify.info(t('aiCanvasHome.remove.alreadyGone', { name }))
         return
       }
       show(id)
-      notify.info(t('aiCanvasHome.remove.undone'), SHORT_NOTE_MS)
+      notify.info(t('aiCanvasHome.remove.undone'))
     }
     pending.set(id, commit)
     const toast = notify.info(t('aiCanvasHome.remove.removed', { name }), {
