@@ -51,7 +51,7 @@ const FIELDS = [
   field('turnover', 'Turnover rate', 'price', { unit: '%', aliases: ['activity'] }),
   field('close', 'Close', 'tech', { unit: 'CNY', adjusted: true, timeframes: ['1h', '1d', '1w', '1mo'] }),
   field('ma', 'MA', 'tech', { unit: 'CNY', params: [PERIOD], timeframes: ['1h', '1d', '1w', '1mo'] }),
-  field('pctChgDays', 'Period change', 'price', { unit: '%', numberedName: '{n}-day change', params: [PERIOD] }),
+  field('changeOver', 'Period change', 'price', { unit: '%', numberedName: '{n}-day change', params: [PERIOD] }),
   field('volume', 'Volume', 'price', { timeframes: ['1d', '1w'] }),
   field('limitUp', 'Limit-up today', 'limit', { ops: ['isTrue', 'isFalse'], rankable: false, sortable: false }),
   field('industry', 'Industry', 'board', {
