@@ -60,6 +60,15 @@ export function formatRelativeTime(time: DateValue): string {
   return days < MAX_RELATIVE_DAYS ? t('platformUi.formatters.daysAgo', { days }) : formatDate(date)
 }
 
+/** A length of time, such as "2 h 5 min". Days are rounded. */
+export function formatTimeDiff(ms: number): string {
+  const minutes = Math.round(ms / MINUTE_MS)
+  if (ms < 60 * MINUTE_MS) return t('renderUi.measure.minutes', { value: minutes })
+  if (ms >= DAY_MS) return t('renderUi.measure.days', { value: Math.round(ms / DAY_MS) })
+  const [hours, mins] = [Math.floor(minutes / 60), minutes % 60]
+  return mins > 0 ? t('renderUi.measure.hoursMinutes', { hours, mins }) : t('renderUi.measure.hours', { value: hours })
+}
+
 /** "03-07 09:30" in the user's display zone. With `autoYear`, a date of another year begins with that year. */
 export function formatShortDateTime(value: DateValue, { autoYear = false, fallback = '' } = {}): string {
   const date = readDate(value)

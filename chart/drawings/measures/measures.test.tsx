@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { fitCloses, type RegressionTrendDrawing } from '#chart/drawings/channels/RegressionTrendDrawing.ts'
-import { formatTimeDiff } from '#chart/drawings/model/labels/drawingTexts.ts'
+import { formatTimeDiff } from '#app/i18n/time/dateTexts.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'

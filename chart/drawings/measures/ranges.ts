@@ -1,15 +1,11 @@
 /** The boxes that measure the price change, the time or both between their anchors. */
+import { formatTimeDiff } from '#app/i18n/time/dateTexts.ts'
 import { BoxFigure } from '#chart/drawings/figure/BoxFigure.ts'
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { boundsBetween, midpointOf, type DrawingPoint } from '#chart/drawings/model/geometry.ts'
-import {
-  formatBarsAndTime,
-  formatPriceMove,
-  formatTimeDiff,
-  priceMoveColor,
-} from '#chart/drawings/model/labels/drawingTexts.ts'
+import { formatBarsAndTime, formatPriceMove, priceMoveColor } from '#chart/drawings/model/labels/drawingTexts.ts'
 
 const FILL_OPACITY = 0.12
 

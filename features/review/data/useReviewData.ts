@@ -7,6 +7,7 @@ import {
 } from '#market-data/end-of-day/reviewCache.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { pageVisibility } from '#services/live/pageSignals.ts'
 import { toReviewFailure, type ReviewFailure } from './failures.ts'
 
 /** What a source has answered. */
@@ -69,10 +70,19 @@ export function useReviewData<Value>(
     if (!key) return undefined
     const timer = new Timer()
     let [isCurrent, tries] = [true, 0]
-    const retryLater = () => timer.start(Math.min(FIRST_RETRY_MS * 2 ** tries++, LONGEST_RETRY_MS), run)
+    // While nobody sees the page, nothing is asked. What has fallen due runs as soon as it shows again.
+    let isDue = false
+    const runWhenSeen = () => {
+      isDue = pageVisibility.isPageHidden()
+      if (!isDue) run()
+    }
+    const stopWatching = pageVisibility.onChange(() => {
+      if (isDue) runWhenSeen()
+    })
+    const retryLater = () => timer.start(Math.min(FIRST_RETRY_MS * 2 ** tries++, LONGEST_RETRY_MS), runWhenSeen)
     const follow = (loaded: Loaded<Value>) => {
       if (!isWhole(loaded)) retryLater()
-      else if (loaded.nextAtMs) timer.start(Math.max(SOONEST_REFRESH_MS, loaded.nextAtMs - Date.now()), run)
+      else if (loaded.nextAtMs) timer.start(Math.max(SOONEST_REFRESH_MS, loaded.nextAtMs - Date.now()), runWhenSeen)
     }
     function run(): void {
       const asked = cachedWhenComplete(key!, ttlMs, async () => {
@@ -100,6 +110,7 @@ export function useReviewData<Value>(
     return () => {
       isCurrent = false
       timer.clear()
+      stopWatching()
     }
   }, [key, series, ttlMs, attempt])
 

@@ -17,6 +17,7 @@ import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { formatSignedPercent, reviewToneClass, toReviewInstrument } from '#state/review/model/model.ts'
 import { useEffect } from 'react'
 import { useGlobalIndexQuotes, type GlobalIndexQuote } from './indexQuotes.ts'
+import { OverviewNote } from './OverviewNote.tsx'
 import { useMarketOverview } from './useMarketOverview.ts'
 import '#features/review/market/MarketStep.css'
 
@@ -30,11 +31,11 @@ export function GlobalMarketStep() {
   const { t } = useI18n()
   const { reviewDate, reviewMarket } = useReviewDay()
   const isPast = useIsPastReview()
-  const { cards, timeZone } = reviewMarketProfile(reviewMarket)
+  const { cards, timeZone, indices } = reviewMarketProfile(reviewMarket)
   const { value: quotes = [], isLoading, dataState, tradeDate } = useGlobalIndexQuotes()
   const hasOverview = cards.some((card) => OVERVIEW_CARDS.includes(card))
   const overview = useMarketOverview({ enabled: hasOverview && !isPast })
-  const { breadth, summary, leaders = [] } = overview.value ?? {}
+  const { breadth, summary, asOfMs, leaders = [] } = overview.value ?? {}
   const marketName = t(`reviewFlow.globalMarket.markets.${reviewMarket}`)
   const shownDate = quotes.reduce((latest, { asOfDate }) => (asOfDate > latest ? asOfDate : latest), '') || tradeDate
   useEffect(() => {
@@ -43,59 +44,107 @@ export function GlobalMarketStep() {
 
   return (
     <div className="review-columns">
-      <div className="review-columns__main market-step">
+      <section className="review-columns__main market-step" aria-label={t('reviewFlow.globalMarket.boardAria')}>
         <div className="review-page__head">
           <h3>{marketName}</h3>
           <span>
             {isPast
-              ? t('reviewFlow.marketStep.historyReplay', { label: shownDate })
-              : t('reviewFlow.marketStep.dataThrough', { date: shownDate })}
+              ? t('reviewFlow.globalMarket.historyReplay', { date: shownDate })
+              : t('reviewFlow.globalMarket.dataThrough', { date: shownDate })}
           </span>
           <span className="review-page__actions">
             {!isPast && <ReviewMarketAskButton scene="review.market" market={marketName} date={reviewDate} />}
           </span>
         </div>
-        <DataNote dataState={dataState} />
-        {isLoading ? <ReviewSkeletonGrid /> : <ReviewIndexGrid items={quotes} />}
-        {breadth && <GlobalBreadth breadth={breadth} timeZone={timeZone} />}
+        <GlobalIndexGrid
+          title={t(`reviewFlow.globalMarket.${cards.includes('assets') ? 'assetsTitle' : 'indicesTitle'}`)}
+          quotes={quotes}
+          shownDate={shownDate}
+          loading={isLoading}
+          error={dataState.status === 'error'}
+          expected={indices.length}
+        />
+        {quotes.length > 0 && <DataNote dataState={dataState} />}
+        {breadth && <GlobalBreadthCard breadth={breadth} timeZone={timeZone} />}
         {summary && (
           <section>
-            <h4>{t('reviewFlow.globalMarket.summaryTitle')}</h4>
+            <h4>
+              {t('reviewFlow.globalMarket.summaryTitle')}{' '}
+              {asOfMs && (
+                <small>
+                  {t('reviewFlow.globalMarket.summaryAsOf', { time: formatDateTimeInZone(asOfMs, timeZone) })}
+                </small>
+              )}
+            </h4>
             <p lang={overview.value!.lang}>{summary}</p>
           </section>
         )}
-        {leaders.length > 0 && <GlobalLeaders leaders={leaders} lang={overview.value!.lang} />}
+        {leaders.length > 0 && <GlobalLeadersCard leaders={leaders} lang={overview.value!.lang} />}
         {isPast && hasOverview && (
           <p className="review-page__note">{t('reviewFlow.globalMarket.overviewLatestOnly')}</p>
         )}
-        {!isPast && <DataNote dataState={overview.dataState} />}
-      </div>
+        {!isPast && <OverviewNote overview={overview} />}
+      </section>
       <ReviewSide label={t('reviewFlow.marketStep.sideAria')}>
-        <GlobalFacts quotes={quotes} breadth={breadth} />
+        <GlobalFactsCard quotes={quotes} breadth={breadth} />
         <MarketChecklist isReplay={isPast} />
       </ReviewSide>
     </div>
   )
 }
 
-function GlobalBreadth({ breadth, timeZone }: { breadth: Breadth; timeZone: string }) {
+interface GlobalIndexGridProps {
+  title: string
+  quotes: readonly GlobalIndexQuote[]
+  shownDate: string
+  loading: boolean
+  error: boolean
+  /** How many there will be. */
+  expected: number
+}
+
+function GlobalIndexGrid({ title, quotes, shownDate, loading, error, expected }: GlobalIndexGridProps) {
+  const { t } = useI18n()
+  return (
+    <section>
+      <h4>{title}</h4>
+      {loading && quotes.length === 0 && <ReviewSkeletonGrid count={expected} />}
+      {quotes.length > 0 && <ReviewIndexGrid items={quotes} shownDate={shownDate} />}
+      {!loading && quotes.length === 0 && (
+        <p className="review-page__note" role={error ? 'alert' : undefined}>
+          {t(`reviewFlow.globalMarket.${error ? 'indexFailed' : 'noIndexData'}`)}
+        </p>
+      )}
+    </section>
+  )
+}
+
+function GlobalBreadthCard({ breadth, timeZone }: { breadth: Breadth; timeZone: string }) {
   const { t } = useI18n()
   const { rise, fall, flat, buckets, asOfMs } = breadth
   const total = rise + fall
   const [upRatio, downRatio] = total > 0 ? [rise / total, fall / total] : [0, 0]
   const percent = (ratio: number) => Math.round(ratio * 100)
   const { rows, largest } = groupBreadthRows(buckets)
+  const halted = (buckets['rise_halted'] ?? 0) + (buckets['fall_halted'] ?? 0)
   return (
-    <section className="breadth-bar" aria-label={t('reviewFlow.marketStep.breadthAria')}>
+    <section className="breadth-bar">
+      <h4>
+        {t('reviewFlow.globalMarket.breadthTitle')}{' '}
+        {asOfMs && (
+          <small>{t('reviewFlow.globalMarket.breadthAsOf', { time: formatDateTimeInZone(asOfMs, timeZone) })}</small>
+        )}
+      </h4>
       <p>
         <span className="review-tone-up">
-          {t('reviewFlow.marketStep.up')} {rise.toLocaleString('en')}
+          {t('reviewFlow.globalMarket.rise')} {rise.toLocaleString('en')}
         </span>
         <span>
           {t('reviewFlow.globalMarket.flat')} {flat.toLocaleString('en')}
+          {halted > 0 && ` · ${t('reviewFlow.globalMarket.bucketHalted')} ${halted}`}
         </span>
         <span className="review-tone-down">
-          {t('reviewFlow.marketStep.down')} {fall.toLocaleString('en')}
+          {t('reviewFlow.globalMarket.fall')} {fall.toLocaleString('en')}
         </span>
       </p>
       <BreadthTrack
@@ -112,32 +161,29 @@ function GlobalBreadth({ breadth, timeZone }: { breadth: Breadth; timeZone: stri
           <span>{down}</span>
         </div>
       ))}
-      {asOfMs && (
-        <p className="review-page__note">
-          {t('reviewFlow.globalMarket.breadthAsOf', { time: formatDateTimeInZone(asOfMs, timeZone) })}
-        </p>
-      )}
     </section>
   )
 }
 
-function GlobalLeaders({ leaders, lang }: Pick<MarketOverview, 'leaders' | 'lang'>) {
+function GlobalLeadersCard({ leaders, lang }: Pick<MarketOverview, 'leaders' | 'lang'>) {
   const { t } = useI18n()
   const shown = leaders.toSorted((a, b) => b.changePct - a.changePct).slice(0, SHOWN_LEADERS)
   return (
     <section>
       <h4>{t('reviewFlow.globalMarket.leadersTitle')}</h4>
       <ul className="watchable-list" lang={lang}>
-        {shown.map(({ code, name, changePct, leaderName, leaderChangePct }) => (
+        {shown.map(({ code, name, changePct, leaderName, leaderChangePct, rise, fall }) => (
           <li key={code} className="watchable">
             <span className="watchable__main">
               {name}{' '}
               {leaderName && (
                 <small>
-                  {leaderName} {isFiniteNumber(leaderChangePct) && withRealMinus(formatSignedPercent(leaderChangePct))}
+                  {t('reviewFlow.globalMarket.leaderStock', { name: leaderName })}{' '}
+                  {isFiniteNumber(leaderChangePct) && withRealMinus(formatSignedPercent(leaderChangePct))}
                 </small>
               )}
             </span>
+            <small>{t('reviewFlow.globalMarket.industryCounts', { rise, fall })}</small>
             <span className={`watchable__change ${reviewToneClass(changePct)}`}>
               {withRealMinus(formatSignedPercent(changePct))}
             </span>
@@ -148,15 +194,15 @@ function GlobalLeaders({ leaders, lang }: Pick<MarketOverview, 'leaders' | 'lang
   )
 }
 
-function GlobalFacts({ quotes, breadth }: { quotes: readonly GlobalIndexQuote[]; breadth: Breadth | undefined }) {
+function GlobalFactsCard({ quotes, breadth }: { quotes: readonly GlobalIndexQuote[]; breadth: Breadth | undefined }) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const known = quotes
     .filter(({ changePercent }) => isFiniteNumber(changePercent))
     .toSorted((a, b) => b.changePercent! - a.changePercent!)
   const [strongest, weakest] = [known[0], known.length > 1 ? known.at(-1) : undefined]
-  const nameOfQuote = ({ code, name, instrumentId }: GlobalIndexQuote) =>
-    nameOf(toReviewInstrument(code, name, '', 'index', { instrumentId, displaySymbol: code }))
+  const nameOfQuote = ({ code, name, nameKey, instrumentId }: GlobalIndexQuote) =>
+    nameKey ? t(nameKey) : nameOf(toReviewInstrument(code, name, '', 'index', { instrumentId, displaySymbol: code }))
   const fact = (key: string, quote: GlobalIndexQuote) => (
     <SideFact tone={quote.changePercent! > 0 ? 'up' : quote.changePercent! < 0 ? 'down' : 'flat'}>
       {t(`reviewFlow.globalMarket.${key}`, {
@@ -182,9 +228,9 @@ function GlobalFacts({ quotes, breadth }: { quotes: readonly GlobalIndexQuote[];
         {weakest && fact('factsWeakest', weakest)}
         {breadth && (
           <SideFact tone="flat">
-            {t('reviewDomain.marketFact.breadth', {
-              up: breadth.rise.toLocaleString('en'),
-              down: breadth.fall.toLocaleString('en'),
+            {t('reviewFlow.globalMarket.factsBreadth', {
+              rise: breadth.rise.toLocaleString('en'),
+              fall: breadth.fall.toLocaleString('en'),
             })}
           </SideFact>
         )}

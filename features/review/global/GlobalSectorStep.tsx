@@ -16,6 +16,7 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { formatSignedPercent, reviewToneClass, toReviewInstrument } from '#state/review/model/model.ts'
+import { OverviewNote } from './OverviewNote.tsx'
 import { useMarketOverview } from './useMarketOverview.ts'
 import '#agent/answers/blocks/figures/figures.css'
 import '#features/review/sectors/SectorStep.css'
@@ -30,7 +31,8 @@ export function GlobalSectorStep() {
   const { t } = useI18n()
   const { reviewMarket } = useReviewDay()
   const { timeZone } = reviewMarketProfile(reviewMarket)
-  const { value, isLoading, dataState } = useMarketOverview()
+  const overview = useMarketOverview()
+  const { value, isLoading, dataState } = overview
   const [kind, setKind] = useState<'industries' | 'concepts'>('industries')
   const [openCode, setOpenCode] = useState<string>()
   const boards = value?.[kind] ?? []
@@ -54,14 +56,16 @@ export function GlobalSectorStep() {
         <Segmented
           aria-label={t('reviewFlow.sectorStep.kindAria')}
           options={[
-            { value: 'industries', label: t('reviewFlow.common.industry') },
-            { value: 'concepts', label: t('reviewFlow.common.sector') },
+            { value: 'industries', label: t('marketIntel.boards.industry') },
+            { value: 'concepts', label: t('marketIntel.boards.concept') },
           ]}
           value={kind}
           onChange={setKind}
         />
       </div>
-      <DataNote dataState={dataState} />
+      <p className="review-page__note">{t('reviewFlow.globalMarket.sectorHint')}</p>
+      {value?.meta?.stale && <p className="review-page__note">{t('marketIntel.common.dataStale')}</p>}
+      <OverviewNote overview={overview} />
       {isLoading && <SkeletonRows />}
       {!isLoading && boards.length === 0 && dataState.status !== 'error' && (
         <p className="review-page__note">{t('reviewFlow.globalMarket.sectorEmpty')}</p>
@@ -69,7 +73,7 @@ export function GlobalSectorStep() {
       {boards.length > 0 && (
         <div lang={value!.lang}>
           <AnswerHeatmapView
-            label={t('reviewFlow.globalMarket.heatmap')}
+            label={t('marketIntel.boards.heatmap')}
             cells={boards.map((board) => heatCell(board, toggle))}
           />
         </div>
@@ -110,16 +114,21 @@ interface GlobalSectorListProps {
 }
 
 function GlobalSectorList({ title, rows, lang, onExpand }: GlobalSectorListProps) {
+  const { t } = useI18n()
   if (rows.length === 0) return null
   return (
     <section>
       <h4>{title}</h4>
       <ul className="sector-list" lang={lang}>
-        {rows.map(({ code, name, turnover, changePct }) => (
+        {rows.map(({ code, name, turnover, rise, fall, changePct }) => (
           <li key={code}>
             <button type="button" onClick={() => onExpand(code)}>
               <span>{name}</span>
-              <small>{turnover !== undefined && formatCompactAmount(turnover)}</small>
+              <small>
+                {turnover !== undefined &&
+                  t('reviewFlow.globalMarket.sectorTurnover', { value: formatCompactAmount(turnover) })}
+              </small>
+              <small>{t('reviewFlow.globalMarket.industryCounts', { rise, fall })}</small>
               <span className={reviewToneClass(changePct)}>{withRealMinus(formatSignedPercent(changePct))}</span>
             </button>
           </li>

@@ -13,9 +13,7 @@ const SPARK_DAYS = 20
 const BARS = 30
 const MAX_BARS = 1000
 
-export interface GlobalIndexQuote extends ReviewIndexItem {
-  asOfDate: string
-}
+export type GlobalIndexQuote = ReviewIndexItem
 
 /** The indices of another market on the day under review, or on the latest that is final. */
 export function useGlobalIndexQuotes() {

@@ -30,12 +30,16 @@ export function FundFlowPanel({ flows }: { flows: readonly FundFlowDay[] }) {
     { label: t('reviewFlow.marketStep.dailyAverageNet'), amount: average },
     { label: t('reviewFlow.marketStep.superLargeNet'), amount: latest?.buyElgAmount ?? null },
   ]
+  const net = latest?.netAmount ?? null
+  const direction = net === null ? 'marketStep.flowNoDirection' : net >= 0 ? 'common.netInflow' : 'common.netOutflow'
   return (
     <section className="fund-flow">
-      <h4>
-        {t('reviewFlow.marketStep.mainCapital')}{' '}
-        <strong className={reviewToneClass(latest?.netAmount)}>{signedYiText(latest?.netAmount ?? null)}</strong>
-      </h4>
+      <div className="fund-flow__head">
+        <h4 title={t('reviewFlow.marketStep.mainCapitalTip')}>{t('reviewFlow.marketStep.mainCapital')}</h4>
+        <strong className={reviewToneClass(net)}>{signedYiText(net)}</strong>
+        <span>{t(`reviewFlow.${direction}`)}</span>
+        <span>{t('reviewFlow.marketStep.flowMeta', { date: days.at(-1)!.tradeDate, days: days.length })}</span>
+      </div>
       <FlowChart days={days} />
       <dl className="market-step__figures">
         {figures.map(({ label, amount }) => (
@@ -46,7 +50,9 @@ export function FundFlowPanel({ flows }: { flows: readonly FundFlowDay[] }) {
         ))}
         <div>
           <dt>{t('reviewFlow.marketStep.outflowDays')}</dt>
-          <dd>{t('reviewFlow.marketStep.days', { count: outflowDays })}</dd>
+          <dd className={`review-tone-${outflowDays > days.length / 2 ? 'down' : 'up'}`}>
+            {t('reviewFlow.marketStep.days', { count: outflowDays })}
+          </dd>
         </div>
       </dl>
     </section>
@@ -93,7 +99,10 @@ function FlowChart({ days }: { days: readonly FundFlowDay[] }) {
       </div>
       <figcaption>
         <span>{days[0]!.tradeDate.slice(5)}</span>
-        <span className="fund-flow__legend">{t('reviewFlow.marketStep.cumulative')}</span>
+        <span className="fund-flow__legend">
+          <span data-of="days">{t('reviewFlow.marketStep.dailyNet')}</span>
+          <span>{t('reviewFlow.marketStep.cumulative')}</span>
+        </span>
         <span>{days.at(-1)!.tradeDate.slice(5)}</span>
       </figcaption>
     </figure>

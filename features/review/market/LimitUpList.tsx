@@ -1,15 +1,20 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
-import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { reviewMarketOfSymbol, toReviewInstrument } from '#state/review/model/model.ts'
+import type { ReviewMarketOverview } from './overview.ts'
 
 /** The day's strongest stocks, the longest rows of limit-ups first. */
-export function LimitUpList({ rows }: { rows: readonly LimitListRow[] }) {
+export function LimitUpList({ overview }: { overview: ReviewMarketOverview }) {
   const { t } = useI18n()
+  const { limitUps: rows, limitListDate, tradeDate } = overview
+  const isOlder = limitListDate < tradeDate
   const title = t('reviewFlow.marketStep.limitUpTitle')
   return (
     <section className="limit-ups">
-      <h4>{title}</h4>
+      <h4>
+        {title} {isOlder && <small>{t('reviewFlow.marketStep.limitUpDataThrough', { date: limitListDate })}</small>}
+      </h4>
+      {isOlder && <p className="review-page__note">{t('reviewFlow.marketStep.limitUpPending')}</p>}
       {rows.length === 0 && <p className="review-page__note">{t('reviewFlow.marketStep.limitUpEmpty')}</p>}
       <ul className="watchable-list">
         {rows.map(({ tsCode, name, close, pctChg, limitTimes }) => (

@@ -2,6 +2,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { useReviewData } from '#features/review/data/useReviewData.ts'
 import { SideSection } from '#features/review/window/ReviewSide.tsx'
 import { fetchCnCpiWithFallback, fetchCnGdpWithFallback } from '#market-data/reference/macro/officialFigures.ts'
+import { reviewToneClass } from '#state/review/model/model.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 
@@ -29,18 +30,30 @@ export function MacroConclusion() {
   ].flatMap((figure) => (figure && isFiniteNumber(figure.value) ? [{ ...figure, value: figure.value }] : []))
   if (figures.length === 0) return null
   return (
-    <SideSection title={t('reviewFlow.macro.title')}>
+    <SideSection
+      title={
+        <>
+          {t('reviewFlow.macro.title')} <small>GDP / CPI</small>
+        </>
+      }
+    >
       <ul aria-label={t('reviewFlow.macro.aria')}>
         {figures.map(({ label, value: percent, before }) => (
           <li key={label} className="review-side__row">
             <span>{label}</span>
             <span>
-              {isFiniteNumber(before) && before !== percent && (percent > before ? '↑ ' : '↓ ')}
-              {withRealMinus(`${percent.toFixed(1)}%`)}
+              {isFiniteNumber(before) && <small>{formatDifference(percent - before)}</small>}{' '}
+              <span className={reviewToneClass(percent)}>{withRealMinus(`${percent.toFixed(1)}%`)}</span>
             </span>
           </li>
         ))}
       </ul>
     </SideSection>
   )
+}
+
+/** Against the quarter or month before, in points. */
+function formatDifference(points: number): string {
+  const size = Math.abs(points).toFixed(1)
+  return Number(size) === 0 ? '' : `${points > 0 ? '↑' : '↓'}${size}`
 }

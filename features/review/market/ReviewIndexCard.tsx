@@ -20,6 +20,8 @@ export interface ReviewIndexItem {
   changePercent: number | null | undefined
   /** The last closes, oldest first. */
   spark: readonly number[]
+  /** The day of the price, "YYYY-MM-DD". */
+  asOfDate: string
 }
 
 /** An exchange rate moves in its fourth decimal. */
@@ -32,20 +34,26 @@ const SPARK_HEIGHT = 24
 const SPARK_LOWEST = 22
 const SPARK_SPAN = 20
 
-export function ReviewIndexGrid({ items }: { items: readonly ReviewIndexItem[] }) {
+interface ReviewIndexGridProps {
+  items: readonly ReviewIndexItem[]
+  /** A price of another day says so. */
+  shownDate: string
+}
+
+export function ReviewIndexGrid({ items, shownDate }: ReviewIndexGridProps) {
   return (
     <ul className="review-indices">
       {items.map((item) => (
-        <ReviewIndexCard key={item.code} item={item} />
+        <ReviewIndexCard key={item.code} item={item} isOfDay={item.asOfDate === shownDate} />
       ))}
     </ul>
   )
 }
 
-function ReviewIndexCard({ item }: { item: ReviewIndexItem }) {
+function ReviewIndexCard({ item, isOfDay }: { item: ReviewIndexItem; isOfDay: boolean }) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const { code, name, nameKey, instrumentId, price, changePercent: change, spark } = item
+  const { code, name, nameKey, instrumentId, price, changePercent: change, spark, asOfDate } = item
   const title = nameKey
     ? t(nameKey)
     : nameOf(toReviewInstrument(code, name, reviewMarketOfSymbol(code), 'index', { instrumentId, displaySymbol: code }))
@@ -59,6 +67,7 @@ function ReviewIndexCard({ item }: { item: ReviewIndexItem }) {
       <strong>{priceText}</strong>
       <span className={reviewToneClass(change)}>{withRealMinus(formatSignedPercent(change))}</span>
       <ReviewSparkline values={spark} tone={(change ?? 0) < 0 ? 'down' : 'up'} />
+      {!isOfDay && <small>{t('reviewFlow.indexCard.historical', { date: asOfDate })}</small>}
     </li>
   )
 }

@@ -11,17 +11,22 @@ import {
 } from '#market-data/end-of-day/endOfDayReaders.ts'
 import { fetchReferenceDataset } from '#market-data/reference/referenceClient.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
+import { latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
-import type { FundFlowDay, MarketOverviewInput } from './overview.ts'
+import { limitListDateOf, type FundFlowDay, type MarketOverviewInput } from './overview.ts'
+
+const EMPTY_LIST_CHECK_MS = 5 * MINUTE_MS
 
 interface DaySummary {
   tradeDate: string
   up: number | null
   down: number | null
+  isSample?: boolean
   floatMvYi: number | null
   fundFlows: readonly FundFlowDay[]
 }
@@ -44,6 +49,7 @@ export async function loadMarketOverview(tradeDate: string): Promise<Loaded<Mark
     tradeDate,
     up: null,
     down: null,
+    isSample: false,
     floatMvYi: null,
     fundFlows: [],
     ...summary,
@@ -51,8 +57,13 @@ export async function loadMarketOverview(tradeDate: string): Promise<Loaded<Mark
     indices: indices ?? [],
     northFlows: northFlows ?? [],
   }
-  const isLate = !summary || summary.tradeDate < tradeDate || (indices?.length ?? 0) < REVIEW_INDEX_LIST.length
-  return { value, failures, isLate }
+  const listDate = limitListDateOf(limitList ?? [])
+  const isListLate = listDate !== '' && listDate < tradeDate
+  const isLate =
+    !summary || summary.tradeDate < tradeDate || isListLate || (indices?.length ?? 0) < REVIEW_INDEX_LIST.length
+  // A day without limit-ups is possible. On the latest one, the list may also not have come out yet.
+  const mayFollow = limitList?.length === 0 && tradeDate === latestSettledTradeDate()
+  return { value, failures, isLate, nextAtMs: mayFollow ? Date.now() + EMPTY_LIST_CHECK_MS : null }
 }
 
 /** These readers answer a failure with an empty list. */
@@ -90,6 +101,7 @@ async function readSummary(tradeDate: string, reads: SourceReads): Promise<DaySu
     tradeDate,
     up: changes.filter((change) => change > 0).length,
     down: changes.filter((change) => change < 0).length,
+    isSample: true,
     floatMvYi: null,
     fundFlows: fundFlows ?? [],
   }

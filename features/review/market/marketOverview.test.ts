@@ -65,6 +65,13 @@ test('northbound figures that could not be read are asked for again', async () =
   expect(failures.map(({ source }) => source)).toEqual(['northFlow'])
 })
 
+test('the list of the day before shows under its own date and counts for nothing', () => {
+  const row = { tradeDate: '20260302', tsCode: '600519.SH', limit: 'U', limitTimes: 1, fdAmount: 1 }
+  const figures = { up: 1, down: 1, isSample: false, floatMvYi: null, fundFlows: [], northFlows: [], indices: [] }
+  const overview = assembleMarketOverview({ ...figures, tradeDate: DAY, limitList: [row as never] }, t)
+  expect(overview).toMatchObject({ limitUp: null, limitDown: null, limitListDate: '2026-03-02', limitUps: [row] })
+})
+
 test.each<{ name: string; input: Partial<SentimentInput>; score: number; level: string }>([
   { name: 'nothing is known', input: {}, score: 50, level: 'neutral' },
   { name: 'all rise', input: { up: 10, down: 0 }, score: 80, level: 'extremeBullish' },

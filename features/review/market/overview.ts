@@ -4,6 +4,7 @@ import type { fetchNorthboundFlows, fetchReviewIndexCards } from '#market-data/e
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { readSentiment, type Sentiment } from './sentiment.ts'
 
@@ -26,6 +27,8 @@ export interface MarketOverviewInput {
   tradeDate: string
   up: number | null
   down: number | null
+  /** The counts are those of the stocks that the screener knows, because no source has counted the market. */
+  isSample: boolean
   /** In hundred millions. */
   floatMvYi: number | null
   fundFlows: readonly FundFlowDay[]
@@ -39,6 +42,8 @@ export interface BreadthCard {
   key: 'limitUp' | 'limitDown' | 'advance' | 'decline' | 'turnover' | 'north'
   labelKey: string
   value: string
+  /** The text that says where the figure comes from. */
+  deltaKey: string
   tone: 'up' | 'down' | 'flat'
 }
 
@@ -48,15 +53,18 @@ export interface ReviewMarketOverview extends Omit<MarketOverviewInput, 'limitLi
   /** The day's net flow. Since 2024 the exchanges tell only what was traded. */
   northNetYi: number | null
   fundNetYi: number | null
-  /** The strongest first. */
+  /** The strongest first, of the day that `limitListDate` names. */
   limitUps: LimitListRow[]
+  /** Older than `tradeDate` while the day's list has not come out. Empty when there is no list. */
+  limitListDate: string
   breadth: BreadthCard[]
   sentiment: Sentiment
 }
 
 export function assembleMarketOverview(input: MarketOverviewInput, t: Translate): ReviewMarketOverview {
   const { limitList, northFlows, ...figures } = input
-  const limits = limitList ? readLimits(limitList) : NO_LIMITS
+  const limitListDate = limitList ? limitListDateOf(limitList) || input.tradeDate : ''
+  const limits = limitList && limitListDate === input.tradeDate ? readLimits(limitList) : NO_LIMITS
   const north = northFlows.find(({ tradeDate }) => tradeDate === input.tradeDate)
   const northNetYi = north?.metric === 'net_flow' ? north.northMoney : null
   const fundNetYi = input.fundFlows.find(({ tradeDate }) => tradeDate === input.tradeDate)?.netAmount ?? null
@@ -68,9 +76,15 @@ export function assembleMarketOverview(input: MarketOverviewInput, t: Translate)
     northNetYi,
     fundNetYi,
     limitUps: strongestLimitUps(limitList ?? []),
+    limitListDate,
     breadth: buildBreadthCards(input, limits, north),
     sentiment: readSentiment({ up, down, ...limits, northYi: northNetYi, fundYi: fundNetYi }, t),
   }
+}
+
+/** Such as "2026-03-03". Empty when the list is. */
+export function limitListDateOf(rows: readonly LimitListRow[]): string {
+  return dashedTradeDate(rows[0]?.tradeDate ?? '')
 }
 
 const NO_LIMITS = { limitUp: null, limitDown: null, brokenLimit: null, sealedYi: null, leaderHeight: null }
@@ -97,7 +111,7 @@ function strongestLimitUps(rows: readonly LimitListRow[]): LimitListRow[] {
 }
 
 function buildBreadthCards(
-  { up, down, floatMvYi }: MarketOverviewInput,
+  { up, down, isSample, floatMvYi }: MarketOverviewInput,
   { limitUp, limitDown }: Pick<ReviewMarketOverview, 'limitUp' | 'limitDown'>,
   north: NorthFlow | undefined,
 ): BreadthCard[] {
@@ -108,25 +122,29 @@ function buildBreadthCards(
   const card = (
     key: BreadthCard['key'],
     value: string,
+    source: string,
     tone: BreadthCard['tone'],
     name: string = key,
   ): BreadthCard => ({
     key,
     labelKey: `reviewDomain.market.breadth.${name}`,
     value,
+    deltaKey: `reviewDomain.market.${value === MISSING_NUMBER ? 'breadthSource.missing' : source}`,
     tone,
   })
+  const counted = `breadthSource.${isSample ? 'screenerSample' : 'dailyCount'}`
   return [
-    card('limitUp', count(limitUp), limitUp ? 'up' : 'flat'),
-    card('limitDown', count(limitDown), limitDown ? 'down' : 'flat'),
-    card('advance', count(up), up === null ? 'flat' : 'up'),
-    card('decline', count(down), down === null ? 'flat' : 'down'),
-    card('turnover', yiText(floatMvYi), 'flat'),
+    card('limitUp', count(limitUp), 'breadthDelta.limitUpPool', limitUp ? 'up' : 'flat'),
+    card('limitDown', count(limitDown), 'breadthDelta.limitDownPool', limitDown ? 'down' : 'flat'),
+    card('advance', count(up), counted, up === null ? 'flat' : 'up'),
+    card('decline', count(down), counted, down === null ? 'flat' : 'down'),
+    card('turnover', yiText(floatMvYi), 'breadthSource.dailyInfo', 'flat'),
     ...(hasEditionFeature('northbound')
       ? [
           card(
             'north',
             northText,
+            isNet ? 'breadthDelta.hsgt' : 'breadthDelta.hsgtTotal',
             !isNet || amount === null ? 'flat' : amount >= 0 ? 'up' : 'down',
             isNet ? 'northNet' : 'northTurnover',
           ),

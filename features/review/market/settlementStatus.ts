@@ -1,5 +1,7 @@
+import type { Translate } from '#app/i18n/i18n.ts'
+import { formatTimeDiff } from '#app/i18n/time/dateTexts.ts'
 import { isMarketTradingDay } from '#packages/core/markets/settledDays.ts'
-import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { dayOfDateKey, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import {
@@ -44,4 +46,18 @@ export function resolveSettlementStatus(
   const targetAtMs = instantOnDay(dayOfDateKey(today), settledHour * 60, timeZone)
   const state = timeMs < targetAtMs ? 'waiting' : committed === today ? 'done' : 'syncing'
   return { state, targetAtMs, targetClock: settledClock(market), finalTradeDate }
+}
+
+/** Which day's figures are shown, and when today's follow. */
+export function settlementStatusText(
+  { state, finalTradeDate: cutoff }: SettlementStatus,
+  remainingMs: number,
+  t: Translate,
+): string {
+  if (state === 'waiting') {
+    const countdown = formatTimeDiff(Math.ceil(remainingMs / MINUTE_MS) * MINUTE_MS)
+    return t('reviewFlow.marketStep.settlementWaiting', { cutoff, countdown })
+  }
+  if (state === 'syncing') return t('reviewFlow.marketStep.settlementSyncing', { cutoff })
+  return cutoff ? t('reviewFlow.marketStep.settlementDone', { cutoff }) : t('reviewFlow.marketStep.closed')
 }

@@ -8,7 +8,7 @@ import { useReviewBoardMomentum } from './useSectorData.ts'
 
 interface SectorMomentumProps {
   kind: BoardKind
-  onSelectSector: (code: string) => void
+  onSelectSector: (board: { code: string; name: string }) => void
 }
 
 /** The boards that gained fastest towards the close. */
@@ -22,7 +22,7 @@ export function SectorMomentum({ kind, onSelectSector }: SectorMomentumProps) {
       <ol className="sector-list">
         {(value?.boards ?? []).map(({ code, name, rank, avgChangePercent, upRatio }) => (
           <li key={code}>
-            <button type="button" onClick={() => onSelectSector(code)}>
+            <button type="button" onClick={() => onSelectSector({ code, name })}>
               <small>{rank}</small>
               <span lang="zh-CN">{name}</span>
               <small>

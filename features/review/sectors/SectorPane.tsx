@@ -6,21 +6,31 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
-import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
+import { signedYiText, yiText } from '#app/i18n/numbers/yiTexts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
 import { review, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
-import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import type { BoardFlowRow, BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import type { NewsItem } from '#market-data/reference/news/newsReaders.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { formatFixed, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { reviewToneClass } from '#state/review/model/model.ts'
 import { sortSectorStocks, type SectorDetail, type SectorSort } from './sectorDetail.ts'
 import { useSectorDetail } from './useSectorData.ts'
 
-const SORTS = ['score', 'name', 'price', 'change', 'flow'] as const
+/** The heads of the list, in the order of its columns. The first two share one. */
+const SORTS = [
+  { key: 'score', labelKey: 'reviewFlow.sectorStep.sort.score' },
+  { key: 'name', labelKey: 'reviewFlow.sectorStep.sort.name' },
+  { key: 'price', labelKey: 'reviewFlow.common.price' },
+  { key: 'flow', labelKey: 'reviewFlow.common.capital' },
+  { key: 'change', labelKey: 'reviewFlow.common.change' },
+] as const
+
+const PRICE_DECIMALS = 2
 
 interface SectorPaneProps {
-  board: { code: string; name: string }
+  board: Pick<BoardFlowRow, 'code' | 'name' | 'netBuyAmount' | 'netSellAmount'>
   kind: BoardKind
   days: number
 }
@@ -56,26 +66,13 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
       <DataNote dataState={dataState} />
       {detail && (
         <>
-          <SectorFigures detail={detail} />
+          <SectorFigures detail={detail} board={board} />
           <div className="sector-pane__sorts" role="group" aria-label={t('reviewFlow.sectorStep.sortAria')}>
-            {SORTS.map((key) => {
-              const label = t(`reviewFlow.sectorStep.sort.${key}`)
-              return (
-                <Button
-                  key={key}
-                  size="xs"
-                  variant="ghost"
-                  aria-pressed={sort.key === key}
-                  aria-label={t('reviewFlow.sectorStep.controls.sort', { label })}
-                  onClick={() => sortBy(key)}
-                >
-                  {label}
-                  {sort.key === key && (sort.direction === 'desc' ? ' ↓' : ' ↑')}
-                </Button>
-              )
-            })}
+            {SORTS.map(({ key, labelKey }) => (
+              <SortHeaderButton key={key} label={t(labelKey)} sortKey={key} sort={sort} onSort={sortBy} />
+            ))}
           </div>
-          <ul className="watchable-list">
+          <ol className="watchable-list sector-stocks">
             {sortSectorStocks(detail.members, sort).map(({ stock, price, changePercent, netInflow, tags, trader }) => (
               <WatchableStock
                 key={toQualifiedCode(stock)}
@@ -92,10 +89,11 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
                 }
                 hasWatchlistToggle
               >
+                <span>{price > 0 ? formatFixed(price, PRICE_DECIMALS) : MISSING_NUMBER}</span>
                 <span className={reviewToneClass(netInflow)}>{signedYiText(netInflow)}</span>
               </WatchableStock>
             ))}
-          </ul>
+          </ol>
           <SectorNewsBrief items={detail.news} />
         </>
       )}
@@ -103,10 +101,37 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
   )
 }
 
-function SectorFigures({ detail }: { detail: SectorDetail }) {
+interface SortHeaderButtonProps {
+  label: string
+  sortKey: SectorSort['key']
+  sort: SectorSort
+  onSort: (key: SectorSort['key']) => void
+}
+
+function SortHeaderButton({ label, sortKey, sort, onSort }: SortHeaderButtonProps) {
   const { t } = useI18n()
+  const isActive = sort.key === sortKey
+  return (
+    <button
+      type="button"
+      aria-pressed={isActive}
+      aria-label={t('reviewFlow.sectorStep.controls.sort', { label })}
+      onClick={() => onSort(sortKey)}
+    >
+      {label}
+      <i>{isActive ? (sort.direction === 'desc' ? '↓' : '↑') : '↕'}</i>
+    </button>
+  )
+}
+
+function SectorFigures({ detail, board }: { detail: SectorDetail; board: SectorPaneProps['board'] }) {
+  const { t } = useI18n()
+  const { netBuyAmount: bought, netSellAmount: sold } = board
   const { upRatio, limitUpCount, leaderLimitTimes, sealedAmount } = detail
   const figures = [
+    bought !== undefined &&
+      sold !== undefined &&
+      t('reviewFlow.sectorStep.flowSplit', { buy: yiText(bought), sell: yiText(sold) }),
     upRatio !== null && t('reviewFlow.marketStep.breadthUpPercent', { value: Math.round(upRatio * 100) }),
     limitUpCount > 0 && t('reviewFlow.sectorStep.limitUps', { count: limitUpCount }),
     leaderLimitTimes > 1 && t('reviewDomain.market.sentimentValue.limitTimes', { count: leaderLimitTimes }),
@@ -122,7 +147,10 @@ function SectorNewsBrief({ items }: { items: readonly NewsItem[] }) {
       {items.length > 0 ? (
         <details>
           <summary>
-            {t('reviewFlow.sectorStep.newsBrief.title')} <small>{items.length}</small>
+            {t('reviewFlow.sectorStep.newsBrief.title')} <small>{items.length}</small>{' '}
+            <span>
+              <NewsTime item={items[0]!} /> <span lang="zh-CN">{items[0]!.title}</span>
+            </span>
           </summary>
           <ul>
             {items.map((item) => (
@@ -140,11 +168,16 @@ function SectorNewsBrief({ items }: { items: readonly NewsItem[] }) {
   )
 }
 
-function NewsLine({ item: { title, url, datetime } }: { item: NewsItem }) {
+function NewsTime({ item: { datetime } }: { item: NewsItem }) {
+  return <small>{datetime?.slice('YYYY-'.length, 'YYYY-MM-DD HH:mm'.length)}</small>
+}
+
+function NewsLine({ item }: { item: NewsItem }) {
+  const { title, url } = item
   const link = url && sanitizeAnswerLink(url)
   return (
     <li>
-      <small>{datetime?.slice('YYYY-'.length, 'YYYY-MM-DD HH:mm'.length)}</small>{' '}
+      <NewsTime item={item} />{' '}
       {link ? (
         <a href={link} target="_blank" rel="noopener noreferrer">
           <span lang="zh-CN">{title}</span>

@@ -16,7 +16,7 @@ const LEAST_BAR = 8
 
 interface SectorRotationViewProps {
   kind: BoardKind
-  onSelectSector: (code: string) => void
+  onSelectSector: (board: { code: string; name: string }) => void
   /** Shows the stocks of the selected board. */
   onOpenRank: () => void
 }
@@ -42,10 +42,10 @@ export function SectorRotationView({ kind, onSelectSector, onOpenRank }: SectorR
       </p>
     )
   }
-  const choose = (code: string) => {
-    if (code === pinned) return setPinned(undefined)
-    setPinned(code)
-    onSelectSector(code)
+  const choose = (chosen: { code: string; name: string }) => {
+    if (chosen.code === pinned) return setPinned(undefined)
+    setPinned(chosen.code)
+    onSelectSector(chosen)
   }
   const count = columns.length
   const kindWord = t(`reviewFlow.common.${kind === 'industry' ? 'industry' : 'sector'}`)
@@ -112,7 +112,7 @@ export function SectorRotationView({ kind, onSelectSector, onOpenRank }: SectorR
                 columnIndex={index}
                 maxAbs={maxAbs}
                 pin={pin}
-                onChoose={() => choose(own.code)}
+                onChoose={() => choose(own)}
               />
             ))}
           </section>

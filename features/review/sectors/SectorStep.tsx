@@ -6,7 +6,7 @@ import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton
 import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import { review, useFiguresDate, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
-import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import type { BoardFlowRow, BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { reviewToneClass } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -29,9 +29,16 @@ export function SectorStep() {
   const figuresDate = useFiguresDate()
   const { value: flow, isLoading, dataState } = useReviewBoardFlows(kind, Number(days))
   const boards = flow?.boards ?? []
-  const selected = boards.find(({ code }) => code === selectedId) ?? boards[0]
+  const [chosen, setChosen] = useState<NamedBoard>()
+  const ranked = boards.find(({ code }) => code === selectedId)
+  // The other views know boards that no money flow is known of.
+  const unranked = !ranked && chosen?.code === selectedId ? chosen : undefined
+  const selected = ranked ?? unranked ?? boards[0]
   const shownDate = dashedTradeDate(flow?.tradeDate ?? '') || figuresDate
-  const select = (code: string) => review().selectSector(kind, code)
+  const select = (board: NamedBoard) => {
+    setChosen(board)
+    review().selectSector(kind, board.code)
+  }
   const openRank = () => setView('rank')
   return (
     <div className="review-page sector-step">
@@ -71,8 +78,8 @@ export function SectorStep() {
       {view === 'momentum' && (
         <SectorMomentum
           kind={kind}
-          onSelectSector={(code) => {
-            select(code)
+          onSelectSector={(board) => {
+            select(board)
             openRank()
           }}
         />
@@ -83,13 +90,18 @@ export function SectorStep() {
           {isLoading && <SkeletonRows />}
           <div className="sector-step__rank">
             <ol className="sector-list">
+              {unranked && (
+                <li>
+                  <SectorFlowRow board={unranked} isSelected onSelect={() => select(unranked)} />
+                </li>
+              )}
               {boards.map((board, index) => (
                 <li key={board.code}>
                   <SectorFlowRow
                     rank={index + 1}
                     board={board}
                     isSelected={board === selected}
-                    onSelect={() => select(board.code)}
+                    onSelect={() => select(board)}
                   />
                 </li>
               ))}
@@ -102,9 +114,12 @@ export function SectorStep() {
   )
 }
 
+type NamedBoard = Pick<BoardFlowRow, 'code' | 'name'>
+
 interface SectorFlowRowProps {
-  rank: number
-  board: { code: string; name: string; netAmount: number; memberCount?: number | undefined }
+  /** Absent when no money flow of the board is known. */
+  rank?: number
+  board: NamedBoard & Partial<BoardFlowRow>
   isSelected: boolean
   onSelect: () => void
 }
@@ -115,12 +130,12 @@ function SectorFlowRow({ rank, board, isSelected, onSelect }: SectorFlowRowProps
   const { name, netAmount, memberCount } = board
   return (
     <button type="button" aria-pressed={isSelected} onClick={onSelect}>
-      <small>{rank}</small>
+      <small title={rank === undefined ? t('reviewFlow.sectorStep.unrankedTip') : undefined}>{rank ?? '–'}</small>
       <span title={memberCount ? t('reviewFlow.sectorStep.memberCount', { count: memberCount }) : undefined}>
         <span lang="zh-CN">{name}</span>
         {isMarked && ' ★'}
       </span>
-      <span className={reviewToneClass(netAmount)}>{signedYiText(netAmount)}</span>
+      <span className={reviewToneClass(netAmount)}>{signedYiText(netAmount ?? null)}</span>
     </button>
   )
 }

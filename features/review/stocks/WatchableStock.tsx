@@ -31,21 +31,20 @@ interface WatchableStockProps {
   hasWatchlistToggle?: boolean
 }
 
-/** A stock in a list of the day, which the user can take over into the review. */
+/** A stock in a list of the day, which the user can take over into the review. A click on its row opens its chart. */
 export function WatchableStock(props: WatchableStockProps) {
   const { stock, source, origin, changePercent, children, detail, hasWatchlistToggle } = props
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const name = nameOf(stock)
-  const viewLabel = t('reviewFlow.recap.viewOnChart', { name })
   return (
     <li className="watchable">
       <div className="watchable__main">
         <button
           type="button"
           className="review-stock"
-          title={viewLabel}
-          aria-label={viewLabel}
+          title={t('reviewFlow.common.openOnChart')}
+          aria-label={t('reviewFlow.recap.viewOnChart', { name })}
           onClick={() => void selectChartSymbol(stock)}
         >
           {name}
@@ -57,8 +56,10 @@ export function WatchableStock(props: WatchableStockProps) {
       <span className={`watchable__change ${reviewToneClass(changePercent)}`}>
         {withRealMinus(formatSignedPercent(changePercent))}
       </span>
-      {hasWatchlistToggle && <WatchlistToggle stock={stock} />}
-      <WatchItemButton stock={stock} source={source} {...(origin && { origin })} />
+      <div role="group" aria-label={t('reviewFlow.common.actionsFor', { name })} className="watchable__actions">
+        {hasWatchlistToggle && <WatchlistToggle stock={stock} />}
+        <WatchItemButton stock={stock} source={source} {...(origin && { origin })} />
+      </div>
     </li>
   )
 }

@@ -35,10 +35,16 @@ export function SideRow({ label, value, title, className }: SideRowProps) {
   )
 }
 
+interface SideFactProps {
+  tone: 'up' | 'down' | 'flat'
+  title?: string | undefined
+  children: ReactNode
+}
+
 /** A fact has a dot in the colour of its direction, so that its text stays quiet. */
-export function SideFact({ tone, children }: { tone: 'up' | 'down' | 'flat'; children: ReactNode }) {
+export function SideFact({ tone, title, children }: SideFactProps) {
   return (
-    <li className="review-side__fact" data-tone={tone}>
+    <li className="review-side__fact" data-tone={tone} title={title}>
       {children}
     </li>
   )

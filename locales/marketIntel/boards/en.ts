@@ -1,6 +1,8 @@
 export default {
   delayed: 'Delayed',
+  industry: 'Industries',
   concept: 'Concepts',
+  heatmap: 'Heat map of the boards',
   previous: 'Previous page',
   next: 'Next page',
   segmentsAria: 'Lists',

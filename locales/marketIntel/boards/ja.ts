@@ -1,6 +1,8 @@
 export default {
   delayed: '遅延',
+  industry: '業種',
   concept: 'テーマ',
+  heatmap: 'セクターのヒートマップ',
   previous: '前のページ',
   next: '次のページ',
   segmentsAria: 'リストの種類',

@@ -1,6 +1,8 @@
 export default {
   delayed: '지연',
+  industry: '업종',
   concept: '테마',
+  heatmap: '섹터 히트맵',
   previous: '이전 페이지',
   next: '다음 페이지',
   segmentsAria: '목록 종류',

@@ -1,6 +1,8 @@
 export default {
   delayed: '延迟',
+  industry: '行业',
   concept: '概念',
+  heatmap: '板块热力图',
   previous: '上一页',
   next: '下一页',
   segmentsAria: '榜单类别',

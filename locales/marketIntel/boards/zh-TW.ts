@@ -1,6 +1,8 @@
 export default {
   delayed: '延遲',
+  industry: '行業',
   concept: '概念',
+  heatmap: '板塊熱力圖',
   previous: '上一頁',
   next: '下一頁',
   segmentsAria: '榜單類別',

@@ -43,4 +43,16 @@ export default {
     seal: 'Orders that wait to buy at the limit up',
     height: 'The most limit-ups in a row that a stock has',
   },
+  breadthDelta: {
+    limitUpPool: 'Limit-up list',
+    limitDownPool: 'Limit-down list',
+    hsgtTotal: 'Stock Connect, both ways',
+    hsgt: 'Stock Connect, net',
+  },
+  breadthSource: {
+    dailyCount: 'Counted over the whole market',
+    screenerSample: 'Counted from a sample',
+    missing: 'Not known',
+    dailyInfo: 'Whole market',
+  },
 }

@@ -43,4 +43,16 @@ export default {
     seal: 'ストップ高で待つ買い注文の金額',
     height: '銘柄の連続ストップ高の最多日数',
   },
+  breadthDelta: {
+    limitUpPool: 'ストップ高リスト',
+    limitDownPool: 'ストップ安リスト',
+    hsgtTotal: 'ストックコネクトの売買総額',
+    hsgt: 'ストックコネクトの純額',
+  },
+  breadthSource: {
+    dailyCount: '全市場の集計',
+    screenerSample: 'サンプルの集計',
+    missing: 'この日のデータなし',
+    dailyInfo: '全市場',
+  },
 }

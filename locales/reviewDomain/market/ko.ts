@@ -43,4 +43,16 @@ export default {
     seal: '상한가에 걸린 매수 주문 금액',
     height: '종목의 최다 연속 상한가 일수',
   },
+  breadthDelta: {
+    limitUpPool: '상한가 목록',
+    limitDownPool: '하한가 목록',
+    hsgtTotal: '후선강퉁 거래총액',
+    hsgt: '후선강퉁 순액',
+  },
+  breadthSource: {
+    dailyCount: '전체 시장 집계',
+    screenerSample: '표본 집계',
+    missing: '이날 데이터 없음',
+    dailyInfo: '전체 시장',
+  },
 }

@@ -43,4 +43,16 @@ export default {
     seal: '涨停价上的买单金额',
     height: '当日最高连续涨停数',
   },
+  breadthDelta: {
+    limitUpPool: '涨停名单',
+    limitDownPool: '跌停名单',
+    hsgtTotal: '沪深港通·盘后成交总额',
+    hsgt: '沪深港通·盘后净额',
+  },
+  breadthSource: {
+    dailyCount: '全市场·daily 涨跌计数',
+    screenerSample: 'screener 收盘样本',
+    missing: '历史口径暂缺',
+    dailyInfo: '全市场日度统计',
+  },
 }

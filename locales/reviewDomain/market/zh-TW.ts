@@ -43,4 +43,16 @@ export default {
     seal: '漲停價上的買單金額',
     height: '當日最高連續漲停數',
   },
+  breadthDelta: {
+    limitUpPool: '漲停名單',
+    limitDownPool: '跌停名單',
+    hsgtTotal: '滬深港通·盤後成交總額',
+    hsgt: '滬深港通·盤後淨額',
+  },
+  breadthSource: {
+    dailyCount: '全市場·daily 漲跌計數',
+    screenerSample: 'screener 收盤樣本',
+    missing: '歷史口徑暫缺',
+    dailyInfo: '全市場日度統計',
+  },
 }

@@ -13,6 +13,8 @@ export default {
   windowAria: 'Trading days',
   window: '{count}D',
   memberCount: '{count} companies',
+  unrankedTip: 'Not in the ranking of these days',
+  flowSplit: 'In {buy} · out {sell}',
   focus: 'Key sector',
   limitUps: '{count} limit-up',
   sealed: 'Sealed orders {amount}',
@@ -20,9 +22,6 @@ export default {
   sort: {
     score: 'Strength',
     name: 'Name',
-    price: 'Price',
-    change: 'Change',
-    flow: 'Main force',
   },
   controls: {
     sort: 'Sort by {label}',

@@ -13,6 +13,8 @@ export default {
   windowAria: '取引日数',
   window: '{count}日',
   memberCount: '{count}社',
+  unrankedTip: 'この期間の順位にありません',
+  flowSplit: '流入{buy} · 流出{sell}',
   focus: '注目セクター',
   limitUps: 'ストップ高{count}',
   sealed: '買い注文の厚み{amount}',
@@ -20,9 +22,6 @@ export default {
   sort: {
     score: '強さ',
     name: '名前',
-    price: '価格',
-    change: '騰落率',
-    flow: '大口資金',
   },
   controls: {
     sort: '{label}で並べ替え',

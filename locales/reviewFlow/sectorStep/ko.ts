@@ -13,6 +13,8 @@ export default {
   windowAria: '거래일',
   window: '{count}일',
   memberCount: '{count}개 기업',
+  unrankedTip: '이 기간 순위에 없습니다',
+  flowSplit: '유입 {buy} · 유출 {sell}',
   focus: '핵심 섹터',
   limitUps: '상한가 {count}종목',
   sealed: '매수잔량 {amount}',
@@ -20,9 +22,6 @@ export default {
   sort: {
     score: '강도',
     name: '이름',
-    price: '가격',
-    change: '등락률',
-    flow: '주력자금',
   },
   controls: {
     sort: '{label} 기준 정렬',

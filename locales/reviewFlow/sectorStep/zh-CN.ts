@@ -13,6 +13,8 @@ export default {
   windowAria: '交易日',
   window: '{count}日',
   memberCount: '{count} 家公司',
+  unrankedTip: '不在这一期的资金排行中',
+  flowSplit: '流入 {buy} · 流出 {sell}',
   focus: '重点板块',
   limitUps: '涨停 {count} 只',
   sealed: '封单 {amount}',
@@ -20,9 +22,6 @@ export default {
   sort: {
     score: '强度',
     name: '名称',
-    price: '价格',
-    change: '涨跌幅',
-    flow: '主力资金',
   },
   controls: {
     sort: '按{label}排序',

@@ -13,6 +13,8 @@ export default {
   windowAria: '交易日',
   window: '{count}日',
   memberCount: '{count} 家公司',
+  unrankedTip: '不在這一期的資金排行中',
+  flowSplit: '流入 {buy} · 流出 {sell}',
   focus: '重點板塊',
   limitUps: '漲停 {count} 檔',
   sealed: '封單 {amount}',
@@ -20,9 +22,6 @@ export default {
   sort: {
     score: '強度',
     name: '名稱',
-    price: '價格',
-    change: '漲跌幅',
-    flow: '主力資金',
   },
   controls: {
     sort: '按{label}排序',

@@ -1,9 +1,9 @@
+import { formatTimeDiff } from '#app/i18n/time/dateTexts.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatFixed, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import type { DrawingAnchor } from '#packages/core/drawings/DrawingRecord.ts'
-import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 
 export { canvasFont as drawingFont } from '#packages/core/theme/canvasFont.ts'
 
@@ -34,15 +34,6 @@ export function formatDecimal(value: number, decimals: number): string {
 /** Formats a share as a percentage: 0.618 becomes "61.8%". */
 export function formatShare(share: number, decimals = 1): string {
   return `${formatDecimal(share * 100, decimals)}%`
-}
-
-/** Calendar time, whether or not the market was open in it. */
-export function formatTimeDiff(ms: number): string {
-  const minutes = Math.round(ms / MINUTE_MS)
-  if (ms < 60 * MINUTE_MS) return t('renderUi.measure.minutes', { value: minutes })
-  if (ms >= DAY_MS) return t('renderUi.measure.days', { value: Math.round(ms / DAY_MS) })
-  const [hours, mins] = [Math.floor(minutes / 60), minutes % 60]
-  return mins > 0 ? t('renderUi.measure.hoursMinutes', { hours, mins }) : t('renderUi.measure.hours', { value: hours })
 }
 
 export function formatBarsAndTime(bars: number | null, from: DrawingAnchor, to: DrawingAnchor): string {

@@ -1,0 +1,3 @@
+export default {
+  historical: 'Close of {date}',
+}

@@ -1,0 +1,3 @@
+export default {
+  historical: '{date} 종가',
+}
