@@ -175,6 +175,9 @@ export interface MarksPainter {
   drawTimeAxisMarks(): void
   /** Draws the divergences in the panels, and the agent's notes. */
   drawPanelMarks(): void
+  /** Whether the pointer is on the label of a provider's mark that explains itself. `drawTooltip` shows what it says. */
+  hasTooltip(): boolean
+  drawTooltip(): void
   drawAnnotationTooltip(): void
 }
 

@@ -141,6 +141,7 @@ export const OVERLAY_LAYERS: readonly Layer[] = [
     when: (state) => isLive(state) && state.hoveredAnnotation !== null,
     draw: (r) => r.marksRenderer?.drawAnnotationTooltip(),
   },
+  { when: hasMarks, draw: (r) => r.marksRenderer?.drawTooltip() },
   { when: hasScriptPlots, draw: (r) => r.scriptRenderer?.drawOverlay() },
   { when: hasBarSlots, draw: (r) => r.analysesRenderer?.drawOverlay() },
 ]

@@ -68,6 +68,7 @@ export class CrosshairRenderer extends RenderPass {
       context.isOverTextDrawing ||
       context.isDrawing ||
       (context.hoveredAnnotation?.kind === 'hline' && !!context.hoveredAnnotation.detail) ||
+      !!context.renderers.marksRenderer?.hasTooltip() ||
       (!isDerivedChartType(context.chartType) && !!context.renderers.analysesRenderer?.hasTooltip())
     )
   }

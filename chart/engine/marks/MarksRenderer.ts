@@ -89,6 +89,14 @@ export class MarksRenderer implements MarksPainter {
     this.paint(this.notesPass, (pass) => pass.drawAgentIndicatorNotes())
   }
 
+  hasTooltip(): boolean {
+    return this.marksPass.hasTooltip()
+  }
+
+  drawTooltip(): void {
+    this.marksPass.drawTooltip()
+  }
+
   drawAnnotationTooltip(): void {
     const { hoveredAnnotation, annotationTooltipPos } = this.context
     if (hoveredAnnotation && annotationTooltipPos)

@@ -4,4 +4,11 @@ export default {
   labelTrend: 'Rise',
   labelDown: 'Drop',
   labelDragon: 'Listed',
+  tooltipTitle: 'Dragon-Tiger list, {date}',
+  tooltipChange: 'Change {change}% · Close {close}',
+  tooltipNet: '{side} {net} · Bought {amount}',
+  buy: 'Net bought',
+  sell: 'Net sold',
+  tooltipTurnover: 'Turnover rate {rate}%',
+  tooltipHint: 'Press to open the list of that day',
 }

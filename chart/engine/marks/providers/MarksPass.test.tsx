@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import { middleOf, openMarkedChart } from '#chart/engine/marks/openMarkedChart.testing.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import type { BarMark, ChartMark, MarksProvider } from './MarksProvider.ts'
@@ -127,4 +128,19 @@ test('a pill lies in the time axis below the panels, and "above" is above on an 
   await answered()
   expect(boundsOf('#00ffff')!.y).toBeGreaterThan(670)
   expect(boundsOf('#ff00ff')!.y).toBeLessThan(viewport.priceToY(bars.at(-1)!.low) - 10)
+})
+
+test('a label explains itself while the pointer is on it', async () => {
+  const tooltip = ['Listed', 'Change +9.98%']
+  const { context, mouse, answered } = openMarkedChart({
+    extraMarksProviders: [provider('list', async (_, from) => [barMark(from, 'list', { tooltip, onClick() {} })])],
+  })
+  await answered()
+  const overlayTexts = () =>
+    recordTexts(context.canvasManager.overlay.ctx, () => context.renderPipeline.renderSync()).map(({ text }) => text)
+  const { rect } = context.barMarkHitAreas[0]!
+  mouse.move(middleOf(rect))
+  expect(overlayTexts()).toEqual(expect.arrayContaining(tooltip))
+  mouse.move({ x: rect.x + rect.w + 2, y: rect.y })
+  expect(overlayTexts()).not.toContain('Listed')
 })

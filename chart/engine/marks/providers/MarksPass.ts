@@ -1,7 +1,8 @@
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
-import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
+import { contains, overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { acceptedColor, drawLeader, drawText, traceDot } from '#chart/engine/marks/labels/drawLabels.ts'
+import { drawTextCard } from '#chart/engine/marks/labels/drawTextCard.ts'
 import type { LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import { MarksLayer, type MarksContext } from '#chart/engine/marks/MarksLayer.ts'
 import { beginHairline } from '#chart/engine/series/primitives/beginHairline.ts'
@@ -41,6 +42,8 @@ interface PillStyle {
 export class MarksPass extends MarksLayer {
   private readonly query: MarksQuery
   private shown: readonly ChartMark[] = []
+  /** The labels of this frame that have something to add. */
+  private readonly explained: { mark: BarMark; box: Rect }[] = []
 
   constructor(
     context: MarksContext,
@@ -62,6 +65,24 @@ export class MarksPass extends MarksLayer {
   /** Takes the marks of this frame, and asks the providers when those at hand are for another window. */
   refresh(): void {
     this.shown = this.query.current()
+    this.explained.length = 0
+  }
+
+  hasTooltip(): boolean {
+    return this.explainedAtPointer() !== undefined
+  }
+
+  drawTooltip(): void {
+    const { mark, box } = this.explainedAtPointer() ?? {}
+    const [title, ...body] = mark?.tooltip ?? []
+    if (mark && box && title) drawTextCard(this.context, box, { title, body, color: mark.color })
+  }
+
+  /** A drawing tool needs its view of the bars, and the crosshair of a linked chart points at no label. */
+  private explainedAtPointer() {
+    const { mousePosition, isDrawing } = this.context
+    if (!mousePosition || mousePosition.isExternal || isDrawing) return undefined
+    return this.explained.find(({ box }) => contains(box, mousePosition))
   }
 
   drawMarks(): void {
@@ -101,6 +122,7 @@ export class MarksPass extends MarksLayer {
     const box = this.placeBarLabel(mark, anchor, measureTextInFont(ctx, font, label) + 2 * BAR_PILL.padding, size + 5)
     if (!box) return
     if (mark.onClick) this.addClickArea(mark.id, box, () => mark.onClick?.())
+    if (mark.tooltip) this.explained.push({ mark, box })
     const color = mark.labelColor ? acceptedColor(this.context, mark.labelColor) : dotColor
     this.labels.drawLater(() => {
       drawLeader(ctx, anchor, box, color)

@@ -11,6 +11,8 @@ export interface BarMark extends MarkBase {
   position: 'above' | 'below'
   label?: string
   labelColor?: string
+  /** Shown while the pointer is on the label. The first text is the heading. */
+  tooltip?: readonly string[]
   onClick?(): void
 }
 

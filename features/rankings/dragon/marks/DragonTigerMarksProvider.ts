@@ -1,7 +1,8 @@
 import { t } from '#app/i18n/i18n.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import type { BarMark, MarksSymbolInfo } from '#chart/engine/marks/providers/MarksProvider.ts'
-import { classifyDragonReason } from '#features/rankings/dragon/listingReasons.ts'
+import { formatDragonAmount } from '#features/rankings/dragon/dragonTexts.ts'
+import { classifyDragonReason, dragonReasonLabel } from '#features/rankings/dragon/listingReasons.ts'
 import { requestDragonTradeDate } from '#features/rankings/dragon/dragonTradeDate.ts'
 import { dragonReasonText, readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import {
@@ -15,6 +16,7 @@ import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { formatFixed, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -60,8 +62,35 @@ export function buildDragonListMark(subject: string, entry: DragonBoardEntry, ti
     color: (readDragonMetric(entry, 'netBuy') ?? 0) >= 0 ? up : down,
     label: labelOf(entry),
     position: 'above',
+    tooltip: tooltipOf(entry),
     onClick: () => setTimeout(() => openListOf(asOf)),
   }
+}
+
+/** What happened on that day. Lines without their figures are left out. */
+function tooltipOf(entry: DragonBoardEntry): string[] {
+  const text = (key: string, values?: Record<string, string>) => t(`chartUi.dragonList.${key}`, values)
+  const [net, traded, change, close, rate] = ['netBuy', 'lAmount', 'pctChange', 'close', 'turnoverRate'].map((name) =>
+    readDragonMetric(entry, name),
+  )
+  const reason = dragonReasonText(entry)
+  const tag = dragonReasonLabel(classifyDragonReason(reason), t)
+  return [
+    text('tooltipTitle', { date: entry.asOf }),
+    change !== undefined && close !== undefined
+      ? text('tooltipChange', { change: withRealMinus(formatSigned(change, 2)), close: formatFixed(close, 2) })
+      : '',
+    net === undefined
+      ? ''
+      : text('tooltipNet', {
+          side: text(net >= 0 ? 'buy' : 'sell'),
+          net: formatDragonAmount(Math.abs(net)),
+          amount: formatDragonAmount(traded === undefined ? undefined : (traded + net) / 2),
+        }),
+    rate !== undefined && rate > 0 ? text('tooltipTurnover', { rate: formatFixed(rate, 2) }) : '',
+    tag && reason ? `[${tag}] ${reason}` : reason,
+    text('tooltipHint'),
+  ].filter(Boolean)
 }
 
 function labelOf(entry: DragonBoardEntry): string {
