@@ -114,6 +114,27 @@ test('what is there is deleted, and what is gone is told', async () => {
   })
 })
 
+test('a script that has changed since the answer, or is being changed, is not deleted', async () => {
+  const { manage } = await openLibrary()
+  const { id, code, item } = scriptCalled('A')
+  const remove = async () => {
+    const { outcome } = await manage({ op: 'delete', items: [{ ...item, sourceSha256: sha256Hex(code) }] })
+    return outcome()
+  }
+  const outcomes = []
+  store().updateScript(id, { code: '// second' })
+  outcomes.push(await remove())
+  store().updateScript(id, { code, title: 'Keep' })
+  outcomes.push(await remove())
+  store().updateScript(id, { title: 'A' })
+  useScriptStore.setState({ currentScriptId: id, currentCode: '// typing' })
+  outcomes.push(await remove())
+  expect({ outcomes, titles: titles() }).toEqual({
+    outcomes: Array.from({ length: 3 }, () => 'failed script_changed script_changed'),
+    titles: ['A', 'B'],
+  })
+})
+
 test('an earlier text comes back, also into the editor, but never over unsaved text', async () => {
   const { account, manage } = await openLibrary()
   const { item, id } = scriptCalled('A')

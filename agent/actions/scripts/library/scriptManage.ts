@@ -89,19 +89,19 @@ const OPERATIONS: Record<ScriptManage['op'], (run: Run) => Outcome> = {
   },
 
   async delete({ payload: { items }, begin, assertIdentity }) {
-    const present = items.map(({ scriptId }) => findSavedScript(scriptId) !== undefined)
-    if (!present.includes(true)) return { results: items.map((_, index) => missing(index)) }
-    await begin({ present })
+    const present = items.map((item) => refuseDeletion(item) === undefined)
+    if (present.includes(true)) await begin({ present })
     const results: ActionItemResult[] = []
     const objectIds: string[] = []
-    for (const [index, { scriptId }] of items.entries()) {
-      const script = findSavedScript(scriptId)
-      if (script) {
-        await persisted((write) => store().removeScript(script.id, write))
+    for (const [index, item] of items.entries()) {
+      const errorCode = refuseDeletion(item)
+      if (errorCode === undefined) {
+        const { id } = findSavedScript(item.scriptId)!
+        await persisted((write) => store().removeScript(id, write))
         assertIdentity()
-        objectIds.push(script.id)
+        objectIds.push(id)
       }
-      results.push(script ? { index, status: 'applied' } : missing(index))
+      results.push(errorCode ? { index, status: 'failed', errorCode } : { index, status: 'applied' })
     }
     return { results, objectIds }
   },
@@ -149,6 +149,11 @@ function failed(errorCode: string): KitOutcome<Renamed> {
   return { results: [{ index: 0, status: 'failed', errorCode }] }
 }
 
-function missing(index: number): ActionItemResult {
-  return { index, status: 'failed', errorCode: 'script_not_on_device' }
+/** What the user has confirmed is the deletion of the script that the card names, with the text that it had then. */
+function refuseDeletion({ scriptId, title, sourceSha256 }: ScriptManageItem): string | undefined {
+  const script = findSavedScript(scriptId)
+  if (!script) return 'script_not_on_device'
+  // Answers of earlier versions have no hash.
+  const isAsSeen = script.title === title && (!sourceSha256 || sha256Hex(script.code) === sourceSha256)
+  return isAsSeen && !hasUnsavedText(script) ? undefined : 'script_changed'
 }

@@ -69,6 +69,8 @@ export interface ScriptManageItem {
   scriptId: string
   title: string
   newTitle?: string
+  /** For "delete": of the script's text as the agent has seen it. */
+  sourceSha256?: string
   versionId?: string
   versionNumber?: number
   /** ISO 8601. */

@@ -43,8 +43,10 @@ export const deleteScripts = defineTool({
   hasOthersWords: false,
   async run({ quote, scripts }: z.output<typeof deleteArgs>, reading) {
     const found = await Promise.all(scripts.map((script) => findOwnScript(script, reading)))
-    const items = [...new Map(found.map(({ id, title }) => [id, { scriptId: id, title }])).values()]
-    return proposeManage({ op: 'delete', items }, quote)
+    const items = new Map(
+      found.map(({ id, title, code }) => [id, { scriptId: id, title, sourceSha256: hash('sha256', code) }]),
+    )
+    return proposeManage({ op: 'delete', items: [...items.values()] }, quote)
   },
 })
 
