@@ -54,7 +54,7 @@ export function drawTextCard(context: MarksContext, anchor: Rect, { title, body,
 function placeCard({ viewport, annotationHitAreas }: MarksContext, anchor: Rect, width: number, height: number): Rect {
   const { plotInset, gap, margin } = PLACING
   const plot = getPlotClipRect(viewport.getConfig())
-  const labels = annotationHitAreas.filter(isLabelSized).map(({ rect }) => fromHitRect(rect))
+  const labels = [anchor, ...annotationHitAreas.filter(isLabelSized).map(({ rect }) => fromHitRect(rect))]
   const [centredX, centredY] = [anchor.x + (anchor.width - width) / 2, anchor.y + (anchor.height - height) / 2]
   const candidates = [
     { x: centredX, y: anchor.y - gap - height },
