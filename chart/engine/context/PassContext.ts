@@ -1,7 +1,7 @@
 import type { DirtyRegionTracker } from '#chart/engine/frames/DirtyRegionTracker.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
 import type { SubIndicatorPainter } from '#chart/engine/panels/indicators/SubIndicatorPainter.ts'
-import type { AnalysesPainter, ScriptPainter } from '#chart/engine/parts.ts'
+import type { AnalysesPainter, MarksPainter, ScriptPainter } from '#chart/engine/parts.ts'
 import type { SeriesRenderers } from '#chart/engine/series/derived/derivedAxis.ts'
 import type { ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import type { ChartClock } from './ChartClock.ts'
@@ -33,6 +33,7 @@ interface PeerRenderers extends SeriesRenderers {
   readonly volumeProfileRenderer: { pillBoxes(): Rect[] }
   readonly subIndicatorRenderer?: SubIndicatorPainter
   readonly analysesRenderer?: Pick<AnalysesPainter, 'hasTooltip' | 'getDowTheoryLegend'>
+  readonly marksRenderer?: Pick<MarksPainter, 'hasTooltip'>
   readonly scriptRenderer?: Pick<ScriptPainter, 'drawSubPanel'>
 }
 
