@@ -144,18 +144,15 @@ function statsOf(
 }
 
 function buildCandlesChart({ bars, questionStart, trades }: PosterData): PosterChart {
-  const indexOf = (time: number) =>
-    Math.max(
-      0,
-      bars.findLastIndex((bar) => bar.time <= time),
-    )
+  const indexOf = (time: number) => bars.findLastIndex((bar) => bar.time <= time)
   return {
     layout: 'candles',
     bars,
     questionStart,
     trades: trades.map(({ returnRate, fills }) => ({
       tone: returnTone(returnRate),
-      marks: fills.map(({ time, action, price }) => ({ x: indexOf(time), y: price, action })),
+      // A long question shows its last days only.
+      marks: fills.map(({ time, action, price }) => ({ x: indexOf(time), y: price, action })).filter(({ x }) => x >= 0),
     })),
   }
 }

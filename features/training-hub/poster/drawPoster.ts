@@ -18,6 +18,8 @@ const SMALLEST_LETTERED_RADIUS = 8
 /** With more, the marks shrink, so that the chart stays visible. */
 const MARKS_WITH_LETTERS = 24
 
+const CURVE = { widthPx: 5, pointsAtFullWidth: 100 }
+
 const BRAND = { latin: 'Kestrune', chinese: '澈屿' }
 
 const COLORS = {
@@ -81,6 +83,11 @@ class Brush {
     const fitted = fitText(ctx, { text, maxWidth, sizes: [size, smallest], fontOf })
     ctx.fillText(fitted, x, y)
     return ctx.measureText(fitted).width
+  }
+
+  fittingSize(text: string, { size, smallest = size, weight, maxWidth = WIDTH }: TextStyle): number {
+    fitText(this.ctx, { text, maxWidth, sizes: [size, smallest], fontOf: (px) => this.font(px, weight) })
+    return Number(/([\d.]+)px/.exec(this.ctx.font)![1])
   }
 
   font(size: number, weight = 400): string {
@@ -184,20 +191,22 @@ function drawChartPanel(brush: Brush, model: PosterModel, { top, bottom }: Span)
     drawMark(brush, x, baseline - 9, action, 9)
     x -= 24
   }
-  let left = MARGIN + 22
-  if (chart.layout === 'curve') left += brush.write(caption, left, baseline, { size: 20, color: COLORS.muted }) + 14
-  brush.write(headline, left, baseline, {
-    size: 24,
+  const left = MARGIN + 22
+  const isCurve = chart.layout === 'curve'
+  if (isCurve) brush.write(caption, left, baseline, { size: 20, smallest: 15, maxWidth: x - left })
+  // A curve has room for a second line, and what it says instead of an instrument is a whole sentence.
+  brush.write(headline, left, isCurve ? baseline + 30 : baseline, {
+    size: isCurve ? 20 : 24,
     smallest: 15,
     weight: headlineMuted ? 400 : 600,
     color: headlineMuted ? COLORS.muted : COLORS.text,
-    maxWidth: Math.max(60, x - left),
+    maxWidth: isCurve ? WIDTH - 44 : x - left,
   })
   ctx.save()
   brush.box(MARGIN, top, WIDTH, bottom - top, 16)
   ctx.clip()
   if (chart.layout === 'candles') drawCandles(brush, chart, { top: top + 84, bottom: bottom - 34 })
-  else drawCurve(brush, chart, { top: top + 92, bottom: bottom - 44 })
+  else drawCurve(brush, chart, { top: top + 116, bottom: bottom - 44 })
   ctx.restore()
 }
 
@@ -260,7 +269,8 @@ function drawCurve(brush: Brush, { points, trades }: CurveChart, { top, bottom }
   ctx.beginPath()
   for (const { x, y } of way) ctx.lineTo(x, y)
   ctx.lineJoin = 'round'
-  brush.stroke(accent, { width: 5 })
+  // Hundreds of trades would run together into one surface.
+  brush.stroke(accent, { width: clamp(CURVE.widthPx * (CURVE.pointsAtFullWidth / way.length), 1, CURVE.widthPx) })
   const end = way.at(-1)!
   ctx.beginPath()
   ctx.arc(end.x, end.y, 8, 0, 2 * Math.PI)
@@ -300,11 +310,16 @@ function drawMark(brush: Brush, x: number, y: number, action: 'buy' | 'sell', ra
 
 function drawStats(brush: Brush, { stats }: PosterModel): void {
   const column = WIDTH / stats.length
+  const maxWidth = column - 16
+  const labelStyle = { size: 20, smallest: 14, color: COLORS.muted, maxWidth }
+  const valueStyle = { size: 34, smallest: 20, weight: 600, maxWidth }
+  // The longest text of a row decides for all of it.
+  const labelSize = Math.min(...stats.map(({ label }) => brush.fittingSize(label, labelStyle)))
+  const valueSize = Math.min(...stats.map(({ value }) => brush.fittingSize(value, valueStyle)))
   for (const [index, { label, value }] of stats.entries()) {
     const x = MARGIN + index * column
-    const maxWidth = column - 16
-    brush.write(label, x, 1046, { size: 20, smallest: 14, color: COLORS.muted, maxWidth })
-    brush.write(value, x, 1096, { size: 34, smallest: 20, weight: 600, maxWidth })
+    brush.write(label, x, 1046, { ...labelStyle, size: labelSize })
+    brush.write(value, x, 1096, { ...valueStyle, size: valueSize })
   }
 }
 

@@ -17,7 +17,10 @@ export function fitText(pen: Pen, { text, maxWidth, sizes: [largest, smallest], 
   return cutToWidth(pen, text, maxWidth)
 }
 
-/** Breaks a text into lines, at blanks where that leaves no short line. The last one is cut when more would follow. */
+/**
+ * Breaks a text into lines, at blanks or behind a mark such as 。 where that leaves no short line. The last one is cut
+ * when more would follow.
+ */
 export function wrapTextLines(pen: Pen, text: string, maxWidth: number, maxLines: number): string[] {
   const lines: string[] = []
   let rest = text.trim()
@@ -28,8 +31,8 @@ export function wrapTextLines(pen: Pen, text: string, maxWidth: number, maxLines
     let count = 1
     while (pen.measureText(characters.slice(0, count + 1).join('')).width <= maxWidth) count++
     const fitting = characters.slice(0, count).join('')
-    const blank = fitting.lastIndexOf(' ')
-    const line = blank > fitting.length / 2 ? fitting.slice(0, blank) : fitting
+    const atBreak = /^.*[\s，。、；]/su.exec(fitting)?.[0] ?? ''
+    const line = atBreak.length > fitting.length / 2 ? atBreak : fitting
     lines.push(line.trim())
     rest = rest.slice(line.length).trim()
   }

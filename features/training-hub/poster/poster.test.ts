@@ -26,4 +26,5 @@ test('texts shrink, break and are cut to their width', () => {
   expect(fit('12345678')).toEqual(['12345678', '12px'])
   expect(fit('123456789012')).toEqual(['123456789…', '10px'])
   expect(wrapTextLines(pen as never, 'two words more and more', 100, 2)).toEqual(['two words', 'more and…'])
+  expect(wrapTextLines(pen as never, '今日のアリーナ。答えは明日', 100, 2)).toEqual(['今日のアリーナ。', '答えは明日'])
 })
