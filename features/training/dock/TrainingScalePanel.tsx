@@ -1,4 +1,5 @@
 import { Clock } from 'lucide-react'
+import { useEffect, useRef, type MouseEvent } from 'react'
 import { useStore } from 'zustand'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -35,9 +36,21 @@ export function TrainingScalePanel({ dock, run, position, isActing }: TrainingSc
   const isFull = position.size >= FULL
   useEscapeClose(() => scale.closeScalePanel(), scaleOpen !== null, undefined, { capture: true })
 
+  const openers = useRef<Partial<Record<ScaleKind, HTMLButtonElement | null>>>({})
+  const isByKeyboard = useRef(false)
+  const returnTo = (kind: ScaleKind) => openers.current[kind]?.focus()
+  useEffect(() => {
+    if (!scaleOpen) return undefined
+    return () => {
+      // The form has gone with its focus. Who uses the pointer wants Space to play.
+      if (isByKeyboard.current && document.activeElement === document.body) returnTo(scaleOpen)
+    }
+  }, [scaleOpen])
+
   const kindButton = (kind: ScaleKind, isOff: boolean, hint: string) => (
     <Tooltip content={hint}>
       <Button
+        ref={(button) => void (openers.current[kind] = button)}
         aria-expanded={scaleOpen === kind}
         aria-disabled={isOff}
         onClick={isOff ? undefined : () => scale.stableToggleScale(kind)}
@@ -47,7 +60,11 @@ export function TrainingScalePanel({ dock, run, position, isActing }: TrainingSc
     </Tooltip>
   )
   return (
-    <div className="training-scale">
+    <div
+      className="training-scale"
+      onKeyDownCapture={() => (isByKeyboard.current = true)}
+      onPointerDownCapture={() => (isByKeyboard.current = false)}
+    >
       <div className="training-dock__actions">
         {kindButton('reduce', blocked !== false, blocked || text('reduceHint'))}
         {kindButton('add', isFull, text(isFull ? 'addFullHint' : 'addHint'))}
@@ -62,19 +79,26 @@ export function TrainingScalePanel({ dock, run, position, isActing }: TrainingSc
       </div>
       {KINDS.map((kind) => {
         const order = position.scaleOrders?.[kind]
-        return order && <RestingOrder key={kind} dock={dock} run={run} kind={kind} order={order} />
+        if (!order) return null
+        const cancel = (event: MouseEvent) => {
+          scale.stableCancelScaleOrder(kind)
+          if (event.detail === 0) returnTo(kind)
+        }
+        return <RestingOrder key={kind} run={run} kind={kind} order={order} onCancel={cancel} />
       })}
       {scaleOpen && <ScaleForm dock={dock} run={run} position={position} kind={scaleOpen} />}
     </div>
   )
 }
 
-function RestingOrder({
-  dock,
-  run,
-  kind,
-  order,
-}: Record<'dock', TrainingDock> & { run: TrainingRun; kind: ScaleKind; order: ScaleOrder }) {
+interface RestingOrderProps {
+  run: TrainingRun
+  kind: ScaleKind
+  order: ScaleOrder
+  onCancel: (event: MouseEvent) => void
+}
+
+function RestingOrder({ run, kind, order, onCancel }: RestingOrderProps) {
   const { t } = useI18n()
   const price = centsText(order.priceCents, run.source.priceScale)
   const size = formatWholePercent(kind === 'add' ? order.fraction : order.fraction * run.position!.size)
@@ -85,7 +109,7 @@ function RestingOrder({
       <span>
         {t('miscUi.training.dock.scaleOrderSummary', { kind: t(`miscUi.training.dock.${name}`), price, size })}
       </span>
-      <Button size="sm" variant="ghost" onClick={() => dock.scale.stableCancelScaleOrder(kind)}>
+      <Button size="sm" variant="ghost" onClick={onCancel}>
         {t('miscUi.training.dock.scaleOrderCancel')}
       </Button>
     </div>

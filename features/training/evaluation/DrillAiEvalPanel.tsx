@@ -15,12 +15,13 @@ export function DrillAiEvalButton({ sessionId }: { sessionId: string }) {
   const { t } = useI18n()
   const { phase, evaluation } = useDrillAiEvalView(sessionId)
   useEffect(() => void checkDrillAiEvaluation(sessionId), [sessionId])
+  const isOff = evaluation !== null || phase === 'error'
   return (
     <Tooltip content={t('drillSessionUi.aiEvalButtonHint')}>
       <Button
-        disabled={evaluation !== null || phase === 'error'}
+        aria-disabled={isOff}
         loading={phase === 'running'}
-        onClick={() => void runDrillAiEvaluation(sessionId)}
+        onClick={isOff ? undefined : () => void runDrillAiEvaluation(sessionId)}
       >
         {t('drillSessionUi.aiEvalButton')}
       </Button>
