@@ -37,11 +37,16 @@ test('an answer has the figures of the chart, of the chosen bars alone, and is t
   const { page, panel } = await openAgent()
   const answer = await ask(panel, 'Where are the high and the low?')
   const shown = await visibleBars(page)
-  // The last bar of a living market may have moved on.
-  expect(await levelsOf(answer)).toMatchObject({
-    'Range high': (await extremesOf(page, shown.start, shown.end - 1)).high,
-    'Range low': (await extremesOf(page, shown.start, shown.end - 1)).low,
-  })
+  const levels = await levelsOf(answer)
+  // The last bar of a living market may have reached further since.
+  const [closed, living] = [
+    await extremesOf(page, shown.start, shown.end - 1),
+    await extremesOf(page, shown.start, shown.end),
+  ]
+  expect(levels['Range high']).toBeGreaterThanOrEqual(closed.high)
+  expect(levels['Range high']).toBeLessThanOrEqual(living.high)
+  expect(levels['Range low']).toBeLessThanOrEqual(closed.low)
+  expect(levels['Range low']).toBeGreaterThanOrEqual(living.low)
 
   const [from, to] = [shown.end - 30, shown.end - 20]
   await panel.getByRole('button', { name: 'More tools' }).click()

@@ -18,10 +18,11 @@ test('a search is put together from conditions, kept over a reload, changed, and
   const result = panel.getByRole('region', { name: 'Stocks found' })
   const count = result.getByText(/^\d+ stocks$/)
   await count.waitFor()
-  const before = await count.textContent()
   await page.reload()
+  // The search is kept, not what it found: in an open market that changes from minute to minute.
+  await result.getByText(/Turnover rate: market percentile/).waitFor()
   await count.waitFor()
-  expect(await count.textContent()).toBe(before)
+  const before = await count.textContent()
 
   await result.getByRole('button', { name: 'Change conditions' }).click()
   await result.getByRole('button', { name: /^Remove “Turnover rate: market percentile/ }).click()

@@ -10,7 +10,7 @@ test('a lesson finds its pattern on the chart', async () => {
   const matches = page.getByTitle('Show it on the chart')
   await expect.poll(() => matches.count()).toBeGreaterThan(0)
   await matches.first().click()
-  expect(await matches.first().getAttribute('aria-current')).toBe('true')
+  await expect.poll(() => matches.first().getAttribute('aria-current')).toBe('true')
   await photograph(page, 'education')
 })
 

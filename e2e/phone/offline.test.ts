@@ -5,11 +5,16 @@ import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { rowOf } from '#e2e/watchlist/locate.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 
-/** The number of files that the service worker has kept. */
+/**
+ * The number of files that the page has loaded, once the service worker has kept them all. The last ones are those of
+ * the tabs, which load by themselves.
+ */
 const countKept = (page: Page) =>
   page.evaluate(async () => {
-    const kept = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
-    return (await Promise.all(kept.map((cache) => cache.keys()))).flat().length
+    const paths = performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname)
+    const files = paths.filter((path) => path.startsWith('/assets/'))
+    const kept = await Promise.all(files.map((path) => caches.match(path)))
+    return files.some((path) => path.includes('/WatchlistPanel-')) && kept.every(Boolean) ? files.length : 0
   })
 
 test('after one visit the phone starts without its services, and a line says that there is no connection', async () => {
@@ -19,7 +24,7 @@ test('after one visit the phone starts without its services, and a line says tha
   const banner = page.getByText('No connection.')
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   let count = 0
-  await expect.poll(async () => count === (count = await countKept(page)) && count > 20, { interval: 2000 }).toBe(true)
+  await expect.poll(async () => count === (count = await countKept(page)) && count > 0, { interval: 2000 }).toBe(true)
 
   // Services on this machine answer without a network, whatever the browser's flag says.
   await page.evaluate(() => {

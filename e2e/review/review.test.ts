@@ -22,7 +22,7 @@ test('an evening ends in a plan, which stands as it was sealed on the next one',
   await stepOf(page, 'Dragon-Tiger').click()
   for (const index of [0, 1]) await review(page).locator('.watchable__button').nth(index).click()
   await stepOf(page, 'Battle plan').click()
-  expect(await planRows(page).count()).toBe(2)
+  await expect.poll(() => planRows(page).count()).toBe(2)
   await planRows(page).first().getByRole('button', { name: 'Core' }).click()
   await planRows(page).first().getByPlaceholder('Price').fill('86.5')
   const poster = page.waitForEvent('download')

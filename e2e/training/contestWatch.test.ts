@@ -15,5 +15,5 @@ test("another player's chart shows on the main one, and leaving it gives the own
   await button(page, 'Show snapshot').waitFor()
   await button(page, 'Exit').click()
   await shown.getByText('Own chart').waitFor()
-  expect(await banner.count()).toBe(0)
+  await banner.waitFor({ state: 'detached' })
 })

@@ -35,7 +35,7 @@ test('a plan is drawn on the chart, moved, typed and played', async () => {
   await page.mouse.move(from.x, from.y + 10)
   await page.mouse.move(from.x, from.y + 25)
   await page.mouse.up()
-  expect(await priceOf(page, 'stop')).toBeLessThan(stop)
+  await expect.poll(() => priceOf(page, 'stop')).toBeLessThan(stop)
 
   const target = await pointAt(page, 0.5)
   await page.mouse.dblclick(target.x, target.y)

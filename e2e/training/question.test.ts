@@ -37,20 +37,29 @@ function readPage(page: Page): Promise<string> {
   })
 }
 
+/**
+ * Which words the text tells that it did not tell before. The watchlist may hold the instrument that a question is about,
+ * and that tells nothing. Nor do a code's digits within a longer number.
+ */
+function toldWords(words: string[], text: string, before: string): string[] {
+  const tells = (said: string, word: string) => new RegExp(`(?<!\\d|\\d\\.)${word}(?!\\d)`).test(said)
+  return words.filter((word) => tells(text, word) && !tells(before, word))
+}
+
 test('a question goes on after a reload, and tells neither its instrument nor a date before it has ended', async () => {
   const heard: Promise<string>[] = []
-  let review: DrillReview | undefined
+  let review: Promise<{ data: DrillReview }> | undefined
   const page = await openChart()
   const drills = OPERATIONS_ROUTES.drills
   page.on('response', (response) => {
     if (!response.url().includes(drills)) return
     if (/\/sessions\/[^/]+$/.test(response.url()) && !response.url().endsWith('active')) {
-      void response.json().then(({ data }: { data: DrillReview }) => (review = data))
+      review = response.json()
     } else if (!response.url().endsWith('/finish')) {
-      heard.push(response.text())
+      // The reload gives up what is still on its way.
+      heard.push(response.text().catch(() => ''))
     }
   })
-  // The watchlist may hold the instrument that the question is about, and that tells nothing.
   const before = await readPage(page)
   await startQuestion(page)
   await buyHalf(page)
@@ -67,16 +76,16 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
   await page.keyboard.press('ArrowRight')
   await page.getByText('Day 2 of 20').waitFor()
   const served = (await Promise.all(heard)).join()
-  read.push(await readPage(page), served)
+  // Among thousands of prices and volumes, some number may well be the code.
+  const servedTexts = served.replaceAll(/(?<=[:,[])-?[\d.]+(?=[,\]}])/g, '')
+  read.push(await readPage(page), servedTexts)
 
   await endQuestion(page)
   await button(page, 'Reveal').click()
   await page.getByText('Hide again').waitFor()
-  const { code, name } = review!.symbol
-  const said = read.join('\n')
+  const { code, name } = (await review!).data.symbol
   const times = served.match(/\b\d{12,13}\b/g)!
-  const told = [code, name].filter((word) => said.includes(word) && !before.includes(word))
-  expect(told).toEqual([])
+  expect(toldWords([code, name], read.join('\n'), before)).toEqual([])
   expect(times.filter((time) => Number(time) > FIRST_TRUE_TIME)).toEqual([])
 
   await button(page, 'Leave training').last().click()
@@ -91,6 +100,7 @@ test('nothing on the page names the instrument of a visitor, whose question ends
   const options: PageOptions = { language: 'en', prepare: (opened) => opened.addInitScript(exposeChart) }
   const page = await openProduct('/', options)
   await waitForSeries(page)
+  const before = await readPage(page)
   await startQuestion(page)
   await buyHalf(page)
   const { code, name } = await page.evaluate(() => workspaceState().currentSymbol!)
@@ -103,8 +113,7 @@ test('nothing on the page names the instrument of a visitor, whose question ends
     await page.locator('.pane').getByRole('heading', { name: pane }).first().waitFor()
     read.push(await page.evaluate(() => document.documentElement.outerHTML + document.title + location.href))
   }
-  const said = read.join('\n')
-  expect({ code: said.includes(code), name: said.includes(name) }).toEqual({ code: false, name: false })
+  expect(toldWords([code, name], read.join('\n'), before)).toEqual([])
   await endQuestion(page)
   await button(page, 'Reveal').click()
   await page.locator('.instrument-button').filter({ hasNotText: 'Question' }).waitFor()
