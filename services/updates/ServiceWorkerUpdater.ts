@@ -19,6 +19,7 @@ const log = createLogger('ServiceWorkerUpdater')
  */
 export class ServiceWorkerUpdater extends Owner {
   private readonly registration: Promise<ServiceWorkerRegistration | undefined>
+  private loadedFiles: PerformanceObserver | undefined
 
   /** `entry` is the path of this page's first script. */
   constructor(
@@ -36,16 +37,26 @@ export class ServiceWorkerUpdater extends Owner {
         void this.check()
       }),
     )
+    this.own(() => this.loadedFiles?.disconnect())
     void this.check()
   }
 
-  /** A first visit loads its files before the worker takes over, and the next start may be without a network. */
+  /**
+   * A first visit asks for most of its files before the worker takes over, and the next start may be without a network.
+   * Some of them are still on their way at that moment, and are kept once they have come.
+   */
   private keepLoadedFiles(): void {
-    const paths = performance.getEntriesByType('resource').map(({ name }) => new URL(name, location.href))
-    const keep = paths.flatMap(({ origin, pathname }) =>
-      origin === location.origin && !pathname.startsWith('/api/') ? pathname : [],
-    )
-    if (this.container.controller) send(this.container.controller, { keep: [...new Set(keep)] })
+    const takenOverMs = performance.now()
+    this.loadedFiles?.disconnect()
+    this.loadedFiles = new PerformanceObserver((list) => {
+      const asked = list.getEntries().filter(({ startTime }) => startTime < takenOverMs)
+      const keep = asked.flatMap(({ name }) => {
+        const { origin, pathname } = new URL(name, location.href)
+        return origin === location.origin && !pathname.startsWith('/api/') ? pathname : []
+      })
+      if (keep.length > 0 && this.container.controller) send(this.container.controller, { keep: [...new Set(keep)] })
+    })
+    this.loadedFiles.observe({ type: 'resource', buffered: true })
   }
 
   /** Has the browser look for a new worker. An upgrade is announced again at every check until it is applied. */

@@ -24,7 +24,7 @@ self.addEventListener('message', (event) => {
   const message = event.data as ServiceWorkerMessage
   if (message === 'tell-entry') event.ports[0]?.postMessage(KESTRUNE_ENTRY)
   if (message === 'take-over') event.waitUntil(self.skipWaiting())
-  if (typeof message === 'object') event.waitUntil(Promise.all([fetchPage(event, APP_PAGE), keepFiles(message.keep)]))
+  if (typeof message === 'object') event.waitUntil(Promise.all([keepPage(event), keepFiles(message.keep)]))
 })
 
 self.addEventListener('activate', (event) => event.waitUntil(takeOver()))
@@ -59,6 +59,11 @@ async function fetchPage(event: ExtendableEvent, request: RequestInfo): Promise<
   const key = files.length > 0 ? APP_PAGE : new URL(response.url).pathname
   event.waitUntil(keep(key, response.clone()))
   return response
+}
+
+/** The visit's own page came before the worker did. */
+async function keepPage(event: ExtendableEvent): Promise<void> {
+  if (!(await caches.match(APP_PAGE, { cacheName: CACHE_NAME }))) await fetchPage(event, APP_PAGE)
 }
 
 async function findPage(path: string): Promise<Response> {
