@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import { openShowcase, photograph } from '#e2e/harness/openPage.ts'
 import { button } from './finishQuestion.ts'
 
