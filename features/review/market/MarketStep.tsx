@@ -43,11 +43,8 @@ export function MarketStep() {
       <section className="review-columns__main market-step" aria-label={t('reviewFlow.marketStep.boardAria')}>
         <div className="review-page__head">
           <h3>{t('reviewDomain.steps.market.title')}</h3>
-          {isPast ? (
-            <span>{t('reviewFlow.marketStep.historyReplay', { label: shownDate })}</span>
-          ) : (
-            <SettlementNote shownDate={shownDate} />
-          )}
+          {isPast && <span>{t('reviewFlow.marketStep.historyReplay', { label: shownDate })}</span>}
+          {!isPast && overview && <SettlementNote shownDate={shownDate} />}
           <span className="review-page__actions">
             <ReviewStepAskButton scene="review.market" date={isPast ? reviewDate : shownDate} />
           </span>

@@ -107,7 +107,9 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
     t(`reviewFlow.newsStep.type.${eventType}`),
     formatShortDateTime(timeMs),
     reviewHits.length > 0 &&
-      t('reviewFlow.newsStep.reviewTag', { names: reviewHits.slice(0, MAX_NAMED_HITS).join('、') }),
+      t('reviewFlow.newsStep.reviewTag', {
+        names: reviewHits.slice(0, MAX_NAMED_HITS).join(t('configUi.common.listSeparator')),
+      }),
     matchedWatchlist && `★ ${t('reviewFlow.common.watchlist')}`,
     status !== 'pending' && t(`reviewFlow.newsStep.status.${status}`),
   ]

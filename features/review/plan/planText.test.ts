@@ -39,7 +39,7 @@ test('the text of a plan says what is to be done, and leaves out what is empty',
   expect(buildPlanText('2026-03-03', plan, { memo: ' ', conclusion: 'Fewer' }, t).split('\n')).toEqual([
     'Battle plan of 2026-03-03',
     'Stocks: Share (news: 1) (Dragon-Tiger list) [Core · Price 1740 · holds]',
-    'Sectors: Metals×2、Banks',
+    'Sectors: Metals×2, Banks',
     'Holdings: Bank Hold',
     'Conclusion: Fewer',
   ])

@@ -10,17 +10,18 @@ interface PlanWords {
 export function buildPlanText(reviewDate: string, plan: ReviewPlan, words: PlanWords, t: Translate): string {
   const text = (name: string, values: Record<string, string>) => t(`reviewFlow.recap.planText${name}`, values)
   const { marketFacts, observationTargets, mainline, plannedNews, holdingActions } = plan
+  const [comma, semicolon] = [t('configUi.common.listSeparator'), t('reviewFlow.recap.entrySeparator')]
   const [memo, conclusion] = [words.memo.trim(), words.conclusion.trim()]
   return [
     text('BlockStart', { date: reviewDate }),
-    marketFacts.length > 0 && text('Market', { facts: marketFacts.map(({ label }) => label).join('、') }),
+    marketFacts.length > 0 && text('Market', { facts: marketFacts.map(({ label }) => label).join(comma) }),
     observationTargets.length > 0 &&
-      text('Watch', { items: observationTargets.map((target) => targetText(target, t)).join('、') }),
+      text('Watch', { items: observationTargets.map((target) => targetText(target, t)).join(comma) }),
     mainline.length > 0 &&
-      text('Mainline', { items: mainline.map(({ name, count }) => (count ? `${name}×${count}` : name)).join('、') }),
-    plannedNews.length > 0 && text('News', { items: plannedNews.join('；') }),
+      text('Mainline', { items: mainline.map(({ name, count }) => (count ? `${name}×${count}` : name)).join(comma) }),
+    plannedNews.length > 0 && text('News', { items: plannedNews.join(semicolon) }),
     holdingActions.length > 0 &&
-      text('Holdings', { items: holdingActions.map(({ name, decision }) => `${name} ${decision}`).join('；') }),
+      text('Holdings', { items: holdingActions.map(({ name, decision }) => `${name} ${decision}`).join(semicolon) }),
     memo && text('Memo', { text: memo }),
     conclusion && text('Conclusion', { text: conclusion }),
   ]

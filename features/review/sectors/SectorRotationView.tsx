@@ -35,6 +35,7 @@ export function SectorRotationView({ kind, onSelectSector, onOpenRank }: SectorR
     board.current?.scrollTo({ left: board.current.scrollWidth })
   }, [columns.length, latest])
 
+  if (columns.length === 0 && dataState.status === 'error') return <DataNote dataState={dataState} />
   if (columns.length === 0) {
     return (
       <p className="review-page__note" role="status">

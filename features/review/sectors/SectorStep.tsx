@@ -44,7 +44,7 @@ export function SectorStep() {
     <div className="review-page sector-step">
       <div className="review-page__head">
         <h3>{t('reviewDomain.steps.sector.title')}</h3>
-        <span>{t('reviewFlow.marketStep.dataThrough', { date: shownDate })}</span>
+        {flow && <span>{t('reviewFlow.marketStep.dataThrough', { date: shownDate })}</span>}
         <span className="review-page__actions">
           <ReviewStepAskButton scene="review.sector" date={shownDate} />
         </span>

@@ -39,7 +39,6 @@ interface RotationSummary {
 
 const NAMED_BOARDS = 3
 const MAX_RECURRING = 6
-const SEPARATOR = '、'
 
 /**
  * Dates the days as "YYYY-MM-DD", and gives a trading day whose flows are missing a column without boards. Without it,
@@ -133,7 +132,7 @@ function rotationConclusion(
     boards
       .slice(0, NAMED_BOARDS)
       .map(({ name }) => name)
-      .join(SEPARATOR)
+      .join(t('configUi.common.listSeparator'))
   if (focus) {
     const { name, appearances: count, latestRank: rank, latestNet } = focus
     return text('focus', { name, count, rank, flow: text(latestNet >= 0 ? 'focusInflow' : 'focusOutflow', {}) })

@@ -126,8 +126,12 @@ function compareByStrength(a: SectorStock, b: SectorStock): number {
     b.limitTimes - a.limitTimes ||
     (b.netInflow ?? -Infinity) - (a.netInflow ?? -Infinity) ||
     b.changePercent - a.changePercent ||
-    (a.stock.code < b.stock.code ? -1 : 1)
+    compareCodes(a, b)
   )
+}
+
+function compareCodes(a: SectorStock, b: SectorStock): number {
+  return a.stock.code < b.stock.code ? -1 : 1
 }
 
 export interface SectorSort {
@@ -146,7 +150,7 @@ export function sortSectorStocks(stocks: readonly SectorStock[], { key, directio
   const sign = direction === 'desc' ? 1 : -1
   const compare = (a: SectorStock, b: SectorStock) => {
     if (key === 'score') return compareByStrength(a, b)
-    if (key === 'name') return a.stock.name.localeCompare(b.stock.name, 'zh-Hans-CN')
+    if (key === 'name') return a.stock.name.localeCompare(b.stock.name, 'zh-Hans-CN') || compareCodes(a, b)
     const valueOf = VALUES[key]
     return valueOf(b) - valueOf(a) || b.changePercent - a.changePercent || 0
   }

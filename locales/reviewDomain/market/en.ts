@@ -46,8 +46,8 @@ export default {
   breadthDelta: {
     limitUpPool: 'Limit-up list',
     limitDownPool: 'Limit-down list',
-    hsgtTotal: 'Stock Connect, both ways',
-    hsgt: 'Stock Connect, net',
+    hsgtTotal: 'Stock Connect',
+    hsgt: 'Stock Connect',
   },
   breadthSource: {
     dailyCount: 'Counted over the whole market',

@@ -46,8 +46,8 @@ export default {
   breadthDelta: {
     limitUpPool: 'ストップ高リスト',
     limitDownPool: 'ストップ安リスト',
-    hsgtTotal: 'ストックコネクトの売買総額',
-    hsgt: 'ストックコネクトの純額',
+    hsgtTotal: 'ストックコネクト',
+    hsgt: 'ストックコネクト',
   },
   breadthSource: {
     dailyCount: '全市場の集計',

@@ -46,8 +46,8 @@ export default {
   breadthDelta: {
     limitUpPool: '상한가 목록',
     limitDownPool: '하한가 목록',
-    hsgtTotal: '후선강퉁 거래총액',
-    hsgt: '후선강퉁 순액',
+    hsgtTotal: '후선강퉁',
+    hsgt: '후선강퉁',
   },
   breadthSource: {
     dailyCount: '전체 시장 집계',

@@ -7,6 +7,7 @@ export default {
   posterMainlineMeta: 'Where the chosen stocks are',
   posterWatchTitle: 'Stocks to watch',
   posterWatchMeta: '{count} in the plan',
+  posterLine: '{label}: ',
   posterFollowCta: 'Review the day, plan the next one',
   posterFollowSub: 'Made with the daily review of Kestrune',
   posterSiteLabel: 'Website',

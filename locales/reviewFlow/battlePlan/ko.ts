@@ -7,6 +7,7 @@ export default {
   posterMainlineMeta: '선택한 종목의 업종',
   posterWatchTitle: '관심 종목',
   posterWatchMeta: '계획 {count}개',
+  posterLine: '{label}: ',
   posterFollowCta: '오늘을 복기하고 내일을 계획하세요',
   posterFollowSub: 'Kestrune 일일 복기로 작성',
   posterSiteLabel: '웹사이트',

@@ -7,6 +7,7 @@ export default {
   posterMainlineMeta: '所选个股所在板块',
   posterWatchTitle: '关注个股',
   posterWatchMeta: '计划内 {count} 只',
+  posterLine: '{label}：',
   posterFollowCta: '复盘今天，计划明天',
   posterFollowSub: '由 Kestrune 每日复盘生成',
   posterSiteLabel: '官网',

@@ -7,6 +7,7 @@ export default {
   posterMainlineMeta: '所選個股所在板塊',
   posterWatchTitle: '關注個股',
   posterWatchMeta: '計畫內 {count} 檔',
+  posterLine: '{label}：',
   posterFollowCta: '複盤今天，計畫明天',
   posterFollowSub: '由 Kestrune 每日複盤產生',
   posterSiteLabel: '官網',

@@ -51,6 +51,7 @@ export default {
   planTextDragonHit: ' (Dragon-Tiger list)',
   planTextNote: ' ({text})',
   planTextPlan: ' [{text}]',
+  entrySeparator: '; ',
   keySectorCount: '{count} chosen',
   posterSectorMore: '{count} more',
 }

@@ -51,6 +51,7 @@ export default {
   planTextDragonHit: '（龍虎榜）',
   planTextNote: '（{text}）',
   planTextPlan: '［{text}］',
+  entrySeparator: '；',
   keySectorCount: '{count} 銘柄を選択',
   posterSectorMore: 'ほか {count} 銘柄',
 }

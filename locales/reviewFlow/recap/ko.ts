@@ -51,6 +51,7 @@ export default {
   planTextDragonHit: ' (용호방)',
   planTextNote: ' ({text})',
   planTextPlan: ' [{text}]',
+  entrySeparator: '; ',
   keySectorCount: '{count}개 선택',
   posterSectorMore: '외 {count}개',
 }

@@ -51,6 +51,7 @@ export default {
   planTextDragonHit: '（龙虎榜）',
   planTextNote: '（{text}）',
   planTextPlan: '［{text}］',
+  entrySeparator: '；',
   keySectorCount: '选中 {count} 只',
   posterSectorMore: '另有 {count} 只',
 }

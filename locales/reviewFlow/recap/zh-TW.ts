@@ -51,6 +51,7 @@ export default {
   planTextDragonHit: '（龍虎榜）',
   planTextNote: '（{text}）',
   planTextPlan: '［{text}］',
+  entrySeparator: '；',
   keySectorCount: '選中 {count} 檔',
   posterSectorMore: '另有 {count} 檔',
 }

@@ -11,7 +11,6 @@ const SCALE_MARKS = [0, 30, 50, 70, 100]
 const SHOWN_FACTS = 4
 /** With as many written plans, the poster sets its stocks smaller. */
 const COMPACT_FROM = 6
-const FULL_WIDTH_COLON = '：'
 
 interface BattlePlanPosterProps {
   data: BattlePosterData
@@ -138,10 +137,7 @@ function Target({ target, number }: { target: PosterTarget; number: number }) {
   const line = (label: string, value: string) =>
     value && (
       <p>
-        <small>
-          {t(`reviewFlow.recap.${label}`)}
-          {FULL_WIDTH_COLON}
-        </small>
+        <small>{t('reviewFlow.battlePlan.posterLine', { label: t(`reviewFlow.recap.${label}`) })}</small>
         {value}
       </p>
     )

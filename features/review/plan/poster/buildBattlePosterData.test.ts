@@ -36,7 +36,7 @@ test('the poster shows ten stocks, each with the strongest reason for it', async
     weekdayLabel: 'Fri · Mainland China',
     market: { score: 67, label: 'Bullish', tone: 'up' },
     facts: [{ label: '3 limit-up', tone: 'up' }],
-    sectors: [{ name: 'Metals', meta: '6 chosen · a、b、c、d、2 more' }],
+    sectors: [{ name: 'Metals', meta: '6 chosen · a, b, c, d, 2 more' }],
     watchMetaLabel: '10 in the plan',
     quote: `${'x'.repeat(60)}…`,
   })

@@ -71,7 +71,8 @@ function sectorMeta({ count = 0, stocks = [] }: PlanSector, t: Translate): strin
   const more = stocks.length - MAX_SECTOR_STOCKS
   const names = stocks.slice(0, MAX_SECTOR_STOCKS)
   if (more > 0) names.push(t('reviewFlow.recap.posterSectorMore', { count: more }))
-  return [count > 0 && t('reviewFlow.recap.keySectorCount', { count }), names.join('、')].filter(Boolean).join(' · ')
+  const named = names.join(t('configUi.common.listSeparator'))
+  return [count > 0 && t('reviewFlow.recap.keySectorCount', { count }), named].filter(Boolean).join(' · ')
 }
 
 function posterTarget(target: ReviewPlanTarget, t: Translate): PosterTarget {
