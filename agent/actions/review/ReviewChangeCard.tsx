@@ -110,7 +110,7 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
   const candidates = op.resolution === 'ambiguous' ? op.candidates : undefined
   const title = (
     <>
-      {label} {subject} {name && name !== displaySymbol && <small>{displaySymbol}</small>}
+      {label} {subject} {name && name !== displaySymbol && <small>{displaySymbol}</small>}{' '}
       {op.source === 'image' && <Badge>{t('chartAgent.reviewChange.fromImage')}</Badge>}
     </>
   )
