@@ -38,7 +38,8 @@ export function EducationPanel() {
       {texts.isLoading ? (
         <SkeletonRows />
       ) : texts.error === undefined ? (
-        <Lessons panel={panel} setPanel={setPanel} />
+        // Findings are named in the language of their scan.
+        <Lessons key={locale} panel={panel} setPanel={setPanel} />
       ) : (
         <ErrorState errorType="network" message={t('eduPanel.panel.loadFailed')} onRetry={texts.reload} />
       )}
