@@ -385,7 +385,8 @@ export class TrainingDock extends Owner {
     this.view.setState({ isActing: true })
     this.playback.hold('order')
     try {
-      if (this.isServerRun) await waitDrillQueueIdle()
+      // A step that has waited too is sent first, and the order is made on the bar that it shows.
+      while (this.isServerRun && isDrillQueueBusy()) await waitDrillQueueIdle()
       if (this.isDisposed) return false
       this.say(null)
       await order(this.run)

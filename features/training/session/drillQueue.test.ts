@@ -105,6 +105,13 @@ test('a busy service is asked again; any other failure drops what waits and is t
   expect(service.errors).toEqual(['network'])
 })
 
+test('an order that the service refuses has failed, and is told', async () => {
+  const refused = sendDrillCommands([command('a')])
+  await service.steps[0]!.answer({ rejected: { commandId: 'a', reason: { key: 'miscUi.training.err.outOfDate' } } })
+  expect(await refused).toBeUndefined()
+  expect(service.errors).toEqual(['drill_rejected'])
+})
+
 test('answers for a question that has been left change nothing', async () => {
   const left = advanceDrill(1)
   clearDrillView()

@@ -178,8 +178,9 @@ async function sendBatch(chartId: string, sessionId: string, batch: QueueEntry[]
     const result = await retryWhileBusy(step, { onBusy: () => onBusy?.('drill_runtime_busy'), isCurrent })
     if (!isCurrent()) return answer()
     const run = applyDrillStepResult(chartId, result)
-    answer(run ? result : undefined)
-    if (!run || result.rejected) fail(run ? 'drill_rejected' : 'drill_bars_gap')
+    if (run && !result.rejected) return answer(result)
+    answer()
+    fail(run ? 'drill_rejected' : 'drill_bars_gap')
   } catch (failure) {
     answer()
     if (isCurrent()) fail(drillErrorCode(failure))
