@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight, LocateFixed, Search, Settings } from 'lucide-react'
+import { useRef, type Ref } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
@@ -65,7 +66,7 @@ export function BoardBar(props: BoardBarProps) {
         />
       )}
       {isBoard && isSignedIn && scope === 'following' && (
-        <Button size="sm" variant="ghost" onClick={onFollows}>
+        <Button size="sm" variant="ghost" className="board-bar__way" onClick={onFollows}>
           {text('scope.manage')}
         </Button>
       )}
@@ -91,18 +92,19 @@ function BoardControls({
   const { t } = useI18n()
   const text = (name: string) => t(`drillUi.board.${name}`)
   const isSearching = search !== null
+  const searchToggle = useRef<HTMLButtonElement>(null)
   return (
     <>
       <div className="board-bar__period" role="group" aria-label={text('stepAria')}>
         <Action icon={ChevronLeft} label={text('prevPeriod')} onClick={onPrevious} />
         <strong aria-live="polite">{periodLabel}</strong>
         <Action icon={ChevronRight} label={text('nextPeriod')} onClick={onNext} />
-        {onCurrent && (
-          <Button size="sm" variant="ghost" onClick={onCurrent}>
-            {text(BACK_TO[tab])}
-          </Button>
-        )}
       </div>
+      {onCurrent && (
+        <Button size="sm" variant="ghost" className="board-bar__way" onClick={onCurrent}>
+          {text(BACK_TO[tab])}
+        </Button>
+      )}
       {isSearching ? (
         <SearchField
           size="sm"
@@ -117,6 +119,7 @@ function BoardControls({
             event.preventDefault()
             event.stopPropagation()
             onSearch(null)
+            searchToggle.current?.focus()
           }}
         />
       ) : (
@@ -125,6 +128,7 @@ function BoardControls({
         </span>
       )}
       <Action
+        ref={searchToggle}
         icon={Search}
         label={text('searchToggle')}
         isPressed={isSearching}
@@ -137,6 +141,7 @@ function BoardControls({
 }
 
 interface ActionProps {
+  ref?: Ref<HTMLButtonElement>
   icon: Glyph
   /** For a style of its own. */
   name?: string
@@ -146,10 +151,11 @@ interface ActionProps {
   onClick: (() => void) | null
 }
 
-function Action({ icon, name, label, isPressed, onClick }: ActionProps) {
+function Action({ ref, icon, name, label, isPressed, onClick }: ActionProps) {
   return (
     <Tooltip content={label}>
       <IconButton
+        ref={ref}
         icon={<Icon icon={icon} />}
         aria-label={label}
         aria-pressed={isPressed}

@@ -1,5 +1,5 @@
 import { ChevronLeft } from 'lucide-react'
-import { useRef, useState, type ReactNode } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -53,6 +53,11 @@ function Content({ request, onClose }: Omit<TrainingHubProps, 'open'>) {
     ...(request.userId ? [{ kind: 'user' as const, userId: request.userId }] : []),
     ...(request.review ? [{ kind: 'review' as const, sessionId: request.review }] : []),
   ])
+  const views = useRef<HTMLDivElement>(null)
+  // What led to the board is out of reach by then, and the focus would be nowhere.
+  useEffect(() => {
+    if (boardNo > 0) views.current?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]')?.focus()
+  }, [boardNo])
   const navigation: HubNavigation = {
     openUser: (userId) => setLayers([...layers, { kind: 'user', userId }]),
     openReview: (sessionId) => setLayers([...layers, { kind: 'review', sessionId }]),
@@ -69,7 +74,7 @@ function Content({ request, onClose }: Omit<TrainingHubProps, 'open'>) {
     close: onClose,
   }
   return (
-    <div className="training-hub__views">
+    <div ref={views} className="training-hub__views">
       <View isCovered={layers.length > 0}>
         <Tabs value={tab} onValueChange={setTab} className="training-hub__tabs">
           <TabList aria-label={t('drillUi.hub.tabsAria')}>
@@ -103,15 +108,38 @@ interface ViewProps {
   children: ReactNode
 }
 
-/** A covered view stays laid out, or it would forget how far it was scrolled. */
+/**
+ * A covered view stays laid out, or it would forget how far it was scrolled. It also gets the focus back where it was. A
+ * view that comes on top begins with its way back.
+ */
 function View({ isCovered, onBack, children }: ViewProps) {
   const { t } = useI18n()
   const ref = useRef<HTMLDivElement>(null)
   useEscapeClose(() => onBack?.(), onBack !== undefined && !isCovered, ref)
+  const back = useRef<HTMLButtonElement>(null)
+  const lastFocused = useRef<HTMLElement>(null)
+  const wasCovered = useRef(false)
+  useLayoutEffect(() => back.current?.focus(), [])
+  useLayoutEffect(() => {
+    if (wasCovered.current && !isCovered) lastFocused.current?.focus({ preventScroll: true })
+    wasCovered.current = isCovered
+  }, [isCovered])
   return (
-    <div ref={ref} className="training-hub__view" data-covered={isCovered || undefined} inert={isCovered}>
+    <div
+      ref={ref}
+      className="training-hub__view"
+      data-covered={isCovered || undefined}
+      inert={isCovered}
+      onFocus={(event) => (lastFocused.current = event.target)}
+    >
       {onBack && (
-        <Button variant="ghost" className="training-hub__back" icon={<Icon icon={ChevronLeft} />} onClick={onBack}>
+        <Button
+          ref={back}
+          variant="ghost"
+          className="training-hub__back"
+          icon={<Icon icon={ChevronLeft} />}
+          onClick={onBack}
+        >
           {t('drillUi.user.back')}
         </Button>
       )}
