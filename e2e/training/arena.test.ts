@@ -60,6 +60,8 @@ test('two people play the same question, see each other on the podium, and one f
   await hub.getByRole('button', { name: 'Open profile' }).click()
   await hub.getByRole('heading', { name: 'Questions' }).waitFor()
   await hub.getByRole('button', { name: 'Back' }).click()
+  // The keyboard goes on where it was.
+  await hub.getByRole('button', { name: 'Open profile' }).and(bob.locator(':focus')).waitFor()
   await hub.getByRole('tab', { name: 'Mine' }).click()
   await hub.getByRole('heading', { name: 'Following' }).waitFor()
   expect(await hub.locator('.follows').getByText('Ada').count()).toBe(1)
