@@ -21,6 +21,11 @@ test.each([
   ['站上60日均线', 'all(price gt ma(60))'],
   ['总市值在100亿到500亿之间', 'all(marketValue between 100~500)'],
   ['市值小于5000万', 'all(marketValue lt 0.5)'],
+  ['市值超过1.5万亿', 'all(marketValue gt 15000)'],
+  ['market cap over 100 billion', 'all(marketValue gt 1000)'],
+  ['跌幅超过3%，近20日跌幅10%以上', 'all(pctChg lt -3, pctChgDays(20) lte -10)'],
+  ['连涨3天以上', 'all(risingDays gte 3)'],
+  ['回転率3%以上、20日移動平均の上', 'all(turnoverRate gte 3, price gt ma(20))'],
   ['涨幅3-5%', 'all(pctChg between 3~5)'],
   ['turnover rate between 3% and 5 % and P/E below 20', 'all(turnoverRate between 3~5, pe lt 20)'],
   ['市盈率不超过20或者市净率低于1', 'any(pe lte 20, pb lt 1)'],
@@ -53,6 +58,7 @@ test.each([
   ['收盘价大于MA20和MA60', 'all()', ['收盘价大于MA20和MA60']],
   ['明天会涨的', 'all()', ['明天会涨的']],
   ['换手率很高', 'all()', ['换手率很高']],
+  ['跌幅不到3%', 'all()', ['跌幅不到3%']],
   ['', 'all()', []],
 ])('what no field matches in "%s" is told', (sentence, expected, missing) => {
   const { root, unmatched } = compileSentence(sentence)

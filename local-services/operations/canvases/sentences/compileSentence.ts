@@ -19,19 +19,31 @@ import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import type { CompiledFilter } from '#packages/core/canvas/ReviewCanvas.ts'
 import { AND, COMPARISONS, FILLERS, findMentions, NOT, OR, type Mention } from './vocabulary.ts'
 
-const NUMBER = /([-−+]?\d[\d,]*(?:\.\d+)?)\s*(%|％|千万|千萬|百万|百萬|万|萬|亿|億|만|억)?/g
+/** Longer units go first, since "万亿" holds "万". */
 const SCALES: Record<string, number> = {
+  万亿: 1e12,
+  萬億: 1e12,
+  兆: 1e12,
+  조: 1e12,
+  trillion: 1e12,
+  千亿: 1e11,
+  千億: 1e11,
+  百亿: 1e10,
+  百億: 1e10,
+  billion: 1e9,
+  亿: YI,
+  億: YI,
+  억: YI,
   千万: 1e7,
   千萬: 1e7,
   百万: 1e6,
   百萬: 1e6,
+  million: 1e6,
   万: 1e4,
   萬: 1e4,
   만: 1e4,
-  亿: YI,
-  億: YI,
-  억: YI,
 }
+const NUMBER = new RegExp(String.raw`([-−+]?\d[\d,]*(?:\.\d+)?)\s*(%|％|${Object.keys(SCALES).join('|')})?`, 'gi')
 const BETWEEN = /之间|之間|区间|區間|between|から.*まで|사이|[~～—至到]|\d\s*-\s*\d/i
 const RANKED = /(?:排名)?前\s*(\d{1,3})\s*([%％名只檔]?)|top\s*(\d{1,3})\s*([%％]?)/i
 const TIMES = /(\d+(?:\.\d+)?)\s*倍|(\d+(?:\.\d+)?)\s*times/i
@@ -80,6 +92,8 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
   if (!clause) return []
   const ready = findReady(clause)
   if (ready) return [{ ...ready, id: newId('c') }]
+  const fallen = compileFall(clause, newId)
+  if (fallen) return [fallen]
   const isNegated = NOT.test(clause) && !COMPARISONS.some(([, words]) => clause.search(words) === 0)
   const said = isNegated ? clause.replace(NOT, '') : clause
   const read = readClause(said)
@@ -103,6 +117,24 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
   if (!isNegated || OPPOSITES[op]) return [leaf]
   return [{ ...EMPTY_ROOT, id: newId('g'), op: 'not', children: [leaf] }]
 }
+
+/** "跌幅超过3%": a change below −3 %. Undefined for anything else, such as a fall of less than 3 %, which may be a rise. */
+function compileFall(clause: string, newId: (prefix: string) => string): ConditionLeaf | undefined {
+  const read = FALL.test(clause) ? readClause(clause.replace(FALL, '涨幅')) : undefined
+  const op = read && MIRRORED[read.op]
+  if (!op || SAYS_SOMETHING.test(read.rest.replaceAll(FILLERS, ''))) return undefined
+  const { field, args, operands } = read
+  const { value, range } = operands
+  const mirrored = range
+    ? { value: null, range: [-range[1], -range[0]] as [number, number] }
+    : typeof value === 'number' && value > 0 && { value: -value }
+  if (!mirrored) return undefined
+  const ref = { id: field.id, args: parametersOf(field, { args }) }
+  return { id: newId('c'), field: ref, op, ...resetOperands(undefined, op), ...mirrored, disabled: false }
+}
+
+const FALL = /跌幅|下跌(?:了)?|下落率|하락률|\b(?:fell|fallen|dropped)\b(?:\s+by)?/i
+const MIRRORED: Partial<Record<ConditionOp, ConditionOp>> = { gt: 'lt', gte: 'lte', between: 'between' }
 
 /** "换手率大于3%的半导体股票" holds two conditions without a word between them. Undefined when a part can't be read. */
 function compileParts(clause: string, newId: (prefix: string) => string): ConditionNode[] | undefined {
@@ -252,6 +284,8 @@ function readComparison(
     const n = Math.min(250, Math.max(1, days))
     const rhs = { mode: 'selfAvg', field: null, n, scale, offset: 0 } as const
     const rest = open.replace(OWN_AVERAGE, '').replace(TIMES, '')
+    // It belongs to another condition.
+    if (rest.search(NUMBER) >= 0) return undefined
     return { field: left.field, args: left.args, op, operands: { value: null, rhs, seq }, rest }
   }
   const [value, ...others] = valuesIn(open, left.field)
@@ -285,7 +319,7 @@ function valuesIn(open: string, field: CanvasField): number[] {
   const isInYi = field.unit === HUNDRED_MILLION
   return [...open.matchAll(NUMBER)].map(([, digits, unit = '']) => {
     const value = Number(digits!.replaceAll(',', '').replace('−', '-'))
-    const scale = SCALES[unit]
+    const scale = SCALES[unit.toLowerCase()]
     return isInYi && scale ? (value * scale) / YI : value * (scale ?? 1)
   })
 }

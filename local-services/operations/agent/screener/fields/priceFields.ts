@@ -90,7 +90,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
   {
     id: 'risingDays',
     label: text('连涨天数', '連漲天數', 'Days of rising in a row', '続伸日数', '연속 상승일수'),
-    aliases: '连续上涨天数|連續上漲天數|rising days',
+    aliases: '连续上涨天数|連續上漲天數|连续上涨|連續上漲|连涨|連漲|rising days',
     place: 'price',
     kind: 'number',
     isCount: true,
