@@ -4,8 +4,11 @@ import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
 
-/** A whole market keeps so many of each of its stocks. */
-const MAX_INDICATORS = 12
+/**
+ * Of each stock of a market. A figure is read of all stocks before the next one, and kept by itself, so only the lines of
+ * the last few indicators are asked for again. Twelve of them took 30 MB more.
+ */
+const MAX_INDICATORS = 4
 
 type Lines = Readonly<Record<string, ArrayLike<number>>>
 
