@@ -165,7 +165,11 @@ async function finish(run: ReviewCanvasRun, asking: Asking, headline: string | n
     log.error('The stocks of a run could not be listed', error)
     run.failure ??= { message: TEXTS.failed[language] }
   }
-  run.headline = headline ?? fillText(TEXTS.found[language], { count: entering.length })
+  run.headline =
+    headline ??
+    (entering.length > 0
+      ? fillText(TEXTS.found[language], { count: entering.length })
+      : tellNothing(run.blocks[0]!, run.steps[0]!, language))
 }
 
 /** A page without any answer would leave the user to guess. */
