@@ -1,11 +1,12 @@
 // Figures that tell where they come from, and the texts that they stand in.
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
-import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { nameIn, priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import { text, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { CanvasField } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { HUNDRED_MILLION, YI } from '#local-services/operations/agent/screener/fields/Field.ts'
 import type { ReviewFact, ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
+import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
 import { formatFixed, formatPlainNumber, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 
@@ -95,6 +96,7 @@ export function statedFact(
 
 function valueText(field: CanvasField, value: number, stock: StockDay, language: Language): string {
   if ('isPrice' in field && field.isPrice) return priceText(stock.instrument, value)
+  if (field.id === 'volume') return volumeText(stock.instrument, value * SHARES_PER_LOT, language)
   const unit = field.unit === HUNDRED_MILLION ? '' : (describedField(field.id, language)?.unit ?? '')
   const isSigned = SIGNED.has(field.id)
   const written =
@@ -105,7 +107,12 @@ function valueText(field: CanvasField, value: number, stock: StockDay, language:
           ? formatSigned(value, 2)
           : formatFixed(value, 2)
         : numberText(field, value)
-  return withRealMinus(written) + (unit && unit !== '%' ? ` ${unit}` : unit)
+  return withUnit(withRealMinus(written), unit, language)
+}
+
+/** Only English words keep a space between number and unit. */
+export function withUnit(number: string, unit: string, language: Language): string {
+  return unit && unit !== '%' && language === 'en' ? `${number} ${unit}` : number + unit
 }
 
 /** Two decimals in a column line up. A count has none, and a tiny value needs more. */

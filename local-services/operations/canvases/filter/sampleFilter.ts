@@ -1,4 +1,5 @@
 import { fillText, text, type Language } from '#local-services/operations/api/languages.ts'
+import { withUnit } from '#local-services/operations/canvases/answers/facts.ts'
 import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { enterStocks, sortStocks } from '#local-services/operations/canvases/runs/selectStocks.ts'
 import { isSource, promptModeOf, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
@@ -96,7 +97,7 @@ function describeGate(leaf: ConditionLeaf, { gate }: Filtered, language: Languag
   if (!judged) return { ...nothing, status: 'unavailable', note: UNAVAILABLE[language] }
   if (judged.holds === undefined) return { ...nothing, status: 'ok', note: GATE_NOTES.missing[language] }
   const unit = describedField(field.id, language)?.unit ?? ''
-  const value = `${formatPlainNumber(judged.value, 2)}${unit && unit !== '%' ? ` ${unit}` : unit}`
+  const value = withUnit(formatPlainNumber(judged.value, 2), unit, language)
   return { ...nothing, status: 'ok', note: fillText(GATE_NOTES[judged.holds ? 'open' : 'closed'][language], { value }) }
 }
 
