@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { LANGUAGES } from '#local-services/operations/api/languages.ts'
 import type { ConditionNode } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
 import { compileSentence } from './compileSentence.ts'
@@ -50,6 +51,14 @@ test.each([
 ])('%s', (sentence, expected) => {
   const { root, unmatched } = compileSentence(sentence)
   expect({ tree: write(root), unmatched }).toEqual({ tree: expected, unmatched: [] })
+})
+
+test.each(LANGUAGES)('the example that the page gives is read (%s)', async (language) => {
+  const texts = (await import(`../../../../locales/aiCanvasEdit/filter/${language}.ts`)) as {
+    default: { ask: { placeholder: string } }
+  }
+  const { root, unmatched } = compileSentence(texts.default.ask.placeholder)
+  expect({ tree: write(root), unmatched }).toEqual({ tree: 'all(turnoverRate gt 3, price gt ma(20))', unmatched: [] })
 })
 
 test.each([

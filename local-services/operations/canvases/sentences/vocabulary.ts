@@ -90,11 +90,11 @@ export const COMPARISONS: readonly [op: ConditionOp, words: RegExp][] = [
   ],
   [
     'gt',
-    /大于|大於|高于|高於|超过|超過|多于|多於|站上|站在|突破|上方|之上|强于|>|above|over|more than|greater than|higher than|exceeds?|より(?:大き|高)い?|超える|上回る|の上|초과|보다 (?:크|높)|위/i,
+    /大于|大於|高于|高於|超过|超過|多于|多於|站上|站在|突破|上方|之上|强于|>|above|over|more than|greater than|higher than|exceeds?|より(?:大き|高)い?|超える|上回る|の上|より上|(?<=[%\d])超|초과|보다 (?:크|높)|위/i,
   ],
   [
     'lt',
-    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|미만|보다 (?:작|낮)|아래/i,
+    /小于|小於|低于|低於|少于|少於|不到|不足|跌破|下方|之下|弱于|<|below|under|less than|lower than|fewer than|より(?:小さ|低)い?|未満|下回る|の下|より下|미만|보다 (?:작|낮)|아래/i,
   ],
   ['eq', /等于|等於|=|equals?|同じ|같/i],
 ]
