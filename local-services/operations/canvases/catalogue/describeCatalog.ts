@@ -110,7 +110,7 @@ const QUICK: { id: string; label: Texts; field: string; change: Partial<Conditio
   },
   {
     id: 'activeTrading',
-    label: text('换手率 3% 以上', '換手率 3% 以上', 'Turnover rate from 3%', '回転率3%以上', '회전율 3% 이상'),
+    label: text('换手率 3% 以上', '週轉率 3% 以上', 'Turnover rate from 3%', '売買回転率3%以上', '회전율 3% 이상'),
     field: 'turnoverRate',
     change: { value: 3 },
   },
@@ -196,7 +196,8 @@ function describeField(field: CanvasField, language: Language): CatalogField {
     options: field.kind === 'category' ? namesOf(id, language) : [],
     rankable: isNumber && !isOfMarket,
     sortable: isNumber && !isOfMarket,
-    adjusted: hasLine,
+    // Only prices are adjusted, and what is worked out of them.
+    adjusted: hasLine && place !== 'volume',
     status: 'ready',
     note: ('note' in field && field.note?.[language]) || '',
     unavailableReason: '',

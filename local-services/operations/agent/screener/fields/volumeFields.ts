@@ -77,8 +77,8 @@ export const VOLUME_FIELDS: readonly StockField[] = [
   },
   {
     id: 'turnoverRate',
-    label: text('换手率', '換手率', 'Turnover rate', '回転率', '회전율'),
-    aliases: '换手|換手|周转率|週轉率|turnover ratio',
+    label: text('换手率', '週轉率', 'Turnover rate', '売買回転率', '회전율'),
+    aliases: '换手|換手率|換手|周转率|週轉率|回転率|turnover ratio',
     unit: PERCENT,
     place: 'volume',
     kind: 'percent',
@@ -86,7 +86,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
   },
   {
     id: 'volumeRatio',
-    label: text('量比', '量比', 'Volume ratio', '出来高比', '거래량비'),
+    label: text('量比', '量比', 'Volume ratio', '出来高倍率', '거래량 비율'),
     note: text(
       '当日成交量与前 5 日均量之比',
       '當日成交量與前 5 日均量之比',
@@ -185,7 +185,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
   },
   {
     id: 'auctionRate',
-    label: text('竞价换手率', '競價換手率', 'Opening auction turnover rate', '寄付回転率', '시가 단일가 회전율'),
+    label: text('竞价换手率', '競價週轉率', 'Opening auction turnover rate', '寄付売買回転率', '시가 단일가 회전율'),
     unit: PERCENT,
     markets: MAINLAND,
     place: 'auction',
