@@ -45,14 +45,20 @@ export class LabelBoard {
   constructor(private readonly context: PassContext) {}
 
   /**
-   * Starts a frame in which only the legend, the latest bar, the cards and the labels of the main canvas are taken. `takeBeside`
-   * then also keeps off the older bars where it can.
+   * Starts a frame in which only the legend, the latest bar, the cards, the labels of the main canvas and the countdown,
+   * which may reach into the plot, are taken. `takeBeside` then also keeps off the older bars where it can.
    */
   begin(): void {
     const { context } = this
     const legend = legendBox(context)
     this.legend = { ...legend, height: Math.max(legend.height, context.legendTopInset - legend.y) }
-    this.beginAmong([this.legend, latestCandleBox(context.viewport), ...cardBoxes(context), ...context.labelBoxes])
+    this.beginAmong([
+      this.legend,
+      latestCandleBox(context.viewport),
+      ...cardBoxes(context),
+      ...context.labelBoxes,
+      ...context.renderers.priceLinePass.shownBoxes(),
+    ])
     this.avoidsBars = true
   }
 
