@@ -77,7 +77,10 @@ export const backtestTopic: Topic = {
   async answer(answering, instrumentId) {
     const { language, request } = answering.reading
     const mentioned = request.mentions?.find(({ kind }) => kind === 'script')
-    const run = await answering.use('run_backtest', { strategy: mentioned?.id ?? request.question, instrumentId })
+    let run = await answering.use('run_backtest', { strategy: mentioned?.id ?? request.question, instrumentId })
+    // Whoever has saved none may mean the one that the conversation has just brought.
+    const draft = run?.titles.length === 0 ? answering.reading.draft()?.draft : undefined
+    if (draft?.kind === 'strategy') run = await answering.use('run_backtest', { code: draft.source, instrumentId })
     if (!run) return tellUnreadable(answering)
     if (run.result) {
       answering.write(tellResult(run.result, language))

@@ -2,7 +2,7 @@
 import type { Answering } from './Answering.ts'
 import { changeCharts, hasChartVerb } from './chartCommands.ts'
 import { memberCommandOf } from './memberCommands.ts'
-import { asksForScript, giveReadyScript } from './scriptCommand.ts'
+import { scriptCommandOf } from './scriptCommand.ts'
 import { findTopic } from './topics.ts'
 
 /** Stands between two things that are asked for. A comma within a number doesn't. */
@@ -14,9 +14,10 @@ const JOINT = /(,(?!\d)|[，;；。、\n]|[.!?？！](?=\s|$)|\b(?:and|then)\b|�
  */
 export async function carryOutCommands(answering: Answering): Promise<string> {
   const { question } = answering.reading.request
-  // Its clauses are the rules of the script.
-  if (asksForScript(question) && !memberCommandOf(question)) {
-    await giveReadyScript(answering)
+  // The clauses of such a question are the rules of the script.
+  const scriptCommand = memberCommandOf(question) ? undefined : scriptCommandOf(question)
+  if (scriptCommand) {
+    await scriptCommand(answering)
     return ''
   }
   const left: string[] = []

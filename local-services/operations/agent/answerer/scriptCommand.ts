@@ -12,12 +12,27 @@ const WRITE = anyWordOf({
   ja: '書いて|作って|作成して',
   ko: '작성해|써 줘|써줘|만들어',
 })
+const SAVE = anyWordOf({
+  'zh-CN': '保存',
+  'zh-TW': '儲存',
+  en: 'save',
+  ja: '保存して',
+  ko: '저장해',
+})
 const SCRIPT = anyWordOf({
-  'zh-CN': '脚本|策略|指标',
-  'zh-TW': '腳本|策略|指標',
-  en: 'script|strategy|indicator|pine',
-  ja: 'スクリプト|ストラテジー|戦略|インジケーター|指標',
-  ko: '스크립트|전략|지표',
+  'zh-CN': '脚本|策略',
+  'zh-TW': '腳本|策略',
+  en: 'script|strategy|pine',
+  ja: 'スクリプト|ストラテジー|戦略',
+  ko: '스크립트|전략',
+})
+/** One can be written, but not saved: that is said of those on the chart. */
+const INDICATOR = anyWordOf({
+  'zh-CN': '指标',
+  'zh-TW': '指標',
+  en: 'indicator',
+  ja: 'インジケーター|指標',
+  ko: '지표',
 })
 
 /** What leads to each ready script. An average can belong to any of them, so those of averages come last. */
@@ -68,13 +83,19 @@ const OFFER: Texts = {
 }
 const OFFERED = ['MACD', 'RSI', 'KDJ']
 
-/** "How do I write a script?" asks for none. The conditions of a script may hold such words too, but after the verb. */
-export function asksForScript(question: string): boolean {
-  const [verbAt, askedAt] = [question.search(WRITE), question.search(ASKS_NOTHING)]
-  return verbAt >= 0 && (askedAt < 0 || verbAt < askedAt) && holdsAny(question, SCRIPT)
+/** "How do I write a script?" asks for none. The rules of a script may hold such words too, but after the verb. */
+export function scriptCommandOf(question: string): ((answering: Answering) => Promise<unknown>) | undefined {
+  const askedAt = question.search(ASKS_NOTHING)
+  const isToldTo = (verbs: RegExp) => {
+    const verbAt = question.search(verbs)
+    return verbAt >= 0 && (askedAt < 0 || verbAt < askedAt)
+  }
+  const isOfScript = holdsAny(question, SCRIPT)
+  if (isOfScript && isToldTo(SAVE)) return (answering) => answering.use('save_script', { quote: question.trim() })
+  return (isOfScript || holdsAny(question, INDICATOR)) && isToldTo(WRITE) ? giveReadyScript : undefined
 }
 
-export async function giveReadyScript(answering: Answering): Promise<void> {
+async function giveReadyScript(answering: Answering): Promise<void> {
   const { language, request } = answering.reading
   const ready = READY_SCRIPTS.find(({ words }) => holdsAny(request.question, words))
   if (!ready) {
