@@ -1,37 +1,5 @@
-import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { answersIn, ask, levelsOf, openAgent } from './agentJourney.ts'
-
-/** The extremes of the bars from one index to another, as the chart shows them. */
-function extremesOf(page: Page, from: number, to: number) {
-  return page.evaluate(
-    ([start, end]) => {
-      const { high, low } = hostedChart.controller.getViewport().getAllCandles()
-      return { high: Math.max(...high.slice(start, end! + 1)), low: Math.min(...low.slice(start, end! + 1)) }
-    },
-    [from, to],
-  )
-}
-
-function visibleBars(page: Page) {
-  return page.evaluate(() => {
-    const { start, end } = hostedChart.controller.getViewport().getVisibleRange()
-    return { start, end }
-  })
-}
-
-async function dragOver(page: Page, from: number, to: number): Promise<void> {
-  const at = (index: number) =>
-    page.evaluate((bar) => {
-      const { left, top, height } = hostedChart.container.getBoundingClientRect()
-      return { x: left + hostedChart.controller.getContext().viewport.indexToX(bar), y: top + height / 3 }
-    }, index)
-  const [start, end] = [await at(from), await at(to)]
-  await page.mouse.move(start.x, start.y)
-  await page.mouse.down()
-  await page.mouse.move(end.x, end.y, { steps: 5 })
-  await page.mouse.up()
-}
+import { answersIn, ask, dragOver, extremesOf, levelsOf, openAgent, visibleBars } from './agentJourney.ts'
 
 test('an answer has the figures of the chart, of the chosen bars alone, and is there once after a reload', async () => {
   const { page, panel } = await openAgent()

@@ -42,3 +42,35 @@ export async function levelsOf(answer: Locator): Promise<Record<string, number>>
   )
   return Object.fromEntries(rows)
 }
+
+/** The extremes of the bars from one index to another, as the chart shows them. */
+export function extremesOf(page: Page, from: number, to: number) {
+  return page.evaluate(
+    ([start, end]) => {
+      const { high, low } = hostedChart.controller.getViewport().getAllCandles()
+      return { high: Math.max(...high.slice(start, end! + 1)), low: Math.min(...low.slice(start, end! + 1)) }
+    },
+    [from, to],
+  )
+}
+
+export function visibleBars(page: Page) {
+  return page.evaluate(() => {
+    const { start, end } = hostedChart.controller.getViewport().getVisibleRange()
+    return { start, end }
+  })
+}
+
+/** Chooses these bars, once the panel has asked for that. */
+export async function dragOver(page: Page, from: number, to: number): Promise<void> {
+  const at = (index: number) =>
+    page.evaluate((bar) => {
+      const { left, top, height } = hostedChart.container.getBoundingClientRect()
+      return { x: left + hostedChart.controller.getContext().viewport.indexToX(bar), y: top + height / 3 }
+    }, index)
+  const [start, end] = [await at(from), await at(to)]
+  await page.mouse.move(start.x, start.y)
+  await page.mouse.down()
+  await page.mouse.move(end.x, end.y, { steps: 5 })
+  await page.mouse.up()
+}
