@@ -132,8 +132,8 @@ test("nothing of one user's chart remains for the next", async () => {
     page.evaluate(() => {
       const { session, controller } = hostedChart
       const { subIndicators, viewport, currentTimeframe } = controller.getContext()
-      const [firstOpen, { scaleType }] = [viewport.getAllCandles().open[0], workspaceState().chartSettings]
-      return { code: session.symbol?.code, currentTimeframe, panels: subIndicators.length, scaleType, firstOpen }
+      const [earlierOpen, { scaleType }] = [viewport.getAllCandles().open.at(-100), workspaceState().chartSettings]
+      return { code: session.symbol?.code, currentTimeframe, panels: subIndicators.length, scaleType, earlierOpen }
     })
   const untouched = await look()
   await typeSymbol(page, 'btcusdt', COIN)

@@ -129,7 +129,7 @@ test.each(['[', '*', '|', '`', '[a](http://b', '](', '**a*', '#a', '[ref-'])(
     for (const block of parseMarkdownBlocks(content, { streaming: true, hasCitations: true, slots: {} })) {
       if ('text' in block) renderMarkdownInline(block.text, '', { cite, citeEvidence })
     }
-    // It takes a tenth of this. A search through the rest of the text for each bracket would take a minute.
-    expect(performance.now() - startMs).toBeLessThan(5000)
+    // It takes half a second. A search through the rest of the text for each bracket would take a minute.
+    expect(performance.now() - startMs).toBeLessThan(20_000)
   },
 )

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { classifyContestError } from './contestErrors.ts'
 import { loadContestEntry, outdateContestEntry, useContestResources } from './contestResources.ts'
 import { createVisibilityPoller } from './createVisibilityPoller.ts'
@@ -34,13 +35,13 @@ const entry = () => useContestResources.getState().entries['c']
 test('readers of one resource share a request, and an answer that a change has overtaken is dropped', async () => {
   const { fetch, answers } = openRequest()
   const loads = [loadContestEntry('c', fetch), loadContestEntry('c', fetch)]
-  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  await eventually(() => expect(answers).toHaveLength(1))
   outdateContestEntry('c')
   answers[0]!('old')
   expect(await Promise.all(loads)).toEqual([null, null])
   expect(entry()).toMatchObject({ data: null, stale: true })
   const next = loadContestEntry('c', fetch)
-  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  await eventually(() => expect(answers).toHaveLength(2))
   answers[1]!('new')
   expect(await next).toBe('new')
   expect(await loadContestEntry('c', fetch, { maxAgeMs: 60_000 })).toBe('new')
@@ -50,7 +51,7 @@ test('readers of one resource share a request, and an answer that a change has o
 test('nothing of an account reaches the next one', async () => {
   const { fetch, answers } = openRequest()
   const load = loadContestEntry('c', fetch)
-  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  await eventually(() => expect(answers).toHaveLength(1))
   useAuthStore.setState({ user: { id: 'next' } as never })
   answers[0]!('theirs')
   expect(await load).toBeNull()

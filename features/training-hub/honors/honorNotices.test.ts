@@ -3,6 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { processDrillHonorNotices, useHonorNoticeStore } from './honorNotices.ts'
 
 const STEADY = { key: 'steady', count: 1, lastAt: 5 }
@@ -38,11 +39,11 @@ test('several things come as one toast, which opens them', () => {
 test('what could not be reported as seen travels with the next answer', async () => {
   markSeen.mockRejectedValueOnce(new Error('offline'))
   processDrillHonorNotices({ newHonors: [STEADY] })
-  await vi.waitFor(() => expect(markSeen.mock.settledResults[0]?.type).toBe('rejected'))
+  await eventually(() => expect(markSeen.mock.settledResults[0]?.type).toBe('rejected'))
   processDrillHonorNotices({})
-  await vi.waitFor(() => expect(markSeen).toHaveBeenCalledTimes(2))
+  await eventually(() => expect(markSeen).toHaveBeenCalledTimes(2))
   expect(markSeen.mock.lastCall).toEqual([{ honorKeys: ['steady'], rewardIds: [] }])
-  await vi.waitFor(() => expect(markSeen.mock.settledResults[1]?.type).toBe('fulfilled'))
+  await eventually(() => expect(markSeen.mock.settledResults[1]?.type).toBe('fulfilled'))
   processDrillHonorNotices({})
   expect(markSeen).toHaveBeenCalledTimes(2)
   expect(titles()).toHaveLength(1)
