@@ -23,7 +23,7 @@ export function ClickEventLine({ turn, event: { label, sourceTurnId } }: { turn:
   const { t, locale } = useI18n()
   const [shownAt] = useState(() => new Date())
   const timeZone = agentDisplayTimeZone()
-  const clock = { hour: '2-digit', minute: '2-digit', timeZone } as const
+  const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23', timeZone } as const
   const dayOf = (time: Date) => time.toLocaleDateString('en', { timeZone })
   const askedAt = new Date(turn.createdAt)
   const isToday = dayOf(askedAt) === dayOf(shownAt)

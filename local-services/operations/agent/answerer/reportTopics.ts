@@ -85,11 +85,17 @@ export function reportLevels({ series, levels, evidenceId }: ReportReading, lang
   return [...levels.resistances, ...levels.supports].map(({ price, type, methods }) => ({
     // A level lies between two ticks. It is drawn where its text says.
     price: Number(priceText(series.instrument, price)),
-    label: nameLevelSources(methods, language).join(language === 'en' || language === 'ko' ? ', ' : '、'),
+    label: startSentence(
+      nameLevelSources(methods, language).join(language === 'en' || language === 'ko' ? ', ' : '、'),
+    ),
     kind: type,
     evidenceIds: [evidenceId],
     sourceType: 'measurement',
   }))
+}
+
+function startSentence(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1)
 }
 
 export function nearestLevel(levels: PriceLevel[]): PriceLevel | undefined {
