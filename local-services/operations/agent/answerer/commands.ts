@@ -23,8 +23,8 @@ export async function carryOutCommands(answering: Answering): Promise<string> {
   const left: string[] = []
   for (const clause of clausesOf(question)) {
     const command = memberCommandOf(clause)
-    if (command) await command(answering, clause.trim())
-    else if (!(await changeCharts(answering, clause))) left.push(clause)
+    const isDone = command ? (await command(answering, clause.trim())) !== false : await changeCharts(answering, clause)
+    if (!isDone) left.push(clause)
   }
   return left.filter((clause) => /[\p{L}\d]/u.test(clause)).join('\n')
 }

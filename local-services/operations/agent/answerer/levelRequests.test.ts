@@ -36,6 +36,14 @@ test.each<{ text: string; adjustment?: Adjustment; alert: string }>([
   expect((await ask(text, adjustment)).alert).toBe(alert)
 })
 
+test.each(['Where is the support?', '告诉我支撑位在哪里', '告訴我沪深300的壓力', '支持線を教えて', '지지선 알려줘'])(
+  '"%s" is answered, and sets no alert',
+  async (text) => {
+    const { told, alert } = await ask(text)
+    expect({ hasLevels: /\d{4}\.\d\d/.test(told), alert: alert.trim() }).toEqual({ hasLevels: true, alert: '' })
+  },
+)
+
 test('a trend line is told with its two turns, and drawn through them', async () => {
   const { told, ops } = await ask('Draw a trend line')
   const points = [

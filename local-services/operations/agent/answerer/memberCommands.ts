@@ -4,7 +4,8 @@ import { alertAtNearest } from './alertAtLevel.ts'
 import type { Answering } from './Answering.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 
-type Command = (answering: Answering, text: string) => Promise<void>
+/** Returns false when the text turns out to ask for nothing. */
+type Command = (answering: Answering, text: string) => Promise<false | void>
 
 const ALERT = anyWordOf({
   'zh-CN': '提醒我|通知我|告诉我|叫我|提醒|预警',
@@ -34,6 +35,14 @@ const BELOW = anyWordOf({
   en: 'below|under|falls to|drops to|down to',
   ja: '下回っ|下がっ|割っ|下抜け|以下',
   ko: '아래로|밑으로|이하|내려가면|내려오면|떨어지면|하회',
+})
+/** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
+const REACHES = anyWordOf({
+  'zh-CN': '触及|到达|碰到|回到|接近',
+  'zh-TW': '觸及|到達|碰到|回到|接近',
+  en: 'at|reaches|hits|touches|breaks',
+  ja: '達し|触れ|届い|割れ',
+  ko: '닿으면|도달|깨지면',
 })
 /** "Its support" is a price as well, which the report knows. */
 const AT_LEVEL = {
@@ -107,16 +116,26 @@ const SYMBOL = /\b[A-Z]{2,5}\b/g
 
 /** Undefined for a text that asks for none of these. */
 export function memberCommandOf(text: string): Command | undefined {
-  const hasPrice = priceIn(text) !== undefined || SIDES.some((side) => holdsAny(text, AT_LEVEL[side]))
-  if (holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS) && hasPrice) return setAlert
+  const isAlert = holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS)
+  if (isAlert && (priceIn(text) !== undefined || reachesLevel(text))) return setAlert
   if (holdsAny(text, ASKS_NOTHING)) return undefined
   if ((holdsAny(text, WATCHLIST) && holdsAny(text, ADD_TO)) || WATCH_FIRST.test(text)) return watch
   return holdsAny(text, THEME) && holdsAny(text, DARK) !== holdsAny(text, LIGHT) ? changeTheme : undefined
 }
 
+function reachesLevel(text: string): boolean {
+  return SIDES.some((side) => holdsAny(text, AT_LEVEL[side])) && tellsMove(text)
+}
+
+function tellsMove(text: string): boolean {
+  return [ABOVE, BELOW, REACHES].some((words) => holdsAny(text, words))
+}
+
 const setAlert: Command = async (answering, quote) => {
   const side = SIDES.find((one) => holdsAny(quote, AT_LEVEL[one]))
-  const isAtLevel = side !== undefined && priceIn(withoutNames(answering, quote)) === undefined
+  const hasPrice = priceIn(withoutNames(answering, quote)) !== undefined
+  if (!hasPrice && !tellsMove(quote)) return false
+  const isAtLevel = side !== undefined && !hasPrice
   const [instrumentId] = await instrumentsIn(answering, isAtLevel ? quote : withoutPrice(quote))
   if (!instrumentId) return
   if (isAtLevel) return alertAtNearest(answering, { quote, instrumentId, side })
@@ -141,7 +160,7 @@ async function instrumentsIn(answering: Answering, text: string): Promise<string
   const { context, mentions = [] } = request
   const mentioned = mentions.filter(({ kind, name }) => kind === 'instrument' && text.includes(`@${name}`))
   if (mentioned.length > 0) return mentioned.map(({ id }) => id)
-  const words = [ALERT, ABOVE, BELOW, AT_LEVEL.support, AT_LEVEL.resistance, WATCHLIST, ADD_TO, WATCH_FIRST]
+  const words = [ALERT, ABOVE, BELOW, REACHES, AT_LEVEL.support, AT_LEVEL.resistance, WATCHLIST, ADD_TO, WATCH_FIRST]
   const named = words.reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), text)
   const { names: known, rest } = namesInQuestion(named, markets.catalogue)
   // A symbol that isn't listed is asked back about, or it would be left out in silence.
