@@ -25,8 +25,8 @@ import './MarketStep.css'
 
 /** The breadth bar shows these already. */
 const IN_BREADTH_BAR: readonly BreadthCard['key'][] = ['advance', 'decline']
-/** Their labels say where they come from. */
-const NAMED_BY_SOURCE: readonly BreadthCard['key'][] = ['limitUp', 'limitDown']
+/** Their labels say where they come from, so only a tooltip repeats it. */
+const NAMED_BY_SOURCE: readonly BreadthCard['key'][] = ['limitUp', 'limitDown', 'north']
 /** Longer than the first retry takes. */
 const FAILURE_GRACE_MS = 6 * SECOND_MS
 
@@ -110,12 +110,10 @@ function MarketBoard({ overview }: { overview: ReviewMarketOverview }) {
         {cards.map(({ key, labelKey, value, deltaKey, tone }) => (
           <div key={key}>
             <dt>{t(labelKey)}</dt>
-            <dd className={`review-tone-${tone}`}>{value}</dd>
-            {!NAMED_BY_SOURCE.includes(key) && (
-              <dd className="market-step__source" title={t(deltaKey)}>
-                {t(deltaKey)}
-              </dd>
-            )}
+            <dd className={`review-tone-${tone}`} title={NAMED_BY_SOURCE.includes(key) ? t(deltaKey) : undefined}>
+              {value}
+            </dd>
+            {!NAMED_BY_SOURCE.includes(key) && <dd className="market-step__source">{t(deltaKey)}</dd>}
           </div>
         ))}
       </dl>

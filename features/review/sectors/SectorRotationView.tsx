@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
@@ -173,13 +174,17 @@ function RotationCard({ board, columns, columnIndex, maxAbs, pin, onChoose }: Ro
   const { code, name, rank, netAmount } = board
   const change = rotationRankChange(columns, columnIndex, board, t)
   const isPinned = code === pin
+  const rankText = String(rank).padStart(2, '0')
   const money = signedYiText(netAmount)
   const action = t(`reviewFlow.sectorStep.rotation.${isPinned ? 'unpin' : 'pin'}`)
   return (
     <button
       type="button"
       aria-pressed={isPinned}
-      aria-label={t('reviewFlow.sectorStep.rotation.pinAria', { action, name })}
+      aria-label={nameWithShownText(
+        t('reviewFlow.sectorStep.rotation.pinAria', { action, name }),
+        [rankText, name, change?.label, money].join(' '),
+      )}
       title={t('reviewFlow.sectorStep.rotation.cardTooltip', {
         name,
         rank,
@@ -191,7 +196,7 @@ function RotationCard({ board, columns, columnIndex, maxAbs, pin, onChoose }: Ro
       onClick={onChoose}
     >
       <span>
-        <small>{String(rank).padStart(2, '0')}</small> <span lang="zh-CN">{name}</span>
+        <small>{rankText}</small> <span lang="zh-CN">{name}</span>
       </span>
       <span>
         <small>{change?.label}</small> <span className={reviewToneClass(netAmount)}>{money}</span>

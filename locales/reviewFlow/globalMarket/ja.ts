@@ -40,7 +40,7 @@ export default {
   sectorWeakTitle: '下落上位',
   index: {
     HSI: 'ハンセン指数',
-    HSCEI: 'ハンセン中国企業株指数',
+    HSCEI: 'H株指数',
     HSTECH: 'ハンセンテック指数',
     SPX: 'S&P 500',
     IXIC: 'ナスダック総合指数',
