@@ -3,7 +3,7 @@ import { onTestFinished } from 'vitest'
 import { newBlock, type CanvasBlock, type CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
 import { resetOperands, type ConditionLeaf, type ConditionOp } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT, isGroup, leavesOf } from '#packages/core/canvas/conditionTree.ts'
-import type { CatalogField, FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+import { HUNDRED_MILLIONS, type CatalogField, type FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
 import type {
   ConditionSample,
   ReviewCanvas,
@@ -60,6 +60,7 @@ const FIELDS = [
     sortable: false,
   }),
   field('unlocks', 'Share unlock', 'board', { status: 'pending', ops: ['withinNext'] }),
+  field('worth', 'Market value', 'price', { unit: HUNDRED_MILLIONS }),
   field('rising', 'Stocks rising', 'market', { marketLevel: true }),
 ]
 

@@ -1,6 +1,6 @@
 // Conditions as one reads them in a line: "Turnover rate > 3%".
 import type { Translate } from '#app/i18n/i18n.ts'
-import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
+import { formatCompactAmount, joinValueAndUnit } from '#app/i18n/numbers/magnitudes.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import {
   CONDITION_OPS,
@@ -10,7 +10,7 @@ import {
   type ConditionRhs,
   type FieldRef,
 } from '#packages/core/canvas/conditions.ts'
-import type { CatalogField, FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
+import { HUNDRED_MILLIONS, type CatalogField, type FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
 
 const SYMBOLS: Partial<Record<ConditionOp, string>> = { gt: '>', gte: '≥', lt: '<', lte: '≤', eq: '=', ne: '≠' }
 const USUAL_BARS = 5
@@ -40,12 +40,18 @@ export function operatorText(t: Translate, op: ConditionOp): string {
   return SYMBOLS[op] ?? t(`aiCanvasEdit.cond.op.${op}`)
 }
 
-export function valueWithUnit(value: number, unit: string): string {
-  return withUnit(formatCompactAmount(value), unit)
+/** "3%", "20 CNY", and "50B" for 500 hundred millions. */
+function valueWithUnit(value: number, unit: string): string {
+  return unit === HUNDRED_MILLIONS ? typedNumber(value * 1e8) : withUnit(typedNumber(value), unit)
+}
+
+/** As short as the user has typed it: "5万", not "5.00万". */
+function typedNumber(value: number): string {
+  return formatCompactAmount(value).replace(/\.(\d*?)0+(?=\D|$)/, (_, digits: string) => (digits ? `.${digits}` : ''))
 }
 
 export function withUnit(text: string, unit: string): string {
-  return unit === '%' ? `${text}%` : [text, unit].filter(Boolean).join(' ')
+  return unit === '%' ? `${text}%` : joinValueAndUnit(text, unit)
 }
 
 function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: ConditionLeaf): string {
@@ -54,7 +60,10 @@ function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: Condi
   const field = findField(catalog, leaf.field.id)
   const unit = field?.unit ?? ''
   const word = operatorText(t, op)
-  if (range) return `${word} ${formatCompactAmount(range[0])} ~ ${valueWithUnit(range[1], unit)}`
+  if (range) {
+    const lowUnit = unit === HUNDRED_MILLIONS ? unit : ''
+    return `${word} ${valueWithUnit(range[0], lowUnit)} ~ ${valueWithUnit(range[1], unit)}`
+  }
   if (CONDITION_OPS[op] === 'days') return text(op, { n: Number(value) })
   if (Array.isArray(value)) {
     const choices = new Map(

@@ -2,6 +2,7 @@
 import type { Steps } from '#local-services/market/days/MarketDays.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { sameText, text, type Texts } from '#local-services/operations/api/languages.ts'
+import { HUNDRED_MILLIONS } from '#packages/core/canvas/FieldCatalog.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import type { ScreenMarket } from '#packages/core/screen/ScreenSpec.ts'
 import type { StockBars } from '#local-services/operations/agent/screener/StockBars.ts'
@@ -107,7 +108,7 @@ export type StockField = NumberField | NameField | StateField | FlagField | Text
 export const percent = (part: number, whole: number) => (whole ? (100 * part) / whole : undefined)
 
 export const YI = 1e8
-export const HUNDRED_MILLION = text('亿', '億', '×100M', '億', '억')
+export const HUNDRED_MILLION = text('亿', '億', HUNDRED_MILLIONS, '億', '억')
 export const PERCENT = sameText('%')
 export const MAINLAND = ['CN'] as const
 
