@@ -3,7 +3,6 @@ import type { StockDay } from '#local-services/operations/agent/screener/StockDa
 import { nameIn, priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import { text, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { CanvasField } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
-import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { HUNDRED_MILLION, YI } from '#local-services/operations/agent/screener/fields/Field.ts'
 import type { ReviewFact, ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
@@ -97,22 +96,15 @@ export function statedFact(
 function valueText(field: CanvasField, value: number, stock: StockDay, language: Language): string {
   if ('isPrice' in field && field.isPrice) return priceText(stock.instrument, value)
   if (field.id === 'volume') return volumeText(stock.instrument, value * SHARES_PER_LOT, language)
-  const unit = field.unit === HUNDRED_MILLION ? '' : (describedField(field.id, language)?.unit ?? '')
-  const isSigned = SIGNED.has(field.id)
-  const written =
-    field.unit === HUNDRED_MILLION
-      ? (isSigned && value > 0 ? '+' : '') + formatMagnitude(value * YI, language)
-      : field.kind === 'percent'
-        ? isSigned
-          ? formatSigned(value, 2)
-          : formatFixed(value, 2)
-        : numberText(field, value)
-  return withUnit(withRealMinus(written), unit, language)
+  return figureText(field, value, language)
 }
 
-/** Only English words keep a space between number and unit. */
-export function withUnit(number: string, unit: string, language: Language): string {
-  return unit && unit !== '%' && language === 'en' ? `${number} ${unit}` : number + unit
+/** For a figure that belongs to no instrument in particular. */
+export function figureText(field: CanvasField, value: number, language: Language): string {
+  const isSigned = SIGNED.has(field.id) || (field.place === 'indices' && field.kind === 'percent')
+  if (field.kind === 'percent') return `${withRealMinus(isSigned ? formatSigned(value, 2) : formatFixed(value, 2))}%`
+  if (field.unit !== HUNDRED_MILLION) return withRealMinus(numberText(field, value))
+  return (isSigned && value > 0 ? '+' : '') + withRealMinus(formatMagnitude(value * YI, language))
 }
 
 /** Two decimals in a column line up. A count has none, and a tiny value needs more. */

@@ -1,5 +1,5 @@
 import { fillText, text, type Language } from '#local-services/operations/api/languages.ts'
-import { withUnit } from '#local-services/operations/canvases/answers/facts.ts'
+import { figureText } from '#local-services/operations/canvases/answers/facts.ts'
 import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
 import { enterStocks, sortStocks } from '#local-services/operations/canvases/runs/selectStocks.ts'
 import { isSource, promptModeOf, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
@@ -12,7 +12,6 @@ import {
 } from '#packages/core/canvas/conditions.ts'
 import { isFiltering, isGroup } from '#packages/core/canvas/conditionTree.ts'
 import type { ConditionSample, FieldDistribution, SampleCond } from '#packages/core/canvas/ReviewCanvas.ts'
-import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
 import { NOW } from './CanvasDay.ts'
 import { filterStocks, type Filtered } from './filterStocks.ts'
 import { numbersOf, type Judging } from './judgeLeaf.ts'
@@ -90,14 +89,13 @@ async function stocksBefore(
 }
 
 function describeGate(leaf: ConditionLeaf, { gate }: Filtered, language: Language): SampleCond {
-  const { id, disabled, field } = leaf
+  const { id, disabled } = leaf
   const nothing = { id, alone: null, cumulative: null, missing: 0 }
   if (disabled) return { ...nothing, status: 'disabled', note: '' }
   const judged = gate.get(id)
   if (!judged) return { ...nothing, status: 'unavailable', note: UNAVAILABLE[language] }
   if (judged.holds === undefined) return { ...nothing, status: 'ok', note: GATE_NOTES.missing[language] }
-  const unit = describedField(field.id, language)?.unit ?? ''
-  const value = withUnit(formatPlainNumber(judged.value, 2), unit, language)
+  const value = figureText(judged.field, judged.value, language)
   return { ...nothing, status: 'ok', note: fillText(GATE_NOTES[judged.holds ? 'open' : 'closed'][language], { value }) }
 }
 
