@@ -68,6 +68,35 @@ test.each([
   expect(stored.size).toBe(2)
 })
 
+test('a deletion of which only the answer was lost is no failure', async () => {
+  const { stored, calls, loseAnswer } = await openHome()
+  await page.getByRole('button', { name: 'Evening leads' }).hover()
+  await page.getByRole('button', { name: 'Delete canvas' }).click()
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  loseAnswer()
+  await page.getByRole('status').filter({ hasText: 'Deleted' }).getByRole('button', { name: 'Close' }).click()
+  await expect.poll(() => calls.filter((call) => call === 'DELETE /c1')).toHaveLength(2)
+  await expect.poll(() => calls.at(-1)).toBe('GET ')
+  await expect.element(page.getByText('Could not delete')).not.toBeInTheDocument()
+  expect(stored.size).toBe(0)
+})
+
+test('a block is added by keyboard alone', async () => {
+  await openHome()
+  await page.getByRole('button', { name: '+ New', exact: true }).click()
+  const append = page.getByRole('button', { name: 'Add block' })
+  await expect.element(append).toBeVisible()
+  append.element().focus()
+  await userEvent.keyboard('{Enter}')
+  const picker = page.getByRole('group', { name: 'Add a block at the end' })
+  await expect.element(picker.getByRole('button').first()).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('textbox', { name: 'Which stocks?' })).toHaveFocus()
+  await page.getByRole('button', { name: 'All conditions' }).click()
+  await page.getByRole('button', { name: 'Add condition' }).last().click()
+  await expect.element(page.getByRole('dialog').getByRole('textbox')).toHaveFocus()
+})
+
 test('a run that lacks a question shows where, and begins once it is asked', async () => {
   const { stored } = await openHome()
   await page.getByRole('button', { name: '+ New', exact: true }).click()

@@ -144,10 +144,11 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = [], stocksL
     if (!pathname.startsWith(REVIEW_CANVASES_ROOT)) return realFetch(input, init)
     const path = decodeURIComponent(pathname.slice(REVIEW_CANVASES_ROOT.length))
     calls.push(`${method} ${path}`)
-    if (refusal) {
-      const { status, code } = refusal
-      return Response.json({ success: false, error: { code, message: code } }, { status })
-    }
+    const refuse = (status: number, code: string) =>
+      Response.json({ success: false, error: { code, message: code } }, { status })
+    if (refusal) return refuse(refusal.status, refusal.code)
+    const id = /^\/(c\d+)/.exec(path)?.[1]
+    if (id && !stored.has(id)) return refuse(404, 'REVIEW_WORKFLOW_NOT_FOUND')
     const data = answer(method, path, typeof init?.body === 'string' ? JSON.parse(init.body) : undefined)
     if (isAnswerLost && method !== 'GET') {
       isAnswerLost = false

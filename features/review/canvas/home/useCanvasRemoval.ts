@@ -8,7 +8,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { captureAccountScope, isAccountScopeCurrent } from '#services/auth/accountScope.ts'
 import { UNDO_TOAST_MS } from '#state/review/model/model.ts'
-import { aiCanvasErrorKey, parseReviewApiError } from '#state/review/model/reviewErrors.ts'
+import { aiCanvasErrorKey, isRetryableReviewError, parseReviewApiError } from '#state/review/model/reviewErrors.ts'
 
 interface RemovalOptions {
   /** The canvas is no longer to be seen. */
@@ -57,15 +57,17 @@ export function useCanvasRemoval({ onHidden, onRemoved }: RemovalOptions) {
       // Another account can't delete it, and the canvas is still there when its owner comes back.
       if (account && isAccountScopeCurrent(account)) void send(isLeaving)
     }
-    const send = async (isLeaving: boolean) => {
+    const send = async (isLeaving: boolean, isRepeat = false): Promise<void> => {
       try {
         await reviewCanvasApi.remove(id, isLeaving)
         tellRemoved()
       } catch (failure) {
-        const { code } = parseReviewApiError(failure)
-        if (code === 'REVIEW_WORKFLOW_NOT_FOUND') return
+        const error = parseReviewApiError(failure)
+        const { code } = error
+        if (code === 'REVIEW_WORKFLOW_NOT_FOUND') return isRepeat ? tellRemoved() : undefined
+        // Only the answer may have been lost. Then the canvas is no longer found.
+        if (isRetryableReviewError(error) && !isRepeat) return send(isLeaving, true)
         show(id)
-        // Only the answer may have been lost, and the list knows.
         tellRemoved()
         if (code === 'REVIEW_WORKFLOW_RUN_IN_PROGRESS') notify.warning(t('aiCanvasHome.remove.running', { name }))
         else {

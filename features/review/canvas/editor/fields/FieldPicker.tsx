@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type RefObject } from 'react'
+import { useState, type RefObject } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -49,6 +49,7 @@ export function FieldPicker({ anchorRef, onClose, ...content }: FieldPickerProps
       className="ks-popover field-picker"
       placement="bottom-start"
       ariaLabel={t(ARIA_KEYS[content.mode])}
+      autoFocus
     >
       <PickerContent {...content} onClose={onClose} />
     </DropdownPortal>
@@ -57,7 +58,6 @@ export function FieldPicker({ anchorRef, onClose, ...content }: FieldPickerProps
 
 function PickerContent({ catalog, mode, group, onPick, onQuick, onClose }: Omit<FieldPickerProps, 'anchorRef'>) {
   const { t } = useI18n()
-  const search = useRef<HTMLInputElement>(null)
   const [typed, setTyped] = useState('')
   const groups = catalog.groups.filter(({ id }) =>
     catalog.fields.some((field) => field.group === id && isOffered(field, mode)),
@@ -65,7 +65,6 @@ function PickerContent({ catalog, mode, group, onPick, onQuick, onClose }: Omit<
   const [chosenGroup, setGroup] = useState(
     () => (groups.find(({ id }) => id === group) ?? groups[0])?.id ?? group ?? FIRST_GROUP,
   )
-  useEffect(() => search.current?.focus({ preventScroll: true }), [])
   const query = typed.trim()
   const found = listFields(catalog, mode, query, chosenGroup)
   const isBrowsing = mode !== 'gate' && !query
@@ -73,7 +72,6 @@ function PickerContent({ catalog, mode, group, onPick, onQuick, onClose }: Omit<
     <>
       <div className="field-picker__search">
         <Input
-          ref={search}
           size="sm"
           fullWidth
           autoComplete="off"

@@ -1,4 +1,3 @@
-import { useEffect, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { roleHint, roleName } from '#features/review/canvas/blockTexts.ts'
 import { canAddRole, isSource, type CanvasBlock, type CanvasRole } from '#packages/core/canvas/CanvasBlock.ts'
@@ -16,11 +15,6 @@ interface BlockPickerProps {
 /** What can be added to the line at one place. */
 export function BlockPicker({ library, blocks, at, onPick, onClose }: BlockPickerProps) {
   const { t } = useI18n()
-  const picker = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const first = picker.current!.querySelector<HTMLElement>('button:enabled') ?? picker.current!
-    first.focus({ preventScroll: true })
-  }, [at])
   const where =
     at >= blocks.length ? t('aiCanvasEdit.picker.end') : t('aiCanvasEdit.picker.between', { a: at, b: at + 1 })
   const lead = t('aiCanvasEdit.picker.lead', { where })
@@ -31,10 +25,8 @@ export function BlockPicker({ library, blocks, at, onPick, onClose }: BlockPicke
   const roles: CanvasRole[] = [...(isSource(blocks[0]) ? [] : ['scope' as const]), 'filter', 'sort', 'prompt']
   return (
     <div
-      ref={picker}
       role="group"
       aria-label={lead}
-      tabIndex={-1}
       className="block-picker"
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return

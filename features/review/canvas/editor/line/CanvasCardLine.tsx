@@ -198,6 +198,7 @@ function PlusAnchor({ index, plusAt, picker, onPlus, children }: PlusAnchorProps
         className="ks-menu"
         placement="bottom"
         ariaLabel={t('aiCanvasEdit.line.append')}
+        autoFocus
       >
         {picker}
       </DropdownPortal>
