@@ -10,7 +10,7 @@ import { formatFixed, formatPlainNumber, formatSigned, withRealMinus } from '#pa
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 
 /** Where each kind of figure can be looked up. */
-const SOURCES: Record<CanvasField['place'], Texts> = {
+export const SOURCES: Record<CanvasField['place'], Texts> = {
   price: text('日线行情', '日線行情', 'Daily bars', '日足', '일봉'),
   limits: text('日线行情', '日線行情', 'Daily bars', '日足', '일봉'),
   volume: text('日线行情', '日線行情', 'Daily bars', '日足', '일봉'),
@@ -82,7 +82,7 @@ export function factOf(
   }
 }
 
-/** For a figure that the ledger or the technical report gives, and no field of the catalogue. */
+/** For a figure that is no number of the catalogue: that of the ledger, of the technical report, or a day. */
 export function statedFact(
   shown: string,
   value: number,

@@ -18,7 +18,7 @@ import {
 import { leavesOf } from '#packages/core/canvas/conditionTree.ts'
 import type { ReviewRichText, ReviewRunList } from '#packages/core/canvas/ReviewCanvas.ts'
 import { readFigures, type Asking } from './Asking.ts'
-import { plainTell, tellFact } from './facts.ts'
+import { plainTell, SOURCES, statedFact, tellFact } from './facts.ts'
 
 const MAX_LISTED = 300
 const MAX_COLUMNS = 10
@@ -51,8 +51,8 @@ export async function listStocks(blocks: readonly CanvasBlock[], asking: Asking)
       columns.push({ key, label, align: 'right' })
       for (const [place, index] of listed.entries()) items[place]!.cells[key] = tellFact(fact(index))
     } else {
-      const { label, tellOf } = await readWords(ref, asking)
-      columns.push({ key, label, align: 'left' })
+      const { label, align = 'left', tellOf } = await readWords(ref, asking)
+      columns.push({ key, label, align })
       for (const [place, index] of listed.entries()) {
         items[place]!.cells[key] = tellOf(day.table.stocks[index]!)
         if (turns.isOver) await turns.next()
@@ -123,25 +123,17 @@ function isName(id: string): boolean {
 
 interface Words {
   label: string
+  align?: 'right'
   /** Null when the value is missing. */
   tellOf: (stock: StockDay) => ReviewRichText | null
 }
 
 /** Names and states as the catalogue calls them, and the days of events. */
-async function readWords({ id, window }: AskedField, { day, language, member, turns }: Asking): Promise<Words> {
+async function readWords({ id, window }: AskedField, asking: Asking): Promise<Words> {
+  const { language, member } = asking
   const field = findCanvasField(id)!
   const label = field.label[language]
-  if (field.kind === 'event') {
-    const { days, side } = window!
-    if (field.prepare) await turns.run(field.prepare(day.table, days))
-    return {
-      label: `${label} · ${fillText(WINDOWS[side][language], { days })}`,
-      tellOf(stock) {
-        const found = dayOfEvent(field, stock, window!)
-        return found === undefined ? null : plainTell(dateKeyOfDay(found))
-      },
-    }
-  }
+  if (field.kind === 'event') return readEvent(field, window!, asking)
   if (field.kind === 'flag') {
     return {
       label,
@@ -161,6 +153,24 @@ async function readWords({ id, window }: AskedField, { day, language, member, tu
       return words.length > 0
         ? plainTell(words.join(language.startsWith('zh') || language === 'ja' ? '、' : ', '))
         : null
+    },
+  }
+}
+
+async function readEvent(field: EventField, window: EventWindow, asking: Asking): Promise<Words> {
+  const { date, day, language, turns } = asking
+  const { days, side } = window
+  if (field.prepare) await turns.run(field.prepare(day.table, days))
+  const name = field.label[language]
+  return {
+    label: `${name} · ${fillText(WINDOWS[side][language], { days })}`,
+    // A date is as little to be broken as a number.
+    align: 'right',
+    tellOf(stock) {
+      const found = dayOfEvent(field, stock, window)
+      if (found === undefined) return null
+      const source = [nameIn(stock.instrument, language), name, SOURCES[field.place][language]]
+      return tellFact(statedFact(dateKeyOfDay(found), found, source, { date }))
     },
   }
 }
