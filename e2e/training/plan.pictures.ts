@@ -42,7 +42,7 @@ test.each([
   await shoot('revealed')
   const actions = page.locator('.drill-reveal .ks-btn')
   await actions.last().click()
-  await page.locator('.drill-poster > canvas:not([hidden])').waitFor()
+  await page.locator('.drill-poster > img').waitFor()
   await shoot('poster')
   await page.keyboard.press('Escape')
   await actions.first().click()

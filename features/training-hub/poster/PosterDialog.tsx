@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState, type RefObject } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -28,14 +28,13 @@ type Loaded = { status: 'loading' | 'error' } | { status: 'ready'; data: PosterD
 /** The result of a question as a picture to save or to copy. */
 export function PosterDialog({ sessionId, onClose }: { sessionId: string; onClose: () => void }) {
   const { t } = useI18n()
-  const canvasRef = useRef<HTMLCanvasElement>(null)
   const [attempt, setAttempt] = useState(0)
   const loaded = usePosterData(sessionId, attempt)
   const model = usePosterModel(loaded.status === 'ready' ? loaded.data : null)
-  const drawn = useDrawing(canvasRef, model, attempt)
+  const picture = usePicture(model, attempt)
   const text = (name: string) => t(`drillShareUi.poster.${name}`)
-  const hasFailed = loaded.status === 'error' || drawn === 'error'
-  const isDrawn = drawn === 'done'
+  const hasFailed = loaded.status === 'error' || picture === 'failed'
+  const drawn = picture && picture !== 'failed' ? picture : null
   const setName = async () => {
     if (await promptBoardName()) setAttempt((count) => count + 1)
   }
@@ -51,23 +50,23 @@ export function PosterDialog({ sessionId, onClose }: { sessionId: string; onClos
             </Button>
           </p>
         )}
-        <div className="drill-poster" aria-busy={!isDrawn && !hasFailed}>
-          <canvas ref={canvasRef} role="img" aria-label={text('preview')} hidden={!isDrawn} />
+        <div className="drill-poster" aria-busy={!drawn && !hasFailed}>
+          {drawn && <img src={drawn.address} alt={text('preview')} />}
           {hasFailed ? (
             <p role="alert">
               {text('failed')}{' '}
               <Button onClick={() => setAttempt(attempt + 1)}>{t('drillSessionUi.aiEvalRetry')}</Button>
             </p>
           ) : (
-            !isDrawn && <p role="status">{t('drillShareUi.common.loading')}</p>
+            !drawn && <p role="status">{t('drillShareUi.common.loading')}</p>
           )}
         </div>
       </DialogBody>
       <DialogFooter>
-        <Button disabled={!isDrawn} onClick={() => void copyPoster(canvasRef.current!, text)}>
+        <Button disabled={!drawn} onClick={() => void copyPoster(drawn!.file, text)}>
           {text('copyImage')}
         </Button>
-        <Button variant="primary" disabled={!isDrawn} onClick={() => void savePoster(canvasRef.current!, text)}>
+        <Button variant="primary" disabled={!drawn} onClick={() => savePoster(drawn!.file, text)}>
           {text('download')}
         </Button>
       </DialogFooter>
@@ -107,27 +106,44 @@ function usePosterModel(data: PosterData | null): PosterModel | null {
   }, [data, isWaiting, avatar, qrUrl, t])
 }
 
-function useDrawing(canvasRef: RefObject<HTMLCanvasElement | null>, model: PosterModel | null, attempt: number) {
-  const [drawn, setDrawn] = useState<{ model: PosterModel; status: 'done' | 'error' }>()
+interface Picture {
+  file: Blob
+  address: string
+}
+
+/**
+ * The drawn poster, twice as large as it is meant to be seen. Browsers scale a picture of that size down smoothly, and a
+ * canvas they do not; on a phone, a picture can also be held to save it. Undefined until it is drawn.
+ */
+function usePicture(model: PosterModel | null, attempt: number): Picture | 'failed' | undefined {
+  const [drawn, setDrawn] = useState<{ model: PosterModel; picture: Picture | 'failed' }>()
   useEffect(() => {
     if (!model) return undefined
     let isCurrent = true
+    let address = ''
     const draw = async () => {
       const family = getComputedStyle(document.body).fontFamily || 'sans-serif'
       const avatar = model.avatar ? await loadPicture(model.avatar) : null
       // A canvas doesn't wait for fonts, and would draw with another one.
       await Promise.all([400, 600].map((weight) => document.fonts.load(`${weight} 20px ${family}`)))
       if (!isCurrent) return
-      drawPoster(canvasRef.current!, model, { avatar, qrCode: drawQrCanvas(model.qrUrl) }, family)
-      setDrawn({ model, status: 'done' })
+      const canvas = document.createElement('canvas')
+      drawPoster(canvas, model, { avatar, qrCode: drawQrCanvas(model.qrUrl) }, family)
+      const file = await toPicture(canvas)
+      if (!isCurrent) return
+      address = URL.createObjectURL(file)
+      setDrawn({ model, picture: { file, address } })
     }
     draw().catch((failure: unknown) => {
       log.warn('A poster could not be drawn.', failure)
-      if (isCurrent) setDrawn({ model, status: 'error' })
+      if (isCurrent) setDrawn({ model, picture: 'failed' })
     })
-    return () => void (isCurrent = false)
-  }, [canvasRef, model, attempt])
-  return drawn?.model === model ? drawn?.status : undefined
+    return () => {
+      isCurrent = false
+      URL.revokeObjectURL(address)
+    }
+  }, [model, attempt])
+  return drawn?.model === model ? drawn?.picture : undefined
 }
 
 /** Read in a way that leaves the canvas free to be saved. A picture that does not come is left out. */
@@ -148,19 +164,14 @@ function toPicture(canvas: HTMLCanvasElement): Promise<Blob> {
   })
 }
 
-async function savePoster(canvas: HTMLCanvasElement, text: (name: string) => string): Promise<void> {
-  try {
-    saveFile(await toPicture(canvas), `kestrune-poster-${Date.now()}.png`)
-    queuedToast.success(text('saved'))
-  } catch {
-    queuedToast.error(text('failed'))
-  }
+function savePoster(file: Blob, text: (name: string) => string): void {
+  saveFile(file, `kestrune-poster-${Date.now()}.png`)
+  queuedToast.success(text('saved'))
 }
 
-async function copyPoster(canvas: HTMLCanvasElement, text: (name: string) => string): Promise<void> {
+async function copyPoster(file: Blob, text: (name: string) => string): Promise<void> {
   try {
-    // The picture is made within the write, or some browsers no longer count the click.
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': toPicture(canvas) })])
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': file })])
     queuedToast.success(text('imageCopied'))
   } catch {
     queuedToast.warning(text('imageCopyFailed'))

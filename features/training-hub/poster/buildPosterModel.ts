@@ -8,13 +8,12 @@ import {
 import { buildHonorArt, type BadgeArtRecord } from '#features/training-hub/honors/badgeArt.ts'
 import { honorTitle } from '#features/training-hub/honors/honorTexts.ts'
 import { honorTone } from '#features/training-hub/model/honors.ts'
-import { formatHoldingDuration } from '#features/training/results/tradeTexts.ts'
+import { elapsedText } from '#features/training-hub/hub/hubTexts.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { compoundReturns } from '#packages/core/training/summarizeTrainingRounds.ts'
 import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import type { PosterBar, PosterData } from './posterData.ts'
 
-const SECONDS_PER_MINUTE = 60
-const MINUTES_PER_HOUR = 60
 const SEPARATOR = ' · '
 const SHOWN_TAGS = 2
 
@@ -125,11 +124,6 @@ function statsOf(
 ): PosterModel['stats'] {
   const stat = (name: string, value: string) => ({ label: t(`drillShareUi.poster.${name}`), value })
   const wins = trades.filter(({ returnRate }) => returnRate > 0).length
-  const minutes = Math.max(1, Math.round(elapsedSeconds / SECONDS_PER_MINUTE))
-  const time =
-    minutes < MINUTES_PER_HOUR
-      ? formatHoldingDuration(minutes, '1m', t)
-      : formatHoldingDuration(minutes / MINUTES_PER_HOUR, '1h', t)
   return [
     ...(trades.length > 0
       ? [
@@ -138,7 +132,7 @@ function statsOf(
           stat('statDrawdown', formatTrainingPercent(maxDrawdown, 2, false)),
         ]
       : []),
-    stat('statTime', time),
+    stat('statTime', elapsedText(elapsedSeconds * SECOND_MS, t)),
     ...(streakDays ? [stat('statStreak', t('drillShareUi.poster.streakValue', { count: streakDays }))] : []),
   ]
 }

@@ -112,7 +112,8 @@ function PlayControls({ active, model }: ReviewControlsProps) {
 
 function RoundControls({ active: { timeline, focusRoundNo } }: { active: ActiveDrillReview }) {
   const { t } = useI18n()
-  const { rounds } = timeline
+  // The round that follows the last trade often ends with the question. Without a plan it has nothing to show.
+  const rounds = timeline.rounds.filter(({ levels }) => levels.length > 0)
   const text = (name: string, values?: Record<string, number>) => t(`drillReviewUi.controls.${name}`, values)
   const index = rounds.findIndex(({ roundNo }) => roundNo === focusRoundNo)
   const focus = (next: number) => focusReviewRound(rounds.at(next % rounds.length)?.roundNo ?? null)
@@ -127,7 +128,11 @@ function RoundControls({ active: { timeline, focusRoundNo } }: { active: ActiveD
       />
       <Control icon={Play} label={text('play')} onClick={startReviewPlay} />
       <Control icon={ChevronRight} label={text('nextRound')} isOff={isOff} onClick={() => focus(index + 1)} />
-      <span className="drill-review__count">{text('roundCount', { n: index + 1, total: rounds.length })}</span>
+      <span className="drill-review__count">
+        {index < 0
+          ? t('miscUi.training.facts.sessionShort', { count: rounds.length })
+          : text('roundCount', { n: index + 1, total: rounds.length })}
+      </span>
     </>
   )
 }

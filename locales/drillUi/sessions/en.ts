@@ -1,4 +1,4 @@
 export default {
-  attemptNo: 'Arena, attempt {no}',
+  attemptNo: 'Arena, question {no}',
   attemptVoid: "Doesn't count",
 }

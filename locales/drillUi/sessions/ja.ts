@@ -1,4 +1,4 @@
 export default {
-  attemptNo: 'アリーナ{no}回目',
+  attemptNo: 'アリーナ 問題{no}',
   attemptVoid: '対象外',
 }

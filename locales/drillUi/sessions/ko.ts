@@ -1,4 +1,4 @@
 export default {
-  attemptNo: '아레나 {no}번째',
+  attemptNo: '아레나 문제 {no}',
   attemptVoid: '반영 안 됨',
 }

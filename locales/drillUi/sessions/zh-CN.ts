@@ -1,4 +1,4 @@
 export default {
-  attemptNo: '擂台第 {no} 次',
+  attemptNo: '擂台第 {no} 题',
   attemptVoid: '不计成绩',
 }

@@ -1,4 +1,4 @@
 export default {
-  attemptNo: '擂台第 {no} 次',
+  attemptNo: '擂台第 {no} 題',
   attemptVoid: '不計成績',
 }
