@@ -1,5 +1,5 @@
 import type { Translate } from '#app/i18n/i18n.ts'
-import { alertNoticeText } from '#features/alerts/list/hitTexts.ts'
+import { alertNoticeName, alertNoticeText } from '#features/alerts/list/hitTexts.ts'
 import {
   drillNoticeText,
   drillNoticeTitle,
@@ -7,7 +7,7 @@ import {
   parseDrillNotice,
 } from '#features/training-hub/drillNotices.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
-import { lowerText, trimmedText } from '#packages/core/records/trimmedText.ts'
+import { lowerText } from '#packages/core/records/trimmedText.ts'
 import type { AppNotification } from '#packages/core/wire/notifications.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 
@@ -25,8 +25,6 @@ interface NoticeKind {
 }
 
 const plainTitle = ({ title }: AppNotification) => title.trim()
-const alertLabelOf = ({ metadata }: AppNotification) =>
-  trimmedText(metadata?.['alertName']) || trimmedText(metadata?.['symbol'])
 const showAlerts = () => eventBus.emit('open-alert-create')
 
 /** The first row that matches counts. A subsystem with notices of its own adds one. */
@@ -34,7 +32,7 @@ const NOTICE_KINDS: NoticeKind[] = [
   {
     matches: ({ metadata }) => metadata?.['event'] === 'alert_delivery_stopped',
     labelKey: 'shellUi.notification.typeAlert',
-    title: (notice, t) => t('shellUi.notification.alertStopped', { label: alertLabelOf(notice) }),
+    title: (notice, t) => t('shellUi.notification.alertStopped', { label: alertNoticeName(notice) }),
     word: alertNoticeText,
     open: showAlerts,
   },
@@ -64,7 +62,7 @@ export function notificationTitle(notice: AppNotification, t: Translate): string
 }
 
 function alertTitle(notice: AppNotification, t: Translate): string {
-  const label = alertLabelOf(notice)
+  const label = alertNoticeName(notice)
   if (label) return t('shellUi.notification.alertTriggered', { label })
   const title = plainTitle(notice)
   return EDITION === 'cn' ? title.replace(CHINESE_TITLE_PREFIX, t('shellUi.notification.alertTriggeredPrefix')) : title

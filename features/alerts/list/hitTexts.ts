@@ -41,6 +41,12 @@ export function alertNoticeText({ metadata }: AppNotification): string {
   return `${code} · ${readingText(trimmedText(alertType), code, currentValue)}`
 }
 
+/** What a notice calls the rule that it is about. */
+export function alertNoticeName({ metadata }: AppNotification): string {
+  const [code, name] = [trimmedText(metadata?.['symbol']), trimmedText(metadata?.['alertName'])]
+  return code ? ruleNameOf({ code, name }) : name
+}
+
 /** `type` is the rule's type at the service. An indicator's line keeps more digits than a price may have. */
 export function readingText(type: string, code: string, value: number): string {
   if (type.startsWith('change_')) return formatChartPercent(value)
@@ -55,7 +61,7 @@ export function serviceText(message: string): string {
 }
 
 /** A rule bears its instrument's name, as the record has it, unless whoever made the rule gave it another. */
-function ruleNameOf({ code, name, message }: Alert): string {
+function ruleNameOf({ code, name, message }: Pick<Alert, 'code' | 'name' | 'message'>): string {
   if (message || !name) return instrumentLabel(stockOfCode(code))
   const stock = stockOfCode(code, name)
   return name === instrumentTitle(stock).title ? instrumentLabel(stock) : name

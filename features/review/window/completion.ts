@@ -3,7 +3,7 @@ import { isMarketChecked } from '#features/review/market/marketChecks.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import type { HoldingReview } from '#packages/core/review/records/ReviewDay.ts'
 import type { ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
-import type { WatchSource } from '#packages/core/review/records/watchItems.ts'
+import { isOnlyCarriedOver, type WatchSource } from '#packages/core/review/records/watchItems.ts'
 import { countsInReview, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { activeWatchItems } from '#state/review/ReviewState.ts'
 
@@ -29,8 +29,10 @@ export function reviewCompletionEvidence(
   t: Translate,
   market: ReviewMarket,
 ): Record<string, StepCompletion> {
+  // What came over from an earlier day is no work of this one, until somebody touches it.
+  const watchItems = workflow.watchItems.filter((item) => !isOnlyCarriedOver(item))
   const counts: Record<string, number> = {
-    ...contributionsOf(workflow),
+    ...contributionsOf({ watchItems }),
     market: Number(isMarketChecked(market, workflow.marketChecks)),
     news: Object.values(workflow.newsActions).filter((action) => action !== 'pending').length,
   }

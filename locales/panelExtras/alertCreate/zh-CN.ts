@@ -18,7 +18,7 @@ export default {
   pickerCombinedHint: '合为一条预警，全部条件同时满足时触发。',
   groupCommon: '常用',
   groupMoreIndicators: '更多指标',
-  itemPriceUp: '价格涨至',
+  itemPriceUp: '价格升至',
   itemPriceDown: '价格跌至',
   itemChangeUp: '当日涨幅达到',
   itemChangeDown: '当日跌幅达到',

@@ -18,7 +18,7 @@ export default {
   pickerCombinedHint: '合為一則警示，所有條件同時符合時觸發。',
   groupCommon: '常用',
   groupMoreIndicators: '更多指標',
-  itemPriceUp: '價格漲至',
+  itemPriceUp: '價格升至',
   itemPriceDown: '價格跌至',
   itemChangeUp: '當日漲幅達到',
   itemChangeDown: '當日跌幅達到',

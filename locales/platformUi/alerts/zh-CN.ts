@@ -3,7 +3,7 @@ export default {
     title: '预警',
     body: '{name} {condition} {threshold}，现价 {value}',
     bodyOfRule: '{name} · {rule}，现价 {value}',
-    condAbove: '涨至',
+    condAbove: '升至',
     condBelow: '跌至',
     condCross: '穿越',
     dupSkipped: '已由另一个标签页通知',

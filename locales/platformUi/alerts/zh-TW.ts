@@ -3,7 +3,7 @@ export default {
     title: '警示',
     body: '{name} {condition} {threshold}，現價 {value}',
     bodyOfRule: '{name} · {rule}，現價 {value}',
-    condAbove: '漲至',
+    condAbove: '升至',
     condBelow: '跌至',
     condCross: '穿越',
     dupSkipped: '已由另一個分頁通知',
