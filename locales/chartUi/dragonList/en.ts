@@ -3,7 +3,7 @@ export default {
   labelBoardTimes: '{times} limit-ups',
   labelTrend: 'Rise',
   labelDown: 'Drop',
-  labelDragon: 'Listed',
+  labelDragon: 'Dragon-Tiger',
   tooltipTitle: 'Dragon-Tiger list, {date}',
   tooltipChange: 'Change {change}% · Close {close}',
   tooltipNet: '{side} {net} · Bought {amount}',
