@@ -23,8 +23,8 @@ const ASKS_ABOUT_ALERTS = anyWordOf({
   ko: '하지 마|말고|왜|어떻게|나요',
 })
 const ABOVE = anyWordOf({
-  'zh-CN': '涨到|升到|涨破|突破|升破|高于|超过|站上|涨至',
-  'zh-TW': '漲到|升到|漲破|突破|升破|高於|超過|站上|漲至',
+  'zh-CN': '涨到|升到|涨破|突破|升破|高于|超过|站上|涨至|升至',
+  'zh-TW': '漲到|升到|漲破|突破|升破|高於|超過|站上|漲至|升至',
   en: 'above|over|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
   ko: '넘으면|넘어|돌파|이상|위로|오르면',

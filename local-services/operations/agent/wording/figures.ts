@@ -8,6 +8,7 @@ import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 
 const PERCENT_DECIMALS = 2
 const ENGLISH_LIST = new Intl.ListFormat('en')
+const CENTS = new Intl.NumberFormat('en', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
 
 const LOTS: Texts = {
   'zh-CN': '{amount}手',
@@ -54,6 +55,11 @@ export function moneyText(value: number, currency: string, language: Language): 
   const amount = withRealMinus(formatMagnitude(value, language))
   if (currency === 'CNY') return fillText(YUAN[language], { amount })
   return language === 'en' ? `${currency} ${amount}` : `${amount} ${currency}`
+}
+
+/** To the cent, as the ledger writes it: "CNY 3,066.00". */
+export function ledgerText(value: number, language: Language): string {
+  return fillText(YUAN[language], { amount: withRealMinus(CENTS.format(value)) })
 }
 
 /** With its sign. */

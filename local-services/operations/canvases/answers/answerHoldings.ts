@@ -1,7 +1,7 @@
 // How the stocks did, and what is near the user's own stop or target.
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
-import { moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { ledgerText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { text, type Language } from '#local-services/operations/api/languages.ts'
 import type { HeldStock } from '#local-services/operations/canvases/Member.ts'
 import type { ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -150,7 +150,7 @@ export const answerDay: Answer = async (asking) => {
     entering.length === 1
       ? joinTold([plainTell(nameAt(asking, only!)), tellFact(change.fact(only!)) ?? plainTell('—')], ' ')
       : tell(TEXTS.sides[language], { up, down })
-  const amount = statedFact(moneyIn(Math.abs(sum), language), sum, [LEDGER[language]], { isToned: true, date })
+  const amount = statedFact(ledgerText(Math.abs(sum), language), sum, [LEDGER[language]], { isToned: true, date })
   const result = tell(TEXTS[sum > 0 ? 'won' : sum < 0 ? 'lost' : 'even'][language], { amount })
   const separator = language === 'en' || language === 'ko' ? '; ' : '；'
   return {
@@ -253,10 +253,6 @@ function nameAt({ day, language }: Asking, index: number): string {
   return nameIn(day.table.stocks[index]!.instrument, language)
 }
 
-function moneyIn(value: number, language: Language): string {
-  return moneyText(value, 'CNY', language)
-}
-
 function signedMoney(value: number, language: Language): string {
-  return value > 0 ? `+${moneyIn(value, language)}` : moneyIn(value, language)
+  return `${value > 0 ? '+' : ''}${ledgerText(value, language)}`
 }
