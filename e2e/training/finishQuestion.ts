@@ -3,7 +3,10 @@ import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-/** Plays three days of a question with one trade, and ends it. */
+/**
+ * Plays three days of a question with one trade, and ends it. The end closes the position, also where a price that is
+ * locked at its limit would refuse a sale.
+ */
 export async function finishQuestion(page: Page): Promise<void> {
   await pressRow(page, 'training')
   await button(page, 'Start').click()
@@ -15,8 +18,6 @@ export async function finishQuestion(page: Page): Promise<void> {
     await page.keyboard.press('ArrowRight')
     await page.getByText(`Day ${day} of 20`).waitFor()
   }
-  await button(page, 'Close position').click()
-  await page.getByRole('group', { name: 'Last trade' }).waitFor()
   await button(page, 'End question').click()
   await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
 }

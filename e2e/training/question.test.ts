@@ -3,8 +3,7 @@ import { expect, test } from 'vitest'
 import { openProduct, type PageOptions } from '#e2e/harness/openPage.ts'
 import { exposeChart, openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
-import type { DrillReview } from '#packages/core/wire/drills.ts'
-import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { namesInstrument, QuestionWatch, readPage } from './QuestionWatch.ts'
 
 /** The dates of a running question lie before this, and those of the simulated market after it. */
 const FIRST_TRUE_TIME = Date.UTC(2005, 0)
@@ -29,69 +28,37 @@ async function endQuestion(page: Page): Promise<void> {
   await button(page, 'Reveal').waitFor()
 }
 
-/** Everything that somebody could read in the page without asking a service. */
-function readPage(page: Page): Promise<string> {
-  return page.evaluate(() => {
-    const stores = [localStorage, sessionStorage].map((store) => JSON.stringify(Object.entries(store)))
-    return [document.documentElement.outerHTML, document.title, location.href, ...stores].join('\n')
-  })
-}
-
-/**
- * Which words the text tells that it did not tell before. The watchlist may hold the instrument that a question is about,
- * and that tells nothing. Nor do a code's digits within a longer number.
- */
-function toldWords(words: string[], text: string, before: string): string[] {
-  const tells = (said: string, word: string) => new RegExp(`(?<!\\d|\\d\\.)${word}(?!\\d)`).test(said)
-  return words.filter((word) => tells(text, word) && !tells(before, word))
-}
-
 test('a question goes on after a reload, and tells neither its instrument nor a date before it has ended', async () => {
-  const heard: Promise<string>[] = []
-  let review: Promise<{ data: DrillReview }> | undefined
   const page = await openChart()
-  const drills = OPERATIONS_ROUTES.drills
-  page.on('response', (response) => {
-    if (!response.url().includes(drills)) return
-    if (/\/sessions\/[^/]+$/.test(response.url()) && !response.url().endsWith('active')) {
-      review = response.json()
-    } else if (!response.url().endsWith('/finish')) {
-      // The reload gives up what is still on its way.
-      heard.push(response.text().catch(() => ''))
-    }
-  })
-  const before = await readPage(page)
+  const watch = await QuestionWatch.begin(page)
   await startQuestion(page)
   await buyHalf(page)
   await page.keyboard.press('ArrowRight')
   await page.getByText('Day 1 of 20').waitFor()
-  const read = [await readPage(page)]
+  await watch.look()
 
   await page.reload()
   await waitForSeries(page)
   await startQuestion(page)
   await page.getByText('Day 1 of 20').waitFor()
-  await button(page, 'Close position').click()
-  await page.getByRole('group', { name: 'Last trade' }).waitFor()
   await page.keyboard.press('ArrowRight')
   await page.getByText('Day 2 of 20').waitFor()
-  const served = (await Promise.all(heard)).join()
-  // Among thousands of prices and volumes, some number may well be the code.
-  const servedTexts = served.replaceAll(/(?<=[:,[])-?[\d.]+(?=[,\]}])/g, '')
-  read.push(await readPage(page), servedTexts)
+  await watch.stop()
 
   await endQuestion(page)
   await button(page, 'Reveal').click()
-  await page.getByText('Hide again').waitFor()
-  const { code, name } = (await review!).data.symbol
-  const times = served.match(/\b\d{12,13}\b/g)!
-  expect(toldWords([code, name], read.join('\n'), before)).toEqual([])
+  const name = page.locator('.instrument-button strong', { hasNotText: 'Question' })
+  expect(await watch.placesThatTold(await name.innerText())).toEqual([])
+  const times = (await watch.readAnswers()).match(/\b\d{12,13}\b/g)!
   expect(times.filter((time) => Number(time) > FIRST_TRUE_TIME)).toEqual([])
 
   await button(page, 'Leave training').last().click()
   await waitForSeries(page, { code: '600519' })
   await startQuestion(page)
   await buyHalf(page)
+  // Later, the price may be locked at its limit, and then nobody can sell.
+  await button(page, 'Close position').click()
+  await page.getByRole('group', { name: 'Last trade' }).waitFor()
   await page.keyboard.press('Space')
   await page.getByText('Day 1 of 20').waitFor()
 })
@@ -100,10 +67,10 @@ test('nothing on the page names the instrument of a visitor, whose question ends
   const options: PageOptions = { language: 'en', prepare: (opened) => opened.addInitScript(exposeChart) }
   const page = await openProduct('/', options)
   await waitForSeries(page)
-  const before = await readPage(page)
+  const before = Object.values(await readPage(page)).join('\n')
   await startQuestion(page)
   await buyHalf(page)
-  const { code, name } = await page.evaluate(() => workspaceState().currentSymbol!)
+  const symbol = await page.evaluate(() => workspaceState().currentSymbol!)
   const read: string[] = []
   for (const pane of ['News', 'Alerts', 'Watchlist', 'Training']) {
     await page
@@ -113,7 +80,8 @@ test('nothing on the page names the instrument of a visitor, whose question ends
     await page.locator('.pane').getByRole('heading', { name: pane }).first().waitFor()
     read.push(await page.evaluate(() => document.documentElement.outerHTML + document.title + location.href))
   }
-  expect(toldWords([code, name], read.join('\n'), before)).toEqual([])
+  // The watchlist may hold the instrument, and that tells nothing.
+  expect(namesInstrument(read.join('\n'), symbol) && !namesInstrument(before, symbol)).toBe(false)
   await endQuestion(page)
   await button(page, 'Reveal').click()
   await page.locator('.instrument-button').filter({ hasNotText: 'Question' }).waitFor()
