@@ -3,10 +3,7 @@ import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-/**
- * Plays three days of a question with one trade, and ends it. The end closes the position, also where a price that is
- * locked at its limit would refuse a sale.
- */
+/** Plays at least three days of a question with one trade, and ends it. */
 export async function finishQuestion(page: Page): Promise<void> {
   await pressRow(page, 'training')
   await button(page, 'Start').click()
@@ -14,10 +11,14 @@ export async function finishQuestion(page: Page): Promise<void> {
   await page.locator('.training-slider__ticks').getByText('50').last().click()
   await button(page, 'Buy 50%').click()
   await page.getByText(/^Long 50% · /).waitFor()
-  for (const day of [1, 2, 3]) {
+  const close = button(page, 'Close position')
+  // On a day that is locked at its limit, nobody can sell.
+  for (let day = 1; day <= 3 || !(await close.isEnabled()); day++) {
     await page.keyboard.press('ArrowRight')
     await page.getByText(`Day ${day} of 20`).waitFor()
   }
+  await close.click()
+  await page.getByRole('group', { name: 'Last trade' }).waitFor()
   await button(page, 'End question').click()
   await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
 }

@@ -56,9 +56,6 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
   await waitForSeries(page, { code: '600519' })
   await startQuestion(page)
   await buyHalf(page)
-  // Later, the price may be locked at its limit, and then nobody can sell.
-  await button(page, 'Close position').click()
-  await page.getByRole('group', { name: 'Last trade' }).waitFor()
   await page.keyboard.press('Space')
   await page.getByText('Day 1 of 20').waitFor()
 })
