@@ -47,7 +47,7 @@ export class QuestionWatch {
     const { symbol } = (await this.review!).data
     const isTold = (text: string) => text.includes(shownName) || namesInstrument(text, symbol)
     if (isTold(this.before)) return []
-    const heard = { requests: this.requests.join('\n'), answers: await this.readAnswers() }
+    const heard: Readings = { requests: this.requests.join('\n'), answers: await this.readAnswers() }
     const places = [...this.readings, heard].flatMap((reading) =>
       Object.keys(reading).filter((place) => isTold(reading[place]!)),
     )

@@ -47,7 +47,7 @@ async function playArena(trader: Trader, watch: QuestionWatch): Promise<string> 
   await endQuestion(trader)
   await trader.find('textbox', 'Board name').fill(BOARD_NAME)
   await trader.press('Save')
-  await page.getByText('#1 today', { exact: true }).waitFor()
+  await page.locator('.drill-reveal').getByText('#1 today').waitFor()
   await trader.look('result')
   await watch.look()
   return page.locator('.drill-reveal > strong').innerText()
