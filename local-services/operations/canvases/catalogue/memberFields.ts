@@ -50,7 +50,7 @@ export const MEMBER_FIELDS: readonly MemberField[] = [
   {
     id: 'holdingProfit',
     label: text('持仓盈亏', '持股損益', 'Profit of the holding', '保有損益率', '보유 수익률'),
-    aliases: '盈亏比例|浮盈|浮亏|持仓收益|損益率|profit',
+    aliases: '盈亏比例|浮盈|持仓收益|損益率|profit',
     unit: PERCENT,
     place: 'member',
     kind: 'percent',

@@ -42,16 +42,23 @@ const SCALES: Record<string, number> = {
   万: 1e4,
   萬: 1e4,
   만: 1e4,
+  bn: 1e9,
+  b: 1e9,
+  m: 1e6,
+  k: 1e3,
 }
-const NUMBER = new RegExp(String.raw`([-−+]?\d[\d,]*(?:\.\d+)?)\s*(%|％|${Object.keys(SCALES).join('|')})?`, 'gi')
+/** Letters are a unit only where no word goes on with them. */
+const UNITS = Object.keys(SCALES).map((unit) => (/^[a-z]/.test(unit) ? `${unit}(?![a-z])` : unit))
+const NUMBER = new RegExp(String.raw`([-−+]?\d[\d,]*(?:\.\d+)?)\s*(%|％|${UNITS.join('|')})?`, 'gi')
 const BETWEEN = /之间|之間|区间|區間|between|から.*まで|사이|[~～—至到]|\d\s*-\s*\d/i
 const RANKED = /(?:排名)?前\s*(\d{1,3})\s*([%％名只檔]?)|top\s*(\d{1,3})\s*([%％]?)/i
-const TIMES = /(\d+(?:\.\d+)?)\s*倍|(\d+(?:\.\d+)?)\s*times/i
+const TIMES = /(\d+(?:\.\d+)?)\s*倍|(\d+(?:\.\d+)?)\s*times|twice|double|两倍|兩倍/i
 /** "5 日均量": the volume's own average. */
 const OWN_AVERAGE = /(\d{1,3})\s*(?:日|天)(?:的)?(?:平均成交量|平均|均量|均值)|(\d{1,3})-day (?:volume )?average/i
 const WITHIN_DAYS =
-  /(?:近|最近|过去|過去)?\s*(\d{1,3})\s*(?:个|個)?(?:交易日|日|天)(?:内|內|以内|以內)?|(?:within|last|past)\s*(\d{1,3})\s*days?/i
+  /(?:近|最近|过去|過去)?\s*(\d{1,3})\s*(?:个|個)?(?:交易日|日|天)(?:内|內|以内|以內)?|(?:within|last|past|next)\s*(\d{1,3})\s*days?/i
 const HOLDS_WORDS = /(?:包含|含有|含|带有|帶有|contains?|includes?)\s*["'“]?([^"'”]+)/i
+const ANOTHER_DAY = /昨天|昨日|前天|前日|yesterday|어제/i
 /** The fields count in days. */
 const LONG_SPAN = /\d\s*(?:年|个月|個月|月|周|週|years?|months?|weeks?|か月|ヶ月|개월|년|주)/i
 /** Each doubles the ways in which a clause can be cut. */
@@ -97,7 +104,8 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
   const isNegated = NOT.test(clause) && !COMPARISONS.some(([, words]) => clause.search(words) === 0)
   const said = isNegated ? clause.replace(NOT, '') : clause
   const read = readClause(said)
-  if (!read) {
+  // A number that is left belongs to something that was not understood: "亏损超过5%的持仓".
+  if (!read || /\d/.test(read.rest)) {
     const parts = isNegated ? undefined : compileParts(clause, newId)
     if (parts) return parts
     if (SAYS_SOMETHING.test(clause.replaceAll(FILLERS, ''))) unmatched.push(clause)
@@ -120,7 +128,8 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
 
 /** "跌幅超过3%": a change below −3 %. Undefined for anything else, such as a fall of less than 3 %, which may be a rise. */
 function compileFall(clause: string, newId: (prefix: string) => string): ConditionLeaf | undefined {
-  const read = FALL.test(clause) ? readClause(clause.replace(FALL, '涨幅')) : undefined
+  const fall = FALLS.find(([words]) => words.test(clause))
+  const read = fall && readClause(clause.replace(...fall))
   const op = read && MIRRORED[read.op]
   if (!op || SAYS_SOMETHING.test(read.rest.replaceAll(FILLERS, ''))) return undefined
   const { field, args, operands } = read
@@ -133,7 +142,11 @@ function compileFall(clause: string, newId: (prefix: string) => string): Conditi
   return { id: newId('c'), field: ref, op, ...resetOperands(undefined, op), ...mirrored, disabled: false }
 }
 
-const FALL = /跌幅|下跌(?:了)?|下落率|하락률|\b(?:fell|fallen|dropped)\b(?:\s+by)?/i
+/** Each with the name of the figure that is then negative. */
+const FALLS: [words: RegExp, name: string][] = [
+  [/浮亏|浮虧|持仓亏损|持股虧損/, '持仓盈亏'],
+  [/跌幅|下跌(?:了)?|下落率|하락률|\b(?:fell|fallen|dropped)\b(?:\s+by)?/i, '涨幅'],
+]
 const MIRRORED: Partial<Record<ConditionOp, ConditionOp>> = { gt: 'lt', gte: 'lte', between: 'between' }
 
 /** "换手率大于3%的半导体股票" holds two conditions without a word between them. Undefined when a part can't be read. */
@@ -179,6 +192,8 @@ interface ReadClause {
 }
 
 function readClause(clause: string): ReadClause | undefined {
+  // All figures are those of the canvas's own day.
+  if (ANOTHER_DAY.test(clause)) return undefined
   const mentions = findMentions(clause)
   const [first] = mentions
   if (!first) return undefined
@@ -214,7 +229,13 @@ function isPlainNoun({ field, value }: Mention): boolean {
 }
 
 function readNames(clause: string, named: readonly Mention[], mentions: readonly Mention[]): ReadClause {
-  const { field } = named[0]!
+  const { field, value: first } = named[0]!
+  const days = field.id === 'limitState' && first === 'up' ? WITHIN_DAYS.exec(clause) : null
+  if (days) {
+    const value = Math.min(250, Number(days[1] ?? days[2]) || 1)
+    const rest = without(clause, mentions).replace(WITHIN_DAYS, '')
+    return { field: LIMIT_UP, args: [], op: 'withinPast', operands: { value }, rest }
+  }
   const values = named.filter((other) => other.field === field).map(({ value }) => value!)
   const op = field.kind === 'state' ? 'stateIn' : field.kind === 'category' && field.isMany ? 'containsAny' : 'in'
   return { field, args: [], op, operands: { value: [...new Set(values)] }, rest: without(clause, mentions) }
@@ -254,7 +275,7 @@ function readComparison(
     left = { ...left, field: PRICE, args: [] }
   }
   const times = TIMES.exec(open)
-  const scale = times ? Number(times[1] ?? times[2]) : 1
+  const scale = times ? Number(times[1] ?? times[2] ?? 2) : 1
   const seq = isCross ? ({ kind: 'within', n: 3, k: null } as const) : null
   // "volume above its 5-day average" names the average of prices, and means that of the volume.
   const isOwnAverage = right?.field === AVERAGE && !isPrice(left.field)
@@ -295,6 +316,7 @@ function readComparison(
 
 const PRICE = findCanvasField('price')!
 const AVERAGE = findCanvasField('ma')!
+const LIMIT_UP = findCanvasField('limitUpEvent')!
 
 /** A line that lies among the prices on the chart, such as an average. */
 function isPriceLine(field: CanvasField): boolean {

@@ -21,7 +21,7 @@ export const NOT =
 
 /** What may be left of a clause without saying anything. */
 export const FILLERS =
-  /(?:帮我|幫我|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|现在|均|都|并|與|与|和|价|價|\b(?:and|stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|was|were|only|all|find|show|me|industry|sector|board|concept|today)\b|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|[\s.,:：!！?？"'“”‘’()（）%％]+)/gi
+  /(?:帮我|幫我|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|现在|均|都|并|與|与|和|价|價|元|距离|距離|\b(?:and|stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|was|were|only|all|find|show|me|industry|sector|board|concept|today|yuan|cny)\b|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|[\s.,:：!！?？"'“”‘’()（）%％]+)/gi
 
 export interface Mention {
   field: CanvasField

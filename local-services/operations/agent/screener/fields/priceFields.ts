@@ -47,7 +47,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
   {
     id: 'price',
     label: text('最新价', '最新價', 'Last price', '現在値', '현재가'),
-    aliases: '收盘价|收盤價|收盘|收盤|股价|股價|现价|現價|close|closing price|price|終値|株価|종가|주가',
+    aliases: '价格|價格|收盘价|收盤價|收盘|收盤|股价|股價|现价|現價|close|closing price|price|終値|株価|종가|주가',
     place: 'price',
     kind: 'number',
     isPrice: true,
