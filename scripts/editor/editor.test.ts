@@ -14,7 +14,14 @@ const BUILTINS = registerAllPineStdlib()
 const DECLARATIONS = ['indicator', 'strategy']
 
 const ENGINE_SOURCES = import.meta.glob<string>(
-  ['/pine/**/*.ts', '!/pine/**/*.{test,testing,bench}.ts', '!/pine/engine/completions.ts', '!/pine/reference/**'],
+  [
+    '/pine/**/*.ts',
+    '!/pine/**/*.{test,testing,bench}.ts',
+    '!/pine/engine/completions.ts',
+    '!/pine/reference/**',
+    // Scripts, and not the engine's own words.
+    '!/pine/templates/**',
+  ],
   { eager: true, query: '?raw', import: 'default' },
 )
 
