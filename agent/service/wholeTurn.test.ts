@@ -1,5 +1,5 @@
 // The page's client and the real service, with nothing faked between them but the line.
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import { isAgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
@@ -32,6 +32,10 @@ test('a question goes through client and service, and its answer can be read aga
 })
 
 test('a line that is cut after each of its frames still brings the same answer, once', async () => {
+  // A market that goes on gives another price with the next answer.
+  const { clock } = world.service
+  onTestFinished(() => clock.set({ speed: 1 }))
+  clock.set({ speed: 0 })
   const page = await world.openPage('browser', world.ada)
   const asked = question({ context: chartOf(world.service, 'BTC/USDT') })
   let frameCount = 0
