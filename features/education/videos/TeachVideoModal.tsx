@@ -91,27 +91,26 @@ export function TeachVideoModal({ open, initialCategory, autoPlay = false, onClo
 function useTeachVideos(firstId: string | undefined) {
   const { t, locale } = useI18n()
   const [attempt, setAttempt] = useState(0)
-  const [reply, setReply] = useState<{ locale: string; videos: TeachVideoItem[] }>()
+  const [reply, setReply] = useState<{ locale: string; videos?: TeachVideoItem[]; error?: { reason: unknown } }>()
   // The titles come in the language that was asked for.
-  const listed = reply?.locale === locale ? reply.videos : undefined
-  const [error, setError] = useState<{ reason: unknown }>()
+  const { videos: listed = [], error } = reply?.locale === locale ? reply : {}
   useEffect(() => {
     const load = new AbortController()
     fetchTeachVideos(load.signal).then(
       (videos) => setReply({ locale, videos }),
-      (reason: unknown) => load.signal.aborted || setError({ reason }),
+      (reason: unknown) => load.signal.aborted || setReply({ locale, error: { reason } }),
     )
     return () => load.abort()
   }, [attempt, locale])
   const retry = useCallback(() => {
-    setError(undefined)
+    setReply(undefined)
     setAttempt((count) => count + 1)
   }, [])
   const builtin = ['strategy', 'agent'].flatMap((category) => builtinTeachVideo(category, t) ?? [])
   const isFirst = ({ id }: TeachVideoItem) => Number(id === firstId)
   return {
-    videos: [...builtin, ...(listed ?? [])].sort((a, b) => isFirst(b) - isFirst(a)),
-    isLoading: !listed && !error,
+    videos: [...builtin, ...listed].sort((a, b) => isFirst(b) - isFirst(a)),
+    isLoading: reply?.locale !== locale,
     failure: error && teachVideoErrorMessage(error.reason, t),
     retry,
   }
