@@ -1,0 +1,69 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { attachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
+import { drillApi } from '#features/training/session/drillApi.ts'
+import { waitDrillQueueIdle } from '#features/training/session/drillQueue.ts'
+import { applyDrillView, questionSymbol } from '#features/training/session/drillViewStore.ts'
+import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
+import { openTestRun, play } from '#packages/core/training/training.testing.ts'
+import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
+import type { DrillSessionView, DrillStepResult } from '#packages/core/wire/drills.ts'
+import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { TrainingDock } from './TrainingDock.ts'
+
+/** Half of the account is long. Nothing is known here of what the service plays. */
+function openDock() {
+  const bars = Array.from({ length: 9 }, () => [10, 10, 10, 10] as [number, number, number, number])
+  const plan = { side: 'long', entryCents: 1000, stopCents: 0, targetCents: 0, entryMode: 'market', size: 0.5 } as const
+  let run: TrainingRun = play(openTestRun(bars), { type: 'set_plan', plan })
+  const viewFrom = (from: number) =>
+    ({
+      id: 'question',
+      status: 'active',
+      questionNo: 1,
+      market: 'SH',
+      assetType: 'stock',
+      timeframe: '1d',
+      adjust: 'none',
+      priceScale: 100,
+      startIndex: 0,
+      totalBars: bars.length,
+      questionDays: 0,
+      rounds: [],
+      run,
+      bars: { from, items: run.source.candles.slice(from, run.cursor + 1) },
+    }) as unknown as DrillSessionView
+  vi.spyOn(drillApi, 'step').mockImplementation(async (_id, commands, knownBars, _round, _signal, { advance } = {}) => {
+    // Throws for an order that was made on another bar.
+    for (const command of commands) run = applyTrainingCommand(run, command).run
+    if (advance) run = advanceTrainingRun(run, () => true)
+    return { session: viewFrom(knownBars), receipts: [], rounds: [], advanced: advance?.count ?? 0 } as DrillStepResult
+  })
+  vi.stubGlobal('window', new EventTarget())
+  const view = viewFrom(0)
+  applyDrillView('chart-0', view)
+  attachDrillFeed('chart-0', {
+    symbol: questionSymbol(view),
+    timeframe: '1d',
+    candles: view.bars.items,
+    cursorIndex: 0,
+  })
+  const dock = new TrainingDock('random')
+  onTestFinished(() => {
+    dock.dispose()
+    vi.restoreAllMocks()
+    vi.unstubAllGlobals()
+  })
+  return { dock, serviceRun: () => run }
+}
+
+test('an order that is given while steps are under way is made after them', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const { dock, serviceRun } = openDock()
+  dock.playback.stepForward()
+  dock.playback.stepForward()
+  await dock.act(() => dock.runTrainingCommand({ type: 'reduce', fraction: 0.5 }))
+  await waitDrillQueueIdle()
+  expect(serviceRun()).toMatchObject({ cursor: 2, position: { size: 0.25 } })
+  expect(dock.view.getState().message).toBe('')
+})
