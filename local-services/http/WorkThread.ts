@@ -6,13 +6,15 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { FairQueue } from './FairQueue.ts'
 
 const MAX_HEAP_MIB = 1024
+/** On a busy machine a thread needs long to load. That is no fault of its first run. */
+const LOADING_MS = 60_000
 
 interface ThreadEntry {
   /** The entry's file name without its ending. `vite.config.ts` lists it for the build. */
   name: string
   /** The address of a module in the entry's folder. */
   beside: string
-  /** The time allowed for one run, including the time to load the thread. */
+  /** The time allowed for one run. The first one of a thread has more, to load it. */
   deadlineMs: number
   /** For a thread that takes much memory: it ends after so long without a run. */
   idleMs?: number
@@ -62,7 +64,7 @@ export class WorkThread<Request, Reply> {
 
   private async runNow(request: Request, handedOver: ArrayBuffer[]): Promise<Outcome<Reply>> {
     const deadline = new AbortController()
-    const timer = setTimeout(() => deadline.abort(), this.entry.deadlineMs)
+    const timer = setTimeout(() => deadline.abort(), this.entry.deadlineMs + (this.worker ? 0 : LOADING_MS))
     try {
       this.ended.signal.throwIfAborted()
       const worker = (this.worker ??= startWorker(this.entry))

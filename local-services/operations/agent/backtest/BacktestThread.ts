@@ -2,7 +2,7 @@ import { WorkThread } from '#local-services/http/WorkThread.ts'
 import { RUN_TIME_BUDGET_MS } from '#pine/limits.ts'
 import type { BacktestReply, BacktestRequest } from './runBacktest.ts'
 
-/** The engine ends a run at its own budget. This leaves time to load the thread, and to read the bars. */
+/** The engine ends a run at its own budget. This leaves time to read the bars. */
 const DEADLINE_MS = 3 * RUN_TIME_BUDGET_MS
 
 /** The thread in which the agent runs strategies. */
