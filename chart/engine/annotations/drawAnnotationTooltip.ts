@@ -1,5 +1,4 @@
-import type { Rect } from '#chart/engine/frames/Surface.ts'
-import { contains } from '#chart/engine/frames/Surface.ts'
+import { contains, type Rect } from '#chart/engine/frames/Surface.ts'
 import { fromHitRect, isLabelSized } from '#chart/engine/input/targets/hitAreas.ts'
 import { drawTextCard, grown } from '#chart/engine/marks/labels/drawTextCard.ts'
 import type { MarksContext } from '#chart/engine/marks/MarksLayer.ts'
