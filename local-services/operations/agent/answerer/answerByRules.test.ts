@@ -158,6 +158,8 @@ test.each([
   { asked: 'What was the revenue in 2025?', tells: 'In 2025, Qiaomo Software had a revenue of USD' },
   { asked: 'Is the net income higher than last year?', tells: /In \d{4}Q\d, Qiaomo Software/ },
   { asked: 'How is the Hong Kong market?', tells: 'HKD' },
+  { asked: 'How is the software industry?', tells: /^Software: [+−][\d.]+%, number \d+ of \d+/ },
+  { asked: 'What alerts do I have?', tells: 'No alert is running' },
 ])('"$asked" beside the chart of a US share tells: $tells', async ({ asked, tells }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'AAPL') }))
   expect(turn.answer.interpretation).toMatch(tells)

@@ -35,20 +35,20 @@ const NOTHING: Texts = {
 
 /** They ask about the program as a whole. */
 const ABOUT_ALL = anyWordOf({
-  'zh-CN': '工作区|这个软件|这个程序',
-  'zh-TW': '工作區|這個軟體|這個程式',
-  en: 'workspace|program|app|get started',
-  ja: 'ワークスペース|このソフト|このアプリ',
-  ko: '작업 공간|이 프로그램|이 앱',
+  'zh-CN': '工作区|这个软件|这个程序|能做什么',
+  'zh-TW': '工作區|這個軟體|這個程式|能做什麼',
+  en: 'workspace|program|app|get started|what can you do',
+  ja: 'ワークスペース|このソフト|このアプリ|何ができ',
+  ko: '작업 공간|이 프로그램|이 앱|무엇을 할 수',
 })
 
 /** What stands in every such question says nothing of what it is about. */
 const ASKING: Texts = {
-  'zh-CN': '怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么设置',
-  'zh-TW': '怎麼用|怎麼使用|如何使用|怎麼操作|快速鍵|怎麼畫|怎麼新增|怎麼設定',
-  en: 'how do i|how can i|how to|where do i|shortcut|shortcuts|which key|which keys',
-  ja: '使い方|操作方法|ショートカット|どうやって',
-  ko: '사용법|사용하나요|단축키|어떻게 하',
+  'zh-CN': '怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么设置|能做什么',
+  'zh-TW': '怎麼用|怎麼使用|如何使用|怎麼操作|快速鍵|怎麼畫|怎麼新增|怎麼設定|能做什麼',
+  en: 'how do i|how can i|how to|where do i|shortcut|shortcuts|which key|which keys|what can you do',
+  ja: '使い方|操作方法|ショートカット|どうやって|何ができ',
+  ko: '사용법|사용하나요|단축키|어떻게 하|무엇을 할 수',
 }
 
 export const helpTopic: Topic = {

@@ -1,5 +1,6 @@
 // Questions about a whole market: its breadth, its boards, and the shares at their price limits.
-import { BOARD_MARKETS, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { BOARD_MARKETS, boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { changeText, listText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { BRIEF_SESSION_NAMES } from '#local-services/operations/briefs/drawMarketMap.ts'
@@ -115,6 +116,14 @@ const FLOWS: Texts = {
   ko: '{date} 순유입이 가장 많은 곳은 {name}: {amount} {ref}.',
 }
 
+const BOARD: Texts = {
+  'zh-CN': '{name} {change}，在 {total} 个板块中排第 {rank} {ref}。',
+  'zh-TW': '{name} {change}，在 {total} 個板塊中排第 {rank} {ref}。',
+  en: '{name}: {change}, number {rank} of {total} {ref}.',
+  ja: '{name}は{change}で、{total}のうち{rank}位です {ref}。',
+  ko: '{name} {change}, {total}개 중 {rank}위입니다 {ref}.',
+}
+
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
 export const sectorTopic: Topic = {
@@ -135,8 +144,21 @@ export const sectorTopic: Topic = {
   async answerMarket(answering) {
     const { language, request } = answering.reading
     const kind = CONCEPTS.test(request.question) ? 'concept' : 'industry'
-    const found = await answering.use('read_sector', { kind })
+    const named = boardIn(request.question, marketOfChart(answering.reading))
+    const found = await answering.use('read_sector', named ? { board: named.code } : { kind })
     if (!found) return tellUnreadable(answering)
+    if (found.board) {
+      const { board, changePct } = found.board
+      const values = {
+        name: nameIn(board, language),
+        change: changeText(changePct),
+        rank: found.boards.indexOf(found.board) + 1,
+        total: found.boards.length,
+        ref: `[${found.evidenceId}]`,
+      }
+      answering.write(fillText(BOARD[language], values))
+      return answering.writeBlocks()
+    }
     const tell = (boards: typeof found.boards) =>
       listText(
         boards.map(({ board, changePct }) => `${nameIn(board, language)} ${changeText(changePct)}`),
@@ -161,6 +183,14 @@ export const sectorTopic: Topic = {
     answering.write([told, flow].filter(Boolean).join('\n'))
     answering.writeBlocks()
   },
+}
+
+/** The longest name wins, since one can hold another. */
+function boardIn(question: string, market: BoardMarket): Board | undefined {
+  const text = question.toLowerCase()
+  return boardsOf(market)
+    .filter(({ names }) => text.includes(names.zh) || text.includes(names.en.toLowerCase()))
+    .toSorted((a, b) => b.names.zh.length - a.names.zh.length)[0]
 }
 
 const LIMITS = {

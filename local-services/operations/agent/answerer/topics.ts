@@ -5,6 +5,7 @@ import type { Language, Texts } from '#local-services/operations/api/languages.t
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { accountsTopic } from './accountsTopic.ts'
+import { alertsTopic } from './alertsTopic.ts'
 import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import { datesInQuestion } from './datesInQuestion.ts'
@@ -141,6 +142,7 @@ export const course = {
 export const TOPICS: readonly Topic[] = [
   backtestTopic,
   checkupTopic,
+  alertsTopic,
   briefTopic,
   comparisonTopic,
   announcementsTopic,

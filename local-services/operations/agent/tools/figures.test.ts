@@ -15,6 +15,7 @@ import { DATA_ROUTES, type Success } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
 import type { ReferenceReply } from '#packages/core/wire/reference.ts'
+import { alertsTopic } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import { analysesTopic } from '#local-services/operations/agent/answerer/analysesTopic.ts'
 import { helpTopic } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import { TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
@@ -148,8 +149,8 @@ test('three questions in one sentence get three answers, the second about what t
   expect(turn.answerBlocks!.every(({ slot }) => turn.answer.interpretation.includes(slot))).toBe(true)
 })
 
-/** What the open analyses show comes with the question, and the help is no source of figures. */
-const SERVED_TOPICS = TOPICS.filter((topic) => topic !== analysesTopic && topic !== helpTopic)
+/** What the open analyses show comes with the question, and neither the help nor the user's alerts have market figures. */
+const SERVED_TOPICS = TOPICS.filter((topic) => ![analysesTopic, helpTopic, alertsTopic].includes(topic))
 
 test.each(SERVED_TOPICS.map(({ example }) => example))(
   '"$en" is answered with sources that are there',
