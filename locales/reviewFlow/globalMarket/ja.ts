@@ -33,7 +33,7 @@ export default {
   factsWeakest: '{name} {change}',
   factsPending: 'データはまだありません',
   factsBreadth: '個別株 上昇{rise} · 下落{fall}',
-  sectorHint: 'ボードを選ぶと構成銘柄が見えます。監視に加えた銘柄は次の手順に進みます。',
+  sectorHint: 'セクターを選ぶと構成銘柄が見えます。監視に加えた銘柄は次の手順に進みます。',
   sectorTurnover: '売買代金 {value}',
   sectorEmpty: 'この市場のセクターデータはありません',
   sectorStrongTitle: '上昇上位',

@@ -33,7 +33,7 @@ export default {
   factsWeakest: '{name} {change}',
   factsPending: '아직 데이터가 없습니다',
   factsBreadth: '개별 종목 상승 {rise} · 하락 {fall}',
-  sectorHint: '보드를 고르면 구성 종목이 보입니다. 관찰에 추가한 종목은 다음 단계로 넘어갑니다.',
+  sectorHint: '섹터를 고르면 구성 종목이 보입니다. 관찰에 추가한 종목은 다음 단계로 넘어갑니다.',
   sectorTurnover: '거래대금 {value}',
   sectorEmpty: '이 시장의 섹터 데이터가 없습니다',
   sectorStrongTitle: '강한 섹터',

@@ -43,6 +43,7 @@ export default {
   superLargeNet: 'Largest orders',
   outflowDays: 'Days of outflow',
   days: '{count} days',
+  days_one: '{count} day',
   flowChartAria: 'Net flow of the main force over {days} days',
   dailyNet: 'Daily net',
   cumulative: 'Cumulative',

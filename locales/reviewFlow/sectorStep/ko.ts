@@ -3,7 +3,7 @@ export default {
     netIn: '순유입',
     netOut: '순유출',
   },
-  kindAria: '보드 종류',
+  kindAria: '섹터 종류',
   viewAria: '보기',
   view: {
     rank: '순위',
@@ -59,7 +59,7 @@ export default {
     scopeConcept: '테마 순유입 순',
     scopeIndustry: '업종 순유입 순',
     conclusion: '요약',
-    recurringAria: '여러 번 오른 보드',
+    recurringAria: '여러 번 오른 섹터',
     recurringItem: '{name} {count}일',
     focusTitle: '추적 중',
     focusMeta: '{count}일 순위권 · 최고 {best}위 · 최근 {latest}위',
@@ -68,7 +68,7 @@ export default {
     streak: '연속',
     streakDays: '{count}일',
     openRank: '구성 종목 보기',
-    scrollTip: '왼쪽으로 스크롤하면 이전 날짜가 보입니다. 보드를 누르면 추적합니다.',
+    scrollTip: '왼쪽으로 스크롤하면 이전 날짜가 보입니다. 섹터를 누르면 추적합니다.',
     methodTitle: '순위 방식',
     methodBody:
       '최근 {count}거래일 각각의 순유입으로 {kind} 순위를 매깁니다. 막대는 표에서 가장 큰 자금 흐름을 가득 찬 것으로 봅니다.',
