@@ -1,5 +1,5 @@
 import type { Page } from 'playwright'
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { button } from './finishQuestion.ts'
@@ -64,6 +64,6 @@ test('two people play the same question, see each other on the podium, and one f
   await hub.getByRole('button', { name: 'Open profile' }).and(bob.locator(':focus')).waitFor()
   await hub.getByRole('tab', { name: 'Mine' }).click()
   await hub.getByRole('heading', { name: 'Following' }).waitFor()
-  expect(await hub.locator('.follows').getByText('Ada').count()).toBe(1)
+  await hub.locator('.follows').getByText('Ada').waitFor()
   await photograph(bob, 'hub/mine')
 })
