@@ -69,7 +69,7 @@ function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: Condi
     const choices = new Map(
       [...(field?.states ?? []), ...(field?.options ?? [])].map((choice) => [choice.value, choice.label]),
     )
-    return `${word} ${value.map((one) => choices.get(one) ?? one).join('、') || text('none')}`
+    return `${word} ${value.map((one) => choices.get(one) ?? one).join(t('configUi.common.listSeparator')) || text('none')}`
   }
   if (rank) {
     const within = t(`aiCanvasEdit.cond.within.${rank.within}`)

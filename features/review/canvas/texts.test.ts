@@ -20,7 +20,7 @@ test.each<[leaf: ConditionLeaf, text: string]>([
   [leafOf('c', 'changeOver', 'gt', { field: { id: 'changeOver', args: [20] }, value: 5 }), '20-day change > 5%'],
   [leafOf('c', 'worth', 'between', { range: [1, 500], value: null }), 'Market value between 100M ~ 50B'],
   [leafOf('c', 'unlocks', 'withinNext', { value: 5 }), 'Share unlock in the next 5 days'],
-  [leafOf('c', 'industry', 'in', { value: ['Banks', 'Gone'] }), 'Industry is one of Banks、Gone'],
+  [leafOf('c', 'industry', 'in', { value: ['Banks', 'Gone'] }), 'Industry is one of Banks, Gone'],
   [leafOf('c', 'industry', 'notIn'), 'Industry is none of nothing chosen'],
   [leafOf('c', 'limitUp', 'isFalse'), 'not Limit-up today'],
   [otherSide(ownAverage), 'Volume ≥ own 5-bar average × 2'],

@@ -39,6 +39,11 @@ export function fillText(text: string, values: Record<string, string | number> =
   return text.replaceAll(/\{(\w+)\}/g, (_, name) => String(values[name]))
 }
 
+/** "a, b" or "a、b". */
+export function joinList(items: readonly string[], language: Language): string {
+  return items.join(language === 'en' || language === 'ko' ? ', ' : '、')
+}
+
 export function fillTexts(texts: Texts, values: Record<string, string | number>): Texts {
   const [zhCN, zhTW, en, ja, ko] = LANGUAGES.map((language) => fillText(texts[language], values))
   return text(zhCN!, zhTW!, en!, ja!, ko!)

@@ -6,7 +6,7 @@ import { matchName } from '#local-services/operations/agent/tools/findInstrument
 import { findField } from '#local-services/operations/agent/screener/fields/fields.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
-import { fillText, text, type Language } from '#local-services/operations/api/languages.ts'
+import { fillText, joinList, text, type Language } from '#local-services/operations/api/languages.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { CANVAS_LIMITS, newBlock, withPicked, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
@@ -57,8 +57,8 @@ export function draftOfTurn(turn: Turn, catalogue: Catalogue, language: Language
   const shares = named.filter(({ assetClass }) => assetClass === 'cn-stock')
   const others = named.filter(({ assetClass }) => assetClass !== 'cn-stock')
   if (others.length > 0) {
-    const names = others.map((instrument) => nameIn(instrument, language)).join(language === 'en' ? ', ' : '、')
-    unable.push(fillText(TEXTS.otherMarket[language], { names }))
+    const names = others.map((instrument) => nameIn(instrument, language))
+    unable.push(fillText(TEXTS.otherMarket[language], { names: joinList(names, language) }))
   }
   const conditions = spec && isOfMainland ? conditionsOf(spec) : []
   if (shares.length === 0 && conditions.length === 0 && !(spec && isOfMainland)) {

@@ -87,7 +87,7 @@ test.each([
     text: '代码\t名称\t数量\t价格\t涨幅\n"600519"\t"岚川酒业"\t100\t1688.50\t+1.20%',
     list: '600519.SH',
     left: '代码 名称 数量 价格 涨幅 100',
-    lines: '1 added；Not found: 代码、名称、数量…',
+    lines: '1 added；Not found: 代码, 名称, 数量…',
   },
   {
     name: 'more than there is room for',

@@ -124,7 +124,9 @@ export function pickImportCandidate({ query, market }: WatchlistImportEntry, can
 export function summarizeWatchlistImport(result: WatchlistImportResult, t: Translate): string[] {
   const { added, duplicate, limited, missing, unchecked } = result
   const text = (key: string, params: Record<string, string | number>) => t(`shellUi.firstMinute.veteran.${key}`, params)
-  const names = missing.slice(0, NAMED_MISSING).join('、') + (missing.length > NAMED_MISSING ? '…' : '')
+  const names =
+    missing.slice(0, NAMED_MISSING).join(t('configUi.common.listSeparator')) +
+    (missing.length > NAMED_MISSING ? '…' : '')
   const hasOthers = added.length + duplicate.length + limited.length > 0
   return [
     added.length > 0 && text('importAdded', { count: added.length }),

@@ -4,7 +4,7 @@ import { nameLevelSources } from '#local-services/operations/agent/tools/analyze
 import type { ReportReading } from '#local-services/operations/agent/tools/readReport.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
-import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { KeyLevel } from '#packages/core/agent/Turn.ts'
 import { joinSentences } from './tellSummary.ts'
 
@@ -85,9 +85,7 @@ export function reportLevels({ series, levels, evidenceId }: ReportReading, lang
   return [...levels.resistances, ...levels.supports].map(({ price, type, methods }) => ({
     // A level lies between two ticks. It is drawn where its text says.
     price: Number(priceText(series.instrument, price)),
-    label: startSentence(
-      nameLevelSources(methods, language).join(language === 'en' || language === 'ko' ? ', ' : '、'),
-    ),
+    label: startSentence(joinList(nameLevelSources(methods, language), language)),
     kind: type,
     evidenceIds: [evidenceId],
     sourceType: 'measurement',

@@ -4,7 +4,7 @@ import type { StructureReading } from '#local-services/operations/agent/tools/an
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
-import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { TrendDirection } from '#packages/core/agent/evidence/instrumentEvidence.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { STRUCTURE_INTERVALS, type StructureAnalysisV2 } from '#packages/core/agent/evidence/structureEvidence.ts'
@@ -148,7 +148,7 @@ function tellStructure({ evidence, series: { instrument } }: StructureReading, l
 function tellKeyLevels({ levels, id }: StructureAnalysisV2, language: Language) {
   return levels.map(({ kind, price, sources }) => ({
     price,
-    label: sources.join(language === 'en' || language === 'ko' ? ', ' : '、'),
+    label: joinList(sources, language),
     kind,
     evidenceIds: [id],
     sourceType: 'measurement' as const,

@@ -1,6 +1,6 @@
 // How an answer writes names and numbers: as the chart beside it does, in the language of the answer.
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
-import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { SHARES_PER_LOT, volumeUnitOf } from '#packages/core/instruments/volumeUnitOf.ts'
 import { formatFixed, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
@@ -87,5 +87,5 @@ export function countVolume({ market, displaySymbol }: Instrument, volume: numbe
 /** "5, 10, and 20" in English, "5、10、20" in Chinese. */
 export function listText(items: readonly (string | number)[], language: Language): string {
   const texts = items.map(String)
-  return language === 'en' ? ENGLISH_LIST.format(texts) : texts.join(language === 'ko' ? ', ' : '、')
+  return language === 'en' ? ENGLISH_LIST.format(texts) : joinList(texts, language)
 }

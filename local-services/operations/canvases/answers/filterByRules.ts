@@ -1,4 +1,4 @@
-import { text } from '#local-services/operations/api/languages.ts'
+import { joinList, text } from '#local-services/operations/api/languages.ts'
 import { judgeTree } from '#local-services/operations/canvases/filter/filterStocks.ts'
 import { HOLDS, UNKNOWN } from '#local-services/operations/canvases/filter/verdicts.ts'
 import {
@@ -61,6 +61,6 @@ export async function filterByRules(prompt: string, asking: Asking): Promise<Kep
     if (verdict === HOLDS) return { index, reason: TEXTS.met[language] }
     return verdict === UNKNOWN ? { index, reason: null } : []
   })
-  const parts = unmatched.join(language === 'en' || language === 'ko' ? ', ' : '、')
+  const parts = joinList(unmatched, language)
   return { stocks, notes: unmatched.length > 0 ? [TEXTS.unread[language].replace('{parts}', () => parts)] : [] }
 }

@@ -3,7 +3,7 @@ import { findCanvasField, isMemberField } from '#local-services/operations/canva
 import type { EventField } from '#local-services/operations/agent/screener/fields/Field.ts'
 import { tradingDaysFrom } from '#local-services/operations/agent/screener/fields/tradingDaysFrom.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
-import { fillText, text, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, joinList, text, type Texts } from '#local-services/operations/api/languages.ts'
 import { eventWindowOf, type EventWindow } from '#local-services/operations/canvases/filter/judgeLeaf.ts'
 import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import { describedField } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
@@ -150,9 +150,7 @@ async function readWords({ id, window }: AskedField, asking: Asking): Promise<Wo
     tellOf(stock) {
       const values = field.kind === 'category' || field.kind === 'state' ? [field.read(stock) ?? []].flat() : []
       const words = values.map((value) => names.get(value) ?? value)
-      return words.length > 0
-        ? plainTell(words.join(language.startsWith('zh') || language === 'ja' ? '、' : ', '))
-        : null
+      return words.length > 0 ? plainTell(joinList(words, language)) : null
     },
   }
 }

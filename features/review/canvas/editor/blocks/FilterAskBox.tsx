@@ -167,7 +167,11 @@ function FoundConditions({ found, catalog, hasOthers, onApply, onDismiss }: Foun
           ))}
         </ul>
       )}
-      {unmatched.length > 0 && <p className="canvas-muted">{text('unmatched', { text: unmatched.join('、') })}</p>}
+      {unmatched.length > 0 && (
+        <p className="canvas-muted">
+          {text('unmatched', { text: unmatched.join(t('configUi.common.listSeparator')) })}
+        </p>
+      )}
       {note && <p className="canvas-muted">{note}</p>}
       <div className="canvas-pills">
         {leaves.length > 0 && (
