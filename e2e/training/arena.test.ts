@@ -31,7 +31,7 @@ async function playAs(stage: OwnStage, boardName: string): Promise<Page> {
   const name = page.getByRole('textbox', { name: 'Board name' })
   await name.fill(boardName)
   await button(page, 'Save').click()
-  await page.getByText(/^#\d+ today$/).waitFor()
+  await page.getByText(/^#\d+ today/).waitFor()
   return page
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useState, type ReactNode } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
@@ -7,6 +8,9 @@ import { DrillAiEvalButton, DrillAiEvalPanel } from '#features/training/evaluati
 import { rechallengeOffer } from '#features/training/session/attempts.ts'
 import { drillViewStore } from '#features/training/session/drillViewStore.ts'
 import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
+import { formatBoardRankLine, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
+import { useDrillSummaryStanding } from '#features/training-hub/hub/useDrillSummaryStanding.ts'
+import type { DayStanding } from '#features/training-hub/model/dayStanding.ts'
 import type { OfficialDrillStatus } from '#features/training-hub/official/officialStatus.ts'
 import { formatOfficialRank } from '#features/training-hub/official/officialTexts.ts'
 import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
@@ -166,6 +170,7 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
   const { state, reload } = useLobbyOfficial()
   // The page may still know the day as it was before this result.
   const status = state.phase === 'ready' && state.status.scoredSessionId === sessionId ? state.status : null
+  const { standing } = useDrillSummaryStanding(status !== null, state)
   const lacksName = status !== null && lacksBoardName(status)
   const hasLeftBoards = status?.joinBoard === false
   const [isEditing, setEditing] = useState(false)
@@ -177,7 +182,7 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
     ? t('drillSessionUi.endNoName')
     : hasLeftBoards
       ? t('drillSessionUi.endBoardOff')
-      : status && formatOfficialRank(status, t)
+      : status && placeText(status, standing, t)
   return (
     <DrillRevealCeremony
       {...result}
@@ -205,6 +210,16 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
       }
     />
   )
+}
+
+/** The place, and how far the next one is when both are known of the same moment. */
+function placeText(status: OfficialDrillStatus, standing: DayStanding | null, t: Translate): string {
+  const place = formatOfficialRank(status, t)
+  const { dayRank: rank } = status
+  if (!rank || standing?.rank !== rank) return place
+  const { gapToNext } = standing
+  const { parts } = formatBoardRankLine({ rank, gapToNext, gapToPodium: null, leadOverSecond: null }, false, t)
+  return [place, ...parts].join(SEPARATOR)
 }
 
 function ResultActions({ sessionId, children }: { sessionId: string; children: ReactNode }) {
