@@ -173,7 +173,7 @@ function BoardColumn({
     useChangeCount(profile && [profile.boardName, profile.joinBoard].join('|')),
     scope === 'following' && follows,
   ].join('|')
-  const board = useBoardPage({ period, periodKey: target.periodKey, scope, version })
+  const board = useBoardPage({ period, periodKey: target.periodKey, scope }, version)
   const { page, top3, items, status, reload } = board
   const [search, setSearch] = useState<string | null>(null)
   const found = useDrillUserSearch(search ?? '', search !== null)

@@ -10,11 +10,19 @@ import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { BOARD_PERIODS } from '#packages/core/wire/drillHub.ts'
 import { BoardView, type BoardTarget } from '#features/training-hub/board/BoardView.tsx'
 import { ContestHub } from '#features/training-hub/contest/ContestHub.tsx'
-import type { DrillHubRequest } from '#features/training-hub/useDrillHubStore.ts'
+import { useDrillHubStore, type DrillHubRequest } from '#features/training-hub/useDrillHubStore.ts'
 import { HubMineView, type HubNavigation } from './HubMineView.tsx'
 import { HubUserView } from './HubUserView.tsx'
+import { askForBoardEarly } from './hubReaders.ts'
 import { QuickReview } from './quick-review/QuickReview.tsx'
 import './hub.css'
+
+useDrillHubStore.subscribe(({ hubNonce, hubRequest }, before) => {
+  if (hubNonce === before.hubNonce) return
+  const { tab, periodKey } = boardTargetOf(hubRequest)
+  const isBoard = hubRequest.tab === 'board' && tab !== 'league'
+  askForBoardEarly(isBoard ? { period: tab, periodKey, scope: 'all' } : null)
+})
 
 /** What lies on top of the tabs. The one below keeps its place. */
 type Layer = { kind: 'user'; userId: string } | { kind: 'review'; sessionId: string }

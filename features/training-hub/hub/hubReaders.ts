@@ -3,7 +3,7 @@ import { drillApi, type DrillScope } from '#features/training/session/drillApi.t
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import type { BoardPeriod, FoundPlayer } from '#packages/core/wire/drillHub.ts'
-import { parseBoardPage } from '#features/training-hub/model/boardPage.ts'
+import { parseBoardPage, type BoardPage } from '#features/training-hub/model/boardPage.ts'
 import { nameOf, textOf } from '#features/training-hub/model/fields.ts'
 import { parseSessionList, parseUserPage, type SessionListItem } from '#features/training-hub/model/hubModel.ts'
 import { parseLeaguePage } from '#features/training-hub/model/leagues.ts'
@@ -60,16 +60,39 @@ interface BoardRequest {
   /** Null for the period of now. */
   periodKey: string | null
   scope: 'all' | 'following'
-  /** A change reads the board anew. */
-  version: unknown
 }
 
-export function useBoardPage({ period, periodKey, scope, version }: BoardRequest) {
+let early: { key: string; page: Promise<BoardPage> } | undefined
+
+/** Asks for the board that a hub opens with. Its answer travels while the hub is rendered. */
+export function askForBoardEarly(board: BoardRequest | null): void {
+  early = board ? { key: keyOf(board), page: readBoard(board) } : undefined
+  // Whoever takes the page hears of its failure.
+  early?.page.catch(() => undefined)
+}
+
+function takeEarlyBoard(key: string): Promise<BoardPage> | undefined {
+  const page = early?.key === key ? early.page : undefined
+  early = undefined
+  return page
+}
+
+async function readBoard(board: BoardRequest, cursor?: string, signal?: AbortSignal): Promise<BoardPage> {
+  const { period, periodKey, scope } = board
+  return parseBoardPage(period, await drillApi.board(period, cursor, signal, periodKey ?? undefined, scope))
+}
+
+function keyOf({ period, periodKey, scope }: BoardRequest): string {
+  return [period, periodKey ?? '', scope].join('|')
+}
+
+/** A change of `version` reads the board anew. */
+export function useBoardPage(board: BoardRequest, version: unknown) {
+  const key = keyOf(board)
   const { pages, ...list } = usePages({
-    key: [period, periodKey ?? '', scope].join('|'),
+    key,
     version,
-    read: async (cursor, signal) =>
-      parseBoardPage(period, await drillApi.board(period, cursor, signal, periodKey ?? undefined, scope)),
+    read: (cursor, signal) => takeEarlyBoard(key) ?? readBoard(board, cursor, signal),
     cursorOf: ({ nextCursor }) => nextCursor,
   })
   const items = useMemo(() => pages.flatMap((page) => page.items), [pages])
