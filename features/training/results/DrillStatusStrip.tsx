@@ -21,6 +21,7 @@ import { DrillProfileSettings } from '#features/training-hub/profile/DrillProfil
 import { offerBoardNameOnce } from '#features/training-hub/profile/offerBoardNameOnce.ts'
 import { openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
 import { openDrillHub, openDrillPoster } from '#features/training-hub/useDrillHubStore.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { DrillRevealCeremony } from './DrillRevealCeremony.tsx'
 
 interface DrillStatusStripProps {
@@ -99,8 +100,9 @@ function ReturnToBeat({ sessionId }: { sessionId: string }) {
 /** Beside a question of the user's own: where they stand with the day's, which is the same for everybody. */
 function DayLine() {
   const { t } = useI18n()
+  const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const { state, reload } = useLobbyOfficial()
-  if (state.phase === 'guest') return <p className="drill-status__note">{t('drillSessionUi.chipGuest')}</p>
+  if (!isSignedIn) return <p className="drill-status__note">{t('drillSessionUi.chipGuest')}</p>
   if (state.phase !== 'ready') return null
   const { phase, noTrade, equityReturn, dayRank: rank } = state.status
   const ret = formatTrainingPercent(equityReturn)
