@@ -35,9 +35,15 @@ test('the phone starts on the last tab, and every address leads to a page', asyn
 test('back takes each step of a long way: sheet, menu, page, tab', async () => {
   const page = await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' })
   const sheets = page.locator('.m-sheet--open')
-  await pressRow(page, 'watchlist')
-  await pressRow(page, 'alerts')
-  await expectPath(page, '/alerts')
+  // A page opened from a sheet leaves the sheet's entry behind, and back passes it by itself. It has the path of the page
+  // below, so the path alone would not tell when the step is over.
+  const placeOf = () => page.evaluate(() => `${location.pathname} ${JSON.stringify(history.state)}`)
+  const way = [await placeOf()]
+  for (const row of ['watchlist', 'chart', 'alerts']) {
+    await pressRow(page, row)
+    await expectPath(page, `/${row}`)
+    way.push(await placeOf())
+  }
   await pressRow(page, 'chart-type')
   await expect.poll(() => sheets.count()).toBe(2)
 
@@ -45,9 +51,9 @@ test('back takes each step of a long way: sheet, menu, page, tab', async () => {
   await expect.poll(() => sheets.count()).toBe(1)
   await page.goBack()
   await expect.poll(() => sheets.count()).toBe(0)
-  for (const path of ['/alerts', '/chart', '/watchlist', '/chart']) {
+  for (const place of way.toReversed()) {
     await page.goBack()
-    await expectPath(page, path)
+    await expect.poll(placeOf).toBe(place)
   }
 })
 

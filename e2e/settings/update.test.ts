@@ -36,12 +36,16 @@ function lookForNewBuild(page: Page): Promise<unknown> {
  * workers, as it does itself after a while, ends that wait. A worker that was not told to take over goes on waiting.
  */
 async function letNewWorkerIn(page: Page): Promise<void> {
-  const deadline = Date.now() + TAKE_OVER_WAIT_MS
-  while ((await cacheCount(page)) < 2 && Date.now() < deadline) await page.waitForTimeout(200)
-  if (!(await page.evaluate(async () => !!(await navigator.serviceWorker.getRegistration())?.waiting))) return
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('ServiceWorker.enable')
-  await devTools.send('ServiceWorker.stopAllWorkers')
+  const isWaiting = () => page.evaluate(async () => Boolean((await navigator.serviceWorker.getRegistration())?.waiting))
+  while ((await cacheCount(page)) < 2) {
+    // On a busy machine it takes long to install, and then to be told.
+    const hadInstalled = await isWaiting()
+    const deadline = Date.now() + TAKE_OVER_WAIT_MS
+    while ((await cacheCount(page)) < 2 && Date.now() < deadline) await page.waitForTimeout(200)
+    if (hadInstalled && (await isWaiting())) await devTools.send('ServiceWorker.stopAllWorkers')
+  }
 }
 
 test('a new build is offered in both tabs, waits for an unsaved ticket, and never reloads into dead services', async () => {
