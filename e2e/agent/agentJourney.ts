@@ -74,3 +74,8 @@ export async function dragOver(page: Page, from: number, to: number): Promise<vo
   await page.mouse.move(end.x, end.y, { steps: 5 })
   await page.mouse.up()
 }
+
+/** Waits until something has been recorded. A busy page may skip a second of the clock. */
+export function untilRecorded(panel: Locator): Promise<void> {
+  return panel.getByText(/^0:(?!00)\d\d \/ 1:00$/).waitFor()
+}

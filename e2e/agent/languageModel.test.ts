@@ -6,7 +6,7 @@ import {
   type RawReply,
   type TestModelServer,
 } from '#local-services/operations/agent/modelServer.testing.ts'
-import { answersIn, ask, openAgent } from './agentJourney.ts'
+import { answersIn, ask, openAgent, untilRecorded } from './agentJourney.ts'
 
 const KEY = 'secret-91c4'
 
@@ -97,7 +97,7 @@ test('a spoken question is written down, corrected and sent', async () => {
   model.speech = 'um is bitcoin rising'
   model.follow({ text: 'Is Bitcoin rising?' })
   await panel.getByRole('button', { name: 'Spoken question' }).click()
-  await panel.getByText('0:01 / 1:00').waitFor()
+  await untilRecorded(panel)
   await panel.getByRole('button', { name: 'Write it down' }).click()
   const input = panel.locator('textarea')
   await expect.poll(() => input.inputValue()).toBe('Is @Bitcoin rising?')

@@ -1,7 +1,7 @@
 // A day with the agent: what it tells about the chart, what it does to the workspace, and how that is taken back.
 import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
-import { answersIn, ask, dragOver, extremesOf, visibleBars } from '#e2e/agent/agentJourney.ts'
+import { answersIn, ask, dragOver, extremesOf, untilRecorded, visibleBars } from '#e2e/agent/agentJourney.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { openModelServer } from '#local-services/operations/agent/modelServer.testing.ts'
 import { arrive, closeWithEscape, DAY_TIMEOUT_MS } from './anyDay.ts'
@@ -175,7 +175,7 @@ async function takeBackScript(trader: Trader, askFor: Ask): Promise<void> {
 async function askByVoice(trader: Trader): Promise<void> {
   const panel = panelOf(trader)
   await trader.press('Spoken question', panel)
-  await panel.getByText('0:01 / 1:00').waitFor()
+  await untilRecorded(panel)
   await trader.press('Write it down', panel)
   await expect.poll(() => panel.locator('textarea').inputValue()).toBe('Is it rising?')
   await trader.look('spoken')
