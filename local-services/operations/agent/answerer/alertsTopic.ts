@@ -16,6 +16,7 @@ const NONE: Texts = {
   ja: '稼働中のアラートはありません。価格を伝えると設定できます。',
   ko: '실행 중인 알림이 없습니다. 가격을 알려 주시면 설정할 수 있습니다.',
 }
+
 /** A request for a new alert names a price, and is carried out before any topic is looked for. */
 export const alertsTopic: Topic = {
   words: {
@@ -35,7 +36,8 @@ export const alertsTopic: Topic = {
   async answerMarket(answering) {
     const { language } = answering.reading
     const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
-    const running = alerts.filter(({ status }) => status === 'active')
+    // In a replay no state is told. Those that it knows of were running then.
+    const running = alerts.filter(({ status = 'active' }) => status === 'active')
     if (running.length === 0) return answering.write(NONE[language])
     const lines = running.map(({ name, condition }) => {
       return `- ${[plainText(name), condition['threshold']].filter(Boolean).join(' · ')}`

@@ -160,6 +160,7 @@ test.each([
   { asked: 'How is the Hong Kong market?', tells: 'HKD' },
   { asked: 'How is the software industry?', tells: /^Software: [+−][\d.]+%, number \d+ of \d+/ },
   { asked: 'What alerts do I have?', tells: 'No alert is running' },
+  { asked: 'How do I set an alert?', tells: /^(?!No alert)/ },
 ])('"$asked" beside the chart of a US share tells: $tells', async ({ asked, tells }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'AAPL') }))
   expect(turn.answer.interpretation).toMatch(tells)

@@ -142,7 +142,6 @@ export const course = {
 export const TOPICS: readonly Topic[] = [
   backtestTopic,
   checkupTopic,
-  alertsTopic,
   briefTopic,
   comparisonTopic,
   announcementsTopic,
@@ -158,6 +157,7 @@ export const TOPICS: readonly Topic[] = [
   shareTablesTopic,
   economyTopic,
   helpTopic,
+  alertsTopic,
   analysesTopic,
   patternsTopic,
   trendLineTopic,
