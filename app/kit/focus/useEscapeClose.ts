@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, type RefObject } from 'react'
+import { useEffectEvent, useLayoutEffect, type RefObject } from 'react'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
@@ -36,7 +36,8 @@ export function useEscapeClose(
     onEscape()
   })
 
-  useEffect(() => {
+  // A layout effect, so that the key works as soon as the overlay can be seen.
+  useLayoutEffect(() => {
     if (!order) return undefined
     const listener = { order, getContainer: () => getContainer() }
     const onKeyDown = (event: KeyboardEvent) => {

@@ -1,6 +1,5 @@
-import { startTransition } from 'react'
-import { createRoot } from 'react-dom/client'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
+import { whenSeen } from '#tools/testing/whenSeen.ts'
 import { useOverlayBackClose } from './useOverlayBackClose.ts'
 
 function Overlay() {
@@ -9,21 +8,5 @@ function Overlay() {
 }
 
 test('an overlay has its history entry by the time it can be seen', async () => {
-  const container = document.body.appendChild(document.createElement('div'))
-  // Not the helper that other tests render with: it runs every effect before it hands the page over.
-  const root = createRoot(container)
-  onTestFinished(() => {
-    root.unmount()
-    container.remove()
-  })
-  const whenSeen = new Promise((resolve) => {
-    const observer = new MutationObserver(() => {
-      observer.disconnect()
-      resolve(history.state)
-    })
-    observer.observe(container, { childList: true })
-  })
-  // Code that has just loaded is shown like this. After a click, React would run the effects at once.
-  startTransition(() => root.render(<Overlay />))
-  expect(await whenSeen).toEqual({ __ksOverlay: 'overlay-1' })
+  expect(await whenSeen(<Overlay />, () => history.state as unknown)).toEqual({ __ksOverlay: 'overlay-1' })
 })
