@@ -107,7 +107,7 @@ export function holdingDayRowToView(
         index,
         missing,
         aiUnverified: row.symbolSource === 'ai_unverified',
-        conflictNote: conflicts.join('；') || null,
+        conflictNote: conflicts.join(' · ') || null,
       },
     }),
   }

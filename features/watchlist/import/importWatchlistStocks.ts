@@ -17,11 +17,12 @@ export async function importWatchlistStocks(stocks: readonly StockInfo[]): Promi
   const workspace = useAppStore.getState()
   const result = await workspace.addManyToWatchlist(stocks, activeGroupIdOf(workspace))
   const parts = COUNT_TEXTS.filter(([name]) => result[name] > 0).map(([name, key]) => t(key, { count: result[name] }))
-  const message = [parts.join(t('residualUi.list.separator')), result.reason].filter(Boolean).join(' · ')
+  const counts = parts.join(t('residualUi.list.separator'))
+  const message = [counts, result.reason].filter(Boolean).join(' · ')
   const hasChanged = result.success + result.grouped > 0
 
   if (result.failed > 0 && !hasChanged) throw new Error(t('residualUi.watchlist.batchImportFailed', { message }))
   if (result.failed > 0) notify.warning(message)
-  else if (hasChanged) notify.success(parts.join('，'))
-  else notify.info(parts.join('，') || t('toolbar.watchlist.nothingToImport'))
+  else if (hasChanged) notify.success(counts)
+  else notify.info(counts || t('toolbar.watchlist.nothingToImport'))
 }

@@ -65,7 +65,7 @@ export function VeteranScreen({ titleId, watchlistImport, onOpenMap, onClose }: 
       <Button variant="primary" fullWidth loading={isRunning} onClick={watchlistImport.run}>
         {text(read.isSignedIn ? 'importRun' : 'importLogin')}
       </Button>
-      {lines.length > 0 && <p role="status">{lines.join('；')}</p>}
+      {lines.length > 0 && <p role="status">{lines.join(' · ')}</p>}
       <footer>
         <Button variant="ghost" onClick={onOpenMap}>
           {text('more')}
