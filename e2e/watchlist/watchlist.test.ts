@@ -39,7 +39,7 @@ test('pasted codes are counted truly, can be dragged, and are there on the next 
   await page.getByLabel('Codes', { exact: true }).fill([...shareCodes(30), '600520'].join('\n'))
   await page.getByText('Found 30 to import · 1 not listed').waitFor()
   await page.getByRole('button', { name: 'Import', exact: true }).click()
-  await page.getByText('29 added，1 already in the watchlist').waitFor()
+  await page.getByText('29 added, 1 already in the watchlist').waitFor()
 
   const saved = page.waitForResponse(
     (response) => response.request().method() === 'PUT' && response.url().endsWith('watchlist') && response.ok(),
