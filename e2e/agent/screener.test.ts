@@ -10,7 +10,7 @@ test('a search is put together from conditions, kept over a reload, changed, and
   const launcher = page.getByRole('dialog', { name: 'Screen stocks' })
   await launcher.getByRole('button', { name: 'Above the 20-day average, widely traded' }).click()
   await launcher.getByRole('button', { name: 'Add', exact: true }).click()
-  await launcher.getByRole('button', { name: 'Turnover rate', exact: true }).click()
+  await launcher.getByRole('button', { name: 'P/B', exact: true }).click()
   await page.keyboard.type('0.1')
   await page.keyboard.press('Enter')
   await launcher.getByRole('button', { name: 'Find stocks' }).click()
