@@ -20,7 +20,7 @@ import { formatQuantity, marketValueText } from '#features/market/panelParts.tsx
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
 import { useActiveChartSession, useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
+import { activityOf, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import { currencyOfInstrument } from '#packages/core/instruments/currencyOfInstrument.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -83,7 +83,11 @@ export function MobileMarketView({ visible }: { visible: boolean }) {
     )
   }
   const day = dayOf(quote, timeframe === '1d' ? lastCandle : undefined)
-  const rows = dailyBasic ? dailyRows(dailyBasic, t) : metrics.data ? metricRows(metrics.data, t) : []
+  const rows = dailyBasic
+    ? dailyRows({ ...dailyBasic, ...activityOf(dailyBasic, quote) }, t)
+    : metrics.data
+      ? metricRows(metrics.data, t)
+      : []
   return (
     <div className="market-view" data-full={isFull || undefined}>
       <Hero

@@ -17,7 +17,7 @@ import {
   marketValueText,
   SectionNote,
 } from '#features/market/panelParts.tsx'
-import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
+import { activityOf, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -62,17 +62,18 @@ export function QuoteOverviewPanel() {
   // The volume of some instruments is in other units than their price.
   const average = turnover && volume ? turnover / volume : 0
   const isAverage = average >= low && average <= high
+  const activity = dailyBasic && activityOf(dailyBasic, quote)
   const facts = [
     { label: t('marketIntel.quote.open'), value: priceText(open) },
     { label: t('marketIntel.quote.volume'), value: live(formatVolumeByAsset(volume, stock.market, stock.code)) },
     { label: t('marketIntel.quote.preClose'), value: priceText(preClose) },
     { label: t('marketIntel.quote.turnover'), value: live(formatQuantity(turnover)) },
     ...(isAverage ? [{ label: t('marketIntel.quote.average'), value: live(priceText(average)) }] : []),
-    ...(dailyBasic
+    ...(activity
       ? [
-          { label: t('marketIntel.quote.turnoverRate'), value: formatPercent2(dailyBasic.turnoverRate) },
+          { label: t('marketIntel.quote.turnoverRate'), value: live(formatPercent2(activity.turnoverRate)) },
           { label: t('marketIntel.quote.range'), value: formatPercent2(range) },
-          { label: t('marketIntel.quote.volumeRatio'), value: ratioText(dailyBasic.volumeRatio) },
+          { label: t('marketIntel.quote.volumeRatio'), value: ratioText(activity.volumeRatio) },
         ]
       : [{ label: t('marketIntel.quote.range'), value: formatPercent2(range) }]),
   ]

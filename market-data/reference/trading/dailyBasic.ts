@@ -2,6 +2,9 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import {
@@ -53,6 +56,25 @@ const readPoint = recordReader({
   turnoverRate: nullableNumber('turnover_rate'),
   volumeRatio: nullableNumber('volume_ratio'),
 })
+
+const SHARES_PER_UNIT = 10_000
+
+/**
+ * The activity of the quote's day. Statistics come after the close, so until then the turnover rate is computed, and there
+ * is no volume ratio.
+ */
+export function activityOf(
+  { tradeDate, turnoverRate, volumeRatio, floatShare }: DailyBasic,
+  quote: Pick<Quote, 'volume' | 'timestamp'> | null | undefined,
+): Pick<DailyBasic, 'turnoverRate' | 'volumeRatio'> {
+  const day = quote?.timestamp && toTradeDate(dateKeyOfDay(zonedDay(quote.timestamp, BEIJING_TIME_ZONE)))
+  if (!quote || !day || day <= toTradeDate(tradeDate)) return { turnoverRate, volumeRatio }
+  const isKnown = quote.volume !== null && !!floatShare
+  return {
+    turnoverRate: isKnown ? (100 * quote.volume!) / (floatShare * SHARES_PER_UNIT) : null,
+    volumeRatio: null,
+  }
+}
 
 export function hasDailyBasics({ market, type }: StockInfo): boolean {
   return type === 'stock' && isAShareMarket(market)
