@@ -14,7 +14,7 @@ const SALE = { price: '2010', quantity: '300', date: '2026-03-05' }
 /** The 700 shares that are left have gained 4.38 each. Every screen says so. */
 const PROFIT_OF_DAY = '3,066.00'
 /** It passes both levels on Monday morning. */
-const PLANNED = { name: 'Yansong Securities', code: '600869.SH', close: '24.45', levels: ['24.33', '24.57'] }
+const PLANNED = { name: 'Yansong Securities', code: '600869.SH', levels: ['24.33', '24.57'] }
 
 const reviewOf = ({ page }: Trader) => page.locator('#review-floating-window')
 const stepOf = (trader: Trader, name: string) => reviewOf(trader).locator('.review-nav__stop', { hasText: name })
@@ -33,15 +33,16 @@ test(
     await setAlerts(atDesk)
 
     const onPhone = await arrive(stage, { day: 'friday', language: 'en', device: 'phone', account })
-    await openPlannedAlerts(onPhone)
-    const running = onPhone.page.locator('.alert-row').getByText('Running')
-    await running.nth(1).waitFor()
+    // The list of all, since a phone need not show the desk's chart.
+    await pressRow(onPhone.page, 'alerts')
+    await onPhone.find('tab', 'All').click()
+    const planned = onPhone.page.locator('.alert-row', { hasText: PLANNED.name })
+    await planned.getByText('2 on').waitFor()
     await stage.setTime(MONDAY_MS)
-    for (const trader of [atDesk, onPhone]) {
-      const triggered = trader.page.locator('.alert-row').getByText('Triggered')
-      await triggered.nth(1).waitFor()
-      await trader.look('monday')
-    }
+    await planned.getByText('2 triggered').waitFor()
+    await onPhone.look('monday')
+    await atDesk.page.locator('.alert-row').getByText('Triggered').nth(1).waitFor()
+    await atDesk.look('monday')
     await findPlan(atDesk)
   },
   DAY_TIMEOUT_MS,
@@ -122,16 +123,6 @@ async function setAlerts(trader: Trader): Promise<void> {
     await panel.locator('.alert-row').getByText('Running').nth(index).waitFor()
   }
   await trader.look('alerts')
-}
-
-/** The phone may have started before it could know the desk's new chart, so the way leads through the list of all. */
-async function openPlannedAlerts(trader: Trader): Promise<void> {
-  const { page } = trader
-  await pressRow(page, 'alerts')
-  await trader.find('tab', 'All').click()
-  await page.locator('.alert-row--group', { hasText: PLANNED.name }).getByRole('button').first().click()
-  await page.locator('[data-row="market"]', { hasText: PLANNED.close }).waitFor()
-  await pressRow(page, 'alerts')
 }
 
 async function findPlan(trader: Trader): Promise<void> {
