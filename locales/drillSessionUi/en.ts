@@ -12,8 +12,6 @@ export default {
   accountLeftNotice: 'The account has changed, so the question was left',
   noReplayDuringDrill: 'End the question before you replay',
   startUnavailable: 'No question could be opened. Try again later.',
-  progressDays: 'Day {done} of {total}',
-  progressBars: 'Bar {done} of {total}',
   liveReturn: 'Return so far',
   review: 'Review',
   endTitle: 'Question ended',

@@ -12,8 +12,6 @@ export default {
   accountLeftNotice: 'アカウントが変わったため、問題を離れました',
   noReplayDuringDrill: 'リプレイの前に問題を終了してください',
   startUnavailable: '問題を開けませんでした。しばらくしてから再試行してください。',
-  progressDays: '{done}/{total}日目',
-  progressBars: '{done}/{total}本目',
   liveReturn: '現在までの収益率',
   review: '振り返り',
   endTitle: '問題が終了しました',

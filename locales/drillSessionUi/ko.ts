@@ -12,8 +12,6 @@ export default {
   accountLeftNotice: '계정이 바뀌어 문제에서 나왔습니다',
   noReplayDuringDrill: '리플레이하려면 먼저 문제를 끝내세요',
   startUnavailable: '문제를 열지 못했습니다. 잠시 후 다시 시도하세요.',
-  progressDays: '{done}/{total}일째',
-  progressBars: '{done}/{total}번째 봉',
   liveReturn: '현재 수익률',
   review: '복기',
   endTitle: '문제 종료',

@@ -12,8 +12,6 @@ export default {
   accountLeftNotice: '账号已切换，已离开题目',
   noReplayDuringDrill: '请先结束题目再回放',
   startUnavailable: '未能打开题目，请稍后重试。',
-  progressDays: '第 {done}/{total} 天',
-  progressBars: '第 {done}/{total} 根',
   liveReturn: '目前收益率',
   review: '复盘',
   endTitle: '题目已结束',

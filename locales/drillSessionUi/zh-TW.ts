@@ -12,8 +12,6 @@ export default {
   accountLeftNotice: '帳號已切換，已離開題目',
   noReplayDuringDrill: '請先結束題目再回放',
   startUnavailable: '未能開啟題目，請稍後重試。',
-  progressDays: '第 {done}/{total} 天',
-  progressBars: '第 {done}/{total} 根',
   liveReturn: '目前報酬率',
   review: '複盤',
   endTitle: '題目已結束',

@@ -148,7 +148,7 @@ function LibraryRow({ item, isFavorite, onMore }: LibraryRowProps) {
       />
       <IconButton
         icon={<MoreIcon />}
-        aria-label={t('shellUi.mobileIndicator.itemMenuAria', { name: title })}
+        aria-label={t('configUi.indicator.templates.itemMenuAria', { name: title })}
         onClick={onMore}
       />
     </div>

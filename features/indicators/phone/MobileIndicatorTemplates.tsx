@@ -44,7 +44,7 @@ export function MobileIndicatorTemplates({ onClose }: { onClose: () => void }) {
     const isConfirmed = await confirmDialog({
       title: t('shellUi.mobileIndicator.templateOverwriteTitle', { name }),
       message: t('shellUi.mobileIndicator.templateOverwriteMessage'),
-      confirmText: t('shellUi.mobileIndicator.templateOverwrite'),
+      confirmText: t('configUi.indicator.templates.overwrite'),
     })
     if (!isConfirmed) return
     const result = templates().updateTemplate(id, { name, ...readChartContent() })
@@ -53,8 +53,8 @@ export function MobileIndicatorTemplates({ onClose }: { onClose: () => void }) {
 
   async function remove({ id, name }: IndicatorTemplate): Promise<void> {
     const isConfirmed = await confirmDialog({
-      title: t('chartUi.indicator.templateDeleteTitle', { name }),
-      message: t('chartUi.indicator.templateDeleteMessage'),
+      title: t('shellUi.mobileIndicator.templateDeleteTitle', { name }),
+      message: t('shellUi.mobileIndicator.templateDeleteMessage'),
       confirmText: t('chartUi.indicator.templateDelete'),
       variant: 'danger',
     })
@@ -64,7 +64,7 @@ export function MobileIndicatorTemplates({ onClose }: { onClose: () => void }) {
   const actionsOf = (template: IndicatorTemplate): ItemAction[] => [
     {
       key: 'overwrite',
-      label: t('shellUi.mobileIndicator.templateOverwrite'),
+      label: t('configUi.indicator.templates.overwrite'),
       onSelect: () => void overwrite(template),
     },
     { key: 'rename', label: t('configUi.common.rename'), onSelect: () => setDraft(template) },
@@ -89,18 +89,18 @@ export function MobileIndicatorTemplates({ onClose }: { onClose: () => void }) {
           {t('chartUi.indicator.templateSaveCurrent')}
         </Button>
       </div>
-      {all.length === 0 && <EmptyState title={t('chartUi.indicator.templateNone')} />}
+      {all.length === 0 && <EmptyState title={t('shellUi.mobileIndicator.templatesEmpty')} />}
       {all.map((template) => (
         <div key={template.id} className="indicator-items__row">
           <Button variant="ghost" aria-pressed={template.id === activeTemplateId} onClick={() => void apply(template)}>
             <span className="indicator-items__text">
               <span>{template.name}</span>
-              <small>{t('shellUi.mobileIndicator.templateItemCount', { count: countItems(template) })}</small>
+              <small>{t('configUi.indicator.templates.itemCount', { count: countItems(template) })}</small>
             </span>
           </Button>
           <IconButton
             icon={<MoreIcon />}
-            aria-label={t('shellUi.mobileIndicator.itemMenuAria', { name: template.name })}
+            aria-label={t('configUi.indicator.templates.itemMenuAria', { name: template.name })}
             onClick={() => setPressed(template)}
           />
         </div>

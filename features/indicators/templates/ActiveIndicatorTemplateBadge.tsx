@@ -28,8 +28,8 @@ import './templates.css'
 const ERROR_KEYS: Record<TemplateError, string> = {
   invalid_name: 'chartUi.indicator.nameInvalid',
   duplicate_name: 'chartUi.indicator.nameTaken',
-  empty_indicators: 'chartUi.indicator.templateEmpty',
-  not_found: 'chartUi.indicator.templateNotFound',
+  empty_indicators: 'configUi.indicator.templates.emptyIndicators',
+  not_found: 'shellUi.mobileIndicator.templateNotFound',
 }
 
 const templates = IndicatorTemplatesStore.getState

@@ -26,8 +26,8 @@ export function IndicatorTemplateMenu({ onClose }: { onClose: () => void }) {
   async function remove({ id, name }: IndicatorTemplate): Promise<void> {
     onClose()
     const isConfirmed = await confirmDialog({
-      title: t('chartUi.indicator.templateDeleteTitle', { name }),
-      message: t('chartUi.indicator.templateDeleteMessage'),
+      title: t('shellUi.mobileIndicator.templateDeleteTitle', { name }),
+      message: t('shellUi.mobileIndicator.templateDeleteMessage'),
       confirmText: t('chartUi.indicator.templateDelete'),
       variant: 'danger',
     })
@@ -36,7 +36,7 @@ export function IndicatorTemplateMenu({ onClose }: { onClose: () => void }) {
 
   return (
     <div className="indicator-templates">
-      {templates.length === 0 && <p>{t('chartUi.indicator.templateNone')}</p>}
+      {templates.length === 0 && <p>{t('shellUi.mobileIndicator.templatesEmpty')}</p>}
       {templates.map((template) => (
         <div key={template.id} className="indicator-templates__row">
           <Button

@@ -75,7 +75,7 @@ export function BoardHead({ period }: { period: BoardPeriod }) {
       <span>{text('colRank')}</span>
       <span>{text('colUser')}</span>
       <span>{text(period === 'day' ? 'colReturn' : 'colCumulative')}</span>
-      <span>{text('colChange')}</span>
+      <span>{text('change.col')}</span>
       <span className="board-row__trades">{t('drillUi.perf.kpiTrades')}</span>
       <span className="board-row__time">{text(period === 'day' ? 'colElapsed' : 'colDays')}</span>
     </div>

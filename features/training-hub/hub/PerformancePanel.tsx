@@ -45,7 +45,10 @@ interface PerformancePanelProps {
   reset?: StatsReset | null
 }
 
-const SCOPES = ['personal', 'official'] as const
+const SCOPES = [
+  { value: 'personal', name: 'scopePersonal' },
+  { value: 'official', name: 'scopeOfficial' },
+] as const
 const CURVE_PX = 140
 const COMPACT_CURVE_PX = 96
 /** Fewer questions make no curve. */
@@ -60,14 +63,14 @@ export function PerformancePanel(props: PerformancePanelProps) {
     <HubSection
       title={text('title')}
       {...(!compact && {
-        info: { text: text(scope === 'personal' ? 'infoPersonal' : 'infoArena'), label: text('infoAria') },
+        info: { text: text(scope === 'personal' ? 'infoPersonal' : 'info'), label: text('infoAria') },
       })}
       afterTitle={
         !hidden && (
           <Segmented
             size="xs"
             aria-label={text('scopeAria')}
-            options={SCOPES.map((value) => ({ value, label: text(`scope.${value}`) }))}
+            options={SCOPES.map(({ value, name }) => ({ value, label: text(name) }))}
             value={scope}
             onChange={onScope}
           />

@@ -18,7 +18,11 @@ import { HubSection } from './HubSection.tsx'
 import { useDrillSessionList } from './hubReaders.ts'
 import { SessionRecordRow } from './SessionRecordRow.tsx'
 
-const SCOPES = ['all', 'official', 'personal'] as const
+const SCOPES = [
+  { value: 'all', name: 'scopeAll' },
+  { value: 'official', name: 'scopeOfficial' },
+  { value: 'personal', name: 'scopePersonal' },
+] as const
 
 interface SessionRecordsListProps {
   /** Absent for the user's own questions. */
@@ -49,7 +53,7 @@ export function SessionRecordsList(props: SessionRecordsListProps) {
           <Segmented
             size="xs"
             aria-label={text('scopeAria')}
-            options={SCOPES.map((value) => ({ value, label: text(`scope.${value}`) }))}
+            options={SCOPES.map(({ value, name }) => ({ value, label: text(name) }))}
             value={scope}
             onChange={setScope}
           />
@@ -138,7 +142,7 @@ export function groupByDay(items: readonly SessionListItem[], t: Translate): Rec
   const dayOf = ({ status, startedAt, finishedAt }: SessionListItem) =>
     status === 'active' ? null : zonedDay(finishedAt ?? startedAt, zone)
   const titleOf = (day: number | null) => {
-    if (day === null) return t('drillUi.records.running')
+    if (day === null) return t('drillUi.records.active')
     if (day === today) return t('drillUi.records.today')
     return day === today - 1 ? t('drillUi.records.yesterday') : dayText(day)
   }

@@ -59,7 +59,7 @@ export function formatOfficialRank({ rankState, dayRank, noTrade }: OfficialDril
 }
 
 export function formatProgress({ done, total, unit }: DrillProgress, t: Translate): string {
-  return t(unit === 'days' ? 'drillSessionUi.progressDays' : 'drillSessionUi.progressBars', { done, total })
+  return t(unit === 'days' ? 'drillUi.arena.activeProgressDays' : 'drillUi.arena.activeProgress', { done, total })
 }
 
 export function formatOfficialClose(nowMs: number, t: Translate): string {

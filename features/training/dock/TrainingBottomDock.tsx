@@ -154,7 +154,7 @@ export function Action({ icon, label, keys, isDisabled = false, onClick }: Actio
 function Progress({ run }: { run: TrainingRun }) {
   const { t } = useI18n()
   const { done, total, unit } = useProgress(run)
-  return t(unit === 'days' ? 'drillSessionUi.progressDays' : 'drillSessionUi.progressBars', { done, total })
+  return t(unit === 'days' ? 'drillUi.arena.activeProgressDays' : 'drillUi.arena.activeProgress', { done, total })
 }
 
 /** The open trade or the last one, and what can be done now, in the user's style. */

@@ -180,7 +180,7 @@ function Official({ state, onReload }: { state: LobbyOfficialState; onReload: ()
       return (
         <>
           {status.phase !== 'finished' && status.attempts && (
-            <p>{t('drillLobbyUi.official.rule', { max: status.attempts.max })}</p>
+            <p>{t('drillLobbyUi.official.ruleShort', { max: status.attempts.max })}</p>
           )}
           <OfficialStanding
             status={status}

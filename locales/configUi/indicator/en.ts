@@ -23,7 +23,7 @@ export default {
   uninstallMessage: '"{name}" leaves the chart and loses its inputs. You can install it again.',
   installAndEnable: 'Install and add',
   installAndEnableAria: 'Install and add {name}',
-  deleteScriptMessage: '"{name}" will be deleted on all your devices. This cannot be undone.',
+  removeMessage: '"{name}" will be deleted on all your devices. This cannot be undone.',
   renameAria: 'Script name',
   renamePlaceholder: 'Enter a name',
   defaultCodeTitle: 'My indicator',
@@ -55,4 +55,11 @@ export default {
   installsCount: '{count} installs',
   installsCount_one: '{count} install',
   loadIntoEditor: 'Open in studio',
+  templates: {
+    emptyIndicators: 'The chart has no indicators to save',
+    itemCount: '{count} indicators',
+    itemCount_one: '{count} indicator',
+    overwrite: 'Replace with the chart',
+    itemMenuAria: 'Actions for {name}',
+  },
 }

@@ -23,7 +23,7 @@ export default {
   uninstallMessage: '「{name}」をチャートから外し、入力値を消去します。あとで再度追加できます。',
   installAndEnable: 'チャートに追加',
   installAndEnableAria: '{name}をチャートに追加',
-  deleteScriptMessage: '「{name}」をすべての端末から削除します。元に戻せません。',
+  removeMessage: '「{name}」をすべての端末から削除します。元に戻せません。',
   renameAria: 'スクリプト名',
   renamePlaceholder: '名前を入力',
   defaultCodeTitle: 'マイインジケーター',
@@ -54,4 +54,10 @@ export default {
   removeFromChart: 'チャートから削除',
   installsCount: '利用{count}件',
   loadIntoEditor: 'スタジオで開く',
+  templates: {
+    emptyIndicators: '保存できるインジケーターがありません',
+    itemCount: 'インジケーター{count}個',
+    overwrite: 'チャートの内容で上書き',
+    itemMenuAria: '{name}の操作',
+  },
 }

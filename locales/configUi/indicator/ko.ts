@@ -23,7 +23,7 @@ export default {
   uninstallMessage: "'{name}' 스크립트를 차트에서 제거하고 입력값을 지웁니다. 다시 설치할 수 있습니다.",
   installAndEnable: '설치 후 추가',
   installAndEnableAria: '{name} 설치 후 추가',
-  deleteScriptMessage: "'{name}' 스크립트를 모든 기기에서 삭제합니다. 되돌릴 수 없습니다.",
+  removeMessage: "'{name}' 스크립트를 모든 기기에서 삭제합니다. 되돌릴 수 없습니다.",
   renameAria: '스크립트 이름',
   renamePlaceholder: '이름 입력',
   defaultCodeTitle: '내 지표',
@@ -54,4 +54,10 @@ export default {
   removeFromChart: '차트에서 제거',
   installsCount: '설치 {count}회',
   loadIntoEditor: '스튜디오에서 열기',
+  templates: {
+    emptyIndicators: '저장할 지표가 없습니다',
+    itemCount: '지표 {count}개',
+    overwrite: '현재 차트로 덮어쓰기',
+    itemMenuAria: '{name} 작업',
+  },
 }

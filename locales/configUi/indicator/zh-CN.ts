@@ -23,7 +23,7 @@ export default {
   uninstallMessage: '「{name}」将从图表移除，其参数也会清除。你可以随时重新安装。',
   installAndEnable: '安装并添加',
   installAndEnableAria: '安装并添加 {name}',
-  deleteScriptMessage: '「{name}」将从你的所有设备上删除，且无法恢复。',
+  removeMessage: '「{name}」将从你的所有设备上删除，且无法恢复。',
   renameAria: '脚本名称',
   renamePlaceholder: '输入名称',
   defaultCodeTitle: '我的指标',
@@ -54,4 +54,10 @@ export default {
   removeFromChart: '从图表移除',
   installsCount: '{count} 次安装',
   loadIntoEditor: '在编辑器中打开',
+  templates: {
+    emptyIndicators: '图表上还没有可保存的指标',
+    itemCount: '{count} 个指标',
+    overwrite: '用当前图表覆盖',
+    itemMenuAria: '{name} 的操作',
+  },
 }

@@ -23,7 +23,7 @@ export default {
   uninstallMessage: '「{name}」會從圖表移除，其參數也會清除。你可以隨時重新安裝。',
   installAndEnable: '安裝並加入',
   installAndEnableAria: '安裝並加入 {name}',
-  deleteScriptMessage: '「{name}」會從你的所有裝置刪除，且無法復原。',
+  removeMessage: '「{name}」會從你的所有裝置刪除，且無法復原。',
   renameAria: '腳本名稱',
   renamePlaceholder: '輸入名稱',
   defaultCodeTitle: '我的指標',
@@ -54,4 +54,10 @@ export default {
   removeFromChart: '從圖表移除',
   installsCount: '{count} 次安裝',
   loadIntoEditor: '在編輯器中開啟',
+  templates: {
+    emptyIndicators: '圖表上還沒有可儲存的指標',
+    itemCount: '{count} 個指標',
+    overwrite: '以目前圖表覆寫',
+    itemMenuAria: '{name} 的操作',
+  },
 }

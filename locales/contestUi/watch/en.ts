@@ -17,8 +17,6 @@ export default {
   legendDrawingsDropped_one: "1 drawing can't be shown",
   startLine: 'Contest begins',
   closedSuffix: 'closed',
-  buy: 'Buy',
-  sell: 'Sell',
   toastDrawDisabled: "You can't draw on another player's chart",
   toastOpenFailed: "The player's chart could not be opened. Switch to a single chart and try again.",
   toastTodayFailed: "The player's day could not be loaded",

@@ -16,8 +16,6 @@ export default {
   legendDrawingsDropped: '{count}件の描画は表示できません',
   startLine: 'コンテスト開始',
   closedSuffix: '決済',
-  buy: '買い',
-  sell: '売り',
   toastDrawDisabled: '他のプレイヤーのチャートには描画できません',
   toastOpenFailed: 'チャートを開けませんでした。1画面に切り替えて再試行してください。',
   toastTodayFailed: '今日のチャートを読み込めませんでした',

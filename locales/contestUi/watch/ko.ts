@@ -16,8 +16,6 @@ export default {
   legendDrawingsDropped: '드로잉 {count}개는 표시할 수 없습니다',
   startLine: '대회 시작',
   closedSuffix: '청산',
-  buy: '매수',
-  sell: '매도',
   toastDrawDisabled: '다른 참가자의 차트에는 그릴 수 없습니다',
   toastOpenFailed: '차트를 열지 못했습니다. 단일 차트로 바꾸고 다시 시도하세요.',
   toastTodayFailed: '오늘의 차트를 불러오지 못했습니다',

@@ -16,8 +16,6 @@ export default {
   legendDrawingsDropped: '{count} 个绘图无法显示',
   startLine: '比赛开始',
   closedSuffix: '平仓',
-  buy: '买入',
-  sell: '卖出',
   toastDrawDisabled: '不能在其他选手的图表上绘图',
   toastOpenFailed: '未能打开选手的图表，请切换到单图后重试。',
   toastTodayFailed: '选手今日图表加载失败',

@@ -16,8 +16,6 @@ export default {
   legendDrawingsDropped: '{count} 個繪圖無法顯示',
   startLine: '比賽開始',
   closedSuffix: '平倉',
-  buy: '買進',
-  sell: '賣出',
   toastDrawDisabled: '不能在其他選手的圖表上繪圖',
   toastOpenFailed: '未能開啟選手的圖表，請切換到單圖後重試。',
   toastTodayFailed: '選手今日圖表載入失敗',

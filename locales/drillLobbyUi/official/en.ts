@@ -18,7 +18,7 @@ export default {
   daysValue: '{days} days',
   start: 'Start Arena',
   startNo: 'Start question {no}',
-  rule: '{max} questions a day, the same for everybody. The newest finished one counts.',
+  ruleShort: '{max} questions a day, the same for everybody. The newest finished one counts.',
   guestHint: 'Sign in to play it and to be ranked.',
   noNameHint: 'Choose a board name to be ranked.',
 }

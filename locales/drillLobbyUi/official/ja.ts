@@ -17,7 +17,7 @@ export default {
   daysValue: '{days}日',
   start: 'アリーナを始める',
   startNo: '問題{no}を始める',
-  rule: '1日{max}問、全員同じ問題です。最後に終えたものが有効です。',
+  ruleShort: '1日{max}問、全員同じ問題です。最後に終えたものが有効です。',
   guestHint: 'ログインすると挑戦でき、順位に入ります。',
   noNameHint: 'ランキング名を決めると順位に入ります。',
 }

@@ -17,7 +17,7 @@ export default {
   daysValue: '{days}일',
   start: '아레나 시작',
   startNo: '문제 {no} 시작',
-  rule: '하루 {max}문제가 모두에게 같습니다. 가장 최근에 끝낸 문제가 반영됩니다.',
+  ruleShort: '하루 {max}문제가 모두에게 같습니다. 가장 최근에 끝낸 문제가 반영됩니다.',
   guestHint: '로그인하면 도전하고 순위에 들 수 있습니다.',
   noNameHint: '랭킹 이름을 정하면 순위에 들어갑니다.',
 }

@@ -17,7 +17,7 @@ export default {
   daysValue: '{days} 天',
   start: '开始擂台',
   startNo: '开始第 {no} 题',
-  rule: '每天 {max} 道题，所有人相同，以最近完成的一道为准。',
+  ruleShort: '每天 {max} 道题，所有人相同，以最近完成的一道为准。',
   guestHint: '登录后即可参加并进入排名。',
   noNameHint: '设置上榜名称后即可参与排名。',
 }

@@ -17,7 +17,7 @@ export default {
   daysValue: '{days} 天',
   start: '開始擂台',
   startNo: '開始第 {no} 題',
-  rule: '每天 {max} 道題，所有人相同，以最近完成的一道為準。',
+  ruleShort: '每天 {max} 道題，所有人相同，以最近完成的一道為準。',
   guestHint: '登入後即可參加並進入排名。',
   noNameHint: '設定上榜名稱後即可參與排名。',
 }

@@ -6,6 +6,8 @@ export default {
   joined: '{count} players',
   joined_one: '1 player',
   active: 'Running',
+  activeProgressDays: 'Day {done} of {total}',
+  activeProgress: 'Bar {done} of {total}',
   continue: 'Go on',
   review: 'Review',
   practicing: 'Practicing',

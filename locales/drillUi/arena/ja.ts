@@ -5,6 +5,8 @@ export default {
   open: '新しい問題があります',
   joined: '{count}人が挑戦',
   active: '進行中',
+  activeProgressDays: '{done}/{total}日目',
+  activeProgress: '{done}/{total}本目',
   continue: '続ける',
   review: '振り返り',
   practicing: '練習中',

@@ -5,6 +5,8 @@ export default {
   open: '새 문제가 기다립니다',
   joined: '{count}명 참여',
   active: '진행 중',
+  activeProgressDays: '{done}/{total}일째',
+  activeProgress: '{done}/{total}번째 봉',
   continue: '계속하기',
   review: '복기',
   practicing: '연습 중',

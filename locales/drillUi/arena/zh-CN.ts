@@ -5,6 +5,8 @@ export default {
   open: '新题目已就绪',
   joined: '{count} 人参加',
   active: '进行中',
+  activeProgressDays: '第 {done}/{total} 天',
+  activeProgress: '第 {done}/{total} 根',
   continue: '继续',
   review: '复盘',
   practicing: '练习中',

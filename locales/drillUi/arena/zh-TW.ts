@@ -5,6 +5,8 @@ export default {
   open: '新題目已就緒',
   joined: '{count} 人參加',
   active: '進行中',
+  activeProgressDays: '第 {done}/{total} 天',
+  activeProgress: '第 {done}/{total} 根',
   continue: '繼續',
   review: '複盤',
   practicing: '練習中',

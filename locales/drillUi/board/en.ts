@@ -40,7 +40,6 @@ export default {
   colUser: 'Player',
   colReturn: 'Return',
   colCumulative: 'Return',
-  colChange: 'Change',
   colElapsed: 'Time',
   colDays: 'Days',
   meTag: 'You',
@@ -95,4 +94,7 @@ export default {
   rename: 'Change',
   setName: 'Choose',
   saveFailed: 'Not saved. Try again.',
+  change: {
+    col: 'Change',
+  },
 }

@@ -37,7 +37,6 @@ export default {
   colUser: 'プレイヤー',
   colReturn: '収益率',
   colCumulative: '収益率',
-  colChange: '変動',
   colElapsed: '時間',
   colDays: '日数',
   meTag: '自分',
@@ -92,4 +91,7 @@ export default {
   rename: '変更',
   setName: '設定',
   saveFailed: '保存できませんでした。もう一度お試しください。',
+  change: {
+    col: '変動',
+  },
 }

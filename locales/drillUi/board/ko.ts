@@ -37,7 +37,6 @@ export default {
   colUser: '참가자',
   colReturn: '수익률',
   colCumulative: '수익률',
-  colChange: '변동',
   colElapsed: '시간',
   colDays: '일수',
   meTag: '나',
@@ -92,4 +91,7 @@ export default {
   rename: '변경',
   setName: '정하기',
   saveFailed: '저장하지 못했습니다. 다시 시도하세요.',
+  change: {
+    col: '변동',
+  },
 }

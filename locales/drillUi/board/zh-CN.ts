@@ -37,7 +37,6 @@ export default {
   colUser: '选手',
   colReturn: '收益率',
   colCumulative: '收益率',
-  colChange: '变化',
   colElapsed: '用时',
   colDays: '天数',
   meTag: '我',
@@ -92,4 +91,7 @@ export default {
   rename: '修改',
   setName: '设置',
   saveFailed: '保存失败，请重试。',
+  change: {
+    col: '变化',
+  },
 }

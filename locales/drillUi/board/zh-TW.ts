@@ -37,7 +37,6 @@ export default {
   colUser: '選手',
   colReturn: '報酬率',
   colCumulative: '報酬率',
-  colChange: '變化',
   colElapsed: '用時',
   colDays: '天數',
   meTag: '我',
@@ -92,4 +91,7 @@ export default {
   rename: '修改',
   setName: '設定',
   saveFailed: '儲存失敗，請重試。',
+  change: {
+    col: '變化',
+  },
 }

@@ -1,13 +1,11 @@
 export default {
   title: 'Performance',
   infoPersonal: 'The returns of all personal questions, added up.',
-  infoArena: 'The returns of all Arena questions that counted, added up.',
+  info: 'The returns of all Arena questions that counted, added up.',
   infoAria: 'What this counts',
   scopeAria: 'Kind of question',
-  scope: {
-    personal: 'Personal',
-    official: 'Arena',
-  },
+  scopePersonal: 'Personal',
+  scopeOfficial: 'Arena',
   hidden: 'This player keeps their statistics private',
   emptyOfficial: 'No trade in the Arena yet',
   emptyPersonalTitle: 'No trade of your own yet',

@@ -1,13 +1,11 @@
 export default {
   title: '成績',
   infoPersonal: '個人の問題すべての収益率の合計です。',
-  infoArena: '成績に入ったアリーナの問題すべての収益率の合計です。',
+  info: '成績に入ったアリーナの問題すべての収益率の合計です。',
   infoAria: '集計の説明',
   scopeAria: '問題の種類',
-  scope: {
-    personal: '個人',
-    official: 'アリーナ',
-  },
+  scopePersonal: '個人',
+  scopeOfficial: 'アリーナ',
   hidden: '成績は公開されていません',
   emptyOfficial: 'アリーナでの取引はまだありません',
   emptyPersonalTitle: '個人の取引はまだありません',

@@ -1,13 +1,11 @@
 export default {
   title: '성과',
   infoPersonal: '모든 개인 문제의 수익률 합계입니다.',
-  infoArena: '반영된 모든 아레나 문제의 수익률 합계입니다.',
+  info: '반영된 모든 아레나 문제의 수익률 합계입니다.',
   infoAria: '집계 설명',
   scopeAria: '문제 종류',
-  scope: {
-    personal: '개인',
-    official: '아레나',
-  },
+  scopePersonal: '개인',
+  scopeOfficial: '아레나',
   hidden: '통계를 공개하지 않은 참가자입니다',
   emptyOfficial: '아레나 거래가 아직 없습니다',
   emptyPersonalTitle: '개인 거래가 아직 없습니다',

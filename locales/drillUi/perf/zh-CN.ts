@@ -1,13 +1,11 @@
 export default {
   title: '表现',
   infoPersonal: '所有个人题目收益率的合计。',
-  infoArena: '所有计入成绩的擂台题目收益率的合计。',
+  info: '所有计入成绩的擂台题目收益率的合计。',
   infoAria: '统计说明',
   scopeAria: '题目类型',
-  scope: {
-    personal: '个人',
-    official: '擂台',
-  },
+  scopePersonal: '个人',
+  scopeOfficial: '擂台',
   hidden: '该选手未公开统计',
   emptyOfficial: '还没有擂台交易',
   emptyPersonalTitle: '还没有个人交易',

@@ -1,13 +1,11 @@
 export default {
   title: '表現',
   infoPersonal: '所有個人題目報酬率的合計。',
-  infoArena: '所有計入成績的擂台題目報酬率的合計。',
+  info: '所有計入成績的擂台題目報酬率的合計。',
   infoAria: '統計說明',
   scopeAria: '題目類型',
-  scope: {
-    personal: '個人',
-    official: '擂台',
-  },
+  scopePersonal: '個人',
+  scopeOfficial: '擂台',
   hidden: '該選手未公開統計',
   emptyOfficial: '還沒有擂台交易',
   emptyPersonalTitle: '還沒有個人交易',

@@ -281,4 +281,8 @@ export default {
   archive: {
     unitTrades: '{n}',
   },
+  chartMark: {
+    buy: 'Buy',
+    sell: 'Sell',
+  },
 }

@@ -275,4 +275,8 @@ export default {
   archive: {
     unitTrades: '{n}回',
   },
+  chartMark: {
+    buy: '買い',
+    sell: '売り',
+  },
 }

@@ -275,4 +275,8 @@ export default {
   archive: {
     unitTrades: '{n}회',
   },
+  chartMark: {
+    buy: '매수',
+    sell: '매도',
+  },
 }

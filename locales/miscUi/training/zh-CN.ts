@@ -275,4 +275,8 @@ export default {
   archive: {
     unitTrades: '{n} 笔',
   },
+  chartMark: {
+    buy: '买入',
+    sell: '卖出',
+  },
 }

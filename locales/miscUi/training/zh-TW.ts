@@ -275,4 +275,8 @@ export default {
   archive: {
     unitTrades: '{n} 筆',
   },
+  chartMark: {
+    buy: '買進',
+    sell: '賣出',
+  },
 }

@@ -179,7 +179,7 @@ function rename({ id, title }: StrategyCatalogItem, name: string): boolean {
 async function remove({ id, title: name }: StrategyCatalogItem): Promise<void> {
   const isConfirmed = await confirmDialog({
     title: t('configUi.common.deleteScript'),
-    message: t('configUi.indicator.deleteScriptMessage', { name }),
+    message: t('configUi.indicator.removeMessage', { name }),
     confirmText: t('configUi.common.deleteScript'),
     variant: 'danger',
   })

@@ -74,7 +74,7 @@ export function contestWatchMarkerLabel(
   t: Translate,
 ): string {
   return [
-    `${t(`contestUi.watch.${side}`)} ${price.toFixed(2)}`,
+    `${t(`miscUi.training.chartMark.${side}`)} ${price.toFixed(2)}`,
     weight && weight > 0 ? `${Math.round(weight * 100)}%` : '',
     positionClosed ? t('contestUi.watch.closedSuffix') : '',
   ]
