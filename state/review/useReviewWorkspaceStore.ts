@@ -39,6 +39,14 @@ export function clearReviewLedger(): Promise<void> {
   return workspace.clearLedger()
 }
 
+/**
+ * Resolves when the service knows what was written here a moment ago, or can't be reached. Whoever makes it read the
+ * ledger or the day waits for this first.
+ */
+export async function sendOwedReview(): Promise<void> {
+  if (getState().outbox.length > 0) await getState().replayOutbox()
+}
+
 /** What is owed is sent by the page's own duty, which loads the day as well. */
 function followService(): void {
   const state = getState()

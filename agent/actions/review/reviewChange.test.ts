@@ -95,6 +95,20 @@ test('a position that was traded since the answer keeps its trades', async () =>
   expect(look().held).toEqual(['AAPL 10 @100'])
 })
 
+test('a position that an earlier answer has written already is no change of the user', async () => {
+  const { op, change } = await openReview()
+  const asked = () => change([op('AAPL', { op: 'add_holding', quantity: 10, avgCost: 100, stopLoss: 90 })])
+  // The second question was answered before the first card was confirmed.
+  const [first, again] = [asked(), asked()]
+  await first.execute()
+  expect(review().outbox).toEqual([])
+  await again.execute()
+  expect({ outcome: again.outcome(), held: look().held }).toEqual({
+    outcome: 'applied applied',
+    held: ['AAPL 10 @100'],
+  })
+})
+
 test("nothing is written into a day that isn't today's, or is finished", async () => {
   const { op, change } = await openReview()
   const yesterday = change([op('AAPL', { op: 'add_watch' })], '2020-01-02')

@@ -29,7 +29,7 @@ export const reviewChangeKit = createJournaledActionKit<ReviewChange, ReviewUndo
       const hints = instrument ? [instrument.displaySymbol, instrument.name] : []
       stocks.push(isNeeded ? await resolveSwitchTarget(instrument.instrumentId, hints, signal) : undefined)
     }
-    const { openReview, prepareRow, tellRows } = await loadRows()
+    const { openReview, prepareRow, tellRows, writeRows } = await loadRows()
     const day = await openReview(payload.date)
     assertIdentity()
     const written = new Set<string>()
@@ -38,7 +38,7 @@ export const reviewChangeKit = createJournaledActionKit<ReviewChange, ReviewUndo
     })
     const before = rows.map((row) => row.before)
     if (rows.some(({ write }) => write)) await begin(before)
-    for (const { write } of rows) write?.()
+    await writeRows(rows)
     dropReviewDrafts(action)
     return tellRows(before)
   },

@@ -22,6 +22,7 @@ import { countsInReview, reviewMarketToday, type ReviewMarket } from '#packages/
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { applyBookSnapshot } from '#state/review/ledger/applyBookSnapshot.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
+import { sendOwedReview } from '#state/review/useReviewWorkspaceStore.ts'
 import type { ReviewOpPlan } from './planReviewOp.ts'
 
 interface ReviewDay {
@@ -142,23 +143,21 @@ function prepareHoldingRow({ index, op, plan, stock, actionId, written }: Row): 
   // Whoever has traded since the answer would lose that.
   const isAsAnswered = held ? held.id === op.holdingId && (held.revision ?? 1) === op.expectedRevision : !op.holdingId
   const isChosenNow = op.resolution === 'ambiguous'
-  if (!isAsAnswered && !(isChosenNow && !held)) return decided(index, 'failed', 'review_changed')
-
   // Both rows would start from the same figures, so the second would undo the first.
   const symbol = toQualifiedCode(stock!)
-  if (written.has(symbol)) return decided(index, 'failed', 'review_changed')
+  const mayWrite = (isAsAnswered || (isChosenNow && !held)) && !written.has(symbol)
+  const next = op.op === 'remove_holding' ? undefined : holdingAfter(op, plan, stock!, held)
+  const figures = next && { quantity: next.quantity, avgCost: next.avgCost }
+  const result = { ...appliedResult(index, plan), ...figures }
+  // Asked for the same position twice, an answer may not know yet what the one before it has written.
+  if (held && next && isSameJson(next, held)) return { before: { result, targets: [] } }
+  if (!mayWrite) return decided(index, 'failed', 'review_changed')
   written.add(symbol)
 
   const id = held?.id ?? `h-${actionId}-${index}`
   const targets: Target[] = [{ kind: 'holding', id, state: held }]
-  if (op.op === 'remove_holding') {
-    return { before: { result: appliedResult(index, plan), targets }, write: () => review().deleteHolding(id) }
-  }
-  const next = holdingAfter(op, plan, stock!, held)
+  if (op.op === 'remove_holding') return { before: { result, targets }, write: () => review().deleteHolding(id) }
   if (!next) return decided(index, 'failed', 'holding_number_missing')
-  const { quantity, avgCost } = next
-  const result = { ...appliedResult(index, plan), quantity, avgCost }
-  if (held && isSameJson(next, held)) return { before: { result, targets: [] } }
   return { before: { result, targets }, write: () => review().upsertHolding({ ...next, id }) }
 }
 
@@ -189,6 +188,12 @@ function holdingAfter(op: ReviewOp, plan: ReviewOpPlan, stock: StockInfo, held: 
     targetPrice: targetPrice ?? holding.targetPrice,
     thesis: op.thesis ?? holding.thesis,
   })
+}
+
+/** The next answer may come within seconds, and its service reads what stands there by then. */
+export async function writeRows(rows: readonly PreparedRow[]): Promise<void> {
+  for (const { write } of rows) write?.()
+  await sendOwedReview()
 }
 
 /** Tells from how the records were, and how they are now, what the change has done. */

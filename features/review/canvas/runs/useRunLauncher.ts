@@ -6,7 +6,7 @@ import type { ReviewCanvasRun } from '#packages/core/canvas/ReviewCanvas.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { newReviewRequestId } from '#state/review/model/model.ts'
 import { aiCanvasErrorKey, parseReviewApiError } from '#state/review/model/reviewErrors.ts'
-import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { sendOwedReview } from '#state/review/useReviewWorkspaceStore.ts'
 
 /** Starts a run of a canvas, or joins the one that is going already. */
 export function useRunLauncher(canvasId: string) {
@@ -28,9 +28,7 @@ export function useRunLauncher(canvasId: string) {
 }
 
 export async function startOrJoin(canvasId: string, version: number): Promise<ReviewCanvasRun | null> {
-  // The service reads its own ledger, and a trade that was recorded a moment ago may still be on its way there.
-  const review = useReviewWorkspaceStore.getState()
-  if (review.outbox.length > 0) await review.replayOutbox()
+  await sendOwedReview()
   try {
     const run = await reviewCanvasApi.run(canvasId, { requestId: newReviewRequestId(), version })
     countFeatureUse('review_wf_run')
