@@ -14,6 +14,7 @@ import type {
   ToolData,
   ToolName,
 } from '#local-services/operations/agent/tools/agentTools.ts'
+import type { ReportReading } from '#local-services/operations/agent/tools/readReport.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
 import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
@@ -87,8 +88,8 @@ export class Answering {
   readonly evidence: Pick<Turn, EvidenceList> = {}
   readonly blocks: AnswerBlock[] = []
   readonly steps: ToolStep[] = []
-  /** Whose report has been told, by instrument or for the chart. Several parts of a question may lead to it. */
-  readonly told = new Set<string | undefined>()
+  /** The reports that have been told, by instrument. One that could not be read is undefined. See `addReport`. */
+  readonly reports = new Map<string | undefined, ReportReading | undefined>()
   /** The script that the answer gives. */
   draft: PineDraft | undefined
   /** What the page is asked to do when the answer is there. */
@@ -156,6 +157,11 @@ export class Answering {
         ...(isReset && { reset: true }),
       })
     }
+  }
+
+  /** Sets what is written next apart from what stands there already. */
+  startParagraph(): void {
+    if (this.text && !this.text.endsWith('\n\n')) this.write('\n\n')
   }
 
   /** Tells the user that the answerer has begun to reason. Each round has a number, from 1. */

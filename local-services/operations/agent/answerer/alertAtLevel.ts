@@ -5,7 +5,7 @@ import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.
 import type { Adjustment } from '#packages/core/wire/bars.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
-import { nearestLevel, tellReport } from './reportTopics.ts'
+import { addReport, nearestLevel } from './reportTopics.ts'
 
 const NO_LEVEL: Texts = {
   'zh-CN': '那个回答里没有这个价位了。',
@@ -36,10 +36,9 @@ export async function alertAtNearest(
   answering: Answering,
   { quote, instrumentId, side }: { quote: string; instrumentId: string; side: 'support' | 'resistance' },
 ): Promise<void> {
-  const found = await answering.use('read_report', { instrumentId })
+  const found = await addReport(answering, instrumentId)
   if (!found) return tellUnreadable(answering)
   const { levels, series } = found
-  answering.write(tellReport(found, answering.reading.language))
   const level = nearestLevel(side === 'support' ? levels.supports : levels.resistances)
   if (!level) return
   const price = tradedPrice(level.price, { instrumentId, adjustment: series.adjustment }, answering)

@@ -1,6 +1,14 @@
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { changeText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { defaultOperatorOf, VALUE_OPERATORS, type ValueOperator } from '#packages/core/alerts/Alert.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { isOneOf, type Fields } from '#packages/core/records/readFields.ts'
 import type { Topic } from './Topic.ts'
+
+/** The least price of a coin has so many. */
+const MAX_DECIMALS = 12
 
 const RUNNING: Texts = {
   'zh-CN': '运行中的预警 {count} 个：',
@@ -15,6 +23,45 @@ const NONE: Texts = {
   en: 'No alert is running. Name a price to set one.',
   ja: '稼働中のアラートはありません。価格を伝えると設定できます。',
   ko: '실행 중인 알림이 없습니다. 가격을 알려 주시면 설정할 수 있습니다.',
+}
+
+/** What a running alert waits for, in the words of the alert panel. */
+const WAITS_FOR: Record<ValueOperator, Texts> = {
+  crossing_up: {
+    'zh-CN': '升至 {level}',
+    'zh-TW': '升至 {level}',
+    en: 'rises to {level}',
+    ja: '{level}を上抜け',
+    ko: '{level} 돌파',
+  },
+  crossing_down: {
+    'zh-CN': '跌至 {level}',
+    'zh-TW': '跌至 {level}',
+    en: 'falls to {level}',
+    ja: '{level}を下抜け',
+    ko: '{level} 이탈',
+  },
+  crossing: {
+    'zh-CN': '穿越 {level}',
+    'zh-TW': '穿越 {level}',
+    en: 'crosses {level}',
+    ja: '{level}をクロス',
+    ko: '{level} 교차',
+  },
+  greater_than: {
+    'zh-CN': '高于 {level}',
+    'zh-TW': '高於 {level}',
+    en: 'is above {level}',
+    ja: '{level}より上',
+    ko: '{level} 초과',
+  },
+  less_than: {
+    'zh-CN': '低于 {level}',
+    'zh-TW': '低於 {level}',
+    en: 'is below {level}',
+    ja: '{level}より下',
+    ko: '{level} 미만',
+  },
 }
 
 /** A request for a new alert names a price, and is carried out before any topic is looked for. */
@@ -39,9 +86,19 @@ export const alertsTopic: Topic = {
     // In a replay no state is told. Those that it knows of were running then.
     const running = alerts.filter(({ status = 'active' }) => status === 'active')
     if (running.length === 0) return answering.write(NONE[language])
-    const lines = running.map(({ name, condition }) => {
-      return `- ${[plainText(name), condition['threshold']].filter(Boolean).join(' · ')}`
+    const lines = running.map((alert) => {
+      return `- ${[plainText(alert.name), tellCondition(alert, language)].filter(Boolean).join(' · ')}`
     })
     answering.write([fillText(RUNNING[language], { count: running.length }), '', ...lines].join('\n'))
   },
+}
+
+/** Nothing for an alert that waits for a signal, such as two averages that cross: its name says it. */
+function tellCondition({ type, condition }: { type: string; condition: Fields }, language: Language): string {
+  const { threshold, operator = defaultOperatorOf(type) } = condition
+  if (!isOneOf(operator, VALUE_OPERATORS) || !isFiniteNumber(threshold)) return ''
+  const level = type.startsWith('change_')
+    ? changeText(type === 'change_below' ? -Math.abs(threshold) : Math.abs(threshold))
+    : withRealMinus(formatPlainNumber(threshold, MAX_DECIMALS))
+  return fillText(WAITS_FOR[operator][language], { level })
 }

@@ -2,10 +2,12 @@ import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
+import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { findTopic, TOPICS } from './topics.ts'
 
 const services = await TestServices.open()
@@ -125,6 +127,8 @@ test.each([
   { asked: 'How is Tesla doing?', state: 'not_found', symbols: [] },
   { asked: '平安银行现在怎么样', state: 'not_found', symbols: [] },
   { asked: '平安银行分红多少', state: 'not_found', symbols: [] },
+  { asked: '和平安银行比，市盈率谁更低？', state: 'not_found', symbols: [] },
+  { asked: 'Is its P/E lower than Tesla?', state: 'not_found', symbols: [] },
 ])('"$asked" is asked back about, and no figure of the chart is told', async ({ asked, state, symbols }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
   const [clarification] = turn.targetClarifications!
@@ -155,6 +159,8 @@ test.each([
 test.each([
   { asked: 'What is the market cap?', tells: 'Market cap USD' },
   { asked: 'What is the P/E ratio?', tells: 'P/E TTM' },
+  { asked: '和岚川比，市盈率谁更低？', tells: /Qiaomo Software · Valuation.*Lanchuan Spirits · Valuation/s },
+  { asked: '市盈率比同行低吗？', tells: 'P/E TTM' },
   { asked: 'What was the revenue in 2025?', tells: 'In 2025, Qiaomo Software had a revenue of USD' },
   { asked: 'Is the net income higher than last year?', tells: /In \d{4}Q\d, Qiaomo Software/ },
   { asked: 'How is the Hong Kong market?', tells: 'HKD' },
@@ -166,8 +172,24 @@ test.each([
   expect(turn.answer.interpretation).toMatch(tells)
 })
 
-test('two parts of a question that lead to one report tell it once', async () => {
-  const asked = 'How does it stand, and where is the support?'
+test('a running alert is told with what it waits for', async () => {
+  const member = new AgentClient(services, await services.register())
+  const alerts = [
+    ruleOf('dip', 'price_below', { threshold: 4.2, operator: 'crossing_down' }),
+    ruleOf('fall', 'change_below', { threshold: 5, operator: 'crossing_down' }),
+  ]
+  await services.call(OPERATIONS_ROUTES.alertsSync, { token: member.token, body: { alerts, deletedClientIds: [] } })
+  const { answer } = await member.answer(question({ question: 'What alerts do I have?' }))
+  expect(answer.interpretation.split('\n').slice(2).toSorted()).toEqual([
+    '- dip · falls to 4.2',
+    '- fall · falls to −5.00%',
+  ])
+})
+
+test.each([
+  'How does it stand, and where is the support?',
+  'Tell me when it falls to its support, and how does it stand?',
+])('two parts of a question that lead to one report tell it once: "%s"', async (asked) => {
   const { answer } = await agent.answer(question({ question: asked, context: chartOf(services, '600519.SH') }))
   expect(answer.interpretation.match(/out of 100/g)).toHaveLength(1)
 })

@@ -8,6 +8,7 @@ import { checkWatchlist } from './checkupTopic.ts'
 import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
+import { comparisonTopic } from './instrumentTopics.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
 import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
@@ -72,9 +73,11 @@ export const answerByRules: Answerer = async (answering) => {
   const parts = partsOf(question)
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   for (const [index, part] of parts.entries()) {
-    if (index > 0) answering.write('\n\n')
-    const earlierIds = subject.instrumentIds
-    const next = await findSubject(answering, part)
+    answering.startParagraph()
+    const { context } = request
+    const chartIds = context ? [context.instrumentId] : []
+    const earlierIds = subject.instrumentIds.length > 0 ? subject.instrumentIds : chartIds
+    const next = await findSubject(answering, part, earlierIds)
     // "And how does it …" goes on about what was named before.
     if (next.instrumentIds.length > 0 || index === 0) subject = next
     if (next.isUnclear) {
@@ -140,21 +143,28 @@ interface Subject {
   isUnclear?: boolean
 }
 
-async function findSubject(answering: Answering, { text, topic }: QuestionPart): Promise<Subject> {
+async function findSubject(
+  answering: Answering,
+  { text, topic }: QuestionPart,
+  earlierIds: string[],
+): Promise<Subject> {
   const { reading } = answering
   const { request, markets } = reading
   const { presetTarget, mentions = [] } = request
   if (isAboutMarket(topic)) return { instrumentIds: [], isUnderstood: true }
   const limit = topic && 'answerTogether' in topic ? MAX_COMPARED : MAX_INSTRUMENTS
-  const { names, rest } = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
+  const { names, rest, isComparison } = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
   const isUnderstood = rest === ''
   const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
   const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned
   if (chosen.length > 0) return { instrumentIds: chosen.slice(0, limit), isUnderstood }
   const unclearBefore = answering.clarifications.length
   const found = names.length > 0 ? await answering.use('find_instruments', { names: names.slice(0, limit) }) : []
-  const instrumentIds = (found ?? []).map(({ instrumentId }) => instrumentId)
-  const isUnclear = instrumentIds.length === 0 && answering.clarifications.length > unclearBefore
+  const foundIds = (found ?? []).map(({ instrumentId }) => instrumentId)
+  const isUnclear = foundIds.length === 0 && answering.clarifications.length > unclearBefore
+  // "Whose P/E is lower, compared with …" names the other one alone. The topic of comparisons knows that by itself.
+  const isAboutOther = isComparison && foundIds.length === 1 && topic !== comparisonTopic
+  const instrumentIds = isAboutOther ? [...new Set([...earlierIds, ...foundIds])] : foundIds
   return { instrumentIds, isUnderstood, isUnclear }
 }
 
@@ -165,13 +175,7 @@ async function answerAbout(
   earlierIds: string[],
 ): Promise<void> {
   if ('answerTogether' in topic) {
-    const { context } = answering.reading.request
-    const chartIds = context ? [context.instrumentId] : []
-    return topic.answerTogether(
-      answering,
-      instrumentIds.length > 0 ? instrumentIds : chartIds,
-      earlierIds.length > 0 ? earlierIds : chartIds,
-    )
+    return topic.answerTogether(answering, instrumentIds.length > 0 ? instrumentIds : earlierIds, earlierIds)
   }
   if (instrumentIds.length === 0) return topic.answer(answering, undefined)
   for (const [index, instrumentId] of instrumentIds.entries()) {

@@ -44,9 +44,33 @@ const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 /** Not 技术面, 换手率 and other things that one can ask about a chart. */
 const CHINESE_NAME = /^\p{Script=Han}{3,8}(?<![面率量额額线線位向度势勢性])$/u
 
+/** What a comparison can be with beside an instrument. */
+const GENERAL = anyWordOf({
+  'zh-CN': '市场|行业|板块|同行|同业|历史|以往|平时|往常|其他|别的|自己',
+  'zh-TW': '市場|行業|產業|板塊|類股|同業|歷史|以往|平時|往常|其他|別的|自己',
+  en: 'january|february|march|april|may|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday',
+  ja: '市場|業界|業種|過去|普段|他',
+  ko: '시장|업종|업계|평소|이전|전일|전날|평균|다른',
+})
+/** Ends of words for times and figures: 同期, 平均, 成本价. */
+const NO_NAME_END = /[期前后後天日周週月年均盘盤价價面率量额額线線位向度势勢性]$/
+/**
+ * "和X比", "比X低", "lower than X", "Xと比べて", "X와 비교": what stands there is meant as a name, whether it is listed or
+ * not. A "#" is a symbol that has been found before.
+ */
+const COMPARED_WITH = [
+  /(?:和|跟|与|與|同)\s*(#|[\p{Script=Han}a-z\d]{2,10}?)\s*(?:相比|相较|相較|对比|對比|比)/iu,
+  /比\s*(#|(?![较較起])[\p{Script=Han}a-z\d]{2,10}?)\s*(?:更|还|還|要|高|低|强|強|弱|贵|貴|便宜|多|少|大|小|好|差)/iu,
+  /\b(?:[Cc]ompared? (?:it |this )?(?:with|to)|[Vv]ersus|[Vv]s\.?|[Tt]han|[Aa]gainst)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)/u,
+  /(#|[\p{Script=Katakana}ー\p{Script=Han}a-z\d]{2,12})\s*と比べ/iu,
+  /(#|[\p{Script=Hangul}a-z\d]{2,12}?)\s*(?:이랑|랑|와|과) ?비교/iu,
+]
+
 export interface QuestionNames {
   /** The parts that name instruments, as they were written. */
   names: string[]
+  /** Whether it names what another one is compared with. */
+  isComparison: boolean
   /** What is left without them and without words that are understood. */
   rest: string
 }
@@ -65,11 +89,13 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
   const found = new Set<string>()
   const take = (name: string) => {
     found.add(name)
-    return ' '
+    return ' # '
   }
   const withoutSymbols = question.replaceAll(SYMBOL, (text) => (isSymbol(text, catalogue) ? take(text) : text))
+  const compared = findCompared(withoutSymbols, catalogue)
+  const withoutCompared = compared && compared !== '#' ? withoutSymbols.replace(compared, take) : withoutSymbols
   // A golden cross is not about gold.
-  const named = withoutSymbols.replaceAll(TOPIC_WORDS, ' ')
+  const named = withoutCompared.replaceAll(TOPIC_WORDS, ' ')
   const lowerCase = named.toLowerCase()
   const rest = fullNamesOf(catalogue)
     .filter((name) => lowerCase.includes(name))
@@ -80,7 +106,27 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .replaceAll(/\s+/g, ' ')
     .trim()
   const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
-  return isName ? { names: [rest], rest: '' } : { names: [...found], rest }
+  return {
+    isComparison: compared !== undefined,
+    ...(isName ? { names: [rest], rest: '' } : { names: [...found], rest }),
+  }
+}
+
+/** The name or the "#" that something is compared with. */
+function findCompared(text: string, catalogue: Catalogue): string | undefined {
+  for (const pattern of COMPARED_WITH) {
+    const [, name] = pattern.exec(text) ?? []
+    if (name === undefined) continue
+    // "比特币低于" begins with a name, and compares nothing.
+    if (INDICATOR_META_MAP.has(name) || matchName(catalogue, `比${name}`).length > 0) continue
+    if (name === '#' || matchName(catalogue, name).length > 0) return name
+    const own = [TOPIC_WORDS, BEYOND_FIGURES, FILLERS, GENERAL].reduce(
+      (rest, words) => rest.replaceAll(words, ''),
+      name,
+    )
+    if (own.trim().length >= 2 && !NO_NAME_END.test(name)) return name
+  }
+  return undefined
 }
 
 function isNameAlone(text: string, question: string, catalogue: Catalogue): boolean {

@@ -6,6 +6,7 @@ import { timeframeName } from '#local-services/operations/agent/wording/barNames
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { KeyLevel } from '#packages/core/agent/Turn.ts'
+import type { Answering } from './Answering.ts'
 import { joinSentences } from './tellSummary.ts'
 
 const MAX_SIGNALS = 3
@@ -59,7 +60,7 @@ const LEVELS = {
 } satisfies Record<string, Texts>
 
 /** Trend, score, the nearest levels, and what else the report points out. */
-export function tellReport({ series, report, levels, evidenceId }: ReportReading, language: Language): string {
+function tellReport({ series, report, levels, evidenceId }: ReportReading, language: Language): string {
   const nearest = { support: nearestLevel(levels.supports), resistance: nearestLevel(levels.resistances) }
   const texts = Object.entries(nearest).flatMap(([side, level]) =>
     level ? [[side, priceText(series.instrument, level.price)]] : [],
@@ -80,8 +81,30 @@ export function tellReport({ series, report, levels, evidenceId }: ReportReading
   )
 }
 
+/**
+ * Tells how the whole series of an instrument stands, without one that of the chart. Several parts of a question may
+ * lead to the same report: the answer reads and tells it once. The levels of the chart's own can be marked there, and
+ * for another instrument a sentence has to do.
+ */
+export async function addReport(
+  answering: Answering,
+  instrumentId: string | undefined,
+): Promise<ReportReading | undefined> {
+  const { language, request } = answering.reading
+  const chartId = request.context?.instrumentId
+  const id = instrumentId ?? chartId
+  if (answering.reports.has(id)) return answering.reports.get(id)
+  const found = await answering.use('read_report', { instrumentId })
+  answering.reports.set(id, found)
+  if (!found) return undefined
+  answering.startParagraph()
+  answering.write(tellReport(found, language))
+  if (id === chartId) answering.addLevels(reportLevels(found, language))
+  return found
+}
+
 /** The levels of a report, for the ladder below an answer. */
-export function reportLevels({ series, levels, evidenceId }: ReportReading, language: Language): KeyLevel[] {
+function reportLevels({ series, levels, evidenceId }: ReportReading, language: Language): KeyLevel[] {
   return [...levels.resistances, ...levels.supports].map(({ price, type, methods }) => ({
     // A level lies between two ticks. It is drawn where its text says.
     price: Number(priceText(series.instrument, price)),

@@ -26,7 +26,7 @@ import {
 } from './tellSummary.ts'
 import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
 import { patternsTopic, trendLineTopic, wyckoffTopic } from './patternTopics.ts'
-import { reportLevels, tellReport } from './reportTopics.ts'
+import { addReport } from './reportTopics.ts'
 import { screenTopic } from './screenTopic.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { Topic } from './Topic.ts'
@@ -212,15 +212,4 @@ function datesAsked(question: string, schedule: Instrument['schedule'], endMs: n
   if (!days) return undefined
   const from = days.from === days.to ? schedule.previousTradingDay(days.from + 1) : days.from
   return { fromDate: dateKeyOfDay(Math.min(from, schedule.lastOpenedDay(endMs))), toDate: dateKeyOfDay(days.to) }
-}
-
-/** How the whole series stands. Its levels can be marked on the chart, and for another instrument a sentence has to do. */
-async function addReport(answering: Answering, instrumentId: string | undefined): Promise<void> {
-  const { language } = answering.reading
-  if (answering.told.has(instrumentId)) return
-  answering.told.add(instrumentId)
-  const found = await answering.use('read_report', { instrumentId })
-  if (!found) return
-  answering.write(`\n\n${tellReport(found, language)}`)
-  if (instrumentId === undefined) answering.addLevels(reportLevels(found, language))
 }
