@@ -22,7 +22,7 @@ export function MacroConclusion() {
       before: value?.gdp.at(-2)?.gdpYoy,
     },
     cpi && {
-      label: t('reviewFlow.macro.cpiYoy', { month: cpi.month }),
+      label: t('reviewFlow.macro.cpiYoy', { month: dashedMonth(cpi.month) }),
       value: cpi.ntYoy,
       before: value?.cpi.at(-2)?.ntYoy,
     },
@@ -50,6 +50,11 @@ export function MacroConclusion() {
       </ul>
     </SideSection>
   )
+}
+
+/** The dataset writes "202611". */
+function dashedMonth(month: string): string {
+  return month.replace(/^(\d{4})(\d{2})$/, '$1-$2')
 }
 
 /** Against the quarter or month before, in points. */
