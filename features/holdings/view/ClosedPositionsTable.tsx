@@ -10,6 +10,7 @@ import {
 import { liveHoldingQuote } from '#features/holdings/pane/liveHoldingQuote.ts'
 import { useShownQuote } from '#features/holdings/pane/useHeldRows.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent } from '#state/review/model/model.ts'
 import { moveAfterSale, type ClosedPosition } from './closedPositions.ts'
@@ -78,6 +79,7 @@ interface ClosedRowProps {
 
 const ClosedRow = memo(function ClosedRow({ record, nowMs, industry, onOpen }: ClosedRowProps) {
   const { t } = useI18n()
+  const boardNameOf = useBoardNames()
   const live = liveHoldingQuote(record.stock, useShownQuote(record.stock), nowMs)
   const { afterPct, afterKind } = moveAfterSale(record, live?.price ?? null)
   const percent = (value: number | null) => (value === null ? UNKNOWN : withRealMinus(formatSignedPercent(value)))
@@ -87,7 +89,7 @@ const ClosedRow = memo(function ClosedRow({ record, nowMs, industry, onOpen }: C
         <button type="button" className="holdings-table__name" onClick={() => onOpen(record.key)}>
           {record.name}
         </button>
-        <small>{[record.symbol, industry].filter(Boolean).join(' · ')}</small>
+        <small>{[record.symbol, industry && boardNameOf(industry)].filter(Boolean).join(' · ')}</small>
       </td>
       <td data-minor>
         {t('holdingDay.view.closedSpan', {

@@ -1,6 +1,7 @@
 // The members of one board: live prices beside the limit facts of the last closed day.
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -46,6 +47,7 @@ interface BoardMembersProps {
 /** Give each board its own instance: it loads once. */
 export function BoardMembers({ board, tradeDate, locatedCode, isPhone }: BoardMembersProps) {
   const { t } = useI18n()
+  const boardName = useBoardNames()(board.name)
   const picker = usePickerSelect()
   const current = useAppStore(selectCurrentStock)
   const [reloads, setReloads] = useState(0)
@@ -69,7 +71,7 @@ export function BoardMembers({ board, tradeDate, locatedCode, isPhone }: BoardMe
         onRetry={() => setReloads(reloads + 1)}
       />
     ) : (
-      <PickerListPlaceholder message={t('chartUi.picker.categoryEmpty', { category: board.name })} />
+      <PickerListPlaceholder message={t('chartUi.picker.categoryEmpty', { category: boardName })} />
     )
   }
   const notice =
@@ -86,7 +88,7 @@ export function BoardMembers({ board, tradeDate, locatedCode, isPhone }: BoardMe
         <span>{t('chartUi.picker.change')}</span>
         {!isPhone && LIMIT_FACTS.map((key) => <span key={key}>{t(key)}</span>)}
       </div>
-      <ul className="boards__scroll" aria-label={board.name}>
+      <ul className="boards__scroll" aria-label={boardName}>
         {members.map((member) => (
           <BoardMemberRow
             key={member.tsCode}

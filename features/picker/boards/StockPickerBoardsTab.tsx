@@ -20,6 +20,7 @@ import { SEARCH_DEBOUNCE_MS } from '#features/picker/search/useScopedCatalogSear
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
@@ -54,6 +55,7 @@ export function StockPickerBoardsTab({
 }: StockPickerBoardsTabProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
+  const boardNameOf = useBoardNames()
   const isPhone = layout === 'mobile'
   const [ranking, setRanking] = useState<Ranking>({ kind: 'industry', windowDays: 1, order: 'flow-desc' })
   const [filter, setFilter] = useState('')
@@ -100,7 +102,7 @@ export function StockPickerBoardsTab({
     <div className={classNames('boards', isPhone && 'boards--phone')}>
       {isPhone && selected ? (
         <Button variant="ghost" className="boards__back" icon={<Icon icon={ChevronLeft} />} onClick={() => choose()}>
-          {selected.name}
+          {boardNameOf(selected.name)}
         </Button>
       ) : (
         <div className="boards__bar">
@@ -199,6 +201,7 @@ interface BoardListProps {
 function BoardList({ flow, found, selected, onPress, onLocate }: BoardListProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
+  const boardNameOf = useBoardNames()
   if (flow.loading) return <PickerLoading textKey="chartUi.picker.loadingBoardFlowText" />
   if (flow.boards.length === 0) {
     return (
@@ -209,7 +212,10 @@ function BoardList({ flow, found, selected, onPress, onLocate }: BoardListProps)
       />
     )
   }
-  const boards = flow.boards.filter(({ name }) => name.toLowerCase().includes(found.keyword.toLowerCase()))
+  const keyword = found.keyword.toLowerCase()
+  const boards = flow.boards.filter(({ name }) =>
+    [name, boardNameOf(name)].some((known) => known.toLowerCase().includes(keyword)),
+  )
   if (boards.length + found.items.length === 0 && !found.loading) {
     return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword: found.keyword })} />
   }
@@ -239,7 +245,8 @@ function BoardListItem({
   onClick: () => void
 }) {
   const { t } = useI18n()
-  const { kind, name, netAmount, upRatio, memberCount } = board
+  const name = useBoardNames()(board.name)
+  const { kind, netAmount, upRatio, memberCount } = board
   return (
     <button type="button" className="board-item" aria-pressed={isSelected} onClick={onClick}>
       <span className="board-item__name">

@@ -10,6 +10,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { RECAP_SCENE } from '#features/review/asking/askAboutReviewNames.ts'
 import { WatchFacts } from '#features/review/stocks/WatchFacts.tsx'
 import { useDraft } from '#features/review/window/useDraft.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
@@ -42,6 +43,7 @@ interface BattlePlanWatchRowProps {
 export function BattlePlanWatchRow(props: BattlePlanWatchRowProps) {
   const { item, isReadOnly, isPast } = props
   const { t } = useI18n()
+  const boardNameOf = useBoardNames()
   const { name, symbol, source, lastPrice, lastPct, newsHits = [], newsHitCount } = item
   const viewLabel = t('reviewFlow.recap.viewOnChart', { name })
   const market = splitSuffix(symbol).suffix
@@ -60,7 +62,7 @@ export function BattlePlanWatchRow(props: BattlePlanWatchRowProps) {
           {name}
         </button>
         <small>
-          {symbol} · {source}
+          {symbol} · {boardNameOf(source)}
         </small>
         <PlanRowActions {...props} />
         {lastPrice !== undefined && (

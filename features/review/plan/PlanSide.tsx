@@ -5,6 +5,7 @@ import { formatHoldingNumber, formatSignedAmount } from '#features/holdings/hold
 import { ReviewSide, SideFact, SideRow, SideSection } from '#features/review/window/ReviewSide.tsx'
 import { useFiguresDate, useReviewDay } from '#features/review/window/reviewDay.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { HoldingDecision } from '#packages/core/review/records/ReviewDay.ts'
 import {
@@ -20,6 +21,7 @@ import { useHoldingsDay, type HeldDay } from './useHoldingsDay.ts'
 /** The day that the plan rests on: what it has brought, and what the market has said. */
 export function PlanSide({ plan, isReadOnly }: { plan: ReviewPlan; isReadOnly: boolean }) {
   const { t } = useI18n()
+  const boardNameOf = useBoardNames()
   const { marketFacts, mainline, plannedNews } = plan
   return (
     <ReviewSide label={t('reviewFlow.recap.sideAria')}>
@@ -39,7 +41,7 @@ export function PlanSide({ plan, isReadOnly }: { plan: ReviewPlan; isReadOnly: b
         <SideSection title={t('reviewFlow.recap.mainline')}>
           <ul>
             {mainline.map(({ id, name, count, stocks }) => (
-              <SideRow key={id} label={name} value={count} title={stocks?.join(', ')} />
+              <SideRow key={id} label={boardNameOf(name)} value={count} title={stocks?.join(', ')} />
             ))}
           </ul>
         </SideSection>

@@ -21,7 +21,7 @@ export function useReviewPlan() {
   const isPast = useIsPastReview()
   const review = useReviewWorkspaceStore()
   const { watchItems, sectorMarks } = useReviewWorkflow()
-  const boardNameOf = useBoardNames(isPast && Object.keys(sectorMarks).length > 0)
+  const boardNameOf = useMarkedBoardNames(isPast && Object.keys(sectorMarks).length > 0)
   const candidates = useMemo(
     () => (isPast ? [] : planCandidates(watchItems).map(watchItemToInstrument)),
     [isPast, watchItems],
@@ -48,7 +48,7 @@ export function useReviewPlan() {
 }
 
 /** Names the boards that the user has marked. */
-function useBoardNames(enabled: boolean): (id: string) => string | undefined {
+function useMarkedBoardNames(enabled: boolean): (id: string) => string | undefined {
   const boards = [useReviewBoardFlows('industry', 1, enabled), useReviewBoardFlows('concept', 1, enabled)]
   return (id) => boards.flatMap(({ value }) => value?.boards ?? []).find(({ code }) => code === id)?.name
 }

@@ -6,6 +6,7 @@ import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { reviewToneClass } from '#state/review/model/model.ts'
 import { rotationRankChange, summarizeRotation, type RotationColumn, type RotationFocus } from './rotation.ts'
 import { useReviewBoardRotation } from './useSectorData.ts'
@@ -25,7 +26,11 @@ interface SectorRotationViewProps {
 /** The leading boards of each day, side by side. A click follows one through all days. */
 export function SectorRotationView({ kind, onSelectSector, onOpenRank }: SectorRotationViewProps) {
   const { t } = useI18n()
-  const { value: columns = [], isLoading, dataState } = useReviewBoardRotation(kind)
+  const { value: days = [], isLoading, dataState } = useReviewBoardRotation(kind)
+  const boardNameOf = useBoardNames()
+  const columns = days.map(({ tradeDate, boards }) => {
+    return { tradeDate, boards: boards.map((own) => ({ ...own, name: boardNameOf(own.name) })) }
+  })
   const [pinned, setPinned] = useState<string>()
   // A board that has left the list counts again when it returns.
   const pin = columns.some(({ boards }) => boards.some(({ code }) => code === pinned)) ? pinned : undefined
@@ -44,10 +49,11 @@ export function SectorRotationView({ kind, onSelectSector, onOpenRank }: SectorR
       </p>
     )
   }
-  const choose = (chosen: { code: string; name: string }) => {
-    if (chosen.code === pinned) return setPinned(undefined)
-    setPinned(chosen.code)
-    onSelectSector(chosen)
+  const choose = (code: string) => {
+    if (code === pinned) return setPinned(undefined)
+    setPinned(code)
+    // The stocks and the news of a board are found by its own name.
+    onSelectSector(days.flatMap(({ boards }) => boards).find((own) => own.code === code)!)
   }
   const count = columns.length
   const kindWord = t(`reviewFlow.common.${kind === 'industry' ? 'industry' : 'sector'}`)
@@ -114,7 +120,7 @@ export function SectorRotationView({ kind, onSelectSector, onOpenRank }: SectorR
                 columnIndex={index}
                 maxAbs={maxAbs}
                 pin={pin}
-                onChoose={() => choose(own)}
+                onChoose={() => choose(own.code)}
               />
             ))}
           </section>
@@ -140,7 +146,7 @@ function FollowedBoard({ focus, onOpenRank }: { focus: RotationFocus; onOpenRank
   return (
     <>
       <p>
-        <span>{t('reviewFlow.sectorStep.rotation.focusTitle')}</span> <strong lang="zh-CN">{name}</strong>{' '}
+        <span>{t('reviewFlow.sectorStep.rotation.focusTitle')}</span> <strong>{name}</strong>{' '}
         <span>
           {t('reviewFlow.sectorStep.rotation.focusMeta', { count: appearances, best: bestRank, latest: latestRank })}
         </span>
@@ -196,7 +202,7 @@ function RotationCard({ board, columns, columnIndex, maxAbs, pin, onChoose }: Ro
       onClick={onChoose}
     >
       <span>
-        <small>{rankText}</small> <span lang="zh-CN">{name}</span>
+        <small>{rankText}</small> <span>{name}</span>
       </span>
       <span>
         <small>{change?.label}</small> <span className={reviewToneClass(netAmount)}>{money}</span>

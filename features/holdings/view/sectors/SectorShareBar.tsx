@@ -1,5 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { formatFlowAmount, type SectorWeight } from './sectorShares.ts'
 import './SectorShareBar.css'
 
@@ -16,6 +17,7 @@ interface SectorShareBarProps {
 /** How the holdings' value splits over industries. A press shows one of them alone. */
 export function SectorShareBar({ shares, selected, onSelect }: SectorShareBarProps) {
   const { t } = useI18n()
+  const boardNameOf = useBoardNames()
   if (shares.length === 0) return null
   const others = shares.slice(NAMED_SECTORS).reduce((sum, { weight }) => sum + weight, 0)
   return (
@@ -36,7 +38,7 @@ export function SectorShareBar({ shares, selected, onSelect }: SectorShareBarPro
           value: name,
           label: (
             <>
-              <i data-color={index} /> {name} {Math.round(weight)}%
+              <i data-color={index} /> {boardNameOf(name)} {Math.round(weight)}%
               {flow !== null && ` ${flow >= 0 ? '↑' : '↓'}${formatFlowAmount(flow)}`}
             </>
           ),

@@ -1,6 +1,7 @@
 import type { CSSProperties, Ref } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ProductMark } from '#app/kit/ProductMark.tsx'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
@@ -22,6 +23,7 @@ export function BattlePlanPoster({ data, ref }: BattlePlanPosterProps) {
   const { t } = useI18n()
   const { market, sectors, targets, quote } = data
   const isCompact = targets.filter(({ priceLevel, condition }) => priceLevel || condition).length >= COMPACT_FROM
+  const boardNameOf = useBoardNames()
   const text = (name: string) => t(`reviewFlow.battlePlan.${name}`)
   return (
     <div
@@ -52,7 +54,7 @@ export function BattlePlanPoster({ data, ref }: BattlePlanPosterProps) {
           <ul className="plan-poster__sectors">
             {sectors.map(({ name, meta }) => (
               <li key={name}>
-                <b>{name}</b>
+                <b>{boardNameOf(name)}</b>
                 {meta && <small>{meta}</small>}
               </li>
             ))}
