@@ -126,15 +126,12 @@ export function AskStock({ entry, isAskBusy, onAskStock }: ListingProps) {
 }
 
 export function ListingTag({ entry }: { entry: DailyEntryView }) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
   const tag = dailyRowTag(entry, t)
   if (!tag) return null
-  // The tooltip gives the reason in the words of the exchange.
   return (
-    <span lang="zh-CN" title={tag.tooltip}>
-      <Badge lang={locale} tone={TAG_TONES[tag.kind] ?? 'neutral'}>
-        {tag.label}
-      </Badge>
+    <span title={tag.tooltip}>
+      <Badge tone={TAG_TONES[tag.kind] ?? 'neutral'}>{tag.label}</Badge>
     </span>
   )
 }

@@ -19,7 +19,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { formatDragonAmount, signedDragonAmount } from './dragonTexts.ts'
-import { classifyDragonReason, dragonReasonLabel } from './listingReasons.ts'
+import { readableDragonReason } from './listingReasons.ts'
 
 const openFullList = () => eventBus.emit('switch-right-panel-tab', { tab: 'dragon' })
 
@@ -61,15 +61,13 @@ export function TopListSummaryCard() {
 }
 
 function LatestListing({ history }: { history: DragonListingHistory }) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
   const latest = history.items[0]!
   const metric = (name: string) => readDragonMetric(latest, name)
   const [change, net, traded] = [metric('pctChange'), metric('netBuy'), metric('lAmount')]
   const [buySeats, sellSeats] = [metric('buySeatCount'), metric('sellSeatCount')]
   const bought = net === undefined || traded === undefined ? undefined : (traded + net) / 2
   const reason = dragonReasonText(latest)
-  // The exchange words it in Chinese. Others read what kind of reason it is.
-  const kind = locale.startsWith('zh') ? undefined : dragonReasonLabel(classifyDragonReason(reason), t)
   const newerCount = dragonMissingDates(history).filter((date) => date > latest.asOf).length
   return (
     <>
@@ -99,8 +97,8 @@ function LatestListing({ history }: { history: DragonListingHistory }) {
         ]}
       />
       {reason && (
-        <p className="market-note" title={reason}>
-          {t('marketIntel.topList.reason')} {kind ?? <span lang="zh-CN">{reason}</span>}
+        <p className="market-note" title={readableDragonReason(reason, t)}>
+          {t('marketIntel.topList.reason')} {readableDragonReason(reason, t)}
         </p>
       )}
       {newerCount > 0 && <p className="market-note">{t('marketIntel.topList.newerPending', { count: newerCount })}</p>}

@@ -12,6 +12,7 @@ import {
   limitClassOf,
   limitUpReasonLabel,
   type LimitClass,
+  readableDragonReason,
 } from './listingReasons.ts'
 import type { LimitPoolState } from './useLimitPool.ts'
 
@@ -180,13 +181,13 @@ export function dailyRowTag(
         ? t('panelExtras.dragonDaily.consecutiveLimitUp', { count: limitClass.times })
         : label,
       days && count && t('panelExtras.dragonDaily.upStatTooltip', { days, count }),
-      list.reason,
+      readableDragonReason(list.reason, t),
     ]
     return { kind: limitClass.kind, label, tooltip: lines.filter(Boolean).join('\n') }
   }
   const reasonClass = classifyDragonReason(list.reason)
   const label = dragonReasonLabel(reasonClass, t)
-  return label ? { kind: reasonClass, label, tooltip: list.reason } : undefined
+  return label ? { kind: reasonClass, label, tooltip: readableDragonReason(list.reason, t) } : undefined
 }
 
 function limitKindOf({ limit }: DailyEntryView): LimitClass['kind'] | undefined {

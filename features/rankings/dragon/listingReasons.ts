@@ -1,5 +1,5 @@
 // Why a stock is on the list: what the exchange says, and whether it stood at its price limit.
-import type { Translate } from '#app/i18n/i18n.ts'
+import { getLocale, type Translate } from '#app/i18n/i18n.ts'
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 
 export const DRAGON_REASON_CLASSES = [
@@ -49,6 +49,12 @@ export function classifyDragonReason(reason: string): DragonReasonClass {
 export function dragonReasonLabel(reasonClass: DragonReasonClass, t: Translate): string | undefined {
   const key = REASON_LABEL_KEYS[reasonClass]
   return key && t(key)
+}
+
+/** The exchange words its reasons in Chinese. Readers of other languages are told what kind of reason it is. */
+export function readableDragonReason(reason: string, t: Translate): string {
+  if (getLocale().startsWith('zh')) return reason
+  return dragonReasonLabel(classifyDragonReason(reason), t) ?? reason
 }
 
 /** The figures of such a listing add up three days. */

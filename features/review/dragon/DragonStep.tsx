@@ -2,6 +2,7 @@ import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { seatNameText } from '#features/rankings/dragon/dragonTexts.ts'
+import { readableDragonReason } from '#features/rankings/dragon/listingReasons.ts'
 import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
 import { readDragonBoard } from '#features/review/data/convergeFacts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
@@ -58,8 +59,10 @@ export function DragonStep() {
 }
 
 function ListedStock({ entry }: { entry: DragonBoardEntry }) {
+  const { t } = useI18n()
   const { symbol, subjectId, displayName } = entry.subject
   const code = symbol || subjectId
+  const reason = readableDragonReason(dragonReasonText(entry), t)
   const netBuy = readDragonMetric(entry, 'netBuy') ?? null
   const changePercent = readDragonMetric(entry, 'pctChange')
   return (
@@ -68,11 +71,7 @@ function ListedStock({ entry }: { entry: DragonBoardEntry }) {
       source="dragon"
       origin={{ sourceId: entry.entryId, changePercent }}
       changePercent={changePercent}
-      detail={
-        <span lang="zh-CN" title={dragonReasonText(entry)}>
-          {dragonReasonText(entry)}
-        </span>
-      }
+      detail={<span title={reason}>{reason}</span>}
     >
       <span className={reviewToneClass(netBuy)}>{signedYuan(netBuy)}</span>
     </WatchableStock>

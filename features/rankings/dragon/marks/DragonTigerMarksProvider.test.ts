@@ -21,7 +21,7 @@ test('each day on the list has a mark on the shown bars, which leads to the list
   expect([daily!.time, hourly!.time]).toEqual([beijing('03-03 00:00:00'), beijing('03-03 14:59:00')])
   expect((await marksFrom('01-05 00:00:00', '1d')).length).toBeGreaterThan(0)
   expect(daily!.tooltip!.join('\n')).toMatch(
-    /^Dragon-Tiger list, 2026-03-03\nChange [+−].+% · Close .+\nNet (?:bought|sold) .+ · Bought .+\nTurnover rate .+%\n\[.+\] .+\nPress/,
+    /^Dragon-Tiger list, 2026-03-03\nChange [+−].+% · Close .+\nNet (?:bought|sold) .+ · Bought .+\nTurnover rate .+%\nReason: [A-Z].+\nPress/,
   )
 
   const onRequest = vi.fn()

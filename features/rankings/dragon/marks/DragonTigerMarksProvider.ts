@@ -1,8 +1,13 @@
 import { t } from '#app/i18n/i18n.ts'
+import { withLabel } from '#app/i18n/joinTexts.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import type { BarMark, MarksSymbolInfo } from '#chart/engine/marks/providers/MarksProvider.ts'
 import { formatDragonAmount } from '#features/rankings/dragon/dragonTexts.ts'
-import { classifyDragonReason, dragonReasonLabel } from '#features/rankings/dragon/listingReasons.ts'
+import {
+  classifyDragonReason,
+  dragonReasonLabel,
+  readableDragonReason,
+} from '#features/rankings/dragon/listingReasons.ts'
 import { requestDragonTradeDate } from '#features/rankings/dragon/dragonTradeDate.ts'
 import { dragonReasonText, readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import {
@@ -75,6 +80,7 @@ function tooltipOf(entry: DragonBoardEntry): string[] {
   )
   const reason = dragonReasonText(entry)
   const tag = dragonReasonLabel(classifyDragonReason(reason), t)
+  const readable = readableDragonReason(reason, t)
   return [
     text('tooltipTitle', { date: entry.asOf }),
     change !== undefined && close !== undefined
@@ -88,7 +94,7 @@ function tooltipOf(entry: DragonBoardEntry): string[] {
           amount: formatDragonAmount(traded === undefined ? undefined : (traded + net) / 2),
         }),
     rate !== undefined && rate > 0 ? text('tooltipTurnover', { rate: formatFixed(rate, 2) }) : '',
-    tag && reason ? `[${tag}] ${reason}` : reason,
+    tag === readable ? withLabel(t('panelExtras.dragonDaily.csvReason'), tag) : tag ? `[${tag}] ${reason}` : readable,
     text('tooltipHint'),
   ].filter(Boolean)
 }
