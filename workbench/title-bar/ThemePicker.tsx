@@ -1,3 +1,4 @@
+import { withLabel } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
 import { THEME_IDS, type ThemeId } from '#packages/core/theme/ThemeConfig.ts'
@@ -24,7 +25,7 @@ export function ThemePicker({ onClose }: MenuProps) {
           isChecked={id === currentTheme}
           icon={<ThemePreview id={id} />}
           label={t(`theme.names.${id}`)}
-          aria-label={`${t(`theme.names.${id}`)}：${t(`theme.descriptions.${id}`)}`}
+          aria-label={withLabel(t(`theme.names.${id}`), t(`theme.descriptions.${id}`))}
           onClick={() => choose(id)}
         />
       ))}

@@ -129,7 +129,7 @@ test('a breadth of zeros has no bar, and empty cells of a heat map are flat', as
       { breadth: { scope: 'sh', asOf: '', ...zeros }, heatmap: { valueFormat: { style: 'percent' }, cells } },
     ),
   )
-  await expect.element(page.getByRole('img', { name: /：Up 0，Flat 0，Down 0$/ })).toBeEmptyDOMElement()
+  await expect.element(page.getByRole('img', { name: /: Up 0, Flat 0, Down 0$/ })).toBeEmptyDOMElement()
   expect(document.querySelectorAll('li[data-tone="flat"]')).toHaveLength(60)
 })
 

@@ -1,5 +1,6 @@
 import { Sparkles } from 'lucide-react'
 import type { MouseEvent } from 'react'
+import { withLabel } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -39,7 +40,7 @@ export function AskAiButton({
   useAppStore((state) => state.replayTrainingMode)
   if (!isAskAiSceneEnabled(scene)) return null
   const label = askAiSceneLabel(scene)
-  const name = target?.trim() ? `${label}：${target.trim()}` : label
+  const name = target?.trim() ? withLabel(label, target.trim()) : label
   const blockedReason = askAiSceneBlockedReason(scene)
   const ask = (event: MouseEvent<HTMLButtonElement>) => {
     event.stopPropagation()

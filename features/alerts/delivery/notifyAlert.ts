@@ -1,5 +1,6 @@
 // Turns a hit into what the user perceives. E-mail and webhooks are the service's job, which finds all hits.
 import { t } from '#app/i18n/i18n.ts'
+import { withLabel } from '#app/i18n/joinTexts.ts'
 import { announce } from '#app/kit/status/announce.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
@@ -55,7 +56,7 @@ export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
 
   const { title = notificationTitleOf(alert), body = formatAlertNotificationBody(alert, currentValue) } = request
   notify.info(`${title} · ${body}`, { duration: TOAST_MS, priority: isInBurst ? 'ambient' : 'important' })
-  announce(`${title}：${body}`)
+  announce(withLabel(title, body))
 
   const settings = readAlertSoundSettings()
   const record = (results: DeliveryResult[]) =>

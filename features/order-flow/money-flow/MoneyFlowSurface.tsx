@@ -1,5 +1,6 @@
 import { ChartColumn } from 'lucide-react'
 import { useMemo } from 'react'
+import { withLabel } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -33,7 +34,7 @@ function MoneyFlow({ symbol }: { symbol: StockInfo }) {
   if (loading && data.length === 0) return <Skeleton lines={5} gap={8} label={t('marketIntel.common.loading')} />
   if (error !== undefined && data.length === 0) {
     const { type, title, message } = describeReferenceError(error)
-    return <ErrorState errorType={type} message={message ? `${title}：${message}` : title} onRetry={retry} />
+    return <ErrorState errorType={type} message={message ? withLabel(title, message) : title} onRetry={retry} />
   }
   const total = days.reduce((sum, { value }) => sum + value, 0)
   return (

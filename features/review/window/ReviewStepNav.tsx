@@ -1,5 +1,6 @@
 import { BriefcaseBusiness, Check, ListChecks } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
+import { listTexts } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -51,7 +52,7 @@ export function ReviewStepNav({ activeStep, onStepChange, onPlan }: ReviewStepNa
                 mark={done ? <Icon icon={Check} /> : index + 1}
                 label={label}
                 hint={t('reviewFlow.stepNav.stepTooltip', { label, criteria })}
-                aria-label={done ? `${label}，${evidence}` : undefined}
+                aria-label={done ? listTexts([label, evidence]) : undefined}
                 onClick={() => onStepChange(key)}
               >
                 {count > 0 && (
@@ -69,7 +70,7 @@ export function ReviewStepNav({ activeStep, onStepChange, onPlan }: ReviewStepNa
             mark={<Icon icon={isPersisted ? Check : ListChecks} />}
             label={t('reviewFlow.common.battlePlan')}
             hint={planHint}
-            aria-label={`${t('reviewFlow.common.battlePlan')}，${planHint}`}
+            aria-label={listTexts([t('reviewFlow.common.battlePlan'), planHint])}
             onClick={onPlan}
           />
         </li>
@@ -82,7 +83,7 @@ export function ReviewStepNav({ activeStep, onStepChange, onPlan }: ReviewStepNa
         mark={<Icon icon={isHoldingsDone ? Check : BriefcaseBusiness} />}
         label={t('reviewFlow.stepNav.holdingsAnalysis')}
         hint={holdingsHint}
-        aria-label={`${t('reviewFlow.stepNav.holdingsAnalysis')}，${holdingsHint}`}
+        aria-label={listTexts([t('reviewFlow.stepNav.holdingsAnalysis'), holdingsHint])}
         onClick={() => onStepChange('holdings')}
       />
     </aside>

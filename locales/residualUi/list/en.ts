@@ -1,3 +1,5 @@
 export default {
   separator: ', ',
+  labelled: '{label}: {text}',
+  noted: '{text} ({note})',
 }

@@ -1,4 +1,5 @@
 import type { AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
+import { listTexts, withLabel } from '#app/i18n/joinTexts.ts'
 import { AnswerMetricGridView, type AnswerMetric } from './AnswerMetricGridView.tsx'
 
 export interface BreadthPart {
@@ -26,7 +27,7 @@ export function AnswerBreadthBarView({ up, flat, down, stats, caption, label }: 
     <div className="answer-breadth">
       <div
         role="img"
-        aria-label={`${label}：${parts.map(([, part]) => textOf(part)).join('，')}`}
+        aria-label={withLabel(label, listTexts(parts.map(([, part]) => textOf(part))))}
         className="answer-breadth__bar"
       >
         {total > 0 &&

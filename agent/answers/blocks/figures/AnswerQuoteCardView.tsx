@@ -1,4 +1,5 @@
 import type { AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
+import { listTexts } from '#app/i18n/joinTexts.ts'
 import { AnswerMetricGridView, type AnswerMetric } from './AnswerMetricGridView.tsx'
 import { InstrumentOpenButton, type InstrumentOpenAction } from './InstrumentOpenButton.tsx'
 
@@ -19,7 +20,7 @@ export interface AnswerQuoteCardViewProps {
 export function AnswerQuoteCardView(props: AnswerQuoteCardViewProps) {
   const { name, code, last, change, changePct, priceLabels, stats, asOfText, sessionLabel, delayedLabel, open } = props
   const tone = changePct.tone ?? change.tone
-  const changeLabel = `${priceLabels.change} ${change.text}，${priceLabels.changePct} ${changePct.text}`
+  const changeLabel = listTexts([`${priceLabels.change} ${change.text}`, `${priceLabels.changePct} ${changePct.text}`])
   return (
     <div className="answer-quote">
       <div className="answer-quote__head">

@@ -1,4 +1,5 @@
 import { Crosshair, ExternalLink } from 'lucide-react'
+import { withLabel } from '#app/i18n/joinTexts.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
@@ -95,7 +96,7 @@ function Title({ item }: { item: AnswerTimelineEvent }) {
         size="xs"
         className="answer-open"
         iconRight={<Icon icon={Crosshair} size="sm" />}
-        aria-label={locateLabel ? `${locateLabel}：${title}` : title}
+        aria-label={locateLabel ? withLabel(locateLabel, title) : title}
         disabled={locateDisabledReason !== undefined}
         {...(locateDisabledReason === undefined && { onClick: onLocate })}
       >

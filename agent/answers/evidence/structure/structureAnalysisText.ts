@@ -8,6 +8,7 @@ import {
 } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { agentDateText, agentTimeZoneFor } from '#agent/asking/data/agentTimes.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
+import { listTexts, withNote } from '#app/i18n/joinTexts.ts'
 import { formatClockInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import {
@@ -85,11 +86,12 @@ export function structureTimeframeRowText(
   timeZone?: string,
 ): string {
   const isPrimary = isVersion2(item) && row.interval === item.timeframeSet.primary
-  const label = translateTimeframeLabel(row.interval, t) + (isPrimary ? `（${t(`${ROOT}.set.primary`)}）` : '')
+  const timeframe = translateTimeframeLabel(row.interval, t)
+  const label = isPrimary ? withNote(timeframe, t(`${ROOT}.set.primary`)) : timeframe
   if ('status' in row && row.status === 'unread') return `${label} ${t(`${ROOT}.status.unread`)}`
   const facts = [`${label} ${t(`${ROOT}.direction.${row.direction}`)}`, ...structureRowFacts(row, t)].join(' · ')
   const notes = structureRowNotes(item, row, t, timeZone)
-  return notes.length > 0 ? `${facts}（${notes.join('，')}）` : facts
+  return notes.length > 0 ? withNote(facts, listTexts(notes)) : facts
 }
 
 export function structureRowFacts(row: Timeframe, t: Translate): string[] {

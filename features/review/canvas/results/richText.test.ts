@@ -35,6 +35,6 @@ test('a cell that is one sourced fact sorts by its value and names its source', 
   expect(richTextCell({ text: '{0} / {1}', facts: [price, volume] })).toEqual({
     text: '86.24 / 2.3',
     sortValue: '86.24 / 2.3',
-    provenance: '86.24：Daily bars；2.3：Volume',
+    provenance: '86.24：Daily bars · 2.3：Volume',
   })
 })

@@ -1,6 +1,7 @@
 // An answer's text with its facts: the figures that can be looked up.
 import { getLocale } from '#app/i18n/i18n.ts'
 import type { AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
+import { withLabel } from '#app/i18n/joinTexts.ts'
 import type { ReviewFact, ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 
 export type RichSegment = { kind: 'text'; text: string } | { kind: 'fact'; fact: ReviewFact }
@@ -67,7 +68,7 @@ export function richTextCell(value: ReviewRichText): AnswerCell {
   const [only] = sourced
   const isWhole = sourced.length === 1 && only!.text.trim() === text.trim()
   const provenance =
-    sourced.length === 1 ? only!.source! : sourced.map((fact) => `${fact.text}：${fact.source}`).join('；')
+    sourced.length === 1 ? only!.source! : sourced.map((fact) => withLabel(fact.text, fact.source!)).join(' · ')
   return {
     text,
     sortValue: isWhole ? (only!.value ?? text) : text,

@@ -1,0 +1,17 @@
+// Puts texts together with the marks of the reader's language, which are full-width in Chinese and Japanese.
+import { t } from './i18n.ts'
+
+/** "Theme: dark" */
+export function withLabel(label: string, text: string): string {
+  return t('residualUi.list.labelled', { label, text })
+}
+
+/** "up 3, flat 1, down 2" */
+export function listTexts(texts: readonly string[]): string {
+  return texts.join(t('residualUi.list.separator'))
+}
+
+/** "1h (main timeframe)" */
+export function withNote(text: string, note: string): string {
+  return t('residualUi.list.noted', { text, note })
+}
