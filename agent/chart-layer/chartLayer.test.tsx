@@ -169,7 +169,7 @@ test('the chip counts, hides and clears what the agent has put on the chart', as
   await openAgentChart()
   draw([levelShape(1), levelShape(2)])
   await place([note(3)])
-  const chip = page.getByRole('group', { name: 'Marks of the agent' })
+  const chip = page.getByRole('group', { name: 'Marks of the Agent' })
   await expect.element(chip).toHaveTextContent('Agent marks 3')
 
   await chip.getByRole('button', { name: 'Hide' }).click()

@@ -10,7 +10,7 @@ const failure = (code: string | undefined, more: object = {}) => new HttpError('
 const filtered = { body: { error: { reason: 'content_filtered' } } }
 
 test.each([
-  [createAbortError(), { text: 'Cancelled' }],
+  [createAbortError(), { text: 'Canceled' }],
   [failure('CHART_AGENT_RATE_LIMITED', { retryAfterMs: 1200 }), { text: expect.stringContaining('in 2 s') }],
   [failure('CHART_AGENT_RATE_LIMITED'), { text: expect.stringContaining('in a moment') }],
   [failure('CHART_AGENT_UNAVAILABLE', filtered), { text: expect.stringContaining('content filter') }],

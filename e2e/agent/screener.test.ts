@@ -25,7 +25,7 @@ test('a search is put together from conditions, kept over a reload, changed, and
   const before = await count.textContent()
 
   await result.getByRole('button', { name: 'Change conditions' }).click()
-  await result.getByRole('button', { name: /^Remove “Turnover rate: market percentile/ }).click()
+  await result.getByRole('button', { name: /^Remove "Turnover rate: market percentile/ }).click()
   await expect.poll(() => count.textContent()).not.toBe(before)
   await result.getByRole('button', { name: 'Add to watchlist' }).click()
   await page.getByRole('menuitem', { name: 'Watchlist' }).click()

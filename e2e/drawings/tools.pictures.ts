@@ -58,7 +58,7 @@ test('the screens around the tools', async () => {
     .last()
     .click({ modifiers: ['Shift'] })
   await shoot('objects')
-  await page.getByRole('tab', { name: 'Compositions' }).click()
+  await page.getByRole('tab', { name: 'Sets' }).click()
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await pickTool(page, 'Text and notes', 'Callout')
   await page.mouse.click(...at({ x: 450, y: 420 }))

@@ -31,11 +31,11 @@ test('a tool is found, starred, placed and edited; its drawing is renamed, kept 
   expect(edited).toMatchObject([{ type: 'fibRetracement', metadata: { name: 'Swing' } }])
   expect(edited![0]!['fibLevels']).toContainEqual(expect.objectContaining({ value: 0.25 }))
 
-  await page.getByRole('tab', { name: 'Compositions' }).click()
+  await page.getByRole('tab', { name: 'Sets' }).click()
   await button('Save').click()
   await button('Add to chart').click()
   await expect.poll(() => rows.count()).toBe(2)
-  await page.getByRole('tab', { name: 'Compositions' }).click()
+  await page.getByRole('tab', { name: 'Sets' }).click()
   await button('Replace drawings').click()
   await button('Replace').click()
   await expect.poll(() => rows.count()).toBe(1)

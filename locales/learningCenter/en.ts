@@ -21,7 +21,7 @@ export const learningCenter = {
     'open-alert-create': 'Open the alerts',
     'open-replay': 'Start a replay',
     'advanced-indicators:open-menu': 'Open the analyses',
-    'open-script-editor': 'Open the script editor',
+    'open-script-editor': 'Open the script studio',
     'indicator:open-picker': 'Open the indicators',
   },
   lessons: {

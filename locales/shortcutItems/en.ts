@@ -120,12 +120,12 @@ export default {
     description: 'Cancel current action',
   },
   TOGGLE_AI_PANEL: {
-    label: 'AI analysis',
-    description: 'AI analysis',
+    label: 'Agent',
+    description: 'Show or hide the Agent',
   },
   TRIGGER_AI_ANALYSIS: {
-    label: 'Run AI analysis',
-    description: 'Run AI analysis',
+    label: 'Analyze the chart',
+    description: 'Let the Agent read the chart',
   },
   OPEN_INDICATOR_PICKER: {
     label: 'Indicator picker',
@@ -160,12 +160,12 @@ export default {
     description: 'Add to watchlist',
   },
   RIGHT_PANEL_REVIEW: {
-    label: 'Open review workbench',
-    description: 'Open review workbench',
+    label: 'Open daily review',
+    description: 'Open daily review',
   },
   TOGGLE_EDITOR: {
-    label: 'Script editor',
-    description: 'Script editor',
+    label: 'Script studio',
+    description: 'Script studio',
   },
   SAVE_SCRIPT: {
     label: 'Save script',

@@ -106,7 +106,7 @@ test('what runs otherwise is told with what to write', async () => {
     '18: From `<` on, the rest of this line has no effect',
     '19: This text has no closing quote and ends with the line. Add the quote, or use three for several lines',
     '21: `syminfo.mintick` is na within a request. Use it outside the request',
-    "21: A request can't work out `ta.tr`, so the result is na",
+    '21: A request cannot work out `ta.tr`, so the result is na',
     '22: `str.format` writes a date as a bare number. Use `str.format_time`',
   ])
 })

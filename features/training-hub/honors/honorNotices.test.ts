@@ -22,7 +22,7 @@ test('an honour is announced once, and again when it is earned again', () => {
   const pending = { key: 'practice_streak', tier: null, streakCurrent: 2 }
   processDrillHonorNotices({ newHonors: [STEADY, pending] })
   processDrillHonorNotices({ newHonors: [STEADY] })
-  expect(titles()).toEqual(['New honour: Steady'])
+  expect(titles()).toEqual(['New honor: Steady'])
   expect(markSeen).toHaveBeenCalledExactlyOnceWith({ honorKeys: ['steady'], rewardIds: [] })
   processDrillHonorNotices({ newHonors: [{ ...STEADY, lastAt: 6 }] })
   expect(titles()).toHaveLength(2)

@@ -36,7 +36,7 @@ export default {
   listChanged: 'The list has changed',
   loginFirst: 'Sign in to use the Agent',
   network: 'The Agent could not be reached. Check the network.',
-  cancelled: 'Cancelled',
+  cancelled: 'Canceled',
   contentFiltered: "The model's content filter withheld the answer. Word the question differently.",
   generic: 'The Agent could not complete this',
   action: {

@@ -9,7 +9,7 @@ export default {
     preview: 'Conditions found',
     found: 'All of these must hold',
     none: 'No condition was found in this sentence',
-    unmatched: 'No condition for “{text}”',
+    unmatched: 'No condition for "{text}"',
     use: 'Use these',
     replace: 'Replace',
     merge: 'Add to the others',

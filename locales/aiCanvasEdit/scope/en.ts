@@ -12,6 +12,6 @@ export default {
   allGroups: 'All groups',
   sectorPick: 'Sector',
   didYouMean: 'Did you mean',
-  sectorNone: 'There is no sector “{text}”',
-  sectorNotReady: "The list of sectors isn't there yet",
+  sectorNone: 'There is no sector "{text}"',
+  sectorNotReady: 'The list of sectors is not there yet',
 }

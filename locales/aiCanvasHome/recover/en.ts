@@ -2,5 +2,5 @@ export default {
   lead: 'Official canvases:',
   add: '+ {name}',
   done: 'Added "{name}"',
-  failed: 'Couldn\'t add "{name}"',
+  failed: 'Could not add "{name}"',
 }

@@ -9,5 +9,5 @@ export default {
   scriptNotFound: 'The script no longer exists',
   scriptNotOpen: 'The script is not on the chart',
   scriptOpenFailed: 'The script could not be added',
-  scriptParams: 'Scripts are changed in the script editor',
+  scriptParams: 'Scripts are changed in the script studio',
 }

@@ -137,9 +137,9 @@ export default {
   },
   ticket: {
     aria: 'Send a support ticket',
-    summary: 'Send the ticket “{subject}”',
+    summary: 'Send the ticket "{subject}"',
     apply: 'Send',
-    note: 'Once sent, it can not be taken back.',
+    note: 'Once sent, it cannot be taken back.',
     attachments: 'With your pictures: {count}',
     submitted: 'You find it under Support.',
     category: {

@@ -8,6 +8,6 @@ export default {
     delete_read: 'Delete',
   },
   undoTitle: 'Mark them as unread again',
-  deleteNote: 'They can not be brought back.',
+  deleteNote: 'They cannot be brought back.',
   moreItems: 'and {count} more',
 }

@@ -11,7 +11,7 @@ export default {
     run_backtest: 'Backtest the strategy',
     read_order_book: 'Read the order book',
     read_news_evidence: 'Read the news',
-    read_announcements: 'Read the announcements',
+    read_announcements: 'Read the filings',
     read_company_financials: 'Read the company accounts',
     read_report: 'Read the technical report',
     read_trend_line: 'Look for a trend line',

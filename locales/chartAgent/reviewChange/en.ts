@@ -11,7 +11,7 @@ export default {
   undoChanged: 'You changed these entries afterwards, so nothing was undone.',
   syncFailed: 'The review data could not be synced. Try again later.',
   fromImage: 'From image',
-  ambiguous: '"{query}" matches several instruments. Pick one',
+  ambiguous: '"{query}" matches several instruments. Pick one.',
   unresolved: '"{query}" is not in the catalog',
   candidate: 'Pick the instrument',
   candidateNone: 'Pick one',

@@ -1,10 +1,10 @@
 export default {
-  aria: 'Marks of the agent',
+  aria: 'Marks of the Agent',
   title: 'Agent marks {count}',
   titleHidden: 'Agent marks {count}, hidden',
-  hide: 'Hide agent marks',
-  show: 'Show agent marks',
-  clear: 'Clear agent marks',
+  hide: 'Hide Agent marks',
+  show: 'Show Agent marks',
+  clear: 'Clear Agent marks',
   clearConfirm: 'Click again to clear',
-  clearHistory: 'Clear agent marks',
+  clearHistory: 'Clear Agent marks',
 }

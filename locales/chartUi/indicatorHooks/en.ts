@@ -33,8 +33,8 @@ export default {
   riskPeriodConservative: 'Conservative',
   riskPeriodBalanced: 'Balanced',
   riskPeriodAggressive: 'Aggressive',
-  applyAiMark: 'Add AI marks',
-  undoAiMark: 'Remove AI marks',
-  hideAiMark: 'Hide AI marks',
-  showAiMark: 'Show AI marks',
+  applyAiMark: 'Add Agent marks',
+  undoAiMark: 'Remove Agent marks',
+  hideAiMark: 'Hide Agent marks',
+  showAiMark: 'Show Agent marks',
 }

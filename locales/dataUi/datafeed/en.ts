@@ -1,5 +1,5 @@
 export default {
-  unresolvedSymbol: 'The symbol {name} was not recognized',
+  unresolvedSymbol: 'The code {name} was not recognized',
   earlierFailed: 'Failed to load earlier bars',
   exchangeAll: 'All',
   exchangeAllDesc: 'All markets',

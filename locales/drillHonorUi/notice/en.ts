@@ -2,9 +2,9 @@ export default {
   view: 'View',
   join: '{first}. {second}.',
   several: '{count} new awards',
-  honor: 'New honour: {name}',
+  honor: 'New honor: {name}',
   dialogTitle: 'You have earned this',
-  dialogHonors: 'Honours',
+  dialogHonors: 'Honors',
   dialogRewards: 'Rewards',
   close: 'Close',
 }

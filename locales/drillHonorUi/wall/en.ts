@@ -1,11 +1,11 @@
 export default {
-  title: 'Honours',
+  title: 'Honors',
   all: 'All',
   collapse: 'Less',
   empty: 'The first one comes with 3 days in a row',
   recent: 'New: {names}',
   recentSep: ', ',
-  detailsAria: 'All honours',
+  detailsAria: 'All honors',
   periodsMore: 'All {count} times',
   periodsLess: 'Fewer',
   progress: '{name}, {value} of {next}',

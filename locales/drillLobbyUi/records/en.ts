@@ -1,4 +1,4 @@
 export default {
   title: 'My records',
-  hint: 'Questions, statistics and honours',
+  hint: 'Questions, statistics and honors',
 }

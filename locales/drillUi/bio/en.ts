@@ -2,5 +2,5 @@ export default {
   label: 'About you',
   count: '{n} of {max} characters',
   errLength: 'Use at most {max} characters.',
-  errContact: "It can't contain contact details or links.",
+  errContact: 'It cannot contain contact details or links.',
 }

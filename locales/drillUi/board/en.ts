@@ -35,7 +35,7 @@ export default {
   rule2: 'The day board goes by return, then by time. You need at least one trade and a board name.',
   rule3:
     'Week and month compound the returns of their days. Players who fell more than {drawdown} from a peak are not ranked there.',
-  rule4: "With at least {players} ranked players, the first three get points. Points can't be redeemed.",
+  rule4: 'With at least {players} ranked players, the first three get points. Points cannot be redeemed.',
   colRank: 'Rank',
   colUser: 'Player',
   colReturn: 'Return',

@@ -1,4 +1,4 @@
 export default {
   attemptNo: 'Arena, question {no}',
-  attemptVoid: "Doesn't count",
+  attemptVoid: 'Does not count',
 }

@@ -1,7 +1,7 @@
 export default {
   title: 'Board settings',
   bioDiscardTitle: 'Discard what you wrote?',
-  bioDiscardMessage: "Your changed text about yourself isn't saved.",
+  bioDiscardMessage: 'Your changed text about yourself is not saved.',
   bioDiscardConfirm: 'Discard',
   bioDiscardCancel: 'Keep editing',
 }

@@ -5,7 +5,7 @@ export default {
   notInLedger: 'Not in the ledger: {names}. {reason}',
   notSold: 'Recorded as sold, but still held in the ledger: {names}. {reason}',
   reasonIncomplete: 'Quantity or cost is missing.',
-  reasonSequence: 'Later trades don’t allow it.',
+  reasonSequence: 'Later trades do not allow it.',
   reasonDiffers: 'Its recorded trades give another quantity. Add the missing trade, then try again.',
   reasonPending: 'The import was interrupted.',
   retry: 'Try again',

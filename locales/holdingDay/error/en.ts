@@ -1,6 +1,6 @@
 export default {
   badInput: 'No list of positions was found. Show the page of your broker that lists what you hold.',
-  unavailable: 'Screenshots can’t be read on this machine. Add your holdings by hand.',
+  unavailable: 'Screenshots cannot be read on this machine. Add your holdings by hand.',
   rateLimited: 'Too many pictures at once. Try again in a minute.',
   inProgress: 'This picture is still being read',
   conflict: 'This day was changed on another device. The latest version is shown.',

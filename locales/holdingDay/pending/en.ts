@@ -1,5 +1,5 @@
 export default {
-  code: 'Which instrument is “{name}”?',
+  code: 'Which instrument is "{name}"?',
   codeInput: 'Code of {name}',
   leaveOut: 'Leave out',
   price: 'At which price was {name} sold?',

@@ -2,7 +2,7 @@ export default {
   delayed: 'Delayed',
   industry: 'Industries',
   concept: 'Concepts',
-  heatmap: 'Heat map of the boards',
+  heatmap: 'Heat map of the sectors',
   previous: 'Previous page',
   next: 'Next page',
   segmentsAria: 'Lists',

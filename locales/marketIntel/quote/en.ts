@@ -5,7 +5,7 @@ export default {
   turnover: 'Turnover',
   range: 'Range',
   turnoverRate: 'Turnover rate',
-  volumeRatio: 'Volume ratio',
+  volumeRatio: 'Vol ratio',
   peTtm: 'P/E TTM',
   pb: 'P/B',
   psTtm: 'P/S TTM',

@@ -29,7 +29,7 @@ export default {
   pageExpired: 'The QR code has expired. Get a new one on the other device.',
   pageUsed: 'This QR code has been used.',
   pageChecking: 'Checking…',
-  pageCancelled: 'Cancelled. The other device is not signed in.',
+  pageCancelled: 'Canceled. The other device is not signed in.',
   pageNeedAuth: 'Sign in with WeChat first, then confirm.',
   pageAuthorize: 'Sign in with WeChat',
   pageAuthorizing: 'Going to WeChat…',

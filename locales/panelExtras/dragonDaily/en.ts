@@ -1,7 +1,7 @@
 export default {
   reasonNoLimit: 'No limit',
   reasonSt: 'ST',
-  reasonTurnover: 'Turnover',
+  reasonTurnover: 'Turnover rate',
   reasonAmplitude: 'Range',
   reasonDrop: 'Drop',
   reasonRise: 'Rise',
@@ -110,7 +110,7 @@ export default {
   csvInstNet: 'Institutions, net',
   csvTop1Ratio: 'Top buyer (%)',
   csvOffsetCount: 'Back-and-forth seats',
-  csvOffsetAmount: 'Amount cancelled out',
+  csvOffsetAmount: 'Amount canceled out',
   csvSeatTotal: 'Seats',
   csvReason: 'Reason',
 }

@@ -33,9 +33,9 @@ export default {
   factsWeakest: '{name} {change}',
   factsPending: 'No figures yet',
   factsBreadth: 'Stocks: {rise} up · {fall} down',
-  sectorHint: 'Choose a board to see its stocks. Those that you watch go on to the next step.',
+  sectorHint: 'Choose a sector to see its stocks. Those that you watch go on to the next step.',
   sectorTurnover: 'Turnover {value}',
-  sectorEmpty: 'No boards for this market',
+  sectorEmpty: 'No sectors for this market',
   sectorStrongTitle: 'Strongest',
   sectorWeakTitle: 'Weakest',
   index: {

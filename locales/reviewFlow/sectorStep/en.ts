@@ -3,7 +3,7 @@ export default {
     netIn: 'net inflow',
     netOut: 'net outflow',
   },
-  kindAria: 'Kind of board',
+  kindAria: 'Kind of sector',
   viewAria: 'View',
   view: {
     rank: 'Ranking',
@@ -28,7 +28,7 @@ export default {
   },
   newsBrief: {
     title: 'News',
-    empty: 'No news on this board',
+    empty: 'No news on this sector',
     go: 'All news',
   },
   prevTradeDay: 'the day before',
@@ -60,7 +60,7 @@ export default {
     scopeConcept: 'concepts by net inflow',
     scopeIndustry: 'industries by net inflow',
     conclusion: 'In short',
-    recurringAria: 'Boards that keep returning',
+    recurringAria: 'Sectors that keep returning',
     recurringItem: '{name} · {count} days',
     focusTitle: 'Following',
     focusMeta: 'Listed on {count} days · best No. {best} · last No. {latest}',
@@ -71,7 +71,7 @@ export default {
     streakDays: '{count} days',
     streakDays_one: '{count} day',
     openRank: 'Show its stocks',
-    scrollTip: 'Scroll left for earlier days. Click a board to follow it.',
+    scrollTip: 'Scroll left for earlier days. Click a sector to follow it.',
     methodTitle: 'How they are ranked',
     methodBody:
       '{kind} are ranked by their net inflow on each of the last {count} trading days. The largest flow shown fills its bar.',

@@ -6,7 +6,7 @@ export default {
   },
   runner: {
     cancelled: 'The script run was canceled',
-    notReady: 'The script editor is not ready yet. Please try again.',
+    notReady: 'The script studio is not ready yet. Please try again.',
   },
   save: {
     savedLocal: 'Saved on this device',

@@ -1,3 +1,3 @@
 export default {
-  moduleLoading: 'Loading the agent…',
+  moduleLoading: 'Loading the Agent…',
 }
