@@ -27,8 +27,8 @@ export default {
     checking: '正在检查登录状态…',
     needLogin: '请先登录要绑定微信的账号。',
     goLogin: '去登录',
-    backToApp: '返回工作台',
-    failed: '微信绑定失败，请重试',
+    backToApp: '返回工作区',
+    failed: '微信绑定失败，请重试。',
   },
   callback: {
     completing: '正在完成微信登录…',
@@ -38,7 +38,7 @@ export default {
     failed: '微信登录失败',
     authFailed: '微信没有完成授权，请重试。',
     successOpening: '已登录，正在打开客户端…',
-    successReturning: '已登录，正在返回工作台…',
+    successReturning: '已登录，正在返回工作区…',
     handoffFailed: '没能打开客户端',
     handoffFailedDetail: '你已在浏览器中登录，可以在这里继续。',
     reopenHint: '客户端没有打开？',
@@ -61,7 +61,7 @@ export default {
     description: '登录原有账号，微信就会绑定到它，数据都在一起。',
     close: '关闭',
     skip: '没有，直接使用',
-    dismissFailed: '暂时无法跳过，请重试',
+    dismissFailed: '暂时无法跳过，请重试。',
   },
   claim: {
     badge: '新账号',
@@ -81,6 +81,6 @@ export default {
     submit: '合并到此账号',
     skip: '没有，使用新账号',
     close: '关闭',
-    failed: '合并失败，请重试',
+    failed: '合并失败，请重试。',
   },
 }

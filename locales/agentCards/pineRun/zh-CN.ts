@@ -1,7 +1,7 @@
 export default {
   applyRun: '运行',
   applyBacktest: '回测',
-  applyEditor: '在工作台中运行',
+  applyEditor: '在工作室中运行',
   params: {
     capital: '初始资金 {value}',
     commissionNone: '无手续费',

@@ -6,7 +6,7 @@ export default {
     marketRow: '排行条目',
     plate: '板块',
     dragon: '龙虎榜',
-    news: '新闻',
+    news: '资讯',
     researchCard: '研究资料',
     orderflow: '订单流',
     alertTrigger: '预警触发',

@@ -5,7 +5,7 @@ export default {
   compare: '谁更强？',
   distance: '价格离它多远？',
   sinceAlert: '触发之后走势如何？',
-  newsMeaning: '这条新闻说了什么？',
+  newsMeaning: '这条资讯说了什么？',
   newsPrice: '之后价格怎么走？',
   researchMeaning: '说明了什么？',
   tradeTiming: '这些交易时图表处于什么位置？',

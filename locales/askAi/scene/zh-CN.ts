@@ -8,7 +8,7 @@ export default {
   compare: '问 AI 这组对比',
   auction: '问 AI 这次竞价',
   alert: '问 AI 这次预警',
-  news: '问 AI 这条新闻',
+  news: '问 AI 这条资讯',
   research: '就此数据问 AI',
   trade: '问 AI 这笔交易',
   holdings: '问 AI 这些持仓',

@@ -1,7 +1,7 @@
 export default {
   title: '图上的分析',
   localBadge: '本页计算',
-  bars: '{count} 根K线',
+  bars: '{count} 根 K 线',
   note: '这些结果由本页按你的设置计算，并随提问发送。',
   kind: {
     chanlun: '缠论',

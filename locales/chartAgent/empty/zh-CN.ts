@@ -8,7 +8,7 @@ export default {
   label: {
     levels: '关键价位',
     analyze: '整体走势',
-    news: '最近的新闻',
+    news: '最近的资讯',
     financials: '最近的财报',
     volume: '成交量变化',
     multiTimeframe: '各周期的方向',
@@ -23,9 +23,9 @@ export default {
   example: {
     levels: '{name} 的关键价位在哪里？',
     analyzeChart: '这张图表走势如何？',
-    marketNews: '市场有什么新闻？',
+    marketNews: '市场有什么资讯？',
     analyzeSymbol: '{name} 走势如何？',
-    symbolNews: '{name} 最近有什么新闻？',
+    symbolNews: '{name} 最近有什么资讯？',
     financials: '{name} 最近的财报怎么样？',
     volume: '{name} 的成交量有什么变化？',
     multiTimeframe: '{name} 各周期的方向一致吗？',

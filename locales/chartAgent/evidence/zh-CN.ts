@@ -13,7 +13,7 @@ export default {
   source: {
     market: '行情数据',
     web: '网页',
-    news: '新闻',
+    news: '资讯',
     financial: '财务数据',
     data: '数据',
   },

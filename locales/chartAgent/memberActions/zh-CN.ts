@@ -21,7 +21,7 @@ export default {
     backtest: '回测「{title}」',
     run: '运行「{title}」',
     runNow: '运行',
-    editor: '在脚本工作台中',
+    editor: '在脚本工作室中',
     undoMissing: '脚本已不存在',
     undoChanged: '脚本在此之后有改动，已保留',
     undoRenamed: '你之后改过名称，已保留',
@@ -137,16 +137,16 @@ export default {
   },
   ticket: {
     aria: '提交支持工单',
-    summary: '提交工单“{subject}”',
+    summary: '提交工单「{subject}」',
     apply: '提交',
     note: '提交后无法撤回。',
     attachments: '附带图片：{count} 张',
-    submitted: '可在“支持”中查看。',
+    submitted: '可在「支持」中查看。',
     category: {
       feature: '功能建议',
       bug: '问题反馈',
       general: '一般咨询',
-      account: '账户问题',
+      account: '账号问题',
     },
   },
 }

@@ -2,7 +2,7 @@ export default {
   aria: '选股条件',
   edit: '修改「{label}」',
   remove: '删除「{label}」',
-  readonly: '此条件不能修改，可以删除后重新添加',
+  readonly: '此条件不能修改，可以删除后重新添加。',
   wholeMarket: '全市场',
   scopeSeparator: '，',
   nameSeparator: '、',

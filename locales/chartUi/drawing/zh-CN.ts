@@ -34,7 +34,7 @@ export default {
   fontColor: '文字颜色',
   point: '点 {number}',
   price: '价格',
-  bar: 'K线序号',
+  bar: 'K 线序号',
   displayRangePartial: '部分',
   showPeriodDrawing: '在「{label}」周期显示',
   hidePeriodDrawing: '在「{label}」周期隐藏',

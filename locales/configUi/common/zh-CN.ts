@@ -1,7 +1,7 @@
 export default {
   enterPassword: '请输入密码',
   loginFailed: '登录失败',
-  loginFailedNetwork: '登录失败，请检查网络后重试',
+  loginFailedNetwork: '登录失败，请检查网络后重试。',
   securityCheck: '安全验证',
   generating: '正在准备验证…',
   captchaRetry: '重新加载安全验证',
@@ -31,5 +31,5 @@ export default {
   deleteScriptTarget: '删除 {name}',
   scriptSourceHidden: '作者未公开该脚本的源码',
   scriptSourceEmpty: '该脚本没有代码',
-  loadFailedCheckLogin: '脚本载入失败，请确认已登录。',
+  loadFailedCheckLogin: '脚本加载失败，请确认已登录。',
 }

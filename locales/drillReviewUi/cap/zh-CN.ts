@@ -19,7 +19,7 @@ export default {
   orderAddCanceled: '撤销加仓单',
   orderReduceCanceled: '撤销减仓单',
   ordersDropped: '挂单随交易结束而失效',
-  exitPending: '价格涨跌停，离场等待中',
+  exitPending: '价格涨跌停，出场等待中',
   unfilled: '未成交',
   abandon: '回合结束，没有交易',
 }

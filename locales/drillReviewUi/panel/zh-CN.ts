@@ -1,5 +1,5 @@
 export default {
-  aria: '本根K线的账户',
+  aria: '本根 K 线的账户',
   position: '持仓',
   pending: '等待成交',
   flat: '空仓',

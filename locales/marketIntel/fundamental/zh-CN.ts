@@ -26,7 +26,7 @@ export default {
   },
   blockTrade: {
     empty: '暂无大宗交易',
-    priceYuan: '价格(元)',
+    priceYuan: '价格（元）',
   },
   shareFloat: {
     empty: '暂无限售解禁',
@@ -56,7 +56,7 @@ export default {
     increase: '增持',
     decrease: '减持',
     changeVolume: '股数',
-    avgPriceYuan: '均价(元)',
+    avgPriceYuan: '均价（元）',
   },
   dividend: {
     empty: '暂无分红',

@@ -9,7 +9,7 @@ export default {
   qrAlt: '确认登录的二维码',
   creating: '正在生成二维码…',
   expired: '二维码已过期',
-  failed: '微信登录失败，请重试',
+  failed: '微信登录失败，请重试。',
   refresh: '刷新二维码',
   waiting: '等待确认，剩余 {time}',
   retrying: '连接不稳定，正在重试…',

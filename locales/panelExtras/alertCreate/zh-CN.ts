@@ -146,7 +146,7 @@ export default {
   issue: {
     priceRequired: '请输入价格',
     changeRequired: '请输入幅度',
-    change: '请输入大于 0、不超过 10000 的数字',
+    change: '请输入大于 0、不超过 10,000 的数字',
     period: '请输入 1 到 500 的整数周期',
     crossPeriods: '请输入 1 到 500 的整数，快线须小于慢线',
     divergenceTypes: '请至少选择一种背离',
@@ -158,7 +158,7 @@ export default {
   webhookUrlLabel: 'Webhook 地址',
   webhookSecretLabel: '签名密钥',
   webhookSecretPlaceholder: '选填',
-  webhookSecretSet: '已设置，输入可替换',
+  webhookSecretSet: '已设置，输入可替换。',
   webhookSecretRemove: '移除密钥',
   webhookHint:
     '以 JSON POST 发送，带 {eventId} 和 {timestamp}。设置密钥后另带 {signature}，即「timestamp.body」的 HMAC-SHA-256。',

@@ -45,8 +45,8 @@ export default {
   csvTotalNet: '净买额',
   csvSamples: '样本数',
   csvWinRateT1: '次日胜率',
-  csvAvgT1: '次日均涨幅(%)',
-  csvAvgT3: '3日均涨幅(%)',
-  csvAvgT5: '5日均涨幅(%)',
+  csvAvgT1: '次日均涨幅（%）',
+  csvAvgT3: '3日均涨幅（%）',
+  csvAvgT5: '5日均涨幅（%）',
   csvLastOnList: '最近上榜',
 }

@@ -18,5 +18,5 @@ export default {
   community: {
     cloudRecordFailed: '脚本已导入本机，但安装记录未能上传',
   },
-  wechat: { loginSuccess: '微信登录成功', loginFailed: '微信登录失败，请重试' },
+  wechat: { loginSuccess: '微信登录成功', loginFailed: '微信登录失败，请重试。' },
 }

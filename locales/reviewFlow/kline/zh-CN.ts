@@ -1,5 +1,5 @@
 export default {
-  empty: '该时段没有K线',
+  empty: '该时段没有 K 线',
   daily: '日线',
   volume: '成交量',
   high: '最高',

@@ -1,6 +1,6 @@
 export default {
-  loadTemplateDirtyMessage: '载入其他脚本会替换编辑器中的内容，你的修改将丢失。',
-  load: '载入脚本',
+  loadTemplateDirtyMessage: '加载其他脚本会替换编辑器中的内容，你的修改将丢失。',
+  load: '加载脚本',
   importDirtyMessage: '导入文件会替换编辑器中的内容，你的修改将丢失。',
   import: '导入',
   newDirtyMessage: '新建脚本会清空编辑器，你的修改将丢失。',

@@ -17,5 +17,5 @@ export default {
   degradedSevere: '{total} 根 K 线中有 {degraded} 根（{pct}%）没有真实的高低价，止损止盈结果不可靠。',
   degradedMinor: '{degraded} 根 K 线（{pct}%）没有真实的高低价，可能影响成交。',
   lookahead: '脚本可能读取了未来价格（request.security 开启了 lookahead），实盘无法获得这样的结果。',
-  chartBars: '图表上的K线',
+  chartBars: '图表上的 K 线',
 }

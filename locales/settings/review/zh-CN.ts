@@ -4,7 +4,7 @@ export default {
   candidateLimitDesc: '复盘中龙虎榜显示的股票数量。',
   candidateCount: '{count} 只',
   defaultTimeframe: '投票周期',
-  defaultTimeframeDesc: '指标对观察股投票所用的K线周期，对新的一天生效。',
+  defaultTimeframeDesc: '指标对观察股投票所用的 K 线周期，对新的一天生效。',
   tf15m: '15分',
   tf30m: '30分',
   tf60m: '1小时',

@@ -1,8 +1,8 @@
 export default {
-  sheetTitle: '全部画线工具',
-  sheetAria: '画线工具目录',
+  sheetTitle: '全部绘图工具',
+  sheetAria: '绘图工具目录',
   searchPlaceholder: '按名称搜索',
-  searchAria: '搜索画线工具',
+  searchAria: '搜索绘图工具',
   favorites: '收藏',
   recent: '最近使用',
   basicTools: '基础（{count}）',

@@ -7,7 +7,7 @@ export default {
   loginRequired: '请先登录',
   nicknameRequired: '请输入昵称',
   superseded: '登录状态已变化，操作已取消',
-  actionFailed: '操作未能完成，请重试',
+  actionFailed: '操作未能完成，请重试。',
   acknowledged: '知道了',
   sessionExpiredTitle: '登录已过期',
   sessionExpiredMessage: '你已退出登录。重新登录即可回到你的工作区。',

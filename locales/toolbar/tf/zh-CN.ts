@@ -12,7 +12,7 @@ export default {
   pinnedTip: '固定到工具栏',
   unpinned: '取消固定',
   unavailable: '不可用',
-  drillTip: '题目不提供{label}，可选 {allowed}',
+  drillTip: '题目不提供{label}，可选 {allowed}。',
   unsupportedTip: '当前标的不支持{label}',
   short: {
     minutes: '{count}分',
