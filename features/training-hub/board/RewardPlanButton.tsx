@@ -2,12 +2,11 @@ import { Gift } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
-import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { BOARD_PERIODS, type BoardPeriod } from '#packages/core/wire/drillHub.ts'
 import { createSharedLoader } from '#services/sharedReads/sharedLoad.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { HubPopover } from '#features/training-hub/HubPopover.tsx'
 import { pointsText } from '#features/training-hub/honors/honorTexts.ts'
 import { periodTabText } from '#features/training-hub/hub/hubTexts.ts'
 import { useRecord } from '#features/training-hub/hub/useHubRead.ts'
@@ -15,7 +14,6 @@ import { parseBoardPage } from '#features/training-hub/model/boardPage.ts'
 import type { RewardPlan } from '#features/training-hub/model/rewards.ts'
 import { InviteLinkButton } from './InviteLinkButton.tsx'
 import { rewardConditionLines } from './rewardTexts.ts'
-import '#features/training-hub/popover.css'
 
 /** The plans of the other periods hardly change while somebody compares them. */
 const plans = createSharedLoader<RewardPlan | null>({ defaultMaxAgeMs: 5 * MINUTE_MS })
@@ -28,32 +26,20 @@ interface RewardPlanProps {
 /** What each period gives its first three. */
 export function RewardPlanButton(props: RewardPlanProps) {
   const { t } = useI18n()
-  const { button, dropdown } = useDropdown()
-  const title = t('drillHonorUi.reward.title')
   return (
-    <>
-      <Button {...button} size="sm" variant="ghost" icon={<Icon icon={Gift} />} aria-haspopup="dialog">
-        {t('drillHonorUi.reward.button')}
-      </Button>
-      <DropdownPortal
-        {...dropdown}
-        role="dialog"
-        ariaLabel={title}
-        placement="bottom-end"
-        className="ks-popover training-popover"
-        autoFocus
-      >
-        <h3>{title}</h3>
-        {BOARD_PERIODS.map((period) =>
-          period === props.period ? (
-            <Tier key={period} {...props} isShown />
-          ) : (
-            <OtherTier key={period} period={period} />
-          ),
-        )}
-        <p>{t('drillHonorUi.reward.note')}</p>
-      </DropdownPortal>
-    </>
+    <HubPopover
+      title={t('drillHonorUi.reward.title')}
+      trigger={(button) => (
+        <Button {...button} size="sm" variant="ghost" icon={<Icon icon={Gift} />}>
+          {t('drillHonorUi.reward.button')}
+        </Button>
+      )}
+    >
+      {BOARD_PERIODS.map((period) =>
+        period === props.period ? <Tier key={period} {...props} isShown /> : <OtherTier key={period} period={period} />,
+      )}
+      <p>{t('drillHonorUi.reward.note')}</p>
+    </HubPopover>
   )
 }
 
