@@ -1,7 +1,6 @@
 // What a screen says about figures that could not be read.
 import type { Translate } from '#app/i18n/i18n.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
-import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ReviewDataState } from './useReviewData.ts'
 
@@ -38,31 +37,26 @@ export function toReviewFailure(source: string, error: unknown): ReviewFailure {
   return { source, reason: NOT_OFFERED_STATUSES.includes(status) ? 'marketUnavailable' : 'serviceRetry' }
 }
 
-const PATIENCE_MS = 3000
-
 /** Reads several sources side by side. One that fails counts as absent, and is noted. */
 export class SourceReads {
   readonly failures: ReviewFailure[] = []
+  private openCount = 0
+
+  /** Whether a source has neither answered nor failed yet. */
+  get isWaiting(): boolean {
+    return this.openCount > 0
+  }
 
   async read<Value>(source: string, load: () => Promise<Value>): Promise<Value | undefined> {
+    this.openCount++
     try {
       return await load()
     } catch (error) {
       this.failures.push(toReviewFailure(source, error))
       return undefined
+    } finally {
+      this.openCount--
     }
-  }
-
-  /**
-   * Like `read`, but what is slow counts as absent for now, so that it doesn't hold up the others. `load` must share its
-   * request with later calls, which then find the answer.
-   */
-  async readSoon<Value>(source: string, load: () => Promise<Value>): Promise<Value | undefined> {
-    const value = await this.read(source, () => raceWithTimeout(load(), PATIENCE_MS))
-    if (value === undefined && !this.failures.some((failure) => failure.source === source)) {
-      this.failures.push({ source, reason: 'partialRetry' })
-    }
-    return value
   }
 }
 

@@ -19,6 +19,8 @@ export interface Loaded<Value> {
   isLate?: boolean
   /** When the figures change next, in milliseconds. Final figures never do. */
   nextAtMs?: number | null
+  /** The whole answer, while some of its sources are still being read. Until then nothing counts as missing. */
+  rest?: Promise<Loaded<Value>>
 }
 
 /** What a screen may say about its figures. */
@@ -84,25 +86,25 @@ export function useReviewData<Value>(
       if (!isWhole(loaded)) retryLater()
       else if (loaded.nextAtMs) timer.start(Math.max(SOONEST_REFRESH_MS, loaded.nextAtMs - Date.now()), runWhenSeen)
     }
+    const take = (loaded: Loaded<Value>): void => {
+      writeReviewCache(isFinal(loaded) ? key : unfinishedKey(key), loaded, ttlMs)
+      loaded.rest?.then(take, fail)
+      if (!isCurrent) return
+      setLast({ key, series, loaded })
+      if (!loaded.rest) follow(loaded)
+    }
+    const fail = (error: unknown): void => {
+      if (!isCurrent) return
+      const failure = toReviewFailure(key, error)
+      setLast((before) => ({ series, ...before, loaded: before?.loaded ?? readKnown(key), key, failure }))
+      retryLater()
+    }
     function run(): void {
       const asked = cachedWhenComplete(key!, ttlMs, async () => {
         const value = await loadNow()
-        return { value, isComplete: isWhole(value) && !value.nextAtMs }
+        return { value, isComplete: isFinal(value) }
       })
-      asked.then(
-        (loaded) => {
-          if (!isWhole(loaded) || loaded.nextAtMs) writeReviewCache(unfinishedKey(key!), loaded, ttlMs)
-          if (!isCurrent) return
-          setLast({ key: key!, series, loaded })
-          follow(loaded)
-        },
-        (error: unknown) => {
-          if (!isCurrent) return
-          const failure = toReviewFailure(key!, error)
-          setLast((before) => ({ series, ...before, loaded: before?.loaded ?? readKnown(key!), key: key!, failure }))
-          retryLater()
-        },
-      )
+      asked.then(take, fail)
     }
     const atHand = attempt === 0 ? readKnown<Value>(key) : undefined
     if (atHand && isWhole(atHand)) follow(atHand)
@@ -129,12 +131,16 @@ export function useReviewData<Value>(
 function stateOf(loaded: Loaded<unknown> | undefined, failure: ReviewFailure | undefined): ReviewDataState {
   if (failure) return { status: loaded ? 'stale' : 'error', failures: [failure] }
   if (!loaded) return { status: 'warming', failures: [] }
-  const { failures } = loaded
-  return { status: failures.length > 0 ? 'partial' : 'ready', failures }
+  const { failures, rest } = loaded
+  return { status: failures.length > 0 ? 'partial' : rest ? 'warming' : 'ready', failures }
 }
 
-function isWhole({ failures, isLate }: Loaded<unknown>): boolean {
-  return failures.length === 0 && !isLate
+function isWhole({ failures, isLate, rest }: Loaded<unknown>): boolean {
+  return failures.length === 0 && !isLate && !rest
+}
+
+function isFinal(loaded: Loaded<unknown>): boolean {
+  return isWhole(loaded) && !loaded.nextAtMs
 }
 
 /** Unfinished answers are kept beside the finished ones, so that they show at once but never count as the last word. */

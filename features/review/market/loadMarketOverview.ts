@@ -1,5 +1,5 @@
 import { readLimitList } from '#features/review/data/convergeFacts.ts'
-import { SourceReads } from '#features/review/data/failures.ts'
+import { SourceReads, type ReviewFailure } from '#features/review/data/failures.ts'
 import type { Loaded } from '#features/review/data/useReviewData.ts'
 import {
   fetchMarketDaily,
@@ -10,10 +10,11 @@ import {
   REVIEW_INDEX_LIST,
 } from '#market-data/end-of-day/endOfDayReaders.ts'
 import { fetchReferenceDataset } from '#market-data/reference/referenceClient.ts'
+import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
@@ -21,6 +22,8 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { limitListDateOf, type FundFlowDay, type MarketOverviewInput } from './overview.ts'
 
 const EMPTY_LIST_CHECK_MS = 5 * MINUTE_MS
+/** How long the rest of the market's day waits for its lists. */
+const PATIENCE_MS = 3 * SECOND_MS
 
 interface DaySummary {
   tradeDate: string
@@ -33,17 +36,36 @@ interface DaySummary {
 
 /**
  * The mainland's market on one day. All sources are asked at once: one summary tells the breadth and the money flows, and
- * only without it are they read from the exchanges' totals and day by day.
+ * only without it are they read from the exchanges' totals and day by day. Slow lists don't hold up the others, and
+ * follow as the `rest`.
  */
 export async function loadMarketOverview(tradeDate: string): Promise<Loaded<MarketOverviewInput>> {
   const reads = new SourceReads()
-  const [summary, limitList, indices, northFlows] = await Promise.all([
-    readSummary(tradeDate, reads),
-    reads.readSoon('limitList', () => readLimitList(tradeDate)),
-    reads.read('indexQuotes', () => filled(fetchReviewIndexCards(tradeDate))),
-    hasEditionFeature('northbound') ? reads.readSoon('northFlow', () => filled(fetchNorthboundFlows())) : [],
-  ])
-  const { failures } = reads
+  const summary = readSummary(tradeDate, reads)
+  const indices = reads.read('indexQuotes', () => filled(fetchReviewIndexCards(tradeDate)))
+  const limitList = reads.read('limitList', () => readLimitList(tradeDate))
+  const northFlows = hasEditionFeature('northbound')
+    ? reads.read('northFlow', () => filled(fetchNorthboundFlows()))
+    : Promise.resolve([])
+  const soon = <Value>(source: Promise<Value>) => raceWithTimeout(source, PATIENCE_MS)
+  const first = await Promise.all([summary, indices, soon(limitList), soon(northFlows)])
+  if (!reads.isWaiting) return joinSources(tradeDate, first, reads.failures)
+  const all = Promise.all([summary, indices, limitList, northFlows])
+  const rest = all.then((sources) => joinSources(tradeDate, sources, reads.failures))
+  const hasFigures = first[0] !== undefined || first[1] !== undefined
+  return hasFigures ? { ...joinSources(tradeDate, first, [...reads.failures]), rest } : rest
+}
+
+function joinSources(
+  tradeDate: string,
+  [summary, indices, limitList, northFlows]: readonly [
+    DaySummary | undefined,
+    MarketOverviewInput['indices'] | undefined,
+    MarketOverviewInput['limitList'] | undefined,
+    MarketOverviewInput['northFlows'] | undefined,
+  ],
+  failures: ReviewFailure[],
+): Loaded<MarketOverviewInput> {
   if (!summary && !limitList?.length && !indices?.length) throw new Error('No source has figures of the day')
   const value = {
     tradeDate,

@@ -41,12 +41,25 @@ test("the day's figures are those that counting its bars gives", async () => {
   expect(listed.filter(({ pctChg }) => isFiniteNumber(pctChg) && pctChg > 0)).toHaveLength(overview.up!)
 })
 
-test.each([
-  { name: 'missing', answer: () => new Response(null, { status: 503 }) },
-  { name: 'slow', answer: () => new Promise<never>(() => {}) },
-])('a $name source is named, leaves its figures unknown and holds up no others', async ({ answer }) => {
+test('a slow source holds up no others, and counts as missing only once it has failed', async () => {
+  let answer = (_response: Response) => {}
+  const answered = new Promise<Response>((resolve) => (answer = resolve))
+  connectDataService(EVENING + 3).intercept((request, serve) =>
+    request.url.includes(`${DATA_ROUTES.reference}/limit_list_d`) ? answered : serve(),
+  )
+  const { value, failures, rest } = await within(60_000, loadMarketOverview('2026-02-26'))
+  expect({ failures, limits: value.limitList, knowsBreadth: value.up !== null }).toEqual({
+    failures: [],
+    limits: null,
+    knowsBreadth: true,
+  })
+  answer(new Response(null, { status: 503 }))
+  expect((await within(60_000, rest!)).failures.map(({ source }) => source)).toEqual(['limitList'])
+})
+
+test('a missing source is named, and leaves its figures unknown', async () => {
   connectDataService(EVENING + 1).intercept((request, serve) =>
-    request.url.includes(`${DATA_ROUTES.reference}/limit_list_d`) ? answer() : serve(),
+    request.url.includes(`${DATA_ROUTES.reference}/limit_list_d`) ? new Response(null, { status: 503 }) : serve(),
   )
   const { value, failures } = await within(60_000, loadMarketOverview('2026-03-02'))
   const overview = assembleMarketOverview(value, t)
