@@ -33,11 +33,11 @@ export default {
   endNoName: '設定上榜名稱後即可參與排名',
   endSetName: '設定名稱',
   viewBoard: '排行榜',
-  viewMine: '我的記錄',
+  viewMine: '我的紀錄',
   practiceBadge: '練習，不計名次',
   rulesButton: '規則',
   rulesLabel: '今日題目規則',
-  chipGuest: '未登入，記錄只儲存在本機',
+  chipGuest: '未登入，紀錄只儲存在本機',
   officialTodo: '今日擂台還沒做',
   officialDone: '{ret}，第 {rank} 名',
 }

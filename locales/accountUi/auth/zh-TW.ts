@@ -27,8 +27,8 @@ export default {
     checking: '正在檢查登入狀態…',
     needLogin: '請先登入要綁定微信的帳號。',
     goLogin: '前往登入',
-    backToApp: '返回工作台',
-    failed: '微信綁定失敗，請重試',
+    backToApp: '返回工作區',
+    failed: '微信綁定失敗，請重試。',
   },
   callback: {
     completing: '正在完成微信登入…',
@@ -38,7 +38,7 @@ export default {
     failed: '微信登入失敗',
     authFailed: '微信沒有完成授權，請重試。',
     successOpening: '已登入，正在開啟用戶端…',
-    successReturning: '已登入，正在返回工作台…',
+    successReturning: '已登入，正在返回工作區…',
     handoffFailed: '無法開啟用戶端',
     handoffFailedDetail: '你已在瀏覽器中登入，可以在這裡繼續。',
     reopenHint: '用戶端沒有開啟？',
@@ -61,7 +61,7 @@ export default {
     description: '登入原有帳號，微信就會綁定到它，資料都在一起。',
     close: '關閉',
     skip: '沒有，直接使用',
-    dismissFailed: '暫時無法略過，請重試',
+    dismissFailed: '暫時無法略過，請重試。',
   },
   claim: {
     badge: '新帳號',
@@ -81,6 +81,6 @@ export default {
     submit: '合併到此帳號',
     skip: '沒有，使用新帳號',
     close: '關閉',
-    failed: '合併失敗，請重試',
+    failed: '合併失敗，請重試。',
   },
 }

@@ -1,7 +1,7 @@
 export default {
   applyRun: '執行',
   applyBacktest: '回測',
-  applyEditor: '在工作台中執行',
+  applyEditor: '在工作室中執行',
   params: {
     capital: '初始資金 {value}',
     commissionNone: '無手續費',

@@ -5,7 +5,7 @@ export default {
   covers: '回答：{names}',
   coversSep: '、',
   byFilter: '篩選股票',
-  picksLead: '從 {from} 隻裡挑出 {n} 隻，交給下一塊：',
+  picksLead: '從 {from} 檔裡挑出 {n} 檔，交給下一塊：',
   noReason: 'AI 沒判斷，照原樣往下',
-  unjudged: '有 {n} 隻 AI 沒判斷，照原樣往下',
+  unjudged: '有 {n} 檔 AI 沒判斷，照原樣往下',
 }

@@ -7,7 +7,7 @@ export default {
   back: '回我的畫布',
   loadFailed: '這會兒讀不到結果',
   notRun: '還沒跑過',
-  pollFailed: '這會兒讀不到進度，稍後會再讀',
+  pollFailed: '這會兒讀不到進度，稍後會再讀。',
   composedLead: '這頁按你的 {n} 個需求一起寫',
   composedFilter: 'AI 按你的話從 {from} 檔裡留下 {n} 檔',
   failed: '這次沒跑成',

@@ -16,7 +16,7 @@ export default {
     script: '腳本',
     communityScript: '社群腳本',
     training: '訓練',
-    review: '覆盤',
+    review: '複盤',
     lesson: '課程',
     drawing: '繪圖',
     indicator: '指標讀數',

@@ -1,7 +1,7 @@
 export default {
   title: '圖上的分析',
   localBadge: '本頁計算',
-  bars: '{count} 根K棒',
+  bars: '{count} 根 K 棒',
   note: '這些結果由本頁依你的設定計算，並隨提問傳送。',
   kind: {
     chanlun: '纏論',

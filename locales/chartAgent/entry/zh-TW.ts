@@ -13,7 +13,7 @@ export default {
   clipped: '已精簡',
   kind: {
     chart_object: '圖上讀數',
-    training: '訓練記錄',
+    training: '訓練紀錄',
     backtest: '回測結果',
     optimization: '最佳化結果',
     script: '腳本程式碼',

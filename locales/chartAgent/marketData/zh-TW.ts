@@ -10,7 +10,7 @@ export default {
     sectionError: {
       replay_unavailable: '回放期間無法使用',
       evidence_unavailable: '暫時無法使用',
-      evidence_empty: '來源沒有記錄',
+      evidence_empty: '來源沒有紀錄',
       source_timeout: '讀取逾時',
       source_rate_limited: '查詢過於頻繁，請稍後重試',
       source_permission_denied: '來源未授權存取這項資料',

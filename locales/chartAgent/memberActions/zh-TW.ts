@@ -21,7 +21,7 @@ export default {
     backtest: '回測「{title}」',
     run: '執行「{title}」',
     runNow: '執行',
-    editor: '在腳本工作台中',
+    editor: '在腳本工作室中',
     undoMissing: '腳本已不存在',
     undoChanged: '腳本在此之後有變更，已保留',
     undoRenamed: '你之後改過名稱，已保留',
@@ -146,7 +146,7 @@ export default {
       feature: '功能建議',
       bug: '問題回報',
       general: '一般諮詢',
-      account: '帳戶問題',
+      account: '帳號問題',
     },
   },
 }

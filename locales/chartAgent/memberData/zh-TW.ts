@@ -3,7 +3,7 @@ export default {
     list_alerts: '讀取警示',
     read_watchlist: '讀取自選股',
     watchlist_snapshot: '讀取自選股快照',
-    read_alert_events: '讀取警示觸發記錄',
+    read_alert_events: '讀取警示觸發紀錄',
     read_script_library: '讀取腳本庫',
     read_member_drawings: '讀取我的繪圖',
     read_notifications: '讀取通知',

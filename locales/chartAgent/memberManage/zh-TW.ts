@@ -13,7 +13,7 @@ export default {
   kind: {
     settings: '設定',
     template: '指標範本',
-    composition: '畫線組合',
+    composition: '繪圖組合',
   },
   settings: {
     aria: '變更設定',
@@ -46,16 +46,16 @@ export default {
     summaryDelete: '刪除範本「{from}」',
   },
   composition: {
-    aria: '修改畫線組合',
+    aria: '修改繪圖組合',
     undoTitle: '恢復原狀',
     undoChanged: '你之後修改過這個組合，因此保持不變。',
     undoMissing: '這個組合已不存在。',
-    applyNote: '你的其他畫線會保留。',
-    deleteNote: '圖表上的畫線會保留。',
-    summarySave: '將此圖表的 {count} 條畫線儲存為組合「{name}」',
-    summaryApply: '將組合「{from}」的 {count} 條畫線加入此圖表',
+    applyNote: '你的其他繪圖會保留。',
+    deleteNote: '圖表上的繪圖會保留。',
+    summarySave: '將此圖表的 {count} 個繪圖儲存為組合「{name}」',
+    summaryApply: '將組合「{from}」的 {count} 個繪圖加入此圖表',
     summaryRename: '將組合「{from}」重新命名為「{name}」',
-    summaryDelete: '刪除組合「{from}」及其 {count} 條畫線',
+    summaryDelete: '刪除組合「{from}」及其 {count} 個繪圖',
   },
   script: {
     aria: '變更你的腳本',

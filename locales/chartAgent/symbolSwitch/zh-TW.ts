@@ -13,5 +13,5 @@ export default {
   notApplied: '沒有可以復原的內容',
   nothingToSave: '沒有需要完成的內容',
   stopped: '已停止，圖表未更動',
-  storageUnavailable: '瀏覽器無法留下記錄，因此沒有更動圖表。請清理儲存空間後重試。',
+  storageUnavailable: '瀏覽器無法留下紀錄，因此沒有更動圖表。請清理儲存空間後重試。',
 }

@@ -2,7 +2,7 @@ export default {
   aria: '選股條件',
   edit: '修改「{label}」',
   remove: '刪除「{label}」',
-  readonly: '此條件不能修改，可以刪除後重新新增',
+  readonly: '此條件不能修改，可以刪除後重新新增。',
   wholeMarket: '全市場',
   scopeSeparator: '，',
   nameSeparator: '、',

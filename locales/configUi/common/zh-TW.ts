@@ -1,7 +1,7 @@
 export default {
   enterPassword: '請輸入密碼',
   loginFailed: '登入失敗',
-  loginFailedNetwork: '登入失敗，請檢查網路後重試',
+  loginFailedNetwork: '登入失敗，請檢查網路後重試。',
   securityCheck: '安全驗證',
   generating: '正在準備驗證…',
   captchaRetry: '重新載入安全驗證',

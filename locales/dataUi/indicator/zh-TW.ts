@@ -595,7 +595,7 @@ export default {
     usage: '用一條線綜合長短週期，收在其上為多方佔優。',
   },
   HEIKIN_ASHI: {
-    name: 'HA 平均K棒',
+    name: 'HA 平均K線',
     brief: '用平均價重繪 K 棒，濾去單根的反覆',
     usage: '連續同色表示趨勢延續；所示價格並非實際成交價。',
   },

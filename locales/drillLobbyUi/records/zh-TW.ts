@@ -1,4 +1,4 @@
 export default {
-  title: '我的記錄',
+  title: '我的紀錄',
   hint: '題目、統計和榮譽',
 }

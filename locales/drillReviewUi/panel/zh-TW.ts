@@ -1,5 +1,5 @@
 export default {
-  aria: '本根K棒的帳戶',
+  aria: '本根 K 棒的帳戶',
   position: '部位',
   pending: '等待成交',
   flat: '空手',

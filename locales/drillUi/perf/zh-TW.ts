@@ -29,7 +29,7 @@ export default {
   resetNoneFree: '每月可重設一次，下月 1 日起可再次重設。',
   resetNone: '本月重設次數已用完',
   resetConfirmTitle: '重設統計？',
-  resetConfirmMessage: '統計從下一道個人題目重新開始，題目記錄和名次不變。',
+  resetConfirmMessage: '統計從下一道個人題目重新開始，題目紀錄和名次不變。',
   resetConfirmAction: '重設統計',
   resetFailed: '統計未能重設，請重試。',
   questionNo: '第 {n} 題',

@@ -1,5 +1,5 @@
 export default {
-  title: '題目記錄',
+  title: '題目紀錄',
   scopeAria: '題目類型',
   scopeAll: '全部',
   scopeOfficial: '擂台',

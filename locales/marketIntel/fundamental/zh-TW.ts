@@ -26,7 +26,7 @@ export default {
   },
   blockTrade: {
     empty: '暫無鉅額交易',
-    priceYuan: '價格(元)',
+    priceYuan: '價格（元）',
   },
   shareFloat: {
     empty: '暫無限售解禁',
@@ -56,7 +56,7 @@ export default {
     increase: '增持',
     decrease: '減持',
     changeVolume: '股數',
-    avgPriceYuan: '均價(元)',
+    avgPriceYuan: '均價（元）',
   },
   dividend: {
     empty: '暫無股利',

@@ -9,7 +9,7 @@ export default {
   qrAlt: '確認登入的 QR 碼',
   creating: '正在產生 QR 碼…',
   expired: 'QR 碼已過期',
-  failed: '微信登入失敗，請重試',
+  failed: '微信登入失敗，請重試。',
   refresh: '重新整理 QR 碼',
   waiting: '等待確認，剩餘 {time}',
   retrying: '連線不穩定，正在重試…',

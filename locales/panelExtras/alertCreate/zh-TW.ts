@@ -158,7 +158,7 @@ export default {
   webhookUrlLabel: 'Webhook 網址',
   webhookSecretLabel: '簽章金鑰',
   webhookSecretPlaceholder: '選填',
-  webhookSecretSet: '已設定，輸入可取代',
+  webhookSecretSet: '已設定，輸入可取代。',
   webhookSecretRemove: '移除金鑰',
   webhookHint:
     '以 JSON POST 傳送，帶 {eventId} 和 {timestamp}。設定金鑰後另帶 {signature}，即「timestamp.body」的 HMAC-SHA-256。',

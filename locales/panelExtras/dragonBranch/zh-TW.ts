@@ -45,8 +45,8 @@ export default {
   csvTotalNet: '淨買額',
   csvSamples: '樣本數',
   csvWinRateT1: '次日勝率',
-  csvAvgT1: '次日平均漲幅(%)',
-  csvAvgT3: '3日平均漲幅(%)',
-  csvAvgT5: '5日平均漲幅(%)',
+  csvAvgT1: '次日平均漲幅（%）',
+  csvAvgT3: '3日平均漲幅（%）',
+  csvAvgT5: '5日平均漲幅（%）',
   csvLastOnList: '最近上榜',
 }

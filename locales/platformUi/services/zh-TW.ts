@@ -18,5 +18,5 @@ export default {
   community: {
     cloudRecordFailed: '腳本已匯入本機，但安裝紀錄未能上傳',
   },
-  wechat: { loginSuccess: '微信登入成功', loginFailed: '微信登入失敗，請重試' },
+  wechat: { loginSuccess: '微信登入成功', loginFailed: '微信登入失敗，請重試。' },
 }

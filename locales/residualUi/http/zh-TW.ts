@@ -1,8 +1,8 @@
 export default {
-  timeout: '請求逾時，請稍後重試',
-  network: '網路連線失敗，請檢查網路後重試',
-  invalidResponse: '伺服器傳回了無效的回應格式',
+  timeout: '請求逾時，請稍後重試。',
+  network: '網路連線失敗，請檢查網路後重試。',
+  invalidResponse: '無法讀取伺服器的回應',
   failedStatus: '請求失敗（{status}）',
   failed: '請求失敗',
-  failedRetry: '請求失敗，請稍後重試',
+  failedRetry: '請求失敗，請稍後重試。',
 }

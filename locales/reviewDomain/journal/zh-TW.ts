@@ -4,7 +4,7 @@ export default {
     market: '大盤',
     sector: '板塊',
     opportunity: '機會池',
-    news: '資訊',
+    news: '新聞',
     stock: '觀察股',
     holdings: '持股',
     conclusion: '今日結論',

@@ -39,7 +39,7 @@ export default {
     limit: '漲停 {up}，跌停 {down}',
     north: '滬深港通淨流入',
     fund: '全市場大單資金淨額',
-    openLimit: 'limit=Z，計為短線壓力',
+    openLimit: '從漲停回落的個股，次日常有賣壓',
     seal: '漲停價上的買單金額',
     height: '當日最高連續漲停數',
   },
@@ -50,9 +50,9 @@ export default {
     hsgt: '滬深港通·盤後淨額',
   },
   breadthSource: {
-    dailyCount: '全市場·daily 漲跌計數',
-    screenerSample: 'screener 收盤樣本',
-    missing: '歷史口徑暫缺',
-    dailyInfo: '全市場日度統計',
+    dailyCount: '全市場統計',
+    screenerSample: '依樣本統計',
+    missing: '尚無資料',
+    dailyInfo: '全市場',
   },
 }

@@ -5,7 +5,7 @@ export default {
     policy: '政策線索',
     company: '公司事件',
     concepts: '關聯板塊概念',
-    sourceFallback: '資訊源',
+    sourceFallback: '新聞來源',
     sourceEvent: '{source}事件',
     cctv: '新聞聯播 · 政策風向',
   },

@@ -12,7 +12,7 @@ export default {
     title: '大錢動向',
   },
   news: {
-    label: '資訊',
+    label: '新聞',
     title: '事件線索',
   },
   stock: {

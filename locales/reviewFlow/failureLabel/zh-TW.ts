@@ -6,5 +6,5 @@ export default {
   marketDaily: '日線資料',
   marketSample: '漲跌家數',
   fundFlow: '資金流向',
-  sectorNews: '板塊資訊',
+  sectorNews: '板塊新聞',
 }

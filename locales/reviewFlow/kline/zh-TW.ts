@@ -1,5 +1,5 @@
 export default {
-  empty: '該時段沒有K棒',
+  empty: '該時段沒有 K 棒',
   daily: '日線',
   volume: '成交量',
   high: '最高',

@@ -9,7 +9,7 @@ export default {
     company: '公司',
     planned: '已列入計畫',
   },
-  empty: '暫無資訊',
+  empty: '暫無新聞',
   type: {
     policy: '政策',
     company: '公司',
@@ -23,7 +23,7 @@ export default {
   heatAria: '重要度 {value}',
   planTip: '列入計畫',
   unplanTip: '移出計畫',
-  detailAria: '資訊詳情',
+  detailAria: '新聞詳情',
   original: '原文',
   ignore: '忽略',
   unignore: '取消忽略',

@@ -27,9 +27,9 @@ export default {
     sort: '按{label}排序',
   },
   newsBrief: {
-    title: '相關資訊',
-    empty: '暫無相關資訊',
-    go: '全部資訊',
+    title: '相關新聞',
+    empty: '暫無相關新聞',
+    go: '全部新聞',
   },
   prevTradeDay: '前一交易日',
   rankChange: {

@@ -4,5 +4,5 @@ export default {
   globalCutoff: '資料截至',
   sourceStatus: '資料來源',
   pausedDomains: '暫不顯示',
-  pausedDomainList: '板塊、資訊、觀察股',
+  pausedDomainList: '板塊、新聞、觀察股',
 }

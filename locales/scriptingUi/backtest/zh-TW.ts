@@ -17,5 +17,5 @@ export default {
   degradedSevere: '{total} 根 K 棒中有 {degraded} 根（{pct}%）沒有真實的高低價，停損停利結果不可靠。',
   degradedMinor: '{degraded} 根 K 棒（{pct}%）沒有真實的高低價，可能影響成交。',
   lookahead: '腳本可能讀取了未來價格（request.security 開啟了 lookahead），實盤無法獲得這樣的結果。',
-  chartBars: '圖表上的K棒',
+  chartBars: '圖表上的 K 棒',
 }

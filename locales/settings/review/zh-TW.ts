@@ -4,7 +4,7 @@ export default {
   candidateLimitDesc: '複盤中龍虎榜顯示的股票數量。',
   candidateCount: '{count} 檔',
   defaultTimeframe: '投票週期',
-  defaultTimeframeDesc: '指標對觀察股投票所用的K棒週期，對新的一天生效。',
+  defaultTimeframeDesc: '指標對觀察股投票所用的 K 棒週期，對新的一天生效。',
   tf15m: '15分',
   tf30m: '30分',
   tf60m: '1小時',

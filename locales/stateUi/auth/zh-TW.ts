@@ -7,7 +7,7 @@ export default {
   loginRequired: '請先登入',
   nicknameRequired: '請輸入暱稱',
   superseded: '登入狀態已變更，操作已取消',
-  actionFailed: '操作未能完成，請重試',
+  actionFailed: '操作未能完成，請重試。',
   acknowledged: '知道了',
   sessionExpiredTitle: '登入已過期',
   sessionExpiredMessage: '你已登出。重新登入即可回到你的工作區。',

@@ -12,7 +12,7 @@ export default {
   pinnedTip: '釘選到工具列',
   unpinned: '取消釘選',
   unavailable: '無法使用',
-  drillTip: '題目不提供{label}，可選 {allowed}',
+  drillTip: '題目不提供{label}，可選 {allowed}。',
   unsupportedTip: '目前標的不支援{label}',
   short: {
     minutes: '{count}分',
