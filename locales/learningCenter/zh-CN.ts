@@ -21,7 +21,7 @@ export const learningCenter = {
     'open-alert-create': '打开预警',
     'open-replay': '开始回放',
     'advanced-indicators:open-menu': '打开研究菜单',
-    'open-script-editor': '打开脚本编辑器',
+    'open-script-editor': '打开脚本工作室',
     'indicator:open-picker': '打开指标列表',
   },
   lessons: {

@@ -21,7 +21,7 @@ export const learningCenter = {
     'open-alert-create': '開啟警示',
     'open-replay': '開始回放',
     'advanced-indicators:open-menu': '開啟研究選單',
-    'open-script-editor': '開啟腳本編輯器',
+    'open-script-editor': '開啟腳本工作室',
     'indicator:open-picker': '開啟指標清單',
   },
   lessons: {

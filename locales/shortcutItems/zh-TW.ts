@@ -164,8 +164,8 @@ export default {
     description: '開啟複盤工作台',
   },
   TOGGLE_EDITOR: {
-    label: '腳本編輯器',
-    description: '腳本編輯器',
+    label: '腳本工作室',
+    description: '腳本工作室',
   },
   SAVE_SCRIPT: {
     label: '儲存腳本',

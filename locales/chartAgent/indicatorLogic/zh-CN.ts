@@ -9,5 +9,5 @@ export default {
   scriptNotFound: '该脚本已不存在',
   scriptNotOpen: '图表上没有该脚本',
   scriptOpenFailed: '未能添加脚本',
-  scriptParams: '脚本需在脚本编辑器中修改',
+  scriptParams: '脚本需在脚本工作室中修改',
 }

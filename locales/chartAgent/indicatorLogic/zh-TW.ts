@@ -9,5 +9,5 @@ export default {
   scriptNotFound: '該腳本已不存在',
   scriptNotOpen: '圖表上沒有該腳本',
   scriptOpenFailed: '未能新增腳本',
-  scriptParams: '腳本需在腳本編輯器中修改',
+  scriptParams: '腳本需在腳本工作室中修改',
 }

@@ -6,7 +6,7 @@ export default {
   },
   runner: {
     cancelled: '脚本运行已取消',
-    notReady: '脚本编辑器尚未就绪，请重试。',
+    notReady: '脚本工作室尚未就绪，请重试。',
   },
   save: {
     savedLocal: '已保存到本机',

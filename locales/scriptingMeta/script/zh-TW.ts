@@ -6,7 +6,7 @@ export default {
   },
   runner: {
     cancelled: '腳本執行已取消',
-    notReady: '腳本編輯器尚未就緒，請重試。',
+    notReady: '腳本工作室尚未就緒，請重試。',
   },
   save: {
     savedLocal: '已儲存到本機',
