@@ -21,7 +21,7 @@ export const learningCenter = {
     'open-alert-create': 'アラートを開く',
     'open-replay': 'リプレイを始める',
     'advanced-indicators:open-menu': '分析メニューを開く',
-    'open-script-editor': 'スクリプトエディターを開く',
+    'open-script-editor': 'スクリプトスタジオを開く',
     'indicator:open-picker': 'インジケーターを開く',
   },
   lessons: {
@@ -36,7 +36,7 @@ export const learningCenter = {
       title: '三つのトレンド',
       subtitle: '上昇・下降・横ばい',
       brief: '高値と安値の行き先を見ます。どちらも切り上がれば上昇、切り下がれば下降、ほぼ同じなら横ばいです。',
-      explanation: { '1': 'HH は切り上がった高値、HL は切り上がった安値。LH と LL はその逆です。' },
+      explanation: { '1': 'HHは切り上がった高値、HLは切り上がった安値。LHとLLはその逆です。' },
       keyPoints: {
         '1': '同じ銘柄でも、週足は上昇、日足は下降ということがある',
         '2': '上昇中の最初の安値切り下げは警告で、結論ではない',

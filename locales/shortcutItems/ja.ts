@@ -120,12 +120,12 @@ export default {
     description: '操作をキャンセル',
   },
   TOGGLE_AI_PANEL: {
-    label: 'AI分析',
-    description: 'AI分析',
+    label: 'エージェント',
+    description: 'エージェントの表示を切り替える',
   },
   TRIGGER_AI_ANALYSIS: {
-    label: 'AI分析を実行',
-    description: 'AI分析を実行',
+    label: 'チャートを分析',
+    description: 'エージェントにチャートを読ませる',
   },
   OPEN_INDICATOR_PICKER: {
     label: 'インジケーターを選択',
@@ -164,8 +164,8 @@ export default {
     description: '振り返りを開く',
   },
   TOGGLE_EDITOR: {
-    label: 'スクリプトエディター',
-    description: 'スクリプトエディター',
+    label: 'スクリプトスタジオ',
+    description: 'スクリプトスタジオ',
   },
   SAVE_SCRIPT: {
     label: 'スクリプトを保存',

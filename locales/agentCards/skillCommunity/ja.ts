@@ -45,7 +45,7 @@ export default {
   dislike: '低評価',
   voteReasonTitle: 'どこが良くありませんか？',
   voteSubmit: '送信',
-  voteDelisted: 'あなたの投票でこのスキルは非掲載になりました',
+  voteDelisted: '投票の結果、このスキルは非掲載になりました',
   status: {
     active: '共有中',
     downvoted: '低評価で非掲載',

@@ -38,7 +38,7 @@ export default {
   entry: 'スキル',
   mine: 'マイスキル',
   share: 'みんなに共有',
-  shareHint: 'あなたの名前で公開されます',
+  shareHint: 'ユーザー名とともに公開されます',
   shared: '保存すると共有中のコピーも更新されます',
   unshare: '保存するとコミュニティから取り下げます',
   shareSummary: '何に使うもの？（任意）',

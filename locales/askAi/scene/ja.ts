@@ -23,5 +23,5 @@ export default {
   backtest: 'AIにこのバックテストを聞く',
   optimization: 'AIにこの最適化を聞く',
   scriptError: 'AIにこのエラーを聞く',
-  lesson: 'このレッスンを AI に聞く',
+  lesson: 'このレッスンをAIに聞く',
 }

@@ -36,6 +36,6 @@ export default {
   backtestTrade: '{script}の{symbol}での取引{n}（{date} {direction}、エントリー{entry}、エグジット{exit}、損益{pnl}）',
   optimization: '{strategy}の最適化、最良は{best}（{samples}）',
   scriptError: 'スクリプト「{script}」のエラー「{error}」',
-  lesson: '{symbol} とレッスン「{lesson}」',
-  lessonFound: '{symbol} の {date} の「{lesson}」',
+  lesson: '{symbol}とレッスン「{lesson}」',
+  lessonFound: '{symbol}の{date}の「{lesson}」',
 }

@@ -1,6 +1,6 @@
 export default {
   listAria: 'この銘柄のアラート',
-  ruleCount: '{symbol} のアラート：{count} 件',
+  ruleCount: '{symbol}のアラート：{count}件',
   empty: 'まだありません。',
   pause: '一時停止',
   resume: '再開',

@@ -31,7 +31,7 @@ export default {
     northbound_may_stop: '北向き資金は取引所の開示によるため、止まったり遅れたりすることがあります',
   },
   notice: {
-    backtest_disclaimer: '過去のバックテストは将来の収益を保証しません · 結果はパラメータと期間に左右されます',
+    backtest_disclaimer: '過去のバックテストは将来の収益を保証しません · 結果はパラメーターと期間に左右されます',
     not_level2: '板は5本値からの推計で、Level-2データではありません',
     northbound_may_stop: '北向き資金は取引所の開示によるため、停止や遅延がありえます',
     third_party_text: '第三者の情報であり、参考用です',

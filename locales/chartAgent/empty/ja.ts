@@ -17,7 +17,7 @@ export default {
     announcements: '最近の開示',
     drawLevels: '節目を表示',
     trendline: 'トレンドラインを引く',
-    alertLevel: '{level} を超えたら通知',
+    alertLevel: '{level}を超えたら通知',
     alertSupport: '支持線で通知',
   },
   example: {

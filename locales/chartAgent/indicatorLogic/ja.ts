@@ -9,5 +9,5 @@ export default {
   scriptNotFound: 'スクリプトはもうありません',
   scriptNotOpen: 'このスクリプトはチャートにありません',
   scriptOpenFailed: 'スクリプトを追加できませんでした',
-  scriptParams: 'スクリプトはスクリプトエディターで変更します',
+  scriptParams: 'スクリプトはスクリプトスタジオで変更します',
 }

@@ -3,7 +3,8 @@ export default {
   unconfirmed: 'この操作の結果を確認できません',
   needsConfirmation: 'この操作には確認が必要です',
   stopped: '操作を停止しました。変更はありません',
-  storageUnavailable: 'ブラウザに記録を残せないため、何も変更していません。ストレージを空けてから再試行してください。',
+  storageUnavailable:
+    'ブラウザーに記録を残せないため、何も変更していません。ストレージを空けてから再試行してください。',
   notApplied: '元に戻すものはありません',
   nothingToSave: '完了する処理はありません',
   accountChanged: 'アカウントが切り替わったため、操作を終了しました',

@@ -1,6 +1,6 @@
 export default {
   kind: {
-    drawingEdit: 'あなたの描画',
+    drawingEdit: '自分の描画',
     alert: 'アラート',
     watchlist: 'ウォッチリスト',
     watchlistGroup: 'ウォッチリストのグループ',
@@ -140,7 +140,7 @@ export default {
     summary: 'お問い合わせ「{subject}」を送信',
     apply: '送信',
     note: '送信後は取り消せません。',
-    attachments: '画像 {count} 枚を添付',
+    attachments: '画像{count}枚を添付',
     submitted: '「サポート」で確認できます。',
     category: {
       feature: '機能の要望',

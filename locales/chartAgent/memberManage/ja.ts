@@ -52,10 +52,10 @@ export default {
     undoMissing: 'このセットはもうありません。',
     applyNote: 'ほかの描画は残ります。',
     deleteNote: 'チャート上の描画は残ります。',
-    summarySave: 'このチャートの描画 {count} 件をセット「{name}」として保存',
-    summaryApply: 'セット「{from}」の描画 {count} 件をこのチャートに追加',
+    summarySave: 'このチャートの描画{count}件をセット「{name}」として保存',
+    summaryApply: 'セット「{from}」の描画{count}件をこのチャートに追加',
     summaryRename: 'セット「{from}」の名前を「{name}」に変更',
-    summaryDelete: 'セット「{from}」と描画 {count} 件を削除',
+    summaryDelete: 'セット「{from}」と描画{count}件を削除',
   },
   script: {
     aria: 'スクリプトの変更',

@@ -9,7 +9,7 @@ export default {
   undoChanged: 'これらの項目はその後変更されたため、元に戻しませんでした。',
   syncFailed: '振り返りのデータを同期できませんでした。しばらくしてから再試行してください。',
   fromImage: '画像から',
-  ambiguous: '「{query}」に当たる銘柄が複数あります。選んでください',
+  ambiguous: '「{query}」に当たる銘柄が複数あります。選んでください。',
   unresolved: '「{query}」は見つかりません',
   candidate: '銘柄を選ぶ',
   candidateNone: '選んでください',

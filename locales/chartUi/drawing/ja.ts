@@ -45,7 +45,7 @@ export default {
   saveAsDefault: 'デフォルトに設定',
   savedAsDefault: 'このツールの新しい描画にこのスタイルを使います',
   resetStyle: 'リセット',
-  hiddenOnTimeframe: 'この時間足で非表示の描画 {count}件',
+  hiddenOnTimeframe: 'この時間足で非表示の描画{count}件',
   hiddenPeekOn: '一時表示',
   hiddenPeekOff: '隠す',
   priceTag: '価格軸に価格を表示',

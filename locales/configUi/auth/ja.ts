@@ -44,7 +44,7 @@ export default {
   loginAgreementPrivacy: 'プライバシーポリシー',
   validation: {
     enterAccount: 'アカウントを入力してください',
-    invalidPhone: '+81のように国番号から電話番号を入力してください',
+    invalidPhone: '+81のように国番号から電話番号を入力してください。',
     invalidEmail: '有効なメールアドレスを入力してください',
     invalidContact: '有効な電話番号またはメールアドレスを入力してください',
     invalidCode: '6桁の認証コードを入力してください',

@@ -13,7 +13,7 @@ export default {
   exitTarget: '利確 {price} {pct}',
   exitEnd: '終了時に決済 {price} {pct}',
   exitManual: '決済 {price} {pct}',
-  exitAmended: '損切りを {stop}、利確を {target} に変更',
+  exitAmended: '損切りを{stop}、利確を{target}に変更',
   orderAddPlaced: '買い増し注文 {size}、{price}',
   orderReducePlaced: '一部決済注文 {size}、{price}',
   orderAddCanceled: '買い増し注文を取消',

@@ -1,6 +1,6 @@
 export default {
   noDetector: 'このレッスンには探す形がありません',
-  unsupportedTimeframe: '時間足 {timeframe} にはローソク足がありません。別の足を選んでください',
+  unsupportedTimeframe: '{timeframe}にはローソク足がありません。別の足を選んでください。',
   noCandles: 'チャートにまだ足がありません',
-  failed: '検索に失敗しました。もう一度お試しください',
+  failed: '検索に失敗しました。もう一度お試しください。',
 }

@@ -6,10 +6,10 @@ export default {
   posterScoreCap: 'ムードスコア',
   posterMainlineMeta: '選んだ銘柄の業種',
   posterWatchTitle: '注目銘柄',
-  posterWatchMeta: 'プラン内 {count} 銘柄',
+  posterWatchMeta: 'プラン内{count}銘柄',
   posterLine: '{label}：',
   posterFollowCta: '今日を振り返り、明日に備える',
-  posterFollowSub: 'Kestrune の毎日の振り返りで作成',
+  posterFollowSub: 'Kestruneの毎日の振り返りで作成',
   posterSiteLabel: 'ウェブサイト',
   disclaimer: '個人の計画であり、投資助言ではありません。',
 }

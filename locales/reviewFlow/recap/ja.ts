@@ -52,6 +52,6 @@ export default {
   planTextNote: '（{text}）',
   planTextPlan: '［{text}］',
   entrySeparator: '；',
-  keySectorCount: '{count} 銘柄を選択',
-  posterSectorMore: 'ほか {count} 銘柄',
+  keySectorCount: '{count}銘柄を選択',
+  posterSectorMore: 'ほか{count}銘柄',
 }

@@ -6,7 +6,7 @@ export default {
   },
   runner: {
     cancelled: 'スクリプトの実行をキャンセルしました',
-    notReady: 'スクリプトエディターは準備中です。再試行してください。',
+    notReady: 'スクリプトスタジオは準備中です。再試行してください。',
   },
   save: {
     savedLocal: 'この端末に保存しました',
