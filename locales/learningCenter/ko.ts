@@ -21,7 +21,7 @@ export const learningCenter = {
     'open-alert-create': '시세 알림 열기',
     'open-replay': '리플레이 시작',
     'advanced-indicators:open-menu': '분석 메뉴 열기',
-    'open-script-editor': '스크립트 편집기 열기',
+    'open-script-editor': '스크립트 스튜디오 열기',
     'indicator:open-picker': '지표 목록 열기',
   },
   lessons: {

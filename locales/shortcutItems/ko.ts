@@ -120,12 +120,12 @@ export default {
     description: '현재 작업 취소',
   },
   TOGGLE_AI_PANEL: {
-    label: 'AI 분석',
-    description: 'AI 분석',
+    label: '에이전트',
+    description: '에이전트 표시 전환',
   },
   TRIGGER_AI_ANALYSIS: {
-    label: 'AI 분석 실행',
-    description: 'AI 분석 실행',
+    label: '차트 분석',
+    description: '에이전트에게 차트 해석 맡기기',
   },
   OPEN_INDICATOR_PICKER: {
     label: '지표 선택',
@@ -164,8 +164,8 @@ export default {
     description: '복기 워크벤치 열기',
   },
   TOGGLE_EDITOR: {
-    label: '스크립트 편집기',
-    description: '스크립트 편집기',
+    label: '스크립트 스튜디오',
+    description: '스크립트 스튜디오',
   },
   SAVE_SCRIPT: {
     label: '스크립트 저장',

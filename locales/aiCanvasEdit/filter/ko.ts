@@ -9,7 +9,7 @@ export default {
     preview: '찾은 조건',
     found: '모두 충족해야 함',
     none: '이 문장에서 조건을 찾지 못했습니다',
-    unmatched: '‘{text}’에 맞는 조건이 없습니다',
+    unmatched: "'{text}'에 맞는 조건이 없습니다",
     use: '이 조건 사용',
     replace: '기존 조건 대체',
     merge: '기존 조건에 추가',

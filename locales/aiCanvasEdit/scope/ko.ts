@@ -12,6 +12,6 @@ export default {
   allGroups: '전체 그룹',
   sectorPick: '섹터',
   didYouMean: '이것을 찾으셨나요',
-  sectorNone: '‘{text}’ 섹터가 없습니다',
+  sectorNone: "'{text}' 섹터가 없습니다",
   sectorNotReady: '섹터 목록이 아직 준비되지 않았습니다',
 }

@@ -31,11 +31,11 @@ export default {
   pattern: "'{name}' 패턴({detail})",
   wyckoff: "와이코프 구조 '{name}'({detail})",
   backtest:
-    '{strategy}의 {symbol}({timeframe}) 백테스트(수익률 {returnRate}, 최대 낙폭 {maxDrawdown}, 승률 {winRate}, 거래 {trades}회, 손익비 {profitFactor})',
+    '{strategy}의 {symbol}({timeframe}) 백테스트(수익률 {returnRate}, 최대 낙폭 {maxDrawdown}, 승률 {winRate}, 거래 {trades}회, 수익 팩터 {profitFactor})',
   zeroTrades: '거래가 없었던 {strategy}의 {symbol}({timeframe}) 백테스트',
   backtestTrade: '{script}의 {symbol} {n}번째 거래({date} {direction}, 진입 {entry}, 청산 {exit}, 손익 {pnl})',
   optimization: '{strategy} 최적화 결과, 최적값 {best}({samples})',
   scriptError: "스크립트 '{script}'의 오류 '{error}'",
-  lesson: '{symbol}와(과) 강의 "{lesson}"',
+  lesson: "{symbol} 종목과 강의 '{lesson}'",
   lessonFound: '{symbol}의 {date} "{lesson}"',
 }

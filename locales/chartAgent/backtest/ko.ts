@@ -16,7 +16,7 @@ export default {
     annualized: '연환산',
     maxDrawdown: '최대 낙폭',
     winRate: '승률',
-    profitFactor: '손익 팩터',
+    profitFactor: '수익 팩터',
     trades: '거래 수',
     sharpe: '샤프 비율',
     buyHold: '매수 후 보유',

@@ -9,5 +9,5 @@ export default {
   scriptNotFound: '스크립트가 더 이상 없습니다',
   scriptNotOpen: '차트에 없는 스크립트입니다',
   scriptOpenFailed: '스크립트를 추가하지 못했습니다',
-  scriptParams: '스크립트는 스크립트 편집기에서 바꿉니다',
+  scriptParams: '스크립트는 스크립트 스튜디오에서 바꿉니다',
 }

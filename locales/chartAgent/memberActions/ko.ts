@@ -120,7 +120,7 @@ export default {
     summary: {
       create: "'{name}' 그룹 만들기",
       createWith: "'{name}' 그룹을 만들고 {names} 추가",
-      rename: "'{group}' 그룹 이름을 '{name}'(으)로 변경",
+      rename: "'{group}' 그룹의 이름 변경: '{name}'",
       delete: "'{group}' 그룹 삭제",
       clear: "'{group}' 그룹의 {count}개 종목을 모두 관심종목에서 제거",
       moveIn: "{names} '{group}' 그룹에 추가",
@@ -137,11 +137,11 @@ export default {
   },
   ticket: {
     aria: '문의 보내기',
-    summary: '문의 “{subject}” 보내기',
+    summary: "문의 '{subject}' 보내기",
     apply: '보내기',
     note: '보낸 뒤에는 되돌릴 수 없습니다.',
     attachments: '이미지 {count}장 첨부',
-    submitted: '“지원”에서 확인할 수 있습니다.',
+    submitted: "'지원'에서 확인할 수 있습니다.",
     category: {
       feature: '기능 제안',
       bug: '오류 신고',

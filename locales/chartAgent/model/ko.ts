@@ -1,7 +1,7 @@
 export default {
   imageUnsupported: '{name} 모델은 이미지를 읽을 수 없습니다',
-  switched: '{name}(으)로 전환했습니다',
-  single: '{name}가 답합니다',
+  switched: '{name} 모델로 전환했습니다',
+  single: '{name} 모델이 답합니다',
   choose: '모델 선택',
   triggerAria: '모델: {name}',
   triggerTitle: '{name} 모델이 답합니다. 눌러서 바꿀 수 있습니다.',

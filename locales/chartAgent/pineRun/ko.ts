@@ -25,7 +25,7 @@ export default {
     buyHoldReturnPct: '매수 후 보유',
     maxDrawdownPct: '최대 낙폭',
     winRate: '승률',
-    profitFactor: '손익비',
+    profitFactor: '수익 팩터',
     sharpeRatio: '샤프 지수',
     avgHoldingBars: '평균 보유 봉',
   },

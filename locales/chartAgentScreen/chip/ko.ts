@@ -1,7 +1,7 @@
 export default {
   aria: '검색 조건',
-  edit: '“{label}” 변경',
-  remove: '“{label}” 삭제',
+  edit: "'{label}' 변경",
+  remove: "'{label}' 삭제",
   readonly: '이 조건은 수정할 수 없습니다. 삭제한 뒤 다시 추가하세요.',
   wholeMarket: '시장 전체',
   scopeSeparator: ', ',

@@ -44,7 +44,7 @@ export default {
   loginAgreementPrivacy: '개인정보 처리방침',
   validation: {
     enterAccount: '계정을 입력하세요',
-    invalidPhone: '+82처럼 국가 번호부터 휴대전화 번호를 입력하세요',
+    invalidPhone: '+82처럼 국가 번호부터 휴대전화 번호를 입력하세요.',
     invalidEmail: '올바른 이메일을 입력하세요',
     invalidContact: '올바른 휴대전화 번호 또는 이메일을 입력하세요',
     invalidCode: '6자리 인증번호를 입력하세요',

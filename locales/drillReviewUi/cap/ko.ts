@@ -13,7 +13,7 @@ export default {
   exitTarget: '익절 {price} {pct}',
   exitEnd: '종료 시 청산 {price} {pct}',
   exitManual: '청산 {price} {pct}',
-  exitAmended: '손절 {stop}, 익절 {target}(으)로 변경',
+  exitAmended: '손절 {stop}, 익절 {target} 가격으로 변경',
   orderAddPlaced: '추가 주문 {size}, {price}',
   orderReducePlaced: '일부 청산 주문 {size}, {price}',
   orderAddCanceled: '추가 주문 취소',

@@ -49,7 +49,7 @@ export default {
   rulesTitle: '리그 규칙',
   rule1: '월요일부터 일요일까지이며 참가자는 모두 한 그룹입니다.',
   rule2: '거래가 있는 날은 1점이고, 그날 앞선 참가자 수만큼 더해집니다.',
-  rule3: '상위 {share}는 승급, 하위 {share}는 강등됩니다(소수점 버림).',
+  rule3: '상위 {share} 승급, 하위 {share} 강등(소수점 버림).',
   notice: {
     merged: '리그 결과가 나왔습니다',
     dialogTitle: '리그 결과',

@@ -30,7 +30,7 @@ export default {
   closedMore: '더 보기({n})',
   upload: '이미지 읽기',
   emptyTitle: '이미지로 보유 종목 기록',
-  emptyDesc: '증권사 보유 종목 화면을 여기에 놓거나 {key}로 붙여넣으세요.',
+  emptyDesc: '증권사 보유 종목 화면을 여기에 놓거나 {key} 키로 붙여넣으세요.',
   pastTag: '{day} 기록',
   backToToday: '오늘로 돌아가기',
   since: '{prev} 이후',

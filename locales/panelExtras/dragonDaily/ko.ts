@@ -68,7 +68,7 @@ export default {
   top1RatioBadge: '최대 매수 {percent}%',
   top1RatioTooltip: '당일 거래대금 중 최대 매수자의 비중',
   offsetBadge: '왕복 매매 {count}곳',
-  offsetTooltip: '사고판 규모가 비슷한 창구: {count}곳. {amount}이 상쇄됩니다.',
+  offsetTooltip: '사고판 규모가 비슷한 창구: {count}곳. {amount}만큼 상쇄됩니다.',
   offsetSuspicion: '자전 거래가 의심되는 창구',
   seatEmpty: '창구 기록이 없습니다',
   seatDetailEmpty: '창구 내역이 없습니다',

@@ -5,7 +5,7 @@ export default {
   posterMarketCap: '시장 분위기',
   posterScoreCap: '분위기 점수',
   posterMainlineMeta: '선택한 종목의 업종',
-  posterWatchTitle: '관심 종목',
+  posterWatchTitle: '관찰 종목',
   posterWatchMeta: '계획 {count}개',
   posterLine: '{label}: ',
   posterFollowCta: '오늘을 복기하고 내일을 계획하세요',

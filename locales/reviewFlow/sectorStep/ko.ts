@@ -40,7 +40,7 @@ export default {
     down: '↓{delta}',
     downTitle: '{day}보다 {delta}계단 하락',
     flat: '=',
-    flatTitle: '{day}과 같음',
+    flatTitle: '{day} 순위 유지',
   },
   conclusion: {
     focus: '{name} {count}일 순위권, 최근 {rank}위, {flow}',

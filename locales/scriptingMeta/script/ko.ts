@@ -6,7 +6,7 @@ export default {
   },
   runner: {
     cancelled: '스크립트 실행을 취소했습니다',
-    notReady: '스크립트 편집기가 아직 준비되지 않았습니다. 다시 시도하세요.',
+    notReady: '스크립트 스튜디오가 아직 준비되지 않았습니다. 다시 시도하세요.',
   },
   save: {
     savedLocal: '이 기기에 저장했습니다',

@@ -8,7 +8,7 @@ export default {
   unpin: '항상 위 해제',
   dock: '합치기',
   dockTooltip: '기본 창으로 돌아가기',
-  signInElsewhere: '기본 창에서 로그인해 주세요',
+  signInElsewhere: '기본 창에서 로그인하세요',
   openedHint: '차트를 별도 창에서 열었습니다',
   openedHintDetail: '창을 닫으면 그 안의 드로잉이 기본 창에 표시됩니다. 열려 있는 창은 다음 시작 때 복원됩니다.',
 }

@@ -1,8 +1,8 @@
 export default {
-  sheetTitle: '모든 그리기 도구',
-  sheetAria: '그리기 도구 목록',
+  sheetTitle: '모든 드로잉 도구',
+  sheetAria: '드로잉 도구 목록',
   searchPlaceholder: '이름으로 검색',
-  searchAria: '그리기 도구 검색',
+  searchAria: '드로잉 도구 검색',
   favorites: '즐겨찾기',
   recent: '최근 사용',
   basicTools: '기본({count})',
