@@ -4,10 +4,13 @@ import { findBrowser } from './tools/browser.js'
 import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
-/** It only ends a test that hangs, so it leaves room for a machine on which several suites run at once. */
-const TIMEOUT_MS = 300_000
+/**
+ * It only ends a test that hangs. The longest take a minute and a half by themselves, and four times as long on a machine
+ * that runs several suites at once.
+ */
+const TIMEOUT_MS = 900_000
 /** Longer than a busy machine may hold up a page, a worker or a service. A wait ends as soon as its state is there. */
-const POLL_TIMEOUT_MS = 40_000
+const POLL_TIMEOUT_MS = 120_000
 
 function project(
   test: TestProjectInlineConfiguration['test'],

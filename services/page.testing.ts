@@ -248,7 +248,7 @@ export function createGate() {
 }
 
 export async function until(holds: () => unknown): Promise<void> {
-  await vi.waitUntil(holds, { timeout: 20_000, interval: 5 })
+  await vi.waitUntil(holds, { timeout: 60_000, interval: 5 })
 }
 
 function createStorage() {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { operationsClient, printedCode, registerAccount } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -109,8 +110,7 @@ test('a failed webhook is repaired, an address is verified, and an edit outlasts
   const panel = await openAlertsPanel(page)
   await panel.getByRole('tab', { name: 'Manage' }).click()
   await panel.getByRole('button', { name: 'Edit webhook' }).click()
-  await panel.getByLabel('Webhook address').fill('https://hooks.example/in')
-  await page.keyboard.press('Enter')
+  await enterText(panel.getByLabel('Webhook address'), 'https://hooks.example/in')
   await panel.getByText('Version 4').waitFor()
   await panel.getByText('Running').waitFor()
 

@@ -5,8 +5,6 @@ import { THEME_IDS } from '#packages/core/theme/ThemeConfig.ts'
 const THEMES = THEME_IDS.map((theme) => ({ name: theme, settings: `theme=${theme}` }))
 /** Three rows of five charts. A picture of the whole sheet would be too large to look at. */
 const VIEWPORT = { width: 2000, height: 1320 }
-/** One sheet computes and paints every indicator, which takes seconds even when the machine has nothing else to do. */
-const SHEET_TIMEOUT_MS = 90_000
 
 // Every theme at both pixel ratios and in both editions, from two loads of the page.
 test.each([
@@ -24,7 +22,7 @@ test.each([
   })
   for (const { name, settings } of sheets) {
     await page.goto(new URL(`#${settings}`, page.url()).href)
-    await page.locator(`body[data-settings="${settings}"]`).waitFor({ timeout: SHEET_TIMEOUT_MS })
+    await page.locator(`body[data-settings="${settings}"]`).waitFor()
     const height = await page.evaluate(() => document.body.scrollHeight)
     for (let part = 0; part * VIEWPORT.height < height; part++) {
       await page.evaluate((top) => scrollTo(0, top), part * VIEWPORT.height)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { openChart } from '#e2e/liveChart/openChart.ts'
 import { drawingsOf, untilDrawable } from './drawingJourney.ts'
 
@@ -18,8 +19,7 @@ test('a tool is found, starred, placed and edited; its drawing is renamed, kept 
   await page.mouse.click(...at({ x: 700, y: 150 }))
 
   await button('Properties').click()
-  await page.getByRole('textbox', { name: 'Ratio of level 2' }).fill('0.25')
-  await page.keyboard.press('Enter')
+  await enterText(page.getByRole('textbox', { name: 'Ratio of level 2' }), '0.25')
   await button('Drawing objects').click()
   await rows.dblclick()
   await page.keyboard.type('Swing')

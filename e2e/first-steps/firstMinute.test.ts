@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { openAccountDialog, untilOpen } from '#e2e/start/visitor.ts'
 import { chooseFromMenu, openWorkbench, pickInstrument } from '#e2e/workbench/openWorkbench.ts'
 
@@ -12,8 +13,7 @@ async function signIn(page: Page, username: string, password: string): Promise<v
   const dialog = page.locator('.account-modal')
   await tourOf(page).waitFor({ state: 'detached' })
   await dialog.locator('[name=account]').fill(username)
-  await dialog.locator('[name=password]').fill(password)
-  await page.keyboard.press('Enter')
+  await enterText(dialog.locator('[name=password]'), password)
 }
 
 /** The window names itself after its screen. */

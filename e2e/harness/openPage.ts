@@ -16,7 +16,7 @@ import { openBrowserSession } from './accounts.ts'
 import type { ServicesAddress } from './ServicesProcess.ts'
 
 /** Longer than a busy machine may hold up a page. */
-export const PAGE_TIMEOUT_MS = 60_000
+export const PAGE_TIMEOUT_MS = 120_000
 
 export const PHONE: BrowserContextOptions = {
   viewport: { width: 390, height: 844 },

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { ReviewWorkspaceDay } from '#packages/core/review/records/ReviewDay.ts'
@@ -50,8 +51,7 @@ test('positions on a screenshot become holdings, and a later one never replaces 
   await row.getByRole('button', { name: 'Actions for' }).click()
   await page.getByRole('menuitem', { name: 'Record sale' }).click()
   await page.getByRole('textbox', { name: 'Price' }).fill('80')
-  await page.getByRole('textbox', { name: 'Quantity' }).fill('100')
-  await page.keyboard.press('Enter')
+  await enterText(page.getByRole('textbox', { name: 'Quantity' }), '100')
   await page.getByRole('button', { name: 'Edit Sell' }).waitFor()
   await page.keyboard.press('Escape')
   await page.locator('.holding-row', { hasText: '1,000' }).waitFor()

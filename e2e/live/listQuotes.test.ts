@@ -11,7 +11,6 @@ declare const probe: ListProbe
 
 /** A Tuesday morning in Shanghai. */
 const OPENING_MS = Date.parse('2026-03-03T09:31:00+08:00')
-const PATIENTLY = { timeout: 60_000 }
 
 let workingFolder: string
 
@@ -29,15 +28,15 @@ test('300 instruments have one price in the store and in the watchlist, also tho
   const page = await stage.openProduct('/', { account: 'fresh' })
   await page.evaluate(() => probe.showList())
   const refusedTimes = () => page.evaluate(() => probe.refusedTimes())
-  await expect.poll(async () => (await refusedTimes()).length, PATIENTLY).toBe(100)
-  await expect.poll(() => page.locator('li:not(:empty)').count(), PATIENTLY).toBe(300)
+  await expect.poll(async () => (await refusedTimes()).length).toBe(100)
+  await expect.poll(() => page.locator('li:not(:empty)').count()).toBe(300)
 
   const before = Math.max(...(await refusedTimes()))
   const newestAfterReturn = async () => {
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
     return Math.max(...(await refusedTimes()))
   }
-  await expect.poll(newestAfterReturn, PATIENTLY).toBeGreaterThan(before)
+  await expect.poll(newestAfterReturn).toBeGreaterThan(before)
 
   expect(await page.evaluate(() => probe.refreshAndCompare())).toEqual([])
   expect(await page.evaluate(() => probe.countBatchQuotes())).toBe(300)

@@ -16,8 +16,6 @@ declare const probe: Probe
 
 /** A Tuesday morning in Shanghai, with two hours of trading ahead. */
 const OPENING_MS = Date.parse('2026-03-03T09:31:00+08:00')
-/** Longer than the longest wait between two attempts to reconnect. */
-const RECOVERY = { timeout: 60_000 }
 
 let workingFolder: string
 
@@ -36,7 +34,7 @@ const look = (page: Page) => page.evaluate(() => probe.look())
 async function expectPricesToMove(page: Page): Promise<void> {
   const before = (await look(page)).times
   const moved = async () => (await look(page)).times.map((time, i) => time > before[i]!)
-  await expect.poll(moved, RECOVERY).toEqual([true, true, true, true])
+  await expect.poll(moved).toEqual([true, true, true, true])
 }
 
 async function openTabBeside(page: Page): Promise<Page> {
@@ -61,7 +59,7 @@ test('prices and business events go on through two restarts, each after the toke
   await expectPricesToMove(page)
 
   const eventsStreams = async () => (await look(page)).eventsStreams ?? 0
-  await expect.poll(eventsStreams, RECOVERY).toBeGreaterThan(0)
+  await expect.poll(eventsStreams).toBeGreaterThan(0)
   for (const minutesLater of [35, 100]) {
     const streamsBefore = await eventsStreams()
     await stage.stop()
@@ -70,7 +68,7 @@ test('prices and business events go on through two restarts, each after the toke
     await stage.start()
     await expectPricesToMove(page)
     // The events stream has waits of its own, and could otherwise sleep through a whole run of the services.
-    await expect.poll(eventsStreams, RECOVERY).toBeGreaterThan(streamsBefore)
+    await expect.poll(eventsStreams).toBeGreaterThan(streamsBefore)
   }
 
   expect(await eventsStreams()).toBeGreaterThanOrEqual(3)

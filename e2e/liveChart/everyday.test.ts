@@ -1,6 +1,6 @@
 // What a trader does with one chart all day.
 import type { Page } from 'playwright'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { registerAccount } from '#e2e/harness/accounts.ts'
@@ -8,6 +8,7 @@ import { signIn, signOut } from '#e2e/start/visitor.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { openChart, photographChart, showTimeframe, typeSymbol, viewOf, waitForSeries } from './openChart.ts'
 
 /** Its market never closes. */
@@ -21,7 +22,7 @@ test('the bars live, and a reload brings back instrument, timeframe and settings
   await showTimeframe(page, '5m')
   await page.getByRole('button', { name: 'Log scale' }).click()
   const { lastClose } = await viewOf(page)
-  await expect.poll(async () => (await viewOf(page)).lastClose, { timeout: 60_000 }).not.toBe(lastClose)
+  await expect.poll(async () => (await viewOf(page)).lastClose).not.toBe(lastClose)
   await photographChart(page, 'living')
 
   await page.reload()
@@ -109,7 +110,7 @@ test('indicators are added, hidden, recoloured and removed, with the results of 
       entries.map(({ type, params }) => indicatorEngine.calculate(type, toBarColumns(bars), params)),
     )
   }
-  await vi.waitFor(expectResults, { timeout: 20_000 })
+  await eventually(expectResults)
   await photographChart(page, 'indicators')
 
   await page.evaluate(() => {

@@ -6,7 +6,7 @@ import type { Probe } from '#e2e/harness/probe.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import { expectLivingBars, expectServiceBars, mainChart, openSeries, RECOVERY } from './liveChart.ts'
+import { expectLivingBars, expectServiceBars, mainChart, openSeries } from './liveChart.ts'
 import { exposeChart, photographChart } from './openChart.ts'
 
 declare const probe: Probe
@@ -47,8 +47,8 @@ test('after a cut stream, missing bars, a correction and repeated sequences, the
     { kind: 'sequences', mode: 'repeated', times: 5 },
     await correct(minute(-20)),
   )
-  await page.waitForFunction(() => probe.streamState() === 'connected', null, RECOVERY)
-  await expect.poll(async () => (await mainChart(page)).bars.at(-1)!.time, RECOVERY).toBeGreaterThanOrEqual(minute(5))
+  await page.waitForFunction(() => probe.streamState() === 'connected')
+  await expect.poll(async () => (await mainChart(page)).bars.at(-1)!.time).toBeGreaterThanOrEqual(minute(5))
 
   await stage.setTime(minute(7.5))
   await stage.addFaults(await correct(minute(-3)), { kind: 'invalidatedBar', ...SERIES, startMs: minute(-20) })
@@ -72,7 +72,7 @@ test('a start without the data service shows cached bars and a notice, and comes
   await photographChart(page, 'service-down')
 
   await stage.clearFaults()
-  await notice.waitFor({ state: 'hidden', timeout: RECOVERY.timeout })
+  await notice.waitFor({ state: 'hidden' })
   await expectServiceBars(page, stage, account)
   await expectLivingBars(page)
 })
@@ -90,9 +90,9 @@ test('without the network, and then without the services, the chart says so and 
     await notice.waitFor()
     await stage.setTime(minute(4 * (index + 1)))
     await end()
-    await notice.waitFor({ state: 'hidden', timeout: RECOVERY.timeout })
+    await notice.waitFor({ state: 'hidden' })
     await expectServiceBars(page, stage, account)
-    await expect.poll(() => page.locator('.ks-lazy-error').count(), RECOVERY).toBe(0)
+    await expect.poll(() => page.locator('.ks-lazy-error').count()).toBe(0)
   }
   await expectLivingBars(page)
 })

@@ -10,8 +10,8 @@ import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 
 declare const probe: Probe
 
-/** Longer than the longest wait between two attempts to reconnect or to load. */
-export const RECOVERY = { timeout: 90_000, interval: 250 }
+/** Each look takes the whole chart out of the page. */
+export const RARELY = { interval: 250 }
 const COMPARED_BARS = 500
 
 export const mainChart = (page: Page) => page.evaluate(() => probe.mainChart())
@@ -30,7 +30,7 @@ export async function openSeries(page: Page, symbol: string, timeframe: string):
 export async function expectLivingBars(page: Page): Promise<void> {
   const lastBar = async () => (await mainChart(page)).bars.at(-1)
   const before = await lastBar()
-  await expect.poll(lastBar, RECOVERY).not.toEqual(before)
+  await expect.poll(lastBar, RARELY).not.toEqual(before)
 }
 
 /** Waits until the chart's bars are the service's. Of a bar that is still forming, only the time is compared. */
@@ -48,5 +48,5 @@ export async function expectServiceBars(page: Page, stage: OwnStage, account: Te
       return JSON.stringify(shown[i]) === JSON.stringify(expected) ? [] : { shown: shown[i], expected }
     })
   }
-  await expect.poll(async () => (await differences()).slice(-3), RECOVERY).toEqual([])
+  await expect.poll(async () => (await differences()).slice(-3), RARELY).toEqual([])
 }

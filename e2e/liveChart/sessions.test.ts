@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
-import { expectLivingBars, expectServiceBars, mainChart, openSeries, RECOVERY } from './liveChart.ts'
+import { expectLivingBars, expectServiceBars, mainChart, openSeries, RARELY } from './liveChart.ts'
 import { exposeChart, photographChart } from './openChart.ts'
 
 const beijing = (time: string) => Date.parse(`2026-${time.replace(' ', 'T')}+08:00`)
@@ -64,7 +64,7 @@ test.each([
   }
   for (const [index, { now, ...expected }] of steps.entries()) {
     await stage.setTime(now)
-    await expect.poll(lastBar, RECOVERY).toEqual(expected)
+    await expect.poll(lastBar, RARELY).toEqual(expected)
     await expectServiceBars(page, stage, account)
     if (expected.isLive) await expectLivingBars(page)
     await photographChart(page, `${symbol}-${timeframe}-${index}`)

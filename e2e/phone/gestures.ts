@@ -10,8 +10,9 @@ export async function dragFinger(page: Page, from: { x: number; y: number }, by:
     const point = { x: from.x + share * (by.x ?? 0), y: from.y + share * (by.y ?? 0) }
     return session.send('Input.dispatchTouchEvent', { type, touchPoints: type === 'touchEnd' ? [] : [point] })
   }
-  await send('touchStart')
-  for (const share of [0.1, 0.4, 0.7, 1]) await send('touchMove', share)
+  // On a busy machine, a finger that begins to move with the next command would count as a long press.
+  await Promise.all([send('touchStart'), send('touchMove', 0.1)])
+  for (const share of [0.4, 0.7, 1]) await send('touchMove', share)
   await page.waitForTimeout(REST_MS)
   await send('touchMove', 1)
   await send('touchEnd')

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { PHONE } from '#e2e/harness/openPage.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
@@ -30,8 +31,7 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
 
   await page.getByRole('button', { name: 'Templates' }).tap()
   await page.getByRole('button', { name: 'Save as template' }).tap()
-  await page.getByRole('textbox', { name: 'Template name' }).fill('Mornings')
-  await page.keyboard.press('Enter')
+  await enterText(page.getByRole('textbox', { name: 'Template name' }), 'Mornings')
   await page.getByRole('button', { name: /^Mornings/, pressed: true }).waitFor()
   await page.goBack()
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { PHONE } from '#e2e/harness/openPage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { rowOf } from '#e2e/watchlist/locate.ts'
@@ -23,8 +24,7 @@ test('the list is pulled down to refresh, a row is swiped into a group, and a ta
   const box = (await row.boundingBox())!
   await dragFinger(page, { x: box.x + 300, y: box.y + 20 }, { x: -200 })
   await page.getByRole('button', { name: 'Group', exact: true }).tap()
-  await page.getByPlaceholder('New group').fill('Long term')
-  await page.keyboard.press('Enter')
+  await enterText(page.getByPlaceholder('New group'), 'Long term')
   await page.getByRole('button', { name: 'Long term', pressed: true }).waitFor()
   await page.goBack()
   await page.getByRole('tab', { name: 'Long term' }).tap()

@@ -30,6 +30,12 @@ async function addBlock(page: Page, name: string): Promise<void> {
   await page.locator('.block-picker button', { hasText: name }).click()
 }
 
+/** Each new block puts the focus into its first field. */
+async function typeIntoBlock(page: Page, text: string): Promise<void> {
+  await review(page).locator('textarea:focus').waitFor()
+  await page.keyboard.type(text)
+}
+
 test('an evening question is put together once, and its answer rests on figures that can be looked up', async () => {
   const stage = await OwnStage.open({ timeMs: EVENING })
   const account = await stage.registerAccount()
@@ -47,12 +53,12 @@ test('an evening question is put together once, and its answer rests on figures 
   await review(page).getByRole('tab', { name: 'All canvases' }).click()
 
   await press(review(page), '+ New')
-  await page.keyboard.type('What do these stocks have in common?')
+  await typeIntoBlock(page, 'What do these stocks have in common?')
   await blockOf(page, '01').click()
   await press(review(page), 'A range of stocks')
   await press(review(page), 'Whole market')
   await addBlock(page, 'Filter')
-  await page.keyboard.type('turnover rate above 3% and close above its 20-day average')
+  await typeIntoBlock(page, 'turnover rate above 3% and close above its 20-day average')
   await press(review(page), 'Find conditions')
   await press(review(page), 'Use these')
   const total = review(page).locator('.canvas-funnel:not([data-stale])', { hasText: 'stocks pass' })

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { openPicker } from '#e2e/indicators/indicatorJourney.ts'
 import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
@@ -22,8 +23,7 @@ async function openGallery(page: Page, tab: string): Promise<Locator> {
 
 async function signInByForm(page: Page, { username, password }: TestAccount): Promise<void> {
   await page.locator('.account-modal [name=account]').fill(username)
-  await page.locator('.account-modal [name=password]').fill(password)
-  await page.keyboard.press('Enter')
+  await enterText(page.locator('.account-modal [name=password]'), password)
 }
 
 test('a script goes from its author to a second account by a link, until the author closes its code', async () => {
@@ -46,8 +46,7 @@ test('a script goes from its author to a second account by a link, until the aut
   const seen = reader.locator('.script-gallery')
   await seen.getByText(MARKER).waitFor()
   await seen.getByText(`Contact: ${MARKUP}`).waitFor()
-  await seen.getByLabel('Your comment').fill(MARKUP)
-  await reader.keyboard.press('Enter')
+  await enterText(seen.getByLabel('Your comment'), MARKUP)
   await seen.locator('.comment').getByText(MARKUP).waitFor()
   await press(seen, 'Add to favorites')
   await seen.getByText(/Favorites 1/).waitFor()

@@ -3,8 +3,6 @@ import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { AVERAGES_WITH_INPUTS, openOptimizer, setRange } from './optimizerJourney.ts'
 import { studioOf } from './studioJourney.ts'
 
-const SLOWLY = { timeout: 60_000 }
-
 test('inputs are swept, checked walk-forward and written back, and the studio then shows the best row', async () => {
   const page = await openWorkbench('/', { viewport: { width: 1600, height: 900 } })
   const dialog = await openOptimizer(page, AVERAGES_WITH_INPUTS)
@@ -17,10 +15,10 @@ test('inputs are swept, checked walk-forward and written back, and the studio th
   await dialog.getByRole('checkbox', { name: 'Vary Kind of average' }).check()
   await dialog.getByText('12 combinations').waitFor()
   await button('Start optimization').click()
-  await dialog.getByText('Tested 12 of 12').waitFor(SLOWLY)
+  await dialog.getByText('Tested 12 of 12').waitFor()
 
   await button('Validate').click()
-  await dialog.getByText(/of 5 windows made a profit/).waitFor(SLOWLY)
+  await dialog.getByText(/of 5 windows made a profit/).waitFor()
 
   await button('Sort by Return').click()
   const best = await dialog.locator('[aria-selected="true"] [role="cell"]').allInnerTexts()
@@ -31,7 +29,7 @@ test('inputs are swept, checked walk-forward and written back, and the studio th
   await button('Close').click()
   await studioOf(page).locator('[data-guide-target="run-btn"]').click()
   const summary = () => studioOf(page).locator('.report-summary').innerText()
-  for (const figure of [returnPct, winRate, drawdown, sharpe]) await expect.poll(summary, SLOWLY).toContain(figure)
+  for (const figure of [returnPct, winRate, drawdown, sharpe]) await expect.poll(summary).toContain(figure)
 
   await page.getByTestId('optimizer-btn').click()
   await setRange(dialog, 1, [20, 300, 1])

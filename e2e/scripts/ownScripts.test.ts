@@ -6,7 +6,6 @@ import { showGrid, NINE_INSTRUMENTS } from '#e2e/workbench/grid.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { drawnPlots, openPicker, openWithScripts, scriptRow, writeCode } from './scriptJourney.ts'
 
-const SLOWLY = { timeout: 40_000, interval: 100 }
 const COIN = '/?symbol=BTC/USDT'
 
 test('templates follow the ticks, the VWAP takes its anchor from a right click, and closing a panel ends its script', async () => {
@@ -18,14 +17,12 @@ test('templates follow the ticks, the VWAP takes its anchor from a right click, 
   for (const title of ['Trailing Stop', 'Stochastic', 'VWAP'])
     await scriptRow(page, title).locator('.indicator-row__toggle').click()
   await page.keyboard.press('Escape')
-  await expect
-    .poll(() => drawnPlots(page), SLOWLY)
-    .toEqual(expect.arrayContaining(['Stop line', '%K', 'Click Anchored VWAP']))
+  await expect.poll(() => drawnPlots(page)).toEqual(expect.arrayContaining(['Stop line', '%K', 'Click Anchored VWAP']))
 
   const lastK = () =>
     page.evaluate(() => hostedChart.controller.getContext().scriptPlotSubPanels[0]?.plot.values.at(-1))
   const before = await lastK()
-  await expect.poll(lastK, SLOWLY).not.toBe(before)
+  await expect.poll(lastK).not.toBe(before)
 
   const { x, index } = await page.evaluate(() => {
     const viewport = hostedChart.controller.getViewport()
@@ -38,7 +35,7 @@ test('templates follow the ticks, the VWAP takes its anchor from a right click, 
     page.evaluate(() =>
       hostedChart.controller.getContext().scriptPlotOverlays.at(-3)!.values.findIndex(Number.isFinite),
     )
-  await expect.poll(firstVwapBar, SLOWLY).toBe(index)
+  await expect.poll(firstVwapBar).toBe(index)
 
   await page.evaluate(() => {
     const { host, scriptSubPanels } = hostedChart.controller.getContext()
@@ -71,7 +68,7 @@ test('an indicator is written, mended and saved, and a second browser has it', a
   const synced = page.waitForResponse((response) => response.request().postData()?.includes('Own line') ?? false)
   await page.keyboard.press('Control+S')
   await editor.waitFor({ state: 'detached' })
-  await expect.poll(() => drawnPlots(page), SLOWLY).toEqual(['Own line'])
+  await expect.poll(() => drawnPlots(page)).toEqual(['Own line'])
   await synced
 
   const second = await openWorkbench('/', { account })
@@ -118,7 +115,7 @@ test('on nine charts, an endless loop and a mistake are named in their rows, and
   await showGrid(page, { rows: 3, cols: 3 }, NINE_INSTRUMENTS)
   const plotCounts = () =>
     page.evaluate(() => gridCharts.map(({ controller }) => controller.getContext().scriptPlotOverlays.length))
-  await expect.poll(plotCounts, SLOWLY).toEqual(NINE_INSTRUMENTS.map(() => 3))
+  await expect.poll(plotCounts).toEqual(NINE_INSTRUMENTS.map(() => 3))
 })
 
 test('an editor that cannot be loaded says so, and a second try loads it', async () => {

@@ -46,7 +46,7 @@ export async function chooseScan(page: Page, scan: 'single' | 'cross'): Promise<
 
 export async function startScan(page: Page): Promise<void> {
   await page.getByRole('dialog').locator('.ks-btn--primary').click()
-  await page.locator('.scan-result__table').waitFor({ timeout: 90_000 })
+  await page.locator('.scan-result__table').waitFor()
 }
 
 export function rowsOf(page: Page): Locator {

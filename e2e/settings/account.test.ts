@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto'
 import { json } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { operationsClient, printedCode, registerAccount } from '#e2e/harness/accounts.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { openAccountDialog, signIn, signOut } from '#e2e/start/visitor.ts'
 import { chooseFromMenu, openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -14,8 +15,7 @@ test('a visitor is sent from the settings to the sign-in; then language and zoom
   const page = await openWorkbench('/', { account: undefined })
   await page.getByRole('button', { name: 'Open settings' }).click()
   await page.locator('[name=account]').fill(username)
-  await page.locator('[name=password]').fill(password)
-  await page.keyboard.press('Enter')
+  await enterText(page.locator('[name=password]'), password)
   await page.getByRole('button', { name: 'Close account' }).click()
 
   await page.getByRole('button', { name: 'Open settings' }).click()
@@ -32,8 +32,7 @@ test('name, picture, password and phone number change, and the export holds them
   const page = await openWorkbench('/', { account })
   const dialog = await openAccountDialog(page)
   await dialog.getByRole('button', { name: 'Change nickname' }).click()
-  await dialog.getByRole('textbox', { name: 'Nickname' }).fill('<b>Ann</b>')
-  await page.keyboard.press('Enter')
+  await enterText(dialog.getByRole('textbox', { name: 'Nickname' }), '<b>Ann</b>')
   await dialog.locator('strong', { hasText: '<b>Ann</b>' }).waitFor()
   await dialog.locator('[type=file]').setInputFiles(PICTURE)
   await dialog.locator('.avatar-uploader img').waitFor()
@@ -41,8 +40,7 @@ test('name, picture, password and phone number change, and the export holds them
   await dialog.getByRole('button', { name: 'Change password' }).click()
   await dialog.getByLabel('Current password').fill(account.password)
   await dialog.getByLabel('New password', { exact: true }).fill('another-1234')
-  await dialog.getByLabel('Repeat the new password').fill('another-1234')
-  await page.keyboard.press('Enter')
+  await enterText(dialog.getByLabel('Repeat the new password'), 'another-1234')
   await dialog.getByText('Password changed').waitFor()
 
   const phone = `139${randomInt(1e7, 1e8)}`

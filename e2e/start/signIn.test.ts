@@ -2,9 +2,10 @@ import { randomInt } from 'node:crypto'
 import type { Locator, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { printedCode, registerAccount } from '#e2e/harness/accounts.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { openProduct, PHONE } from '#e2e/harness/openPage.ts'
 import { newUsername } from '#local-services/operations/client.testing.ts'
-import { ENGLISH, expectUser, openAccountDialog, signIn, signOut } from './visitor.ts'
+import { ENGLISH, expectUser, openAccountDialog, signIn, signOut, untilSignedIn } from './visitor.ts'
 
 const PASSWORD = 'a-new-one-42'
 
@@ -97,7 +98,7 @@ test('a code for an unknown address creates the account once its owner has agree
   await field(dialog, 'terms').check()
   await dialog.getByRole('slider').press('End')
   await press(dialog, 'Sign in')
-  await expectUser(page, email)
+  await untilSignedIn(page, email)
 })
 
 test('a forgotten password is replaced, and the new one is remembered on request', async () => {
@@ -108,12 +109,11 @@ test('a forgotten password is replaced, and the new one is remembered on request
   await field(dialog, 'account').fill(email)
   await press(dialog, 'Send code')
   await enterCode(dialog, email)
-  await field(dialog, 'newPassword').fill(PASSWORD)
-  await page.keyboard.press('Enter')
+  await enterText(field(dialog, 'newPassword'), PASSWORD)
   await field(dialog, 'password').fill(PASSWORD)
   await dialog.getByLabel('Remember password').check()
   await press(dialog, 'Sign in')
-  await expectUser(page, username)
+  await untilSignedIn(page, username)
 
   await signOut(page)
   await openAccountDialog(page)

@@ -1,6 +1,7 @@
 // What a visitor does and sees around the surface, whichever surface the page shows. The page must speak English.
 import type { Locator, Page } from 'playwright'
 import { expect } from 'vitest'
+import { enterText } from '#e2e/harness/enterText.ts'
 
 export const ENGLISH = { language: 'en' }
 
@@ -26,16 +27,30 @@ export async function expectUser(page: Page, username: string | null): Promise<v
     return (await dialog.allTextContents()).join()
   }
   await expect.poll(look).toContain(username ?? 'Create an account')
-  await dialog.locator('.ks-dialog__close').click()
-  await dialog.waitFor({ state: 'detached' })
+  // The page may close it by itself at the same time, when a sign-in ends.
+  const close = () =>
+    dialog.locator('.ks-dialog__close').evaluateAll((buttons) => {
+      for (const button of buttons) (button as HTMLElement).click()
+      return buttons.length
+    })
+  await expect.poll(close).toBe(0)
+}
+
+/**
+ * For a sign-in through the dialog, which shows the account once all is done. `expectUser` would open it earlier, and the
+ * page would then open it again, over whatever the journey does next.
+ */
+export async function untilSignedIn(page: Page, username: string): Promise<void> {
+  const account = page.locator('.account-modal', { has: page.getByRole('button', { name: 'Sign out' }) })
+  await account.filter({ hasText: username }).locator('.ks-dialog__close').click()
+  await account.waitFor({ state: 'detached' })
 }
 
 export async function signIn(page: Page, { username, password }: { username: string; password: string }) {
   const dialog = await openAccountDialog(page)
   await dialog.locator('[name=account]').fill(username)
-  await dialog.locator('[name=password]').fill(password)
-  await page.keyboard.press('Enter')
-  await expectUser(page, username)
+  await enterText(dialog.locator('[name=password]'), password)
+  await untilSignedIn(page, username)
 }
 
 export async function signOut(page: Page): Promise<void> {

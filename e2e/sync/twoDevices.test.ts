@@ -8,7 +8,7 @@ import { ENGLISH, openTabBeside, untilOpen } from '#e2e/start/visitor.ts'
 declare const probe: Probe
 
 const workingFolder = buildProbedProduct()
-const SLOWLY = { timeout: 40_000, interval: 250 }
+const SLOWLY = { interval: 250 }
 
 async function openTwoProfiles() {
   const stage = await OwnStage.open({ workingFolder })
@@ -86,7 +86,7 @@ test('what two profiles and a second tab made while the services were down is ev
   await addTimeframe(tab, 8)
   await addTimeframe(second, 9)
   // Nobody touches the pages: the returning events stream makes each of them look again.
-  const pulled = second.waitForResponse((response) => response.url().endsWith('/watchlist') && response.ok(), SLOWLY)
+  const pulled = second.waitForResponse((response) => response.url().endsWith('/watchlist') && response.ok())
   await stage.start()
   await pulled
 

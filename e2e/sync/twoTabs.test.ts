@@ -9,7 +9,7 @@ import { bringToFront, openBrowser, whenReady } from './workplace.ts'
 declare const work: WorkProbe
 
 const KINDS: KindName[] = ['templates', 'groups', 'watchlist', 'lines', 'alerts']
-const SLOWLY = { timeout: 40_000, interval: 500 }
+const SLOWLY = { interval: 500 }
 
 const workingFolder = buildProbedProduct('workProbe.ts')
 

@@ -1,6 +1,9 @@
 import type { Page } from 'playwright'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 
+/** The panel takes two presses in quick succession for one, and a fast machine plays three days in less. */
+const CLICK_GUARD_MS = 350
+
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 /** Plays at least three days of a question with one trade, and ends it. */
@@ -10,6 +13,7 @@ export async function finishQuestion(page: Page): Promise<void> {
   await page.getByText(/of 20$/).waitFor()
   await page.locator('.training-slider__ticks').getByText('50').last().click()
   await button(page, 'Buy 50%').click()
+  const boughtAtMs = await page.evaluate(() => performance.now())
   await page.getByText(/^Long 50% · /).waitFor()
   const close = button(page, 'Close position')
   // On a day that is locked at its limit, nobody can sell.
@@ -17,6 +21,7 @@ export async function finishQuestion(page: Page): Promise<void> {
     await page.keyboard.press('ArrowRight')
     await page.getByText(`Day ${day} of 20`).waitFor()
   }
+  await page.waitForFunction((endMs) => performance.now() > endMs, boughtAtMs + CLICK_GUARD_MS)
   await close.click()
   await page.getByRole('group', { name: 'Last trade' }).waitFor()
   await button(page, 'End question').click()

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { openChart } from '#e2e/liveChart/openChart.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
@@ -13,6 +14,12 @@ async function clickPrice(page: Page, share: number): Promise<void> {
 }
 
 const line = (page: Page, kind: string) => page.locator(`.training-line[data-line="${kind}"]`)
+/** The middle of a line. The price range may still glide, and takes the line with it. */
+async function placeOf(page: Page, kind: string) {
+  const { x, y, width } = (await line(page, kind).boundingBox())!
+  return { x: x + width / 2, y }
+}
+
 const priceOf = async (page: Page, kind: string) => Number(await line(page, kind).locator('span').nth(1).textContent())
 
 test('a plan is drawn on the chart, moved, typed and played', async () => {
@@ -29,7 +36,7 @@ test('a plan is drawn on the chart, moved, typed and played', async () => {
   await photograph(page, 'plan/set')
 
   const stop = await priceOf(page, 'stop')
-  const from = await pointAt(page, -0.6)
+  const from = await placeOf(page, 'stop')
   await page.mouse.move(from.x, from.y)
   await page.mouse.down()
   await page.mouse.move(from.x, from.y + 10)
@@ -37,17 +44,15 @@ test('a plan is drawn on the chart, moved, typed and played', async () => {
   await page.mouse.up()
   await expect.poll(() => priceOf(page, 'stop')).toBeLessThan(stop)
 
-  const target = await pointAt(page, 0.5)
+  const target = await placeOf(page, 'target')
   await page.mouse.dblclick(target.x, target.y)
   // Both exits lie further off than a day can move, so that the next open is between them in every question.
   const entry = await priceOf(page, 'entry')
   const typed = (entry * 1.5).toFixed(2)
-  await page.getByRole('textbox', { name: 'Price: Target' }).fill(typed)
-  await page.keyboard.press('Enter')
+  await enterText(page.getByRole('textbox', { name: 'Price: Target' }), typed)
   await button(page, `Target ${typed}`).waitFor()
   await button(page, /^Stop \d/).click()
-  await page.getByRole('textbox', { name: 'Price: Stop' }).fill((entry * 0.6).toFixed(2))
-  await page.keyboard.press('Enter')
+  await enterText(page.getByRole('textbox', { name: 'Price: Stop' }), (entry * 0.6).toFixed(2))
   await button(page, `Stop ${(entry * 0.6).toFixed(2)}`).waitFor()
   await photograph(page, 'plan/typed')
 

@@ -5,7 +5,7 @@ import { expect } from 'vitest'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { EVERY_OVERLAY_OUTPUT } from '#chart/indicators/scripts/everyOutput.testing.ts'
 import { addAnalyses } from '#e2e/analyses/analysesJourney.ts'
-import { RECOVERY } from '#e2e/liveChart/liveChart.ts'
+import { RARELY } from '#e2e/liveChart/liveChart.ts'
 import { openWithScripts } from '#e2e/scripts/scriptJourney.ts'
 import { NINE_INSTRUMENTS, showGrid } from '#e2e/workbench/grid.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -26,11 +26,10 @@ const COIN_CHART = NINE_INSTRUMENTS.findIndex((text) => text.endsWith('crypto'))
 trial('Nine charts with indicators, scripts and analyses follow fast markets', async ({ scaled, figures }) => {
   const { account, openProduct } = await startFastMarkets(resolve('dist/page'))
   const page = await openWithScripts(account, SCRIPTS, { viewport: { width: 1920, height: 1080 } }, openProduct)
-  page.setDefaultTimeout(RECOVERY.timeout)
   await page.evaluate(() => workspaceState().setTimeframe('15m'))
   await addAnalyses(page, ...INDICATORS, ...ADVANCED_INDICATOR_CATALOG.map(({ type }) => type))
   await showGrid(page, { rows: 3, cols: 3 }, NINE_INSTRUMENTS)
-  await expect.poll(() => chartsWithoutResults(page), RECOVERY).toEqual([])
+  await expect.poll(() => chartsWithoutResults(page), RARELY).toEqual([])
   const endsAtMs = Date.now() + scaled(DURATION_MS)
   const firstBarCount = await countBars(page)
 
@@ -41,9 +40,9 @@ trial('Nine charts with indicators, scripts and analyses follow fast markets', a
   Object.assign(figures, compareHoldings(before, after), { 'new bars': (await countBars(page)) - firstBarCount })
 
   // A page that has stopped working would not grow either.
-  await expect.poll(() => chartsWithoutResults(page), RECOVERY).toEqual([])
+  await expect.poll(() => chartsWithoutResults(page), RARELY).toEqual([])
   const strength = await lastStrength(page)
-  await expect.poll(() => lastStrength(page), RECOVERY).not.toBe(strength)
+  await expect.poll(() => lastStrength(page), RARELY).not.toBe(strength)
   for (const name of ['heapKb', 'listeners', 'timers', 'workers'] as const) {
     expect.soft(after[name], name).toBeLessThanOrEqual(before[name] * ALLOWED_GROWTH)
   }

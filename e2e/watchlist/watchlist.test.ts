@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { registerAccount } from '#e2e/harness/accounts.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { chooseFromPanelMenu, pickerOf, resultsOf, rowOf, shareCodes, shownCodes } from './locate.ts'
 
@@ -8,8 +9,7 @@ test('rows tick, and the three Bitcoins are starred, grouped, pinned and removed
   await rowOf(page, 'BTC/USDT').locator('.m-flash-up, .m-flash-down').waitFor({ state: 'attached' })
 
   await chooseFromPanelMenu(page, 'New group')
-  await page.getByLabel('Name').fill('Coins')
-  await page.keyboard.press('Enter')
+  await enterText(page.getByLabel('Name'), 'Coins')
   await page.getByRole('button', { name: 'Add instruments' }).first().click()
   await pickerOf(page).getByRole('combobox').fill('btc')
   await resultsOf(page).filter({ hasText: 'okx:' }).click()

@@ -1,14 +1,14 @@
 // What every day of the week begins and ends with.
 import type { Locator, Page } from 'playwright'
 import { expect } from 'vitest'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import type { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { Trader, type Language } from './Trader.ts'
 
-export const DAY_TIMEOUT_MS = 600_000
-export const STEP_TIMEOUT_MS = 60_000
+export const DAY_TIMEOUT_MS = 1_200_000
 const DESKTOP = { viewport: { width: 1440, height: 900 } }
 
 interface Arrival {
@@ -23,7 +23,6 @@ interface Arrival {
 export async function arrive(stage: OwnStage, { day, language, device, account }: Arrival): Promise<Trader> {
   const options = { ...(device === 'phone' ? PHONE : DESKTOP), language, account, prepare: answerMeasures }
   const page = await openWorkbench('/', options, stage.openProduct.bind(stage))
-  page.setDefaultTimeout(STEP_TIMEOUT_MS)
   return new Trader(page, language, (name) =>
     photograph(page, `${day}/${language}-${device}-${name}`, { animations: 'disabled' }),
   )
@@ -33,10 +32,9 @@ export async function signIn(trader: Trader, { username, password }: { username:
   const { page } = trader
   await trader.row('sign-in').click()
   await page.locator('.account-modal [name=account]').fill(username)
-  await page.locator('.account-modal [name=password]').fill(password)
-  await page.keyboard.press('Enter')
+  await enterText(page.locator('.account-modal [name=password]'), password)
   // When it fails, the form's own words tell why.
-  await expect.poll(() => page.locator('.account-modal').innerText(), { timeout: 60_000 }).toContain(username)
+  await expect.poll(() => page.locator('.account-modal').innerText()).toContain(username)
   await trader.look('signed-in')
   await closeWithEscape(page.locator('.account-modal'))
 }
@@ -47,16 +45,13 @@ export async function signOut(trader: Trader): Promise<void> {
   await trader.row('sign-in').waitFor()
 }
 
-/** The first Escape may only empty a search field. One too many would close the layer below. */
+/** The first Escape may only empty a search field. */
 export async function closeWithEscape(layer: Locator): Promise<void> {
-  while (await layer.isVisible()) {
-    await layer.page().keyboard.press('Escape')
-    await layer.page().evaluate(() => {
-      const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
-      const brief = ending.filter(({ effect }) => Number(effect!.getTiming().duration) < 1000)
-      return Promise.allSettled(brief.map(({ finished }) => finished))
-    })
-  }
+  // A dialog that fades out is inert. One more Escape would close the layer below it.
+  const isOpen = (elements: Element[]) =>
+    elements.some((element) => element.checkVisibility() && !element.closest('[inert]'))
+  while (await layer.evaluateAll(isOpen)) await layer.page().keyboard.press('Escape')
+  await layer.waitFor({ state: 'hidden' })
 }
 
 /** A page whose clock is set keeps no performance entries, and the code editor reads its own at every key. */

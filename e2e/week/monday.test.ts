@@ -7,7 +7,7 @@ import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
-import { arrive, closeWithEscape, DAY_TIMEOUT_MS, signIn, signOut, STEP_TIMEOUT_MS } from './anyDay.ts'
+import { arrive, closeWithEscape, DAY_TIMEOUT_MS, signIn, signOut } from './anyDay.ts'
 import * as day from './mondaySteps.ts'
 import type { Trader } from './Trader.ts'
 
@@ -103,7 +103,7 @@ async function changeOnBothSides(atDesk: Trader, onPhone: Trader, stage: OwnStag
       await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
       return rowOf(page, 'SOL/USDT').or(rowOf(page, 'GBP/USD')).count()
     }
-    await expect.poll(comeBack, { timeout: STEP_TIMEOUT_MS, interval: 2000 }).toBe(2)
+    await expect.poll(comeBack, { interval: 2000 }).toBe(2)
     await trader.look('both-changes')
   }
   await atDesk.page.waitForFunction(() => gridCharts.every(({ controller }) => controller.getChanLunResult()))

@@ -1,6 +1,7 @@
 // The steps of a trader's Monday. They click and type, and read the charts' engines only to know when to go on.
 import type { Page } from 'playwright'
 import { untilDrawable } from '#e2e/drawings/drawingJourney.ts'
+import { enterText } from '#e2e/harness/enterText.ts'
 import { openPicker as openIndicators, rowOf as indicatorRowOf } from '#e2e/indicators/indicatorJourney.ts'
 import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
 import { closeWithEscape } from './anyDay.ts'
@@ -29,8 +30,7 @@ export async function buildWatchlist(trader: Trader): Promise<void> {
   const { page } = trader
   for (const [name, codes] of Object.entries(GROUPS)) {
     await trader.choose(page.locator('.watchlist .ks-panel-header [aria-haspopup="menu"]'), 'New group')
-    await trader.find('textbox', 'Name').fill(name)
-    await page.keyboard.press('Enter')
+    await enterText(trader.find('textbox', 'Name'), name)
     await page.getByRole('tab', { name, selected: true }).waitFor()
     await addToWatchlist(trader, codes)
   }
@@ -166,8 +166,7 @@ export async function backtestOwnStrategy(trader: Trader): Promise<void> {
   await page.keyboard.type('\nplot(ta.sma(close, 50), "Trend")')
   await trader.look('editor')
   await page.keyboard.press('Control+S')
-  await trader.find('textbox', 'Name', trader.find('dialog', 'Save script')).fill(SCRIPT_NAME)
-  await page.keyboard.press('Enter')
+  await enterText(trader.find('textbox', 'Name', trader.find('dialog', 'Save script')), SCRIPT_NAME)
   await page.locator('.gallery-row', { hasText: SCRIPT_NAME }).waitFor()
   await trader.look('saved')
   await closeWithEscape(page.locator('.script-gallery'))
@@ -223,8 +222,7 @@ export async function startReplay(trader: Trader): Promise<void> {
     .first()
     .click({ position: { x: 300, y: 60 } })
   await page.locator('.replay-controls__date').click()
-  await page.locator('.replay-date-jump input').fill(REPLAY_START)
-  await page.keyboard.press('Enter')
+  await enterText(page.locator('.replay-date-jump input'), REPLAY_START)
   await page.locator('.replay-controls__date', { hasText: REPLAY_START }).waitFor()
   await trader.look('replay-start')
 }

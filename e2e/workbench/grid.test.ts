@@ -142,21 +142,23 @@ test('the arrow keys choose a cell only when it was reached by Tab, and Enter ha
 test('ticks and a moving pointer change nothing in the bars around the charts', async () => {
   const page = await openWorkbench()
   await showGrid(page, { rows: 1, cols: 2 }, [BITCOIN, ETHER])
-  // The day's question is asked for after the first bars.
-  await page.locator('[data-row="training"]').getByText('New').waitFor()
-  const changes = await page.evaluateHandle(() => {
-    const seen: string[] = []
-    const observer = new MutationObserver((records) =>
-      seen.push(...records.map(({ target }) => target.textContent ?? '')),
-    )
-    for (const part of document.querySelectorAll('.title-bar, .top-toolbar, .chart-cell__header')) {
-      observer.observe(part, { subtree: true, childList: true, attributes: true, characterData: true })
-    }
-    return seen
-  })
-  const close = await page.evaluate(() => hostedChart.session.candles.at(-1)!.close)
-  await page.mouse.move(100, 300)
-  await page.mouse.move(1100, 400, { steps: 20 })
-  await page.waitForFunction((before) => hostedChart.session.candles.at(-1)!.close !== before, close)
-  expect(await changes.jsonValue()).toEqual([])
+  const changesDuringTick = async () => {
+    const changes = await page.evaluateHandle(() => {
+      const seen: string[] = []
+      const observer = new MutationObserver((records) =>
+        seen.push(...records.map(({ target }) => target.textContent ?? '')),
+      )
+      for (const part of document.querySelectorAll('.title-bar, .top-toolbar, .chart-cell__header')) {
+        observer.observe(part, { subtree: true, childList: true, attributes: true, characterData: true })
+      }
+      return seen
+    })
+    const close = await page.evaluate(() => hostedChart.session.candles.at(-1)!.close)
+    await page.mouse.move(100, 300)
+    await page.mouse.move(1100, 400, { steps: 20 })
+    await page.waitForFunction((before) => hostedChart.session.candles.at(-1)!.close !== before, close)
+    return changes.jsonValue()
+  }
+  // The first answers of a page, such as the one about a new daily brief, put their dots there at any time.
+  await expect.poll(changesDuringTick).toEqual([])
 })

@@ -100,13 +100,13 @@ test('the status bar says that the data service has stopped, and that it is back
   // The dialog's code must come before the stop, since a user's page gets no files after it.
   await page.waitForFunction(() => performance.getEntries().some(({ name }) => /DegradeSummaryDialog.*\.js/.test(name)))
   await stage.stop()
-  await page.getByRole('button', { name: /^Market data: / }).click({ timeout: 60_000 })
+  await page.getByRole('button', { name: /^Market data: / }).click()
   const dialog = page.getByRole('dialog', { name: 'Market data status' })
   await dialog.getByRole('button', { name: 'Check again' }).click()
   await dialog.getByText('The data service').waitFor()
   await photograph(page, 'workbench/data-source')
   await stage.start()
-  await healthy.waitFor({ timeout: 60_000 })
+  await healthy.waitFor()
   await dialog.waitFor({ state: 'detached' })
 })
 
@@ -115,7 +115,7 @@ test('a menu whose code does not load fails alone, and can be tried again', asyn
   await page.route('**/assets/ChartTypeMenu-*', (route) => route.abort())
   await page.locator('[data-row="chart-type"]').click()
   const retry = page.locator('.ks-lazy-error button')
-  await retry.waitFor({ timeout: 30_000 })
+  await retry.waitFor()
   await photograph(page, 'workbench/failed-menu')
   await waitForSeries(page)
   await page.unrouteAll()
@@ -128,7 +128,7 @@ test("one screen's lost stylesheet does not keep another screen from loading", a
     expectedErrors: /WatchlistPanel/,
     prepare: (opened) => opened.route('**/assets/WatchlistPanel-*.css', (route) => route.abort()),
   })
-  await page.locator('.pane .ks-lazy-error').waitFor({ timeout: 30_000 })
+  await page.locator('.pane .ks-lazy-error').waitFor()
   await page.locator('[data-row="chart-type"]').click()
   await page.getByRole('menuitemradio', { name: 'Renko' }).waitFor()
 })

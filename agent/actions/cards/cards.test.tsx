@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -51,9 +51,11 @@ test('a waiting card is answered by Enter and Escape, but not from within its fi
 })
 
 test('the deadline counts down, and takes the button with it', async () => {
-  const expiresAt = new Date(Date.now() + 1500).toISOString()
-  const { pressed, card } = await openCard({ action: { ...ACTION, expiresAt } })
+  const deadlineMs = Date.now() + 30_000
+  const { pressed, card } = await openCard({ action: { ...ACTION, expiresAt: new Date(deadlineMs).toISOString() } })
   await expect.element(card.getByRole('timer')).toHaveTextContent('s left')
+  vi.spyOn(Date, 'now').mockReturnValue(deadlineMs)
+  onTestFinished(() => void vi.restoreAllMocks())
   await expect.element(card.getByText('The time to confirm has passed')).toBeVisible()
   await expect.element(card.getByRole('button', { name: 'Apply' })).toBeDisabled()
   await userEvent.tab()

@@ -111,12 +111,12 @@ export class ChartPresses extends Owner {
       // The click that follows belongs to this press.
       this.isTaken = true
       pick(price)
-    } else if (grip) this.countPress(grip, at)
+    } else if (grip) this.countPress(grip, at, event.timeStamp)
   }
 
-  private countPress(grip: LineGrip, at: Point): void {
+  /** `atMs` is when the pointer was released. A busy page may handle that much later. */
+  private countPress(grip: LineGrip, at: Point, atMs: number): void {
     const { lastPress } = this
-    const atMs = performance.now()
     const isSecond =
       lastPress?.key === grip.key &&
       atMs - lastPress.atMs < DOUBLE_PRESS_MS &&

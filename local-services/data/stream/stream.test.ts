@@ -7,6 +7,7 @@ import { BAR_INTERVALS, type BarV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
 import { marketStreamShardForInstrument, type BarPayload } from '#packages/core/wire/stream.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import { envelopesOf, openStream, type Frame, type Subscription } from './openStream.testing.ts'
 
@@ -239,7 +240,7 @@ test('an account has four streams, and one that closes frees its place', async (
     { error: expect.any(String), active: 4, limit: 4, connections },
   ])
   await streams[0]!.close()
-  await vi.waitFor(() => openStream(service), { timeout: 10_000 })
+  await eventually(() => openStream(service))
   service.faults.add({ kind: 'streamLimit', max: 1 })
   expect((await service.ask(DATA_ROUTES.stream, { token: 'bob' })).status).toBe(429)
 })
@@ -252,7 +253,7 @@ test('streams that were pipelined on one socket all free their places when it dr
   await once(socket, 'data')
   expect((await service.ask(DATA_ROUTES.stream)).status).toBe(429)
   socket.destroy()
-  for (let place = 0; place < 4; place++) await vi.waitFor(() => openStream(service), { timeout: 10_000 })
+  for (let place = 0; place < 4; place++) await eventually(() => openStream(service))
 })
 
 test('a long first subscribe lets another stream tick, and a new subscribe ends it', async () => {

@@ -65,7 +65,7 @@ async function openUpdater({ platform = 'win32', verifyInstaller, executablePath
       const isByHand = told().some(({ data }) => data && 'noDownload' in data)
       const hasEnded = types.includes('not-available') || types.includes('error') || isByHand
       return hasEnded || (types.includes('available') && types.includes('downloaded'))
-    })
+    }, 60_000)
     return told(window.sent.splice(0))
   }
   const told = (sent = window.sent) => sent.map(({ args }) => args[0] as { type: string; data?: object })
