@@ -7,7 +7,7 @@ const OVERVIEW = '/v5/k/market-overview'
 const tokenOf = (user: string, more = '') =>
   `head.${Buffer.from(JSON.stringify({ sub: user })).toString('base64url')}.${more}`
 
-async function openProxy() {
+async function openProxy(options: Partial<Parameters<typeof registerDataKlineHandlers>[0]> = {}) {
   const { shell, gate, locale, openMainWindow } = openTestHost()
   const window = await openMainWindow()
   const world = {
@@ -27,8 +27,8 @@ async function openProxy() {
       return world.replies.shift()!()
     },
     onTokenRefused: () => world.refusals++,
-    authWaitMs: 60,
-    authPollMs: 5,
+    authPollMs: 1,
+    ...options,
   })
   const ask = (path: unknown) => shell.invoke(window, 'data-kline:get', path)
   return { world, ask }
@@ -52,20 +52,26 @@ test('bars are read with the host’s token, and only from the known paths', asy
 })
 
 test('a request waits for a token, and tries again with a fresh one', async () => {
-  const { world, ask } = await openProxy()
+  const { world, ask } = await openProxy({ authWaitMs: 60_000 })
   world.token = null
-  expect(await ask(BARS)).toMatchObject({ status: 401, code: 'DATA_KLINE_AUTH_REQUIRED', retryAfterMs: 250 })
-
+  setTimeout(() => (world.token = 'old'))
   world.replies.push(
-    () => new Response(null, { status: 401 }),
+    () => {
+      setTimeout(() => (world.token = 'fresh'))
+      return new Response(null, { status: 401 })
+    },
     () => Response.json(1),
   )
-  setTimeout(() => (world.token = 'old'), 10)
-  setTimeout(() => (world.token = 'fresh'), 40)
   expect(await ask(BARS)).toEqual({ ok: true, data: 1 })
   expect(world.requests.map(([, token]) => token)).toEqual(['Bearer old', 'Bearer fresh'])
   expect(world.refusals).toBe(1)
+})
 
+test('a request fails when no token comes, or none that the service takes', async () => {
+  const { world, ask } = await openProxy({ authWaitMs: 10 })
+  world.token = null
+  expect(await ask(BARS)).toMatchObject({ status: 401, code: 'DATA_KLINE_AUTH_REQUIRED', retryAfterMs: 250 })
+  world.token = 'old'
   world.replies.push(() => new Response(null, { status: 401 }))
   expect(await ask(BARS)).toMatchObject({ status: 401, code: 'DATA_KLINE_UNAUTHORIZED' })
 })
