@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
 import type { DragonBoardEntry, DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
 import {
   buildDailyViewModel,
@@ -97,10 +98,12 @@ test.each<{ filter: DailyFilter; pool: LimitPoolState; passes: boolean }>([
   expect(matchesDailyFilter(entry!, computeDragonSignals(entry!), filter, new Set(['A']))).toBe(passes)
 })
 
-test('a row is marked by its price limit, or else by the reason of its listing', () => {
+test('a row is marked by its price limit, or else by the reason of its listing', async () => {
+  await speak('en')
   const tagWith = (pool: LimitPoolState) => dailyRowTag(viewsOf([listing('A', {})], pool)[0]!, say)
-  const reason = '日换手率达到20%的前5只证券'
-  expect(tagWith(NO_LIMIT_POOL)).toEqual({ kind: 'turnover', label: 'reasonTurnover', tooltip: reason })
+  // The exchange's own words are Chinese.
+  const reason = 'reasonTurnover'
+  expect(tagWith(NO_LIMIT_POOL)).toEqual({ kind: 'turnover', label: reason, tooltip: reason })
   expect(tagWith(poolOf(DAY, 'A', 'U', 3, '4/3'))).toEqual({
     kind: 'limit-up-consec',
     label: 'consecutiveBoards 3',

@@ -23,7 +23,8 @@ test('a text without facts is one segment, and an empty one none', () => {
   expect(parseRichText({ text: '', facts: [] })).toEqual([])
 })
 
-test('a cell that is one sourced fact sorts by its value and names its source', () => {
+test('a cell that is one sourced fact sorts by its value and names its source', async () => {
+  await speak('en')
   const price = fact('86.24', { value: 86.24, source: 'Daily bars', tone: 'up' })
   const volume = fact('2.3', { value: 2.3, source: 'Volume' })
   expect(richTextCell({ text: '{0}', facts: [price] })).toEqual({
@@ -35,6 +36,6 @@ test('a cell that is one sourced fact sorts by its value and names its source', 
   expect(richTextCell({ text: '{0} / {1}', facts: [price, volume] })).toEqual({
     text: '86.24 / 2.3',
     sortValue: '86.24 / 2.3',
-    provenance: '86.24：Daily bars · 2.3：Volume',
+    provenance: '86.24: Daily bars · 2.3: Volume',
   })
 })
