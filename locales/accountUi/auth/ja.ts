@@ -29,7 +29,7 @@ export default {
     needLogin: 'WeChatを連携するアカウントにログインしてください。',
     goLogin: 'ログインへ',
     backToApp: 'ワークスペースに戻る',
-    failed: 'WeChatを連携できませんでした。もう一度お試しください。',
+    failed: 'WeChatを連携できませんでした。再試行してください。',
   },
   callback: {
     completing: 'WeChatでログインしています…',
@@ -37,7 +37,7 @@ export default {
     incomplete: 'ログインが完了していません',
     missingParams: 'WeChatから必要な情報が届きませんでした。もう一度ログインしてください。',
     failed: 'WeChatでログインできませんでした',
-    authFailed: 'WeChatの認証が完了しませんでした。もう一度お試しください。',
+    authFailed: 'WeChatの認証が完了しませんでした。再試行してください。',
     successOpening: 'ログインしました。デスクトップアプリを開いています…',
     successReturning: 'ログインしました。ワークスペースに戻ります…',
     handoffFailed: 'デスクトップアプリを開けませんでした',
@@ -51,7 +51,7 @@ export default {
     redirecting: 'WeChatへ移動しています…',
     scanHint: 'WeChatでQRコードを読み取ると、ログイン後にデスクトップアプリに戻ります。',
     notStarted: 'WeChatでのログインを開始できませんでした',
-    startFailedRetry: 'WeChatのログイン画面を開けませんでした。もう一度お試しください。',
+    startFailedRetry: 'WeChatのログイン画面を開けませんでした。再試行してください。',
     startFailedNetwork: 'サービスに接続できません。ネットワークを確認して再試行してください。',
     retry: '再試行',
     usePasswordLogin: 'アカウントでログインする',
@@ -62,7 +62,7 @@ export default {
     description: 'ログインするとWeChatがそのアカウントに連携され、データが一か所にまとまります。',
     close: '閉じる',
     skip: 'いいえ、このまま使う',
-    dismissFailed: 'スキップできませんでした。もう一度お試しください。',
+    dismissFailed: 'スキップできませんでした。再試行してください。',
   },
   claim: {
     badge: '新しいアカウント',
@@ -82,6 +82,6 @@ export default {
     submit: 'このアカウントに統合',
     skip: 'いいえ、新しいアカウントを使う',
     close: '閉じる',
-    failed: '統合できませんでした。もう一度お試しください。',
+    failed: '統合できませんでした。再試行してください。',
   },
 }

@@ -3,7 +3,7 @@ export default {
     list_alerts: 'アラートを読み取る',
     read_watchlist: 'ウォッチリストを読み取る',
     watchlist_snapshot: 'ウォッチリストの現況を読み取る',
-    read_alert_events: 'アラートの発生履歴を読み取る',
+    read_alert_events: 'アラートの発動履歴を読み取る',
     read_script_library: 'スクリプトを読み取る',
     read_member_drawings: '自分の描画を読み取る',
     read_notifications: '通知を読み取る',

@@ -36,7 +36,7 @@ export default {
     reorder_watchlist: 'ウォッチリストを並べ替え',
     change_settings: '設定を変更',
     manage_notification: '通知を変更',
-    submit_support_ticket: 'お問い合わせを作成',
+    submit_support_ticket: '問い合わせを作成',
     manage_template: 'テンプレートを変更',
     manage_drawing_composition: '描画セットを変更',
     run_script: 'スクリプトを実行',
@@ -49,7 +49,7 @@ export default {
     write_pine_script: 'スクリプトを作成して確認',
     run_pine_draft: 'スクリプトを実行',
     save_script: 'スクリプトを保存',
-    update_review: 'レビューの内容を準備',
+    update_review: '振り返りの内容を準備',
   },
   thinking: {
     planning: '計画',

@@ -49,7 +49,7 @@ export default {
     stock: '監視銘柄',
     holdings: '保有銘柄',
     conclusion: '結論',
-    plan: '明日の計画',
+    plan: '明日のプラン',
   },
   battle: {
     priceLevel: '注目水準：{text}',

@@ -83,7 +83,7 @@ export default {
     unavailable: 'このログイン方法を読み込めませんでした。しばらくしてから再試行してください。',
     nonceFailed: 'ログインの準備ができませんでした。',
     retry: '再試行',
-    failed: 'ログインできませんでした。もう一度お試しください。',
+    failed: 'ログインできませんでした。再試行してください。',
     desktopOpened: 'ブラウザーでログインを完了してください。',
     desktopOpenFailed: 'ブラウザーを開けませんでした',
     consentTitle: 'アカウントを作成',
@@ -91,6 +91,6 @@ export default {
     consentMustAgree: '続けるには規約に同意してください',
     consentAgree: '同意して作成',
     consentCancel: 'キャンセル',
-    errors: { nonceInvalid: '時間切れになりました。もう一度お試しください。' },
+    errors: { nonceInvalid: '時間切れになりました。再試行してください。' },
   },
 }

@@ -90,7 +90,7 @@ export default {
   noName: '未設定',
   rename: '変更',
   setName: '設定',
-  saveFailed: '保存できませんでした。もう一度お試しください。',
+  saveFailed: '保存できませんでした。再試行してください。',
   change: {
     col: '変動',
   },

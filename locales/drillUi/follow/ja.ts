@@ -4,7 +4,7 @@ export default {
   followAria: '{name}をフォロー',
   unfollowAria: '{name}のフォローを解除',
   followers: 'フォロワー{count}人',
-  failed: '保存できませんでした。もう一度お試しください。',
+  failed: '保存できませんでした。再試行してください。',
   failedOffline: '接続がありません。何も変わっていません。',
   mine: {
     title: 'フォロー中',

@@ -10,6 +10,6 @@ export default {
   errCharset: '使えるのは漢字・英字・数字・_・-だけです。',
   errReserved: 'この名前は予約されています。',
   errTaken: 'この名前はすでに使われています。',
-  errGeneric: '保存できませんでした。もう一度お試しください。',
+  errGeneric: '保存できませんでした。再試行してください。',
   save: '保存',
 }

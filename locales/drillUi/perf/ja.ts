@@ -31,7 +31,7 @@ export default {
   resetConfirmTitle: '成績をリセットしますか？',
   resetConfirmMessage: '次の個人の問題から数え直します。記録と順位は残ります。',
   resetConfirmAction: 'リセットする',
-  resetFailed: 'リセットできませんでした。もう一度お試しください。',
+  resetFailed: 'リセットできませんでした。再試行してください。',
   questionNo: '{n}問目',
   perQuestion: 'この問題',
   cumulative: '累計',

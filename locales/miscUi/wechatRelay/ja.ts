@@ -9,7 +9,7 @@ export default {
   qrAlt: 'ログインを確認するQRコード',
   creating: 'QRコードを作成しています…',
   expired: 'QRコードの有効期限が切れました',
-  failed: 'WeChatでログインできませんでした。もう一度お試しください。',
+  failed: 'WeChatでログインできませんでした。再試行してください。',
   refresh: 'QRコードを更新',
   waiting: '確認を待っています（残り{time}）',
   retrying: '接続が不安定です。再試行しています…',

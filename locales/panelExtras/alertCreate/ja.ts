@@ -80,8 +80,8 @@ export default {
   divergenceKind: {
     bullish: '強気ダイバージェンス',
     bearish: '弱気ダイバージェンス',
-    hidden_bullish: '強気ヒドゥンダイバージェンス',
-    hidden_bearish: '弱気ヒドゥンダイバージェンス',
+    hidden_bullish: '強気のヒドゥンダイバージェンス',
+    hidden_bearish: '弱気のヒドゥンダイバージェンス',
   },
   divergenceKindLabel: {
     bullish: '強気',
@@ -146,7 +146,7 @@ export default {
   issue: {
     priceRequired: '価格を入力してください',
     changeRequired: '騰落率を入力してください',
-    change: '0より大きく10000以下の数値を入力してください',
+    change: '0より大きく10,000以下の数値を入力してください',
     period: '期間は1〜500の整数で入力してください',
     crossPeriods: '1〜500の整数で、短期を長期より小さくしてください',
     divergenceTypes: '1つ以上選択してください',

@@ -28,7 +28,7 @@ export default {
   totalNetLabel: '純買い額',
   buySellLabel: '買い / 売り',
   newRepeatLabel: '新規 / 再登場',
-  samplesLabel: '翌日の結果がある件数: {samples}',
+  samplesLabel: '翌日の結果がある件数：{samples}',
   winRateT1Label: '翌日の勝率',
   avgNextDayLabel: '翌日の平均',
   backToRank: '営業部一覧',

@@ -8,7 +8,7 @@ export default {
   sidesTitle: '買い手と売り手',
   bought: '買い {percent}',
   sold: '売り {percent}',
-  recentShares: '買いの割合: 直近1分 {minute}、直近1時間 {hour}',
+  recentShares: '買いの割合：直近1分 {minute}、直近1時間 {hour}',
   netBuying: '純買い',
   balance: '注文バランス',
   largeTrades: '大口約定',

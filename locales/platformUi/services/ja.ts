@@ -20,6 +20,6 @@ export default {
   },
   wechat: {
     loginSuccess: 'WeChatでログインしました',
-    loginFailed: 'WeChatでログインできませんでした。もう一度お試しください。',
+    loginFailed: 'WeChatでログインできませんでした。再試行してください。',
   },
 }

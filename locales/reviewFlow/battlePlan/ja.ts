@@ -1,6 +1,6 @@
 export default {
   exportPoster: '画像として保存',
-  exportFailed: '画像を作成できませんでした。もう一度お試しください。',
+  exportFailed: '画像を作成できませんでした。再試行してください。',
   posterBrandSub: '売買プラン',
   posterMarketCap: '市場の雰囲気',
   posterScoreCap: 'ムードスコア',
@@ -11,5 +11,5 @@ export default {
   posterFollowCta: '今日を振り返り、明日に備える',
   posterFollowSub: 'Kestruneの毎日の振り返りで作成',
   posterSiteLabel: 'ウェブサイト',
-  disclaimer: '個人の計画であり、投資助言ではありません。',
+  disclaimer: '個人のプランであり、投資助言ではありません。',
 }

@@ -96,7 +96,7 @@ export default {
     },
     review: {
       title: '今日の振り返り',
-      body: '1日を振り返り、明日の計画を書き留めます。',
+      body: '1日を振り返り、明日のプランを書き留めます。',
     },
   },
   veteran: {

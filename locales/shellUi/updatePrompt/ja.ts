@@ -11,6 +11,6 @@ export default {
   snooze: '1時間後',
   apply: '今すぐ更新',
   download: 'ダウンロード',
-  failed: '更新できませんでした。接続を確認してもう一度お試しください。',
+  failed: '更新できませんでした。接続を確認して再試行してください。',
   blockedApplyTitle: '先に変更を保存または破棄してください',
 }
