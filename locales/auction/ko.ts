@@ -15,7 +15,7 @@ export default {
   loading: '동시호가 불러오는 중…',
   pendingTitle: '개장 체결을 기다리는 중',
   pendingDesc: '09:25 체결이 끝나면 표시되고 자동으로 갱신됩니다.',
-  empty: '동시호가 자료가 없습니다',
+  empty: '동시호가 데이터가 없습니다',
   loadFailed: '동시호가를 불러오지 못했습니다',
   showMore: '더 보기({shown}/{total})',
   excludedNoLimit: '가격제한이 없는 신규 상장·거래 재개 종목 {count}개를 제외했습니다',

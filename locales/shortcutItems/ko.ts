@@ -160,8 +160,8 @@ export default {
     description: '관심종목에 추가',
   },
   RIGHT_PANEL_REVIEW: {
-    label: '복기 워크벤치 열기',
-    description: '복기 워크벤치 열기',
+    label: '복기 열기',
+    description: '복기 열기',
   },
   TOGGLE_EDITOR: {
     label: '스크립트 스튜디오',

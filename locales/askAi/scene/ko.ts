@@ -23,5 +23,5 @@ export default {
   backtest: '이 백테스트를 AI에 묻기',
   optimization: '이 최적화를 AI에 묻기',
   scriptError: '이 오류를 AI에 묻기',
-  lesson: '이 강의를 AI에게 묻기',
+  lesson: '이 강의를 AI에 묻기',
 }

@@ -37,5 +37,5 @@ export default {
   optimization: '{strategy} 최적화 결과, 최적값 {best}({samples})',
   scriptError: "스크립트 '{script}'의 오류 '{error}'",
   lesson: "{symbol} 종목과 강의 '{lesson}'",
-  lessonFound: '{symbol}의 {date} "{lesson}"',
+  lessonFound: "{symbol}의 {date} '{lesson}'",
 }

@@ -2,7 +2,7 @@ export default {
   openingLot: '기초 보유분',
   divergence: {
     classic: { bull: '상승 다이버전스', bear: '하락 다이버전스' },
-    hidden: { bull: '상승 히든 다이버전스', bear: '하락 히든 다이버전스' },
+    hidden: { bull: '히든 상승 다이버전스', bear: '히든 하락 다이버전스' },
     confirmed: '확정',
     forming: '형성 중',
   },

@@ -4,7 +4,7 @@ export default {
   line: '선',
   trend: '추이',
   serverComputed: '{source} 기준 계산, {time}',
-  multiTimeframe: '시간대별',
+  multiTimeframe: '주기별',
   noData: '데이터 없음',
   asOf: '{date}까지',
   comparison: '비교, {from} ~ {to}',

@@ -18,7 +18,7 @@ export default {
     winRate: '승률',
     profitFactor: '수익 팩터',
     trades: '거래 수',
-    sharpe: '샤프 비율',
+    sharpe: '샤프 지수',
     buyHold: '매수 후 보유',
   },
   equity: '자산 추이',

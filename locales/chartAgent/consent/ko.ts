@@ -1,5 +1,5 @@
 export default {
-  title: 'Agent가 질문을 보내도 될까요?',
+  title: '에이전트가 질문을 보내도 될까요?',
   body: '다른 컴퓨터의 언어 모델이 답변을 작성합니다. 질문과 대상 차트, 답변을 위해 읽은 데이터가 전송됩니다.',
   version: '버전 {version}',
   document: {

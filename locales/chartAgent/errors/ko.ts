@@ -23,6 +23,6 @@ export default {
   recoverySaveFailed:
     '브라우저가 새로고침에 대비해 질문을 저장하지 못해 보내지 않았습니다. 저장 공간을 확보한 후 다시 질문하세요.',
   answerUnavailable: '답변이 도착하지 않았습니다',
-  alertsUnavailable: '알림을 불러오지 못했습니다',
-  alertActionFailed: '알림을 변경하지 못했습니다',
+  alertsUnavailable: '시세 알림을 불러오지 못했습니다',
+  alertActionFailed: '시세 알림을 변경하지 못했습니다',
 }

@@ -39,7 +39,7 @@ export default {
     net: '순액',
   },
   dailyBrief: {
-    title: '일일 브리핑',
+    title: '데일리 브리핑',
     noon: '오전장',
     close: '마감',
     noSummary: '요약 없음',

@@ -1,9 +1,9 @@
 export default {
   tool: {
-    list_alerts: '알림 읽기',
+    list_alerts: '시세 알림 읽기',
     read_watchlist: '관심종목 읽기',
     watchlist_snapshot: '관심종목 현황 읽기',
-    read_alert_events: '알림 발생 기록 읽기',
+    read_alert_events: '시세 알림 발생 기록 읽기',
     read_script_library: '스크립트 목록 읽기',
     read_member_drawings: '내 드로잉 읽기',
     read_notifications: '알림 내역 읽기',

@@ -3,5 +3,5 @@ export default {
   copyAnswer: '답변 복사',
   unavailable: '이 답변을 표시할 수 없습니다.',
   selectionRangeDates: '{from} ~ {to}',
-  manageAlerts: '알림 보기',
+  manageAlerts: '시세 알림 보기',
 }

@@ -1,5 +1,5 @@
 export default {
-  group: { scope: '범위', price: '가격', volume: '거래량', trend: '지표', company: '기업', auction: '시가 단일가' },
+  group: { scope: '범위', price: '가격', volume: '거래량', trend: '지표', company: '기업', auction: '개장 동시호가' },
   excludeSt: 'ST 제외',
   excludeNew: '신규 상장 제외',
   excludeNewDays: '최소 상장 기간',
@@ -24,7 +24,7 @@ export default {
     number: '숫자를 입력하세요',
     percentile: '0에서 100 사이로 입력하세요',
     days: '0에서 {max} 사이의 정수를 입력하세요',
-    range: '최소값이 최대값보다 큽니다',
+    range: '최솟값이 최댓값보다 큽니다',
     pick: '하나 이상 선택하세요',
     tooMany: '최대 {max}개까지 선택할 수 있습니다',
   },

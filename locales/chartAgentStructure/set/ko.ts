@@ -1,7 +1,7 @@
 export default {
   basis: '{interval} 기준',
   asOfBar: '{date} {time}',
-  primary: '주 시간대',
+  primary: '주요 주기',
   forming: '진행 중',
   rowAsOf: '{time}까지',
   join: ', ',
@@ -9,7 +9,7 @@ export default {
     single: '{interval} 하나만 확인',
     all: '{intervals} 일치: {shared}',
     split: '{longer}: {longerDirection}, {shorter}: {shorterDirection}',
-    mixed: '시간대별 방향이 다릅니다: {counts}',
+    mixed: '주기별 방향이 다릅니다: {counts}',
     count: '{direction} {count}개',
   },
   menu: {
@@ -27,5 +27,5 @@ export default {
     primaryAria: '지지선과 저항선은 이 주기의 봉에서 읽습니다',
     start: '분석 시작',
   },
-  entry: { pickAria: '시간대 선택 (현재 {summary})' },
+  entry: { pickAria: '주기 선택(현재 {summary})' },
 }

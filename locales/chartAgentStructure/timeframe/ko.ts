@@ -1,3 +1,3 @@
 export default {
-  title: '시간대별',
+  title: '주기별',
 }

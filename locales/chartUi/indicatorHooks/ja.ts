@@ -33,8 +33,8 @@ export default {
   riskPeriodConservative: '慎重',
   riskPeriodBalanced: 'バランス',
   riskPeriodAggressive: '積極的',
-  applyAiMark: 'AIの注釈を追加',
-  undoAiMark: 'AIの注釈を削除',
-  hideAiMark: 'AIの注釈を非表示',
-  showAiMark: 'AIの注釈を表示',
+  applyAiMark: 'エージェントのマークを追加',
+  undoAiMark: 'エージェントのマークを削除',
+  hideAiMark: 'エージェントのマークを非表示',
+  showAiMark: 'エージェントのマークを表示',
 }

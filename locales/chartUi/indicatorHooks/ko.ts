@@ -33,8 +33,8 @@ export default {
   riskPeriodConservative: '보수적',
   riskPeriodBalanced: '균형',
   riskPeriodAggressive: '공격적',
-  applyAiMark: 'AI 표시 추가',
-  undoAiMark: 'AI 표시 제거',
-  hideAiMark: 'AI 표시 숨기기',
-  showAiMark: 'AI 표시 보이기',
+  applyAiMark: '에이전트 표시 추가',
+  undoAiMark: '에이전트 표시 제거',
+  hideAiMark: '에이전트 표시 숨기기',
+  showAiMark: '에이전트 표시 보이기',
 }

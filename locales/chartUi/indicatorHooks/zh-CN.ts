@@ -32,8 +32,8 @@ export default {
   riskPeriodConservative: '保守',
   riskPeriodBalanced: '均衡',
   riskPeriodAggressive: '激进',
-  applyAiMark: '添加 AI 标注',
-  undoAiMark: '移除 AI 标注',
-  hideAiMark: '隐藏 AI 标注',
-  showAiMark: '显示 AI 标注',
+  applyAiMark: '添加 Agent 标注',
+  undoAiMark: '移除 Agent 标注',
+  hideAiMark: '隐藏 Agent 标注',
+  showAiMark: '显示 Agent 标注',
 }

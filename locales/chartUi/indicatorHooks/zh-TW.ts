@@ -32,8 +32,8 @@ export default {
   riskPeriodConservative: '保守',
   riskPeriodBalanced: '均衡',
   riskPeriodAggressive: '積極',
-  applyAiMark: '新增 AI 標註',
-  undoAiMark: '移除 AI 標註',
-  hideAiMark: '隱藏 AI 標註',
-  showAiMark: '顯示 AI 標註',
+  applyAiMark: '新增 Agent 標註',
+  undoAiMark: '移除 Agent 標註',
+  hideAiMark: '隱藏 Agent 標註',
+  showAiMark: '顯示 Agent 標註',
 }

@@ -80,7 +80,7 @@ export default {
     apple: 'Apple로 계속',
     providerGoogle: 'Google',
     providerApple: 'Apple',
-    unavailable: '이 로그인 방법을 불러오지 못했습니다. 나중에 다시 시도하세요.',
+    unavailable: '이 로그인 방법을 불러오지 못했습니다. 잠시 후 다시 시도하세요.',
     nonceFailed: '로그인을 준비하지 못했습니다.',
     retry: '다시 시도',
     failed: '로그인하지 못했습니다. 다시 시도하세요.',

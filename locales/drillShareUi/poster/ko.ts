@@ -9,7 +9,7 @@ export default {
   saved: '이미지를 저장했습니다',
   failed: '포스터를 만들지 못했습니다.',
   anonymous: '익명 트레이더',
-  noNameHint: '랭킹 이름이 없어 포스터에 "익명 트레이더"로 표시됩니다. 계정 닉네임은 쓰이지 않습니다.',
+  noNameHint: "랭킹 이름이 없어 포스터에 '익명 트레이더'로 표시됩니다. 계정 닉네임은 쓰이지 않습니다.",
   setName: '랭킹 이름 설정',
   scan: '길게 누르거나 스캔',
   kindOfficialToday: '오늘의 아레나',

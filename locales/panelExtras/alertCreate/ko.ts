@@ -146,7 +146,7 @@ export default {
   issue: {
     priceRequired: '가격을 입력하세요',
     changeRequired: '등락률을 입력하세요',
-    change: '0보다 크고 10000 이하인 숫자를 입력하세요',
+    change: '0보다 크고 10,000 이하인 숫자를 입력하세요',
     period: '기간은 1~500의 정수로 입력하세요',
     crossPeriods: '1~500의 정수로 단기를 장기보다 작게 입력하세요',
     divergenceTypes: '하나 이상 선택하세요',
@@ -162,7 +162,7 @@ export default {
   webhookSecretRemove: '비밀 키 제거',
   webhookHint:
     "{eventId}, {timestamp} 헤더와 함께 JSON을 POST합니다. 비밀 키가 있으면 {signature} 헤더에 'timestamp.body'의 HMAC-SHA-256 값이 담깁니다.",
-  emailHint: '이 서비스는 이메일을 보내지 않습니다. 전송은 실패로 기록되고 알림은 계속 실행됩니다.',
+  emailHint: '이 서비스는 이메일을 보내지 않습니다. 전송은 실패로 기록되고 시세 알림은 계속 실행됩니다.',
   emailLabel: '이메일 주소',
   emailInvalid: '올바른 이메일 주소를 입력하세요',
   emailVerified: '인증됨',

@@ -52,7 +52,7 @@ export default {
   collapseSeats: '창구 접기',
   buyRatio: '매수 {percent}%',
   buyRatioTooltip: '등재 창구 거래 중 매수 비중',
-  buyRatioUnavailable: '창구 자료가 없습니다',
+  buyRatioUnavailable: '창구 데이터가 없습니다',
   coreSignalsAria: '주요 신호',
   coreInstBadge: '핵심 기관 {count}곳',
   coreInstBadge_one: '핵심 기관 1곳',

@@ -1,8 +1,8 @@
 export default {
   title: '공식 자금 흐름',
   updated: '{date} 기준',
-  waitingToday: '오늘 자료를 기다리는 중입니다',
-  waitingTodayWithDate: '{date} 기준. 오늘 자료를 기다리는 중입니다.',
+  waitingToday: '오늘 데이터를 기다리는 중입니다',
+  waitingTodayWithDate: '{date} 기준. 오늘 데이터를 기다리는 중입니다.',
   countdownToday: '갱신까지 {countdown}',
   countdownTodayWithDate: '{date} 기준 · 갱신까지 {countdown}',
   countdownNextDay: '다음 갱신 {date}, {countdown} 남음',

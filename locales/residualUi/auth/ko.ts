@@ -14,7 +14,7 @@ export default {
     passwordReset: '비밀번호가 변경되었습니다. 새 비밀번호로 다시 로그인하세요.',
     otherLogin: '다른 기기에서 로그인했습니다. 다시 로그인하세요.',
   },
-  registerWithCode: '이메일이나 휴대폰으로 받은 인증번호로 가입하세요',
+  registerWithCode: '이메일이나 휴대전화으로 받은 인증번호로 가입하세요',
   forceLogout: {
     passwordReset: {
       title: '비밀번호 재설정됨',

@@ -1,3 +1,3 @@
 export default {
-  sharpeHint: '샤프 비율 1 초과가 양호, A등급이 최고',
+  sharpeHint: '샤프 지수 1 초과가 양호, A등급이 최고',
 }

@@ -30,9 +30,9 @@ export default {
   invalidAmount: '1,250.50처럼 금액을 입력하세요',
   reduceTooMuch: '현금 잔액 {cash} 이하로 입력하세요',
   cannotDeleteTitle: '이 기록은 삭제할 수 없습니다',
-  cannotDeleteMessage: '삭제하면 현금이 {cash}(이)가 됩니다.',
+  cannotDeleteMessage: '삭제하면 현금 잔액은 {cash}입니다.',
   cannotDeleteDetail: '먼저 입금을 기록하거나 거래를 수정하세요.',
   deleteTitle: '이 기록을 삭제할까요?',
   deleteMessage: '모든 기기의 자금 기록에서 삭제됩니다.',
-  deleteDetail: '현금을 다시 계산합니다. 실행 취소할 수 없습니다.',
+  deleteDetail: '현금을 다시 계산합니다. 되돌릴 수 없습니다.',
 }

@@ -26,7 +26,7 @@ export default {
   scriptEnable: '표시:',
   templatesTitle: '템플릿',
   templatesEmpty: '아직 템플릿이 없습니다',
-  templateOverwriteTitle: "'{name}' 템플릿을 덮어쓰시겠습니까?",
+  templateOverwriteTitle: "'{name}' 템플릿을 덮어쓸까요?",
   templateOverwriteMessage: '템플릿이 현재 차트에 있는 지표로 바뀝니다.',
   templateDeleteTitle: "'{name}' 템플릿을 삭제할까요?",
   templateDeleteMessage: '차트의 지표는 그대로 유지됩니다. 되돌릴 수 없습니다.',
