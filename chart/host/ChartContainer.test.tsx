@@ -266,6 +266,10 @@ test('a failed worker is replaced by a chart on the page with the same bars, and
 })
 
 test("the engine keeps clear of the page's legend and header for as long as these show", async () => {
+  const insets = () => {
+    const { legendTopInset: top, legendRightInset: right } = chart.controller.getContext()
+    return { top, right }
+  }
   function Cover({ isShown }: { isShown: boolean }) {
     const ref = useRef<HTMLDivElement>(null)
     useLegendTopInset(useHostedChart(), ref, isShown)
@@ -281,10 +285,11 @@ test("the engine keeps clear of the page's legend and header for as long as thes
     </div>
   )
   const screen = await render(covered(true))
-  const context = chart.controller.getContext()
-  expect([context.legendTopInset, context.legendRightInset]).toEqual([60 - viewport().getConfig().padding.top, 170])
+  const { padding } = viewport().getConfig()
+  expect(insets()).toEqual({ top: 60 - padding.top, right: 170 })
   await screen.rerender(covered(false))
-  expect([context.legendTopInset, context.legendRightInset]).toEqual([0, 0])
+  // The legend that is still to load has the room of its first line.
+  expect(insets()).toEqual({ top: 52 - padding.top, right: 0 })
 })
 
 test("a drill's revealed bars follow its question, and go again", async () => {

@@ -9,6 +9,7 @@ import { useChartController } from './controller/useChartController.ts'
 import { watchFirstBars } from './firstBars.ts'
 import { HostedChartContext, useChartFeed, useHostedChart } from './HostedChart.ts'
 import { ChartFeatureLayer } from './layers/ChartFeatureLayer.tsx'
+import { LegendRoom } from './legend/legendInsets.ts'
 import { ChartLoadOverlay } from './notices/ChartLoadOverlay.tsx'
 import { ChartNotices } from './notices/ChartNotices.tsx'
 import { ReplayCover } from './replay/ReplayCover.tsx'
@@ -62,6 +63,7 @@ export function ChartContainer({
             <PriceScaleCorner />
             <ChartLoadOverlay />
             <ChartNotices />
+            {showsLegend && !compact && <LegendRoom />}
             <ChartFeatureLayer isActive={isActive} compact={compact} showsLegend={showsLegend && !compact} />
             {children}
             <ReplayCover />

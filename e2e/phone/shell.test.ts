@@ -35,15 +35,14 @@ test('the phone starts on the last tab, and every address leads to a page', asyn
 test('back takes each step of a long way: sheet, menu, page, tab', async () => {
   const page = await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' })
   const sheets = page.locator('.m-sheet--open')
-  // A page opened from a sheet leaves the sheet's entry behind, and back passes it by itself. It has the path of the page
-  // below, so the path alone would not tell when the step is over.
-  const placeOf = () => page.evaluate(() => `${location.pathname} ${JSON.stringify(history.state)}`)
-  const way = [await placeOf()]
-  for (const row of ['watchlist', 'chart', 'alerts']) {
+  const entries = await page.evaluate(() => history.length)
+  const way = ['watchlist', 'chart', 'alerts']
+  for (const row of way) {
     await pressRow(page, row)
     await expectPath(page, `/${row}`)
-    way.push(await placeOf())
   }
+  // It took over the entry of the sheet that led to it.
+  expect(await page.evaluate(() => history.length)).toBe(entries + way.length)
   await pressRow(page, 'chart-type')
   await expect.poll(() => sheets.count()).toBe(2)
 
@@ -51,9 +50,9 @@ test('back takes each step of a long way: sheet, menu, page, tab', async () => {
   await expect.poll(() => sheets.count()).toBe(1)
   await page.goBack()
   await expect.poll(() => sheets.count()).toBe(0)
-  for (const place of way.toReversed()) {
+  for (const row of ['alerts', 'chart', 'watchlist', 'chart']) {
     await page.goBack()
-    await expect.poll(placeOf).toBe(place)
+    await expectPath(page, `/${row}`)
   }
 })
 

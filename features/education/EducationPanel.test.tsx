@@ -80,6 +80,15 @@ test('the panel comes back as it was left', async () => {
   await expect.element(lesson(/^Head and shoulders/)).toBeVisible()
 })
 
+test('a look at the chart, for which a phone leaves the panel, loses no match', async () => {
+  chartSnapshotStore.commitSnapshot('chart-0', barsAround(150, 101, 160))
+  await findEngulfing()
+  await matches().click()
+  await panel.unmount()
+  await openPanel()
+  await expect.element(matches()).toHaveAttribute('aria-current', 'true')
+})
+
 test('a replay gives nothing away of what is still to come', async () => {
   chartSnapshotStore.commitSnapshot('chart-0', barsAround(150, 101, 160))
   await findEngulfing()

@@ -10,6 +10,7 @@ import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { askAboutLesson } from './askAboutLesson.ts'
 import { DetectionResultsList } from './detection/DetectionResultsList.tsx'
 import {
+  forgetMark,
   useIsStillShown,
   type DetectionResults,
   type LessonPatternDetection,
@@ -55,7 +56,7 @@ function LessonBody({ lesson, detector }: Pick<LessonCardProps, 'lesson' | 'dete
   const { t } = useI18n()
   const hasStock = useAppStore((state) => selectCurrentStock(state) !== null)
   const { id, title, Diagram, detect, tryAction } = lesson
-  const { results, scanning, error } = detector
+  const { results, marked, scanning, error } = detector
   const detectButton = useRef<HTMLButtonElement>(null)
   return (
     <div className="lesson__body">
@@ -84,6 +85,7 @@ function LessonBody({ lesson, detector }: Pick<LessonCardProps, 'lesson' | 'dete
       {results && (
         <Findings
           results={results}
+          marked={marked}
           onLocate={detector.locatePattern}
           onClose={() => {
             detector.clearResults()
@@ -106,16 +108,17 @@ function LessonBody({ lesson, detector }: Pick<LessonCardProps, 'lesson' | 'dete
   )
 }
 
-interface FindingsProps extends Pick<ComponentProps<typeof DetectionResultsList>, 'onLocate' | 'onClose'> {
+interface FindingsProps extends Pick<ComponentProps<typeof DetectionResultsList>, 'marked' | 'onLocate' | 'onClose'> {
   results: DetectionResults
 }
 
-function Findings({ results, onLocate, onClose }: FindingsProps) {
+function Findings({ results, ...list }: FindingsProps) {
   const { t } = useI18n()
   const isStillShown = useIsStillShown(results)
+  useEffect(() => (isStillShown ? undefined : forgetMark()), [isStillShown])
   const { matches, scannedCount: count, timeframe } = results
   if (matches.length === 0) return <p>{t('eduPanel.panel.detectEmpty', { count, timeframe })}</p>
-  return <DetectionResultsList matches={matches} disabled={!isStillShown} onLocate={onLocate} onClose={onClose} />
+  return <DetectionResultsList {...list} matches={matches} disabled={!isStillShown} />
 }
 
 function Points({ title, points }: { title: string; points: readonly string[] }) {

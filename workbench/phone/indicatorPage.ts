@@ -39,7 +39,7 @@ function returnAfterSettings() {
       openShellPath(CHART_PATH, { replace: true })
     } else if (!isEditing && cameFromList) {
       cameFromList = false
-      if (location.pathname === CHART_PATH) openPage(INDICATOR_PATH)
+      if (location.pathname === CHART_PATH) openShellPath(INDICATOR_PATH, { replace: true })
     }
   }
   return releaseAll(useIndicatorScreens.subscribe(follow), useOpenAnalysis.subscribe(follow))

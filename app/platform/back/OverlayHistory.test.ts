@@ -9,10 +9,11 @@ afterEach(() => void vi.useRealTimers())
 /** A window whose history, like a browser's, takes a moment to go back. */
 function openWindow(entries: object[] = [{ route: 'chart' }]) {
   const events = new EventTarget()
-  const goBack = () => {
-    entries.pop()
+  const goBack = (steps = 1) => {
+    entries.splice(-steps)
     events.dispatchEvent(new Event('popstate'))
   }
+  let travel: ReturnType<typeof setTimeout> | undefined
   const history = {
     get state() {
       return entries.at(-1)
@@ -20,7 +21,11 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     pushState: (state: object, _: '', path?: string) => void entries.push({ ...state, ...(path && { route: path }) }),
     replaceState: (state: object, _: '', path?: string) =>
       void entries.splice(-1, 1, { ...state, ...(path && { route: path }) }),
-    back: vi.fn(() => void setTimeout(goBack, TRAVEL_MS)),
+    /** As in a browser, a step that begins during another takes its place. */
+    go: vi.fn((delta: number) => {
+      clearTimeout(travel)
+      travel = setTimeout(() => goBack(-delta), TRAVEL_MS)
+    }),
   }
   const overlays = new OverlayHistory(Object.assign(events, { history }) as unknown as Window)
   onTestFinished(() => overlays.dispose())
@@ -32,7 +37,7 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     open: (name: string) => overlays.open(() => closedByBack.push(name)),
     navigate: (path: string) => overlays.navigate(path),
     pressBack: () => {
-      history.back()
+      history.go(-1)
       vi.runAllTimers()
     },
     /** A busy page handles the step before its own timers. */
@@ -49,7 +54,7 @@ test('an overlay that opens as another closes takes over its entry', () => {
   open('second')
   vi.runAllTimers()
   expect(entries).toEqual([{ route: 'chart' }, { route: 'chart', __ksOverlay: 'overlay-2' }])
-  expect(history.back).not.toHaveBeenCalled()
+  expect(history.go).not.toHaveBeenCalled()
 })
 
 test('an overlay that opens while the history is going back stays open and gets its entry', () => {
@@ -95,7 +100,7 @@ test('an overlay without an entry takes none away', () => {
   }
   open('sheet')()
   vi.runAllTimers()
-  expect(history.back).not.toHaveBeenCalled()
+  expect(history.go).not.toHaveBeenCalled()
 })
 
 test.each([
@@ -110,6 +115,20 @@ test.each([
   expect(entries.map((entry) => 'route' in entry && entry.route)).toEqual(['chart', 'alerts'])
   pressBack()
   expect(entries).toEqual([{ route: 'chart' }])
+})
+
+test.each([1, 2])('two quick steps leave a page that was opened from %i sheets, and the one before', (count) => {
+  const { open, navigate, entries, history } = openWindow([{ route: 'watchlist' }, { route: 'chart' }])
+  const releases = Array.from({ length: count }, (_, index) => open(`sheet ${index}`))
+  navigate('alerts')
+  for (const release of releases) release()
+  vi.runAllTimers()
+  expect(entries.map((entry) => 'route' in entry && entry.route)).toEqual(['watchlist', 'chart', 'alerts'])
+  history.go(-1)
+  vi.advanceTimersByTime(TRAVEL_MS)
+  history.go(-1)
+  vi.runAllTimers()
+  expect(entries).toEqual([{ route: 'watchlist' }])
 })
 
 test('back closes a sheet of the new page, and leaves alone what is open on the page before', () => {

@@ -9,6 +9,8 @@ interface Overlay {
   onBack(): void
   /** The number of the overlay's history entry, or 0 while it has none. Newer entries have higher numbers. */
   number: number
+  /** The number of the page that took the overlay's entry over. The overlay gets a new one on the way back from there. */
+  coveredBy?: number
 }
 
 /**
@@ -23,6 +25,8 @@ export class OverlayHistory extends Owner {
   private readonly pendingRemovals = new Map<number, ReturnType<typeof setTimeout>>()
   /** Entries of overlays that closed beneath another. They cannot be taken out, so going back skips them. */
   private readonly stale = new Set<number>()
+  /** By the number of an overlay's entry: how many entries of overlays, with this one, lie on their page's. */
+  private readonly depths = new Map<number, number>()
   private lastNumber = 0
   private isGoingBack = false
   /** True while a step back of the user has only passed entries of overlays that had just closed. */
@@ -46,15 +50,32 @@ export class OverlayHistory extends Owner {
     }
   }
 
-  /** Opens another page of the shell. A page that opens as a sheet closes takes over the sheet's entry. */
+  /**
+   * Opens another page of the shell, in place of the present one if `replace` is true. It takes over the entry of a sheet
+   * from which it was opened. Left between the pages, that entry would need a second step back, and browsers lose a step
+   * that the user takes meanwhile.
+   */
   navigate(path: string, { replace = false } = {}): void {
-    if (this.isGoingBack) this.waitingNavigation = () => this.navigate(path, { replace })
-    else this.writeState(path, replace)
+    const depth = this.depthOf(this.currentNumber())
+    const mustGoBack = depth > 1 || (depth > 0 && replace)
+    if (this.isGoingBack || mustGoBack) this.waitingNavigation = () => this.navigate(path, { replace })
+    if (this.isGoingBack) return
+    for (const overlay of this.overlays) {
+      if (overlay.number) Object.assign(overlay, { number: 0, coveredBy: this.lastNumber + 1 })
+    }
+    if (mustGoBack) {
+      this.giveUpRemovals()
+      this.goBack(depth)
+    } else this.writeState(path, replace || depth > 0)
   }
 
   private currentNumber(): number {
     const state: unknown = this.view.history.state
     return Number(OVERLAY_ID.exec(String(isRecord(state) && state[STATE_KEY]))?.[1] ?? 0)
+  }
+
+  private depthOf(number: number): number {
+    return this.depths.get(number) ?? 0
   }
 
   private writeEntry(overlay: Overlay): void {
@@ -68,13 +89,15 @@ export class OverlayHistory extends Owner {
   }
 
   /** Writes a numbered entry, which takes the place of one that is about to be removed. Returns its number. */
-  private writeState(path?: string, replace = false): number {
+  private writeState(path?: string, isReplacing = false): number {
     const { history } = this.view
     const current = this.currentNumber()
+    const replace = isReplacing || this.pendingRemovals.has(current)
     // History entries survive a reload but the counter does not, so it is raised to the current entry's number.
     this.lastNumber = Math.max(this.lastNumber, current) + 1
     const state = { ...(isRecord(history.state) && history.state), [STATE_KEY]: `overlay-${this.lastNumber}` }
-    history[replace || this.pendingRemovals.has(current) ? 'replaceState' : 'pushState'](state, '', path)
+    history[replace ? 'replaceState' : 'pushState'](state, '', path)
+    if (path === undefined) this.depths.set(this.lastNumber, this.depthOf(current) + (replace ? 0 : 1))
     clearTimeout(this.pendingRemovals.get(current))
     this.pendingRemovals.delete(current)
     return this.lastNumber
@@ -99,9 +122,9 @@ export class OverlayHistory extends Owner {
     return numbers
   }
 
-  private goBack(): void {
+  private goBack(steps = 1): void {
     this.isGoingBack = true
-    this.view.history.back()
+    this.view.history.go(-steps)
   }
 
   private arrive(): void {
@@ -118,7 +141,9 @@ export class OverlayHistory extends Owner {
     const navigate = this.waitingNavigation
     this.waitingNavigation = undefined
     navigate?.()
-    for (const overlay of this.overlays) if (!overlay.number) this.writeEntry(overlay)
+    for (const overlay of this.overlays) {
+      if (!overlay.number && !(overlay.coveredBy! <= this.currentNumber())) this.writeEntry(overlay)
+    }
     for (const overlay of left.toReversed()) overlay.onBack()
   }
 }

@@ -1,12 +1,16 @@
 // Tells the engine how much of its plot the page's own elements cover, so that its legend and its bars keep clear.
 import { useLayoutEffect, type RefObject } from 'react'
 import type { ChartController } from '#chart/engine/ChartController.ts'
-import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
+
+/** CSS px from the chart's top to the legend, as in `legend.css`. */
+const LEGEND_TOP_PX = 32
 
 interface Inset {
   /** Both rectangles are in window coordinates, which the interface zoom scales. */
   measure(element: DOMRect, canvas: DOMRect, controller: ChartController): number
   apply(controller: ChartController, insetPx: number): void
+  current(controller: ChartController): number
 }
 
 const TOP_INSET: Inset = {
@@ -15,6 +19,7 @@ const TOP_INSET: Inset = {
     return ((element.bottom - canvas.top) * height) / canvas.height - padding.top
   },
   apply: (controller, insetPx) => controller.setLegendTopInset(insetPx),
+  current: (controller) => controller.getContext().legendTopInset,
 }
 
 const RIGHT_INSET: Inset = {
@@ -23,6 +28,20 @@ const RIGHT_INSET: Inset = {
     return ((canvas.right - element.left) * width) / canvas.width
   },
   apply: (controller, insetPx) => controller.setLegendRightInset(insetPx),
+  current: (controller) => controller.getContext().legendRightInset,
+}
+
+/**
+ * Keeps the room of the legend's first line while its code loads, so that the price scale does not shift when it shows.
+ * It belongs before the legend, whose own inset then takes over.
+ */
+export function LegendRoom() {
+  const { container, controller } = useHostedChart()
+  useLayoutEffect(() => {
+    const linePx = parseFloat(getComputedStyle(container).getPropertyValue('--ks-ds-c-control-height-xs'))
+    if (linePx) controller.setLegendTopInset(LEGEND_TOP_PX + linePx - controller.getViewport().getConfig().padding.top)
+  }, [container, controller])
+  return null
 }
 
 export function useLegendTopInset(chart: HostedChart, legendRef: RefObject<HTMLElement | null>, enabled = true): void {
@@ -43,7 +62,8 @@ function useInset(chart: HostedChart, ref: RefObject<HTMLElement | null>, enable
     if (!enabled || !element || chart.isDisposed) return undefined
     const { controller } = chart
     const { main } = controller.getCanvasElements()
-    let appliedPx = 0
+    const beforePx = inset.current(controller)
+    let appliedPx = beforePx
     const apply = (insetPx: number) => {
       if (insetPx !== appliedPx && !chart.isDisposed) inset.apply(controller, (appliedPx = insetPx))
     }
@@ -57,7 +77,7 @@ function useInset(chart: HostedChart, ref: RefObject<HTMLElement | null>, enable
     update()
     return () => {
       observer.disconnect()
-      apply(0)
+      apply(beforePx)
     }
   }, [chart, ref, enabled, inset])
 }

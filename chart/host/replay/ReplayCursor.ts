@@ -11,8 +11,10 @@ import { replaySituationOf, watchShownSession, type ReplaySituation } from './sh
 
 /** Fast steps clear the indicator cache once. */
 const CACHE_CLEAR_DELAY_MS = 100
-/** CSS px at the right of a question's last bar, where the lines of a trade have their labels. */
-const TRAINING_ROOM_PX = 160
+/** At the right of a question's last bar, the lines of a trade have their labels. */
+const TRAINING_ROOM = { px: 160, maxShareOfPlot: 0.4 }
+/** A question begins with at least so much of its past in view. On a phone that takes narrower candles. */
+const TRAINING_PAST_BARS = 40
 
 interface CursorPosition {
   /** Names the replayed series. */
@@ -80,8 +82,19 @@ export class ReplayCursor extends Owner {
   private moveView(index: number, step: number): void {
     const { controller } = this.chart
     const { replayTrainingMode } = useAppStore.getState()
-    if (replayTrainingMode) controller.placeReplayCursor(index, step >= -1, TRAINING_ROOM_PX)
-    else controller.placeReplayCursor(index, Math.abs(step) === 1)
+    if (!replayTrainingMode) return void controller.placeReplayCursor(index, Math.abs(step) === 1)
+    const plotPx = controller.getViewport().getChartWidth()
+    const roomPx = Math.min(TRAINING_ROOM.px, TRAINING_ROOM.maxShareOfPlot * plotPx)
+    if (Number.isNaN(step)) this.showPast(index, roomPx / plotPx)
+    controller.placeReplayCursor(index, step >= -1, roomPx)
+  }
+
+  private showPast(index: number, roomShare: number): void {
+    const slots = Math.ceil(TRAINING_PAST_BARS / (1 - roomShare))
+    const start = index + 1 - TRAINING_PAST_BARS
+    this.chart.controller.navigate((viewport) => {
+      if (start >= 0 && viewport.getVisibleCandleCount() < slots) viewport.setRange(start, start + slots - 1)
+    })
   }
 
   private cut(index: number): void {

@@ -175,10 +175,10 @@ function AccountMobileLinks() {
           <Button variant="ghost" size="sm" onClick={() => void openLinkWithFallback(path)}>
             {t(labelKey)}
           </Button>
-          {' · '}
+          ·
         </Fragment>
       ))}
-      v{env.APP_VERSION}
+      <span>v{env.APP_VERSION}</span>
     </p>
   )
 }

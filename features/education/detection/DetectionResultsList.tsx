@@ -1,23 +1,18 @@
-import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { eventBus } from '#services/events/pageEvents.ts'
 import type { LocatedMatch } from './useLessonPatternDetection.ts'
 
 interface DetectionResultsListProps {
   matches: readonly LocatedMatch[]
+  marked: LocatedMatch | undefined
   onLocate: (match: LocatedMatch) => void
   onClose: () => void
   /** The chart shows something else by now. */
   disabled?: boolean
 }
 
-export function DetectionResultsList({ matches, onLocate, onClose, disabled }: DetectionResultsListProps) {
+export function DetectionResultsList({ matches, marked, onLocate, onClose, disabled }: DetectionResultsListProps) {
   const { t } = useI18n()
-  const [marked, setMarked] = useState<LocatedMatch>()
-  useEffect(() => eventBus.on('education:clearHighlight', () => setMarked(undefined)), [])
-  // The mark doesn't outlast the bars that it stood on.
-  if (disabled && marked) setMarked(undefined)
   return (
     <div className="lesson-matches">
       <div className="lesson-matches__head">
@@ -36,10 +31,7 @@ export function DetectionResultsList({ matches, onLocate, onClose, disabled }: D
             disabled={disabled}
             aria-current={match === marked}
             title={t('eduPanel.panel.detectLocate')}
-            onClick={() => {
-              setMarked(match)
-              onLocate(match)
-            }}
+            onClick={() => onLocate(match)}
           >
             <span>{match.label}</span>
             <span>{Math.round(match.confidence * 100)}%</span>

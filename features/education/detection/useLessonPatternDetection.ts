@@ -1,9 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { t } from '#app/i18n/i18n.ts'
+import { create } from 'zustand'
+import { getLocale, t } from '#app/i18n/i18n.ts'
+import { useI18n } from '#app/i18n/useI18n.ts'
 import { announce } from '#app/kit/status/announce.ts'
 import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
@@ -40,9 +43,24 @@ export type LessonPatternDetection = ReturnType<typeof useLessonPatternDetection
 
 const log = createLogger('PatternDetect')
 
+interface Findings {
+  /** The language in which the matches are named. */
+  locale?: string
+  results?: DetectionResults | undefined
+  /** The match that the chart shows. */
+  marked?: LocatedMatch | undefined
+}
+
+/** They outlive the panel, because on a phone a look at a match leaves it, and the next one is chosen on the way back. */
+const useFindings = create<Findings>(() => ({}))
+onStartFresh(() => useFindings.setState({}, true))
+eventBus.on('education:clearHighlight', forgetMark)
+
 /** Looks for a lesson's pattern on the active chart. One runner serves all lessons of a panel. */
 export function useLessonPatternDetection() {
-  const [results, setResults] = useState<DetectionResults>()
+  const { locale } = useI18n()
+  const findings = useFindings()
+  const { results, marked }: Findings = findings.locale === locale ? findings : {}
   const [scanning, setScanning] = useState(false)
   const [error, setError] = useState<string>()
   /** The newest run. One that was cleared away, or whose panel has closed, is no longer it. */
@@ -73,7 +91,9 @@ export function useLessonPatternDetection() {
           ? t('eduPanel.panel.detectFound', { count: matches.length })
           : t('eduPanel.panel.detectEmpty', { count: scannedCount, timeframe }),
       )
-      setResults({ matches, timeframe, scannedCount, symbolCode, isReplay: isActiveChartReplayed(state) })
+      const isReplay = isActiveChartReplayed(state)
+      const found = { matches, timeframe, scannedCount, symbolCode, isReplay }
+      useFindings.setState({ locale: getLocale(), results: found })
     } catch (failure) {
       log.error('[PatternDetect] 识别出错:', failure)
       setError(t('eduPanel.detect.failed'))
@@ -86,7 +106,7 @@ export function useLessonPatternDetection() {
     clearMark()
     run.current = undefined
     setScanning(false)
-    setResults(undefined)
+    useFindings.setState({ results: undefined })
     setError(undefined)
   }, [])
 
@@ -95,7 +115,7 @@ export function useLessonPatternDetection() {
     [],
   )
 
-  return { results, scanning, error, detect, locatePattern, clearResults, isSupported }
+  return { results, marked, scanning, error, detect, locatePattern, clearResults, isSupported }
 }
 
 /** It names the market too, because 000001 is an index in Shanghai and a bank in Shenzhen. */
@@ -106,6 +126,11 @@ export function currentSymbolCode(state: AppState): string | undefined {
 
 export function useIsStillShown(results: DetectionResults): boolean {
   return useAppStore((state) => isStillShown(state, results))
+}
+
+/** The mark does not outlast the bars that it stood on. */
+export function forgetMark(): void {
+  useFindings.setState({ marked: undefined })
 }
 
 /** Whether the active chart shows what was scanned. A replay that has begun since hides the later bars. */
@@ -142,11 +167,14 @@ function locateMatches(candles: readonly Candle[], detector: LessonDetector, tit
 }
 
 /** Asks the chart to show a match. */
-function locatePattern({ startTime, endTime, label, confidence }: LocatedMatch): void {
+function locatePattern(match: LocatedMatch): void {
+  const { startTime, endTime, label, confidence } = match
   const candles = activeCandles()
   const start = candles.findIndex(({ time }) => time === startTime)
   const end = candles.findIndex(({ time }) => time === endTime)
-  if (start >= 0 && end >= 0) eventBus.emit('education:highlightPattern', { start, end, label, confidence })
+  if (start < 0 || end < 0) return
+  useFindings.setState({ marked: match })
+  eventBus.emit('education:highlightPattern', { start, end, label, confidence })
 }
 
 function clearMark(): void {

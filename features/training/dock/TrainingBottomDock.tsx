@@ -79,7 +79,7 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
         <SpeedButton />
         {!isOver && (
           <Button
-            variant={canPlay || isActing || run.position ? 'ghost' : 'primary'}
+            variant={canPlay || isActing ? 'ghost' : 'primary'}
             className="training-dock__end"
             onClick={() => void dock.endDrillQuestion()}
           >

@@ -4,6 +4,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import type { TrainingDock } from '#features/training/dock/TrainingDock.ts'
 import { TrainingPositionSlider } from '#features/training/slider/TrainingPositionSlider.tsx'
+import { hasNextBar } from '#packages/core/training/position.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import type { ShownPlan } from './PlanOperations.ts'
 import { nextMissingKind } from './planRules.ts'
@@ -75,7 +76,7 @@ export function TrainingPlanSetup({ dock, run, shown }: TrainingPlanSetupProps) 
       <div className="training-plan-setup__actions">
         {missing ? (
           <Button
-            variant={pickMode ? 'secondary' : 'primary'}
+            variant={pickMode || !hasNextBar(run) ? 'secondary' : 'primary'}
             aria-pressed={pickMode !== null}
             onClick={() => (pickMode ? plan.handlePickCancel() : plan.startPick(missing))}
           >

@@ -6,6 +6,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
+import { hasNextBar } from '#packages/core/training/position.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { directionOf, quickActionState, sideOf, type Direction, type QuickMove } from './quickMoves.ts'
 import { TrainingDirectionSlider } from '#features/training/slider/TrainingDirectionSlider.tsx'
@@ -66,7 +67,7 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
       <div className="training-quick__buttons">
         <Tooltip content={reason || (action.move.kind !== 'current' && t('trainingQuickUi.priceHint'))}>
           <Button
-            variant="primary"
+            variant={hasNextBar(run) ? 'primary' : 'secondary'}
             aria-disabled={action.isDisabled}
             onClick={action.isDisabled ? undefined : press(() => onTarget(direction))}
           >

@@ -1,4 +1,4 @@
-import { lastReachableIndex, isExitLocked, isSideLocked } from '#packages/core/training/position.ts'
+import { hasNextBar, isExitLocked, isSideLocked } from '#packages/core/training/position.ts'
 import type { TrainingMessage } from '#packages/core/training/TrainingMessage.ts'
 import type { TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
 
@@ -52,6 +52,6 @@ function reasonAgainst({ kind }: QuickMove, run: TrainingRun, side: TrainingSide
   const isClosing = kind === 'reduce' || kind === 'close' || kind === 'reverse'
   if (isClosing && isExitLocked(run)) return locked
   if (kind === 'reduce' || kind === 'close') return null
-  if (run.cursor >= lastReachableIndex(run)) return { key: 'miscUi.training.outcome.noNextDetail' }
+  if (!hasNextBar(run)) return { key: 'miscUi.training.outcome.noNextDetail' }
   return side && isSideLocked(run, side) ? locked : null
 }

@@ -59,6 +59,10 @@ export function lastReachableIndex({ source }: Pick<TrainingRun, 'source'>): num
   return (source.sampleLength ?? source.candles.length) - 1
 }
 
+export function hasNextBar(run: Pick<TrainingRun, 'source' | 'cursor'>): boolean {
+  return run.cursor < lastReachableIndex(run)
+}
+
 /** What an order takes or gives at the cursor's bar. */
 export function referenceCents(run: Pick<TrainingRun, 'source' | 'cursor'>): number {
   return barCentsAt(run, run.cursor).close

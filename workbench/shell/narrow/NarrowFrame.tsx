@@ -5,11 +5,8 @@ import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.t
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
-import { useQuote } from '#market-data/quotes/useQuote.ts'
-import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
-import { selectActiveCandles, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
 import type { Places } from '#workbench/places/places.ts'
 import type { ControlRow, PaneRow, RailRow } from '#workbench/places/rows.ts'
@@ -23,6 +20,7 @@ import {
   useCoversChart,
 } from '#workbench/right-panel/rightPanelCommands.ts'
 import { MoreSheet, useControlRows } from './MoreSheet.tsx'
+import { useHeadlineFigures } from './useHeadlineFigures.ts'
 import './NarrowFrame.css'
 
 interface NarrowHeaderProps {
@@ -91,12 +89,7 @@ export function BottomBar({ places }: { places: Places }) {
 function HeadlinePrice({ onPress }: { onPress: (() => void) | undefined }) {
   const { t } = useI18n()
   const symbol = useAppStore(selectShownStock)
-  const quote = useQuote(symbol)
-  const lastClose = useAppStore((state) => selectActiveCandles(state).at(-1)?.close)
-  const isInReplay = useAppStore((state) => isReplayed(state, symbol))
-  const replayedClose = useAppStore(selectReplayedClose)
-  const price = isInReplay ? replayedClose : (quote?.price ?? lastClose)
-  const changePercent = isInReplay ? undefined : quote?.changePercent
+  const { price, changePercent } = useHeadlineFigures(symbol)
   const texts = (
     <>
       <strong>{formatInstrumentPrice(price, symbol?.market, symbol?.code)}</strong>
@@ -118,11 +111,6 @@ function HeadlinePrice({ onPress }: { onPress: (() => void) | undefined }) {
       {texts}
     </button>
   )
-}
-
-/** A bar that a replay shows step by step has no close yet. */
-function selectReplayedClose({ replaySnapshot, replayIndex, replayPhase }: AppState): number | undefined {
-  return replayPhase < 0 ? replaySnapshot?.candles[replayIndex]?.close : undefined
 }
 
 export function BarTab({ icon, label, ...rest }: ComponentProps<'button'> & { icon: Glyph; label: string }) {

@@ -10,7 +10,7 @@ import { ChoiceItem } from '#workbench/controls/ChoiceItem.tsx'
 import { useShortcutText } from '#workbench/controls/RowControl.tsx'
 import { RESEARCH_MENU, STRATEGY_MENU } from '#workbench/places/menus.ts'
 import type { AnalysisRow, MenuItemRow, MenuProps } from '#workbench/places/rows.ts'
-import { useShownRows } from '#workbench/places/useShownRows.ts'
+import { useIsNarrow, useShownRows } from '#workbench/places/useShownRows.ts'
 
 export function AdvancedIndicatorsMenu({ onClose }: MenuProps) {
   return useShownRows(RESEARCH_MENU).map((row) => <AnalysisItem key={row.id} row={row} onClose={onClose} />)
@@ -49,11 +49,13 @@ function AnalysisItem({ row, onClose }: MenuProps & { row: AnalysisRow }) {
 }
 
 function CommandItem({ row, onClose }: MenuProps & { row: MenuItemRow }) {
+  const isNarrow = useIsNarrow()
+  const shortcutText = useShortcutText(row.shortcutId)
   const run = () => {
     onClose()
     row.run()
   }
-  return <MenuItem {...useItemLook(row)} trailing={useShortcutText(row.shortcutId)} onClick={run} />
+  return <MenuItem {...useItemLook(row)} trailing={!isNarrow && shortcutText} onClick={run} />
 }
 
 function useItemLook({ icon, labelKey, descriptionKey, guideTarget }: AnalysisRow | MenuItemRow) {
