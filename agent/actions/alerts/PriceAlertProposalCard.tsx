@@ -19,6 +19,11 @@ export function PriceAlertProposalCard(props: ActionCardProps) {
       summary={alertProposalSummary(props.turn)}
       apply={t('chartAgent.priceAlert.confirm')}
       undoTitle={t('chartAgent.priceAlert.undo')}
+      undoQuestion={{
+        text: t('chartAgent.priceAlert.undoWarning'),
+        confirm: t('chartAgent.priceAlert.confirmUndo'),
+        keep: t('chartAgent.priceAlert.keep'),
+      }}
     >
       <p>{alertProposalSummary(props.turn)}</p>
       <p className="action-card__note">

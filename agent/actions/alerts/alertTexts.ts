@@ -2,17 +2,30 @@
 import { t, type Translate } from '#app/i18n/i18n.ts'
 import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { alertSentence, levelText } from '#features/alerts/list/ruleTexts.ts'
-import type { AlertChange, AlertChangeItem, AlertChannel } from '#packages/core/agent/actions/memberActions.ts'
+import type {
+  AlertChange,
+  AlertChangeItem,
+  AlertChannel,
+  AlertProposal,
+} from '#packages/core/agent/actions/memberActions.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { cloudRuleToAlertFields, snapshotOf } from '#packages/core/alerts/cloudRuleToAlert.ts'
+import { indicatorAlertFields } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 
 /** "Bitcoin BTC/USDT: price crossing up 70000". */
 export function alertProposalSummary({ action }: ActionTurn): string {
-  if (!action?.alertProposal) return ''
-  const { name, displaySymbol, condition: type, operator, price: value } = action.alertProposal
-  const condition = alertSentence({ alertSource: 'price', type, operator, value }, t)
+  const proposal = action?.alertProposal
+  if (!proposal) return ''
+  const { name, displaySymbol } = proposal
   const title = name === displaySymbol ? name : `${name} ${displaySymbol}`
-  return t('chartAgent.priceAlert.summary', { title, condition })
+  return t('chartAgent.priceAlert.summary', { title, condition: alertSentence(conditionFieldsOf(proposal), t) })
+}
+
+function conditionFieldsOf(proposal: AlertProposal): Partial<Alert> {
+  if (proposal.indicator) return indicatorAlertFields(proposal)
+  const { condition: type, operator, price: value } = proposal
+  return { alertSource: 'price', type, operator, value }
 }
 
 /** The page itself always tells a hit. */

@@ -1,11 +1,17 @@
-import type { ReactNode } from 'react'
-import type { ActionCardProps, ActionView } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { useState, type ReactNode } from 'react'
+import type { ActionCardProps, ActionCommand, ActionView } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
-import { ActionCard } from './ActionCard.tsx'
+import { ActionCard, CardActionButton } from './ActionCard.tsx'
 import type { CardButton } from './CardButton.ts'
 import { cardError, manageCardButtons, shownView } from './cardButtons.ts'
+
+interface UndoQuestion {
+  text: string
+  confirm: string
+  keep: string
+}
 
 interface ManagedCardProps extends ActionCardProps {
   kind: string
@@ -17,6 +23,8 @@ interface ManagedCardProps extends ActionCardProps {
   /** Why nothing can be confirmed at the moment. */
   applyBlocked?: string | undefined
   undoTitle?: string
+  /** Asked before an undo that takes something away for good. */
+  undoQuestion?: UndoQuestion
   /** What the user should know before the click. */
   note?: string | false | undefined
   /** Another step after the end, for a kind that has no undo. */
@@ -28,9 +36,17 @@ interface ManagedCardProps extends ActionCardProps {
 /** The card of every kind that needs no buttons of its own. */
 export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, error, ...kind }: ManagedCardProps) {
   const { t } = useI18n()
-  const { apply, applyBlocked, undoTitle = '', note, children } = kind
+  const { apply, applyBlocked, undoTitle = '', undoQuestion, note, children } = kind
   const view = shownView(kind.view, busy)
-  const buttons = manageCardButtons(view, disabled || busy, apply, undoTitle, onCommand, sync)
+  const blocked = disabled || busy
+  const [isUndoAsked, setUndoAsked] = useState(false)
+  const isAsking = isUndoAsked && view.canUndo
+  const send = (command: ActionCommand) => {
+    const isQuestion = command === 'undo' && undoQuestion !== undefined && !isAsking
+    setUndoAsked(isQuestion)
+    if (!isQuestion) onCommand(command)
+  }
+  const buttons = manageCardButtons(view, blocked, apply, undoTitle, send, sync)
   if (view.state === 'unavailable' || !turn.action) return null
   if (buttons.confirming && applyBlocked) Object.assign(buttons.primary!, { disabled: true, title: applyBlocked })
   return (
@@ -47,9 +63,25 @@ export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, err
       notes={[view.recoveryRequired && t('agentCards.sync.recovery'), view.state === 'pending' && note]}
       primary={buttons.primary}
       secondary={buttons.secondary}
-      receiptAction={buttons.receiptAction ?? kind.receiptAction}
+      receiptAction={isAsking ? undefined : (buttons.receiptAction ?? kind.receiptAction)}
+      forceExpanded={isAsking}
     >
       {children}
+      {isAsking && undoQuestion && (
+        <>
+          <p>{undoQuestion.text}</p>
+          <div className="action-card__buttons">
+            <CardActionButton
+              button={{ label: undoQuestion.confirm, onClick: () => send('undo'), disabled: blocked }}
+              variant="primary"
+            />
+            <CardActionButton
+              button={{ label: undoQuestion.keep, onClick: () => setUndoAsked(false) }}
+              variant="secondary"
+            />
+          </div>
+        </>
+      )}
     </ActionCard>
   )
 }

@@ -1,9 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { PriceAlertProposalCard } from '#agent/actions/alerts/PriceAlertProposalCard.tsx'
+import '#agent/actions/registerActionKinds.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
 import { ActionCard, type ActionCardProps } from './ActionCard.tsx'
 
 beforeEach(() => speak('en'))
@@ -77,4 +80,40 @@ test('a settled card is one line with its undo, and opens again for a problem', 
   await card.getByRole('button', { name: 'Open MACD' }).click()
   await screen.rerender(<ActionCard {...props} error={{ text: 'The chart has changed' }} />)
   await expect.element(card.getByText('The chart has changed')).toBeVisible()
+})
+
+test('an alert that was set is deleted by a second click only', async () => {
+  const commands: string[] = []
+  const proposal = {
+    instrumentId: 'i',
+    symbol: 'AAPL',
+    displaySymbol: 'AAPL',
+    name: 'Apple',
+    condition: 'indicator_cross',
+    indicator: { timeframe: '1d', indicator: 'MACD', direction: 'golden' },
+    frequency: 'once',
+    channels: [],
+  }
+  const action = { ...ACTION, type: 'create_price_alert', state: 'applied', alertProposal: proposal }
+  await render(
+    <PriceAlertProposalCard
+      turn={{ id: 't', status: 'completed', action } as unknown as Turn}
+      status={{ kind: 'applied', action: 'create_price_alert' }}
+      busy={false}
+      disabled={false}
+      sync={undefined}
+      error={undefined}
+      onCommand={(command) => void commands.push(command)}
+      onStop={() => undefined}
+    />,
+  )
+  const card = page.getByRole('region', { name: 'New alert' })
+  const press = (name: string) => card.getByRole('button', { name, exact: true }).click()
+  await expect.element(card.getByText('Alert on Apple AAPL: Daily · MACD golden cross')).toBeVisible()
+  await press('Undo')
+  await press('Keep')
+  await press('Undo')
+  expect(commands).toEqual([])
+  await press('Delete alert')
+  expect(commands).toEqual(['undo'])
 })

@@ -1,6 +1,11 @@
 // From the editor's cards to the fields of an alert. `contentsOfAlert` in `catalog.ts` is the way back.
 import { directionOf, type Alert, type AlertFrequency, type IndicatorFields } from '#packages/core/alerts/Alert.ts'
-import { ALERT_INDICATOR_SPECS, DIVERGENCE_KINDS } from '#packages/core/alerts/alertIndicators.ts'
+import { CROSS_PAIR_INDICATORS } from '#packages/core/alerts/alertIndicators.ts'
+import {
+  indicatorAlertFields,
+  toServerCondition,
+  type IndicatorAlertSpec,
+} from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import {
   crossPeriods,
   effectivePeriod,
@@ -8,7 +13,6 @@ import {
   type PickContent,
   type StrategySignal,
 } from './conditionForms.ts'
-import { DIVERGENCE_CONFIG_VERSION, toServerCondition } from './indicatorAlertSpecs.ts'
 import { findStrategyTemplate } from './strategyTemplates.ts'
 
 const PRICE_TYPES = {
@@ -22,7 +26,7 @@ export const SIGNAL_SOURCES: Record<StrategySignal, string[]> = {
   both: ['strategy_entry', 'strategy_exit'],
 }
 
-export type AlertConditionFields = IndicatorFields &
+type AlertConditionFields = IndicatorFields &
   Required<Pick<Alert, 'alertSource' | 'value' | 'operator' | 'condition' | 'logicOperator'>> &
   Partial<Pick<Alert, 'type' | 'timeframe' | 'indicatorSubject' | 'serverConditions'>> &
   Pick<Alert, 'frequency' | 'repeat' | 'oneShot' | 'strategyId' | 'scriptName' | 'scriptCode' | 'triggerSources'>
@@ -63,7 +67,7 @@ export function buildAlertInputFromPicks(
   }
   if (first.type === 'indicator') {
     const all = picks.flatMap((pick) =>
-      pick.type === 'indicator' ? indicatorConditionFields(pick.condition, timeframe) : [],
+      pick.type === 'indicator' ? indicatorAlertFields(specOf(pick.condition, timeframe)) : [],
     )
     const serverConditions = all.map((fields, index) => toServerCondition(fields, `c${index + 1}`))
     return { ...all[0]!, ...repetition, ...(all.length > 1 && { serverConditions }) }
@@ -86,34 +90,23 @@ export function buildAlertInputFromPicks(
   }
 }
 
-export function indicatorConditionFields(condition: IndicatorConditionForm, timeframe: string): AlertConditionFields {
+function specOf(condition: IndicatorConditionForm, timeframe: string): IndicatorAlertSpec {
   if (condition.kind === 'indicator_cross') {
-    const { pair, direction } = condition
-    const crossConfig = { pair, direction, ...(pair === 'ma_fast_slow' && crossPeriods(condition)) }
-    return { ...SIGNAL, alertSource: 'indicator_cross', timeframe, crossConfig }
+    const { kind, pair, direction } = condition
+    const { fastPeriod, slowPeriod } = crossPeriods(condition)
+    const periods = pair === 'ma_fast_slow' ? [fastPeriod, slowPeriod] : []
+    return { condition: kind, indicator: { timeframe, indicator: CROSS_PAIR_INDICATORS[pair], direction, periods } }
   }
   if (condition.kind === 'indicator_divergence') {
-    const types = DIVERGENCE_KINDS.filter((kind) => condition.types.includes(kind))
-    const divergenceConfig = { version: DIVERGENCE_CONFIG_VERSION, indicator: condition.indicator, types }
-    return { ...SIGNAL, alertSource: 'indicator_divergence', timeframe, divergenceConfig }
+    const { kind, indicator, types: divergenceTypes } = condition
+    return { condition: kind, indicator: { timeframe, indicator, divergenceTypes } }
   }
   const { indicator, line, operator } = condition
-  const spec = ALERT_INDICATOR_SPECS[indicator]
-  const period = effectivePeriod(condition) ?? 0
-  const lines = spec.lines(period)
-  return {
-    alertSource: 'indicator',
-    timeframe,
-    operator,
-    condition: directionOf(operator),
-    logicOperator: 'AND',
-    indicatorType: indicator,
-    indicatorKey: lines.includes(line) ? line : lines[0],
-    indicatorParams: spec.params(period),
-    ...(condition.kind === 'indicator'
-      ? { value: Number(condition.threshold) }
-      : { value: 0, indicatorSubject: 'close' }),
-  }
+  const period = effectivePeriod(condition)
+  const facts = { timeframe, indicator, line, operator, ...(period !== undefined && { periods: [period] }) }
+  return condition.kind === 'indicator'
+    ? { condition: 'indicator', indicator: { ...facts, threshold: Number(condition.threshold) } }
+    : { condition: 'indicator', indicator: facts, subject: 'close' }
 }
 
 function quoteConditionOf(pick: Extract<PickContent, { value: string }>) {

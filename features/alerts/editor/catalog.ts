@@ -23,7 +23,7 @@ import {
   type PickContent,
 } from './conditionForms.ts'
 import { ALERT_CONDITION_PRESETS, applyConditionPreset, newCrossCondition } from './conditionPresets.ts'
-import { indicatorAlertSpecs, type IndicatorAlertSpec } from './indicatorAlertSpecs.ts'
+import { indicatorAlertSpecs, type IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { findStrategyTemplate, STRATEGY_TEMPLATES } from './strategyTemplates.ts'
 
 export const CATALOG_CATEGORIES = ['price', 'indicator', 'divergence', 'strategy'] as const

@@ -1,7 +1,7 @@
 // How a rule reads: one plain sentence, whatever it watches.
 import type { Translate } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
-import { indicatorAlertSpecs, type IndicatorAlertSpec } from '#features/alerts/editor/indicatorAlertSpecs.ts'
+import { indicatorAlertSpecs, type IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { defaultOperatorOf, type Alert, type AlertCondition, type AlertLogic } from '#packages/core/alerts/Alert.ts'
 import { DEFAULT_MA_CROSS } from '#packages/core/alerts/alertIndicators.ts'
 

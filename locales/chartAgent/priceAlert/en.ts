@@ -3,6 +3,9 @@ export default {
   summary: 'Alert on {title}: {condition}',
   confirm: 'Set alert',
   undo: 'Delete this alert again',
+  undoWarning: 'The alert will be deleted and no longer tells you.',
+  confirmUndo: 'Delete alert',
+  keep: 'Keep',
   channels: 'told by {channels}',
   channel: {
     page: 'this app',

@@ -3,6 +3,9 @@ export default {
   summary: '{title}のアラート：{condition}',
   confirm: 'アラートを設定',
   undo: 'このアラートを削除',
+  undoWarning: 'アラートは削除され、通知されなくなります。',
+  confirmUndo: '削除',
+  keep: '残す',
   channels: '通知先：{channels}',
   channel: {
     page: 'アプリ',

@@ -14,6 +14,7 @@ import {
   type AlertNotificationSettings,
 } from '#packages/core/alerts/Alert.ts'
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { indicatorAlertFields } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { MAX_ALERTS_OF_ACCOUNT, type AlertRuleContent } from '#packages/core/wire/alerts.ts'
@@ -43,22 +44,18 @@ export const createPriceAlert: ServiceAction = {
 /** The same record that the editor of the alerts panel makes, so that the panel can edit it later. */
 function toAlert(
   id: string,
-  { symbol, name, condition: type, operator, price: value, frequency }: AlertProposal,
+  proposal: AlertProposal,
   notificationSettings: AlertNotificationSettings,
   createdAt: number,
 ): Alert {
+  const { symbol, name, frequency } = proposal
   return {
     id,
     code: symbol,
     name,
-    type,
-    value,
-    operator,
-    condition: directionOf(operator),
+    type: 'price_above',
     conditions: [],
-    serverConditions: [{ id: 'primary-price', type, value, operator, enabled: true }],
-    logicOperator: 'AND',
-    alertSource: 'price',
+    ...(proposal.indicator ? indicatorAlertFields(proposal) : priceAlertFields(proposal)),
     frequency,
     repeat: frequency !== 'once',
     oneShot: frequency === 'once',
@@ -69,6 +66,22 @@ function toAlert(
     createdAt,
     soundSettings: { volume: DEFAULT_ALERT_VOLUME },
     notificationSettings,
+  }
+}
+
+function priceAlertFields({
+  condition: type,
+  operator,
+  price: value,
+}: Extract<AlertProposal, { price: number }>): Partial<Alert> & Pick<Alert, 'value' | 'logicOperator'> {
+  return {
+    type,
+    value,
+    operator,
+    condition: directionOf(operator),
+    serverConditions: [{ id: 'primary-price', type, value, operator, enabled: true }],
+    logicOperator: 'AND',
+    alertSource: 'price',
   }
 }
 

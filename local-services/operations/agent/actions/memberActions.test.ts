@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest'
+import { buildAlertInputFromPicks } from '#features/alerts/editor/alertInput.ts'
+import { applyConditionPreset, newCrossCondition } from '#features/alerts/editor/conditionPresets.ts'
+import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
 import { chartOf, openAgent, question, type AgentClient } from '#local-services/operations/agent/agent.testing.ts'
 import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
 import type { StructureAnalysisEvidence } from '#packages/core/agent/evidence/structureEvidence.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
 import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
+import type { IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -19,13 +24,37 @@ function look(turn: Turn): string[] {
   return turnActions(turn).map((action) => {
     const { alertProposal: alert, watchlistChange: list, settingsChange: settings } = action
     const did = [
-      alert && `${alert.symbol} ${alert.condition} ${alert.price}`,
+      alert && `${alert.symbol} ${alert.condition} ${alert.price ?? traitsOf(alert.indicator!)}`,
       list && `${list.op} ${list.items.map(({ displaySymbol }) => displaySymbol).join()}`,
       settings && JSON.stringify(settings.ops),
     ]
     return [action.requiresConfirmation && 'waits:', ...did].filter(Boolean).join(' ')
   })
 }
+
+function traitsOf({ indicator, timeframe, ...traits }: IndicatorAlertSpec['indicator']): string {
+  const { direction, divergenceTypes, operator, line, threshold } = traits
+  return [timeframe, indicator, direction, divergenceTypes, operator, line, threshold].flat().filter(Boolean).join(' ')
+}
+
+test.each<[string, string]>([
+  ['Alert me when MACD makes a golden cross', 'BTC/USDT indicator_cross 1d MACD golden'],
+  ['600519日线MACD金叉时提醒我', '600519.SH indicator_cross 1d MACD golden'],
+  ['出现死叉就告诉我', 'BTC/USDT indicator_cross 1d MACD death'],
+  ['1小时KDJ出現黃金交叉時通知我', 'BTC/USDT indicator_cross 1h KDJ golden'],
+  ['AAPLの日足でゴールデンクロスになったら知らせて', 'AAPL indicator_cross 1d MACD golden'],
+  ['RSI가 30 아래로 내려가면 알려줘', 'BTC/USDT indicator 1d RSI crossing_down rsi14 30'],
+  ['Tell me when RSI of AAPL falls below 30', 'AAPL indicator 1d RSI crossing_down rsi14 30'],
+  ['RSI超买时提醒我', 'BTC/USDT indicator 1d RSI crossing_up rsi14 80'],
+  ['CCI跌破-100时提醒我', 'BTC/USDT indicator 1d CCI crossing_down cci -100'],
+  ['跌破20日均线时提醒我', 'BTC/USDT indicator 1d MA crossing_down ma20'],
+  ['Alert me when it closes above the 60-day moving average', 'BTC/USDT indicator 1d MA crossing_up ma60'],
+  ['AAPL突破布林带上轨时提醒我', 'AAPL indicator 1d BOLL crossing_up upper'],
+  ['MACD底背离时提醒我', 'BTC/USDT indicator_divergence 1d MACD bullish'],
+])('"%s" sets an alert: %s', async (text, did) => {
+  const agent = await openAgent()
+  expect(look(await agent.answer(asking(agent, text)))).toEqual([`waits: ${did}`])
+})
 
 test.each<[string, string[]]>([
   ['Tell me when BTC/USDT rises above 900,000', ['waits: BTC/USDT price_above 900000']],
@@ -54,6 +83,8 @@ test.each([
   "Don't alert me at 900",
   'Which alerts do I have?',
   'What is my watchlist doing?',
+  '告诉我最近的金叉',
+  'Is RSI below 30?',
 ])('"%s" changes nothing', async (text) => {
   const agent = await openAgent()
   expect(look(await agent.answer(asking(agent, text)))).toEqual([])
@@ -69,6 +100,21 @@ async function openWithAlert(text = 'Tell me when BTC/USDT rises above 900,000')
   }
   return { agent, id, body, rules, path: `/turns/${id}/actions` }
 }
+
+test('an alert on an indicator is the rule that the editor of the alerts panel makes, and runs', async () => {
+  const { agent, path, body } = await openWithAlert('Alert me when RSI of BTC/USDT rises to 80 on the 1h chart')
+  await agent.call(`${path}/execute`, body)
+  const [rule] = await agent.services.call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token: agent.token })
+  const condition = applyConditionPreset(newCrossCondition('c', 'macd_dif_dea'), 'RSI', 'rsiOverbought')
+  const fields = buildAlertInputFromPicks([{ type: 'indicator', condition }], '1h', 'once')
+  const edited = buildCloudAlertPayload(newAlert({ code: 'BTC/USDT', ...fields }))!
+  const { type, status, ruleSnapshot } = rule!
+  expect({ type, status, params: ruleSnapshot?.legacy?.params }).toEqual({
+    type: edited.type,
+    status: 'active',
+    params: edited.params,
+  })
+})
 
 test('an alert is set once, however often its button is pressed, and taken back once', async () => {
   const { agent, path, body, rules } = await openWithAlert()

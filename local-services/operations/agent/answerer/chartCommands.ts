@@ -388,6 +388,15 @@ function holdsWord(text: string, word: string): boolean {
 
 type Words<Key> = readonly { key: Key; word: string }[]
 
+/** The timeframe that a text names, and the text without it. */
+export function takeTimeframe(text: string): { timeframe?: string; rest: string } {
+  const lowerCase = text.toLowerCase()
+  const found = TIMEFRAME_WORDS.find(({ word }) => holdsWord(lowerCase, word))
+  if (!found) return { rest: text }
+  const start = lowerCase.indexOf(found.word)
+  return { timeframe: found.key, rest: `${text.slice(0, start)} ${text.slice(start + found.word.length)}` }
+}
+
 /** Finds the row whose longest word stands in the question. */
 function findKey<Key>(question: string, words: Words<Key>): Key | undefined {
   const text = question.toLowerCase()

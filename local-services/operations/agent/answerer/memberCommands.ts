@@ -1,7 +1,8 @@
 // What the answerer without a model can do for the user beside the charts: alerts, the watchlist and the theme.
-import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
+import { ABOVE, anyWordOf, ASKS_NOTHING, BELOW, holdsAny } from './words.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { Answering } from './Answering.ts'
+import { alertAtSign, indicatorSignIn } from './indicatorSigns.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 
 /** Returns false when the text turns out to ask for nothing. */
@@ -21,20 +22,6 @@ const ASKS_ABOUT_ALERTS = anyWordOf({
   en: "don't|do not|not|never|why|should|how|what|which|does",
   ja: 'しないで|なぜ|べき|ですか',
   ko: '하지 마|말고|왜|어떻게|나요',
-})
-const ABOVE = anyWordOf({
-  'zh-CN': '涨到|升到|涨破|突破|升破|高于|超过|站上|涨至|升至',
-  'zh-TW': '漲到|升到|漲破|突破|升破|高於|超過|站上|漲至|升至',
-  en: 'above|over|exceeds|breaks out|rises to|climbs to|up to',
-  ja: '上回っ|上がっ|超え|上抜け|以上',
-  ko: '넘으면|넘어|돌파|이상|위로|오르면',
-})
-const BELOW = anyWordOf({
-  'zh-CN': '跌到|降到|跌破|低于|跌至|失守',
-  'zh-TW': '跌到|降到|跌破|低於|跌至|失守',
-  en: 'below|under|falls to|drops to|down to',
-  ja: '下回っ|下がっ|割っ|下抜け|以下',
-  ko: '아래로|밑으로|이하|내려가면|내려오면|떨어지면|하회',
 })
 /** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
 const REACHES = anyWordOf({
@@ -117,7 +104,7 @@ const SYMBOL = /\b[A-Z]{2,5}\b/g
 /** Undefined for a text that asks for none of these. */
 export function memberCommandOf(text: string): Command | undefined {
   const isAlert = holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS)
-  if (isAlert && (priceIn(text) !== undefined || reachesLevel(text))) return setAlert
+  if (isAlert && (priceIn(text) !== undefined || reachesLevel(text) || indicatorSignIn(text))) return setAlert
   if (holdsAny(text, ASKS_NOTHING)) return undefined
   if ((holdsAny(text, WATCHLIST) && holdsAny(text, ADD_TO)) || WATCH_FIRST.test(text)) return watch
   return holdsAny(text, THEME) && holdsAny(text, DARK) !== holdsAny(text, LIGHT) ? changeTheme : undefined
@@ -132,6 +119,11 @@ function tellsMove(text: string): boolean {
 }
 
 const setAlert: Command = async (answering, quote) => {
+  const found = indicatorSignIn(quote)
+  if (found) {
+    const [instrumentId] = await instrumentsIn(answering, found.rest)
+    return instrumentId ? alertAtSign(answering, found, { quote, instrumentId }) : undefined
+  }
   const side = SIDES.find((one) => holdsAny(quote, AT_LEVEL[one]))
   const hasPrice = priceIn(withoutNames(answering, quote)) !== undefined
   if (!hasPrice && !tellsMove(quote)) return false

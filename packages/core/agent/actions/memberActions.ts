@@ -1,5 +1,6 @@
 // What the agent can do for the signed-in user beside the charts: the payloads of these actions.
 import type { ALERT_FREQUENCIES, AlertFrequency, ValueOperator } from '#packages/core/alerts/Alert.ts'
+import type { IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import type { Fields } from '#packages/core/records/readFields.ts'
 import type { TicketCategory } from '#packages/core/wire/support.ts'
 import type { ReviewChange } from './ReviewChange.ts'
@@ -19,20 +20,29 @@ export interface MemberPayloads {
   reviewChange?: ReviewChange
 }
 
-/** A new alert. */
-export interface AlertProposal {
+/** A new alert, on a price or on an indicator. */
+export type AlertProposal = AlertTarget & (PriceAlertCondition | IndicatorAlertCondition)
+
+interface AlertTarget {
   instrumentId: string
   /** As the alert's own record names the instrument. */
   symbol: string
   displaySymbol: string
   name: string
-  /** The type of the rule, such as "price_above". */
-  condition: string
-  operator: ValueOperator
-  price: number
   frequency: AlertFrequency
   /** Where its hits are told, beside the page itself. */
   channels: AlertChannel[]
+}
+
+interface PriceAlertCondition {
+  condition: 'price_above' | 'price_below' | 'price_cross'
+  operator: ValueOperator
+  price: number
+  indicator?: undefined
+}
+
+interface IndicatorAlertCondition extends IndicatorAlertSpec {
+  price?: undefined
 }
 
 export type AlertChannel = 'email' | 'wechat' | 'webhook'

@@ -10,7 +10,20 @@ import {
 } from '#local-services/operations/alerts/storedAlerts.ts'
 import { ALERT_CHANGES, type AlertChangeItem, type AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
+import {
+  ALERT_INDICATORS,
+  ALERT_INDICATOR_SPECS,
+  ALERT_TIMEFRAMES,
+  CROSS_PAIR_INDICATORS,
+  DEFAULT_ALERT_TIMEFRAME,
+  DEFAULT_MA_CROSS,
+  DIVERGENCE_INDICATORS,
+  MAX_ALERT_PERIOD,
+  type AlertIndicator,
+} from '#packages/core/alerts/alertIndicators.ts'
+import type { IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
 import { findListed, quoteArg } from './chartTools.ts'
@@ -23,45 +36,119 @@ const RULES = {
   either: { condition: 'price_cross', operator: 'crossing' },
 } as const
 
+type SignTraits = Pick<IndicatorAlertSpec, 'condition' | 'subject'> & Partial<IndicatorAlertSpec['indicator']>
+
+/** What an indicator can do, as a language model calls it. */
+const SIGNS = {
+  golden_cross: { condition: 'indicator_cross', direction: 'golden' },
+  death_cross: { condition: 'indicator_cross', direction: 'death' },
+  bullish_divergence: { condition: 'indicator_divergence', divergenceTypes: ['bullish'] },
+  bearish_divergence: { condition: 'indicator_divergence', divergenceTypes: ['bearish'] },
+  rises_to: { condition: 'indicator', operator: 'crossing_up' },
+  falls_to: { condition: 'indicator', operator: 'crossing_down' },
+  close_above: { condition: 'indicator', operator: 'crossing_up', subject: 'close' },
+  close_below: { condition: 'indicator', operator: 'crossing_down', subject: 'close' },
+} satisfies Record<string, SignTraits>
+/** Lines that share the scale of the price. */
+const PRICE_LINES: readonly AlertIndicator[] = ['MA', 'EMA', 'BOLL']
+
+const period = z.int().min(1).max(MAX_ALERT_PERIOD).optional()
+const signArgs = z.object({
+  name: z.enum(ALERT_INDICATORS),
+  sign: z
+    .enum(Object.keys(SIGNS) as (keyof typeof SIGNS)[])
+    .describe('With "close_above" and "close_below", a bar closes beyond the line of MA, EMA or BOLL.'),
+  level: z.number().optional().describe('For "rises_to" and "falls_to".'),
+  line: z.string().max(20).optional().describe('Such as "dif" or "upper". Without it: the first line.'),
+  period: period.describe('For a cross of two averages: the shorter one.'),
+  slowPeriod: period.describe('For a cross of two averages.'),
+  timeframe: z.enum(ALERT_TIMEFRAMES).optional().describe("Without it: the chart's."),
+})
+
+export type IndicatorSign = z.input<typeof signArgs>
+
 const createArgs = z.object({
   quote: quoteArg,
   instrumentId: z.string().max(191),
-  price: z.number().positive(),
+  price: z.number().positive().optional(),
   direction: z
     .enum(['above', 'below', 'either'])
     .optional()
     .describe('Which way the price has to cross the level. Without it: the way from the latest price.'),
-  repeat: z.boolean().default(false).describe('Tells every crossing, not only the first.'),
+  indicator: signArgs.optional().describe('In place of a price.'),
+  repeat: z.boolean().default(false).describe('Tells every time, not only the first.'),
 })
 
 export const createPriceAlert = defineTool({
-  purpose: 'Sets an alert that tells the user when a price is reached. The user confirms it first.',
+  purpose:
+    'Sets an alert that tells the user when a price is reached, or when an indicator gives a sign. The user confirms it first.',
   args: createArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ quote, instrumentId, price, direction, repeat }: z.output<typeof createArgs>, reading) {
+  run({ quote, instrumentId, price, direction, indicator, repeat }: z.output<typeof createArgs>, reading) {
     const instrument = findListed(instrumentId, reading)
     const { displaySymbol, names } = instrument
-    const last = lastPriceOf(instrument, reading)
-    const way = direction ?? (last === undefined ? 'either' : price > last ? 'above' : 'below')
-    const isBehind = last !== undefined && ((way === 'above' && last >= price) || (way === 'below' && last <= price))
-    if (isBehind) throw new ToolRefusal('already_reached', `The price is at ${last} already.`)
+    if ((price === undefined) === (indicator === undefined)) {
+      throw new ToolRefusal('invalid_arguments', 'Give either "price" or "indicator".')
+    }
+    const condition = indicator
+      ? specOf(indicator, reading)
+      : { ...RULES[wayTo(price!, direction, lastPriceOf(instrument, reading))], price: price! }
     const alertProposal: AlertProposal = {
       instrumentId,
       symbol: displaySymbol,
       displaySymbol,
       name: reading.language.startsWith('zh') ? names.zh : names.en,
-      ...RULES[way],
-      price,
+      ...condition,
       frequency: repeat ? 'every_time' : 'once',
       channels: alertChannelsOf(reading.docs),
     }
     return {
-      data: { proposed: { symbol: displaySymbol, ...RULES[way], price }, happens: 'after the click of the user' },
+      data: { proposed: { symbol: displaySymbol, ...condition }, happens: 'after the click of the user' },
       proposal: { type: 'create_price_alert', payload: { alertProposal }, quote },
     }
   },
 })
+
+function wayTo(price: number, asked: keyof typeof RULES | undefined, last: number | undefined): keyof typeof RULES {
+  const way = asked ?? (last === undefined ? 'either' : price > last ? 'above' : 'below')
+  const isBehind = last !== undefined && ((way === 'above' && last >= price) || (way === 'below' && last <= price))
+  if (isBehind) throw new ToolRefusal('already_reached', `The price is at ${last} already.`)
+  return way
+}
+
+function specOf(
+  { name, sign, level: threshold, line, period, slowPeriod, timeframe }: z.output<typeof signArgs>,
+  { request }: Reading,
+): IndicatorAlertSpec {
+  const { condition, subject, ...traits }: SignTraits = SIGNS[sign]
+  const refuse = (reason: string) => new ToolRefusal('invalid_arguments', reason)
+  const shown = request.context?.interval
+  const facts = {
+    timeframe: timeframe ?? (isOneOf(shown, ALERT_TIMEFRAMES) ? shown : DEFAULT_ALERT_TIMEFRAME),
+    indicator: name,
+    ...traits,
+  }
+  if (condition === 'indicator_cross') {
+    if (!Object.values(CROSS_PAIR_INDICATORS).includes(name)) throw refuse(`${name} has no crosses.`)
+    if (name !== 'MA') return { condition, indicator: facts }
+    const periods = [period ?? DEFAULT_MA_CROSS.fast, slowPeriod ?? DEFAULT_MA_CROSS.slow] as const
+    if (periods[0] >= periods[1]) throw refuse('"period" has to be below "slowPeriod".')
+    return { condition, indicator: { ...facts, periods: [...periods] } }
+  }
+  if (condition === 'indicator_divergence') {
+    if (!DIVERGENCE_INDICATORS.includes(name.toLowerCase())) throw refuse(`${name} has no divergences here.`)
+    return { condition, indicator: facts }
+  }
+  if (subject && !PRICE_LINES.includes(name)) throw refuse(`A price can't cross ${name}.`)
+  if (!subject && threshold === undefined) throw refuse('"level" is missing.')
+  const { lines: linesOf, defaultPeriod = 0 } = ALERT_INDICATOR_SPECS[name]
+  const lines = linesOf(period ?? defaultPeriod)
+  if (line !== undefined && !lines.includes(line)) throw refuse(`The lines of ${name} are ${lines.join(', ')}.`)
+  const periods = period === undefined ? undefined : [period]
+  const indicator = withoutUndefined({ ...facts, line: line ?? lines[0], periods, ...(!subject && { threshold }) })
+  return { condition, indicator, ...(subject && { subject }) }
+}
 
 /** The one that the alert will be checked against. That of a replay says nothing about it. */
 function lastPriceOf(instrument: ReturnType<typeof findListed>, { request, markets }: Reading): number | undefined {

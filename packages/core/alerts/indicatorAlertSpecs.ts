@@ -1,14 +1,17 @@
-// The compact description of an alert's indicator conditions, from which their texts are made.
+// The compact description of an alert's indicator conditions. Their texts are made from it, and new rules as well.
 import {
+  directionOf,
   INDICATOR_CONDITION_TYPES,
   VALUE_OPERATORS,
   type Alert,
   type AlertCondition,
   type AlertIndicatorParams,
   type CrossConfig,
+  type IndicatorFields,
   type ValueOperator,
-} from '#packages/core/alerts/Alert.ts'
+} from './Alert.ts'
 import {
+  ALERT_INDICATOR_SPECS,
   ALERT_TIMEFRAMES,
   alertIndicatorOf,
   CROSS_PAIR_INDICATORS,
@@ -17,11 +20,11 @@ import {
   DIVERGENCE_KINDS,
   isAlertPeriod,
   type DivergenceKind,
-} from '#packages/core/alerts/alertIndicators.ts'
+} from './alertIndicators.ts'
 import { isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
-export const DIVERGENCE_CONFIG_VERSION = 2
+const DIVERGENCE_CONFIG_VERSION = 2
 
 export interface IndicatorAlertSpec {
   condition: (typeof INDICATOR_CONDITION_TYPES)[number]
@@ -38,6 +41,47 @@ export interface IndicatorAlertSpec {
     threshold?: number
   }
   subject?: 'close'
+}
+
+/** The condition of a rule, as far as an indicator's makes it. */
+export type IndicatorAlertFields = IndicatorFields &
+  Required<Pick<Alert, 'alertSource' | 'value' | 'operator' | 'condition' | 'logicOperator' | 'timeframe'>> &
+  Pick<Alert, 'indicatorSubject'>
+
+const SIGNAL = { value: 0, operator: 'signal', condition: 'cross', logicOperator: 'AND' } as const
+
+/** Makes a condition from its description, which must be sound. `toIndicatorAlertSpec` is the way back. */
+export function indicatorAlertFields({ condition, indicator, subject }: IndicatorAlertSpec): IndicatorAlertFields {
+  const { timeframe, indicator: name, periods = [], divergenceTypes = [] } = indicator
+  if (condition === 'indicator_cross') {
+    const pair = CROSS_PAIRS.find((candidate) => CROSS_PAIR_INDICATORS[candidate] === name)!
+    const [fastPeriod, slowPeriod] = periods
+    const { direction = 'both' } = indicator
+    const crossConfig = withoutUndefined({ pair, direction, fastPeriod, slowPeriod })
+    return { ...SIGNAL, alertSource: condition, timeframe, crossConfig }
+  }
+  if (condition === 'indicator_divergence') {
+    const types = DIVERGENCE_KINDS.filter((kind) => divergenceTypes.includes(kind))
+    const divergenceConfig = { version: DIVERGENCE_CONFIG_VERSION, indicator: name.toLowerCase(), types }
+    return { ...SIGNAL, alertSource: condition, timeframe, divergenceConfig }
+  }
+  const indicatorType = alertIndicatorOf(name)!
+  const { lines: linesOf, params, defaultPeriod = 0 } = ALERT_INDICATOR_SPECS[indicatorType]
+  const [period = defaultPeriod] = periods
+  const lines = linesOf(period)
+  const { line = '', operator = 'crossing', threshold = 0 } = indicator
+  return {
+    alertSource: condition,
+    timeframe,
+    operator,
+    condition: directionOf(operator),
+    logicOperator: 'AND',
+    indicatorType,
+    indicatorKey: lines.includes(line) ? line : lines[0]!,
+    indicatorParams: params(period),
+    value: subject ? 0 : threshold,
+    ...(subject && { indicatorSubject: subject }),
+  }
 }
 
 /** Returns undefined unless every condition can be described. */

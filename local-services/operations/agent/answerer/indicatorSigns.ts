@@ -1,0 +1,170 @@
+// "When MACD makes a golden cross": what a request for an alert says of an indicator.
+import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { Answering } from './Answering.ts'
+import { takeTimeframe } from './chartCommands.ts'
+import { ABOVE, anyWordOf, BELOW, holdsAny } from './words.ts'
+
+const TIMEFRAME_UNSUPPORTED: Texts = {
+  'zh-CN': '指标预警支持1分到周线的周期。',
+  'zh-TW': '指標警示支援1分到週線的週期。',
+  en: 'Alerts on indicators read bars from 1 minute to a week.',
+  ja: 'インジケーターのアラートに使えるのは、1分足から週足までです。',
+  ko: '지표 시세 알림은 1분봉부터 주봉까지 지원합니다.',
+}
+
+/** "Tell me the golden crosses" asks for them, and "tell me when there is one" for an alert. */
+const TELLS_WHEN = anyWordOf({
+  'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警',
+  'zh-TW': '時|就|後|當|如果|一旦|提醒|通知|警示',
+  en: 'when|if|once|as soon as|alert|notify|remind',
+  ja: 'たら|時に|通知|アラート',
+  ko: '면|때|알림',
+})
+/** What else stands in such sentences. */
+const AROUND = anyWordOf({
+  'zh-CN': '就|出现|形成|发生|收盘价|收盘|线',
+  'zh-TW': '就|出現|形成|發生|收盤價|收盤|線',
+  en: 'makes|make|forms|there is|closes|close|crosses|on|the',
+  ja: '出|形成し|なっ|終値|し',
+  ko: '나오|발생하|생기|종가',
+})
+
+const SIGN_WORDS = {
+  golden_cross: anyWordOf({
+    'zh-CN': '金叉',
+    'zh-TW': '黃金交叉|金叉',
+    en: 'golden cross',
+    ja: 'ゴールデンクロス',
+    ko: '골든크로스|골든 크로스',
+  }),
+  death_cross: anyWordOf({
+    'zh-CN': '死叉',
+    'zh-TW': '死亡交叉|死叉',
+    en: 'death cross|dead cross',
+    ja: 'デッドクロス',
+    ko: '데드크로스|데드 크로스',
+  }),
+  bullish_divergence: anyWordOf({
+    'zh-CN': '底背离',
+    'zh-TW': '底背離',
+    en: 'bullish divergence',
+    ja: '強気ダイバージェンス',
+    ko: '상승 다이버전스',
+  }),
+  bearish_divergence: anyWordOf({
+    'zh-CN': '顶背离',
+    'zh-TW': '頂背離',
+    en: 'bearish divergence',
+    ja: '弱気ダイバージェンス',
+    ko: '하락 다이버전스',
+  }),
+}
+const EXTREME_WORDS = {
+  rises_to: anyWordOf({ 'zh-CN': '超买', 'zh-TW': '超買', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
+  falls_to: anyWordOf({ 'zh-CN': '超卖', 'zh-TW': '超賣', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
+}
+/** Where overbought and oversold begin, as in the editor of the alerts panel. */
+const EXTREMES: Partial<Record<AlertIndicator, Record<keyof typeof EXTREME_WORDS, number>>> = {
+  RSI: { rises_to: 80, falls_to: 20 },
+  KDJ: { rises_to: 80, falls_to: 20 },
+  CCI: { rises_to: 100, falls_to: -100 },
+  WR: { rises_to: -20, falls_to: -80 },
+}
+
+/** "RSI14", "MA(20)" */
+const CODE = new RegExp(String.raw`(?<![a-z\d])(${ALERT_INDICATORS.join('|')})(?:\(?(\d{1,3})\)?)?(?![a-z\d])`, 'i')
+/** "20日均线", "the 20-day moving average" */
+const AVERAGE =
+  /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|均線|moving average|이동평균선)|(\d{1,3})(?:日[线線]|일선)/i
+const BOLLINGER = /布林(?:带|線|线|通道)?|bollinger(?: bands?)?|ボリンジャー(?:バンド)?|볼린저(?: ?밴드)?/i
+const BANDS = {
+  upper: /上轨|上軌|upper(?: band)?|上限|상단선?/i,
+  middle: /中轨|中軌|middle(?: band)?|중심선/i,
+  lower: /下轨|下軌|lower(?: band)?|下限|하단선?/i,
+}
+const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
+
+interface SignRequest {
+  sign: IndicatorSign
+  /** What is left of the text. It names the instrument. */
+  rest: string
+  /** The text names a timeframe that alerts don't read. */
+  isTimeframeUnsupported: boolean
+}
+
+export function indicatorSignIn(text: string): SignRequest | undefined {
+  if (!holdsAny(text, TELLS_WHEN)) return undefined
+  const named = takeIndicator(text)
+  const { timeframe, rest } = takeTimeframe(named.rest)
+  const found = takeSign({ ...named, rest })
+  return (
+    found && {
+      sign: withoutUndefined({
+        ...found.sign,
+        timeframe: isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined,
+      }),
+      rest: found.rest.replaceAll(AROUND, ' '),
+      isTimeframeUnsupported: timeframe !== undefined && !isOneOf(timeframe, ALERT_TIMEFRAMES),
+    }
+  )
+}
+
+/** `instrumentId` is that of the text. */
+export async function alertAtSign(
+  answering: Answering,
+  { sign, isTimeframeUnsupported }: SignRequest,
+  { quote, instrumentId }: { quote: string; instrumentId: string },
+): Promise<void> {
+  if (isTimeframeUnsupported) return answering.write(TIMEFRAME_UNSUPPORTED[answering.reading.language])
+  await answering.use('create_price_alert', { quote, instrumentId, indicator: sign })
+}
+
+interface Named {
+  name: AlertIndicator | undefined
+  period: number | undefined
+  rest: string
+}
+
+function takeIndicator(text: string): Named {
+  const code = CODE.exec(text)
+  const average = AVERAGE.exec(text)
+  const found = code ?? average ?? BOLLINGER.exec(text)
+  if (!found) return { name: undefined, period: undefined, rest: text }
+  const name = code ? (code[1]!.toUpperCase() as AlertIndicator) : average ? 'MA' : 'BOLL'
+  const period = code?.[2] ?? average?.[1] ?? average?.[2]
+  return { name, period: period === undefined ? undefined : Number(period), rest: text.replace(found[0], ' ') }
+}
+
+function takeSign({ name, period, rest }: Named): { sign: IndicatorSign; rest: string } | undefined {
+  for (const [sign, words] of entriesOf(SIGN_WORDS)) {
+    // The averages of a cross are two, and one period says nothing of them.
+    if (holdsAny(rest, words)) return { sign: { name: name ?? 'MACD', sign }, rest: rest.replaceAll(words, ' ') }
+  }
+  for (const [sign, words] of entriesOf(EXTREME_WORDS)) {
+    const level = EXTREMES[name ?? 'RSI']?.[sign]
+    if (level === undefined || !holdsAny(rest, words)) continue
+    return { sign: withoutUndefined({ name: name ?? 'RSI', sign, level, period }), rest: rest.replaceAll(words, ' ') }
+  }
+  const isAbove = holdsAny(rest, ABOVE)
+  if (!name || isAbove === holdsAny(rest, BELOW)) return undefined
+  if (name === 'MA' || name === 'EMA' || name === 'BOLL') {
+    const [line, words] = (name === 'BOLL' && entriesOf(BANDS).find(([, band]) => band.test(rest))) || []
+    const sign = isAbove ? 'close_above' : 'close_below'
+    return { sign: withoutUndefined({ name, sign, period, line }), rest: words ? rest.replace(words, ' ') : rest }
+  }
+  const level = [...rest.matchAll(LEVEL)].at(-1)
+  if (!level) return undefined
+  const sign = isAbove ? 'rises_to' : 'falls_to'
+  return {
+    sign: withoutUndefined({ name, sign, period, level: Number(level[0].replace('−', '-')) }),
+    rest: `${rest.slice(0, level.index)} ${rest.slice(level.index + level[0].length)}`,
+  }
+}
+
+function entriesOf<Key extends string, Value>(rows: Record<Key, Value>): [Key, Value][] {
+  return Object.entries(rows) as [Key, Value][]
+}
