@@ -417,6 +417,27 @@ function linesOf(controller: TurnController) {
   })
 }
 
+test('a change that waits for a click is still told of once another question follows it, until its time is up', async () => {
+  ask(await openPanel())
+  await settle()
+  const expiresAt = new Date(Date.now() + 60_000).toISOString()
+  const action = {
+    type: 'alert_change',
+    id: 'a',
+    contextHash: '',
+    state: 'pending',
+    requiresConfirmation: true,
+    expiresAt,
+  }
+  const waiting = { ...sampleTurn(), id: 'waiting', status: 'pending_action', action }
+  page.answer('chart-agent/conversations/conversation-1', () => success({ title: '', turns: [waiting, sampleTurn()] }))
+  const controller = await openPanel()
+  const texts = () => linesOf(controller).map(({ text }) => text)
+  expect(texts()).toEqual(['1 change waits for you'])
+  vi.setSystemTime(Date.parse(expiresAt) + 1)
+  expect(texts()).toEqual([])
+})
+
 function buttonsOf(controller: TurnController): string[] {
   return linesOf(controller).flatMap(({ actions = [] }) => actions.map(({ label }) => label))
 }

@@ -1,9 +1,12 @@
+import { showTurn } from '#agent/answers/evidence/evidenceAnchors.ts'
 import { clearNotice } from '#agent/models/agentPreferences.ts'
 import type { ComposerVoice } from '#agent/voice/useComposerVoice.ts'
 import type { AgentPolicy } from '#agent/service/agentPolicy.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { turnActions, turnNeedsConfirmation } from '#packages/core/agent/actions/planTurn.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { PanelError, PanelState } from './PanelState.ts'
 import type { TurnController } from './TurnController.ts'
 
@@ -87,6 +90,17 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
       text: modelNotice,
       actions: [{ label: t('chartAgent.panel.dismiss'), onClick: clearNotice }],
     },
+  pending_confirmations: ({ panel: { conversation } }) => {
+    // The card of the last answer stands right above.
+    const waiting = conversation.turns.slice(0, -1).filter(canBeConfirmed)
+    return (
+      waiting.length > 0 && {
+        tone: 'info',
+        text: t('agentCards.pending.count', { count: waiting.length }),
+        actions: [{ label: t('agentCards.pending.view'), onClick: () => showTurn(waiting.at(-1)!.id) }],
+      }
+    )
+  },
   selecting: ({ selection }) => selection.selecting && { tone: 'info', text: t('chartAgent.composer.selecting') },
   selection_error: ({ selection }) => selection.error !== '' && { tone: 'warning', text: selection.error },
   images_error: ({ images: { error } }) => error !== '' && { tone: 'warning', text: error },
@@ -110,6 +124,11 @@ export function composerStatusLines(input: StatusInput): StatusLine[] {
     const line = lineOf(input)
     return line ? { key, ...line } : []
   })
+}
+
+function canBeConfirmed(turn: Turn): boolean {
+  const isInTime = turnActions(turn).every(({ expiresAt }) => !expiresAt || Date.parse(expiresAt) > Date.now())
+  return turn.status === 'pending_action' && turnNeedsConfirmation(turn) && isInTime
 }
 
 /** What the user can do about an error: its own remedy, and the ways out for a question that has no answer. */

@@ -13,3 +13,8 @@ export function showEvidence(turnId: string, evidenceId: string): void {
 export function webReferenceId(number: number): string {
   return `web-ref-${number}`
 }
+
+export function showTurn(turnId: string): void {
+  const turn = document.querySelector(`[data-turn-id="${CSS.escape(turnId)}"]`)
+  turn?.scrollIntoView({ block: 'start', behavior: 'smooth' })
+}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { showTurn } from '#agent/answers/evidence/evidenceAnchors.ts'
 import { agentDisplayTimeZone } from '#agent/asking/data/agentTimes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -28,15 +29,16 @@ export function ClickEventLine({ turn, event: { label, sourceTurnId } }: { turn:
   const askedAt = new Date(turn.createdAt)
   const isToday = dayOf(askedAt) === dayOf(shownAt)
   const time = askedAt.toLocaleString(locale, isToday ? clock : { month: 'short', day: 'numeric', ...clock })
-  const showSource = () => {
-    const source = document.querySelector(`[data-turn-id="${CSS.escape(sourceTurnId!)}"]`)
-    source?.scrollIntoView({ block: 'start', behavior: 'smooth' })
-  }
   return (
     <p className="turn__event">
       {`${t('agentCards.event.clicked', { label: t(label) })} · ${time}`}
       {sourceTurnId && (
-        <Button size="xs" variant="ghost" title={t('agentCards.event.sourceTitle')} onClick={showSource}>
+        <Button
+          size="xs"
+          variant="ghost"
+          title={t('agentCards.event.sourceTitle')}
+          onClick={() => showTurn(sourceTurnId)}
+        >
           {t('agentCards.event.source')}
         </Button>
       )}
