@@ -11,7 +11,7 @@ import {
   openIndicatorSettings,
   useIndicatorScreens,
 } from '#features/indicators/indicatorScreens.ts'
-import { createDragonMarks } from '#features/rankings/dragon/marks/createDragonMarks.ts'
+import { createDragonMarksState } from '#features/rankings/dragon/marks/createDragonMarksState.ts'
 import { TRAINING_LAYERS } from '#features/training/trainingScreens.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { useAreScriptsStarted } from './duties/scriptLibrary.ts'
@@ -71,7 +71,7 @@ export function startChartLayers(): void {
   provideAskParts(ASK_PARTS)
   provideChartLayers(CHART_LAYERS)
   provideLegendParts(LEGEND_PARTS)
-  if (hasEditionFeature('dragon-tiger')) provideMarksSource(createDragonMarks)
+  if (hasEditionFeature('dragon-tiger')) provideMarksSource(createDragonMarksState)
 }
 
 function askButton<Name extends 'IndicatorAskButton' | 'CompareAskButton' | 'DrawingAskButton' | 'AuctionAskButton'>(

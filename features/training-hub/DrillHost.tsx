@@ -24,7 +24,7 @@ const DrillReviewHost = lazyWithRetry(() => import('./review/DrillReviewHost.tsx
 const PosterDialog = lazyWithRetry(() => import('./poster/PosterDialog.tsx'), 'PosterDialog', {
   displayKey: 'drillShareUi.poster.title',
 })
-const BoardNameDialog = lazyWithRetry(() => import('./profile/BoardNameDialog.tsx'), 'BoardNameDialog', {
+const DrillBoardNameDialog = lazyWithRetry(() => import('./profile/DrillBoardNameDialog.tsx'), 'DrillBoardNameDialog', {
   displayKey: 'drillUi.name.label',
 })
 
@@ -54,7 +54,7 @@ export function DrillHost() {
       <Suspense>{isWatching && <ContestWatchHost />}</Suspense>
       <Suspense>{hasReview && <DrillReviewHost />}</Suspense>
       <Suspense>{posterSessionId && <PosterDialog sessionId={posterSessionId} onClose={closeDrillPoster} />}</Suspense>
-      <Suspense>{isNaming && <BoardNameDialog />}</Suspense>
+      <Suspense>{isNaming && <DrillBoardNameDialog />}</Suspense>
     </>
   )
 }

@@ -49,7 +49,7 @@ export function closeDrillHub(): void {
   useDrillHubStore.setState({ hubOpen: false })
 }
 
-export function openDrillPoster(posterSessionId: string): void {
+export function openDrillPosterDialog(posterSessionId: string): void {
   useDrillHubStore.setState({ posterSessionId })
 }
 

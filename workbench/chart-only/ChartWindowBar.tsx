@@ -3,7 +3,7 @@ import { chartWindowUiStore, useChartWindowView } from '#features/chart-windows/
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
-import { useMediaQuery } from '#workbench/controls/useMediaQuery.ts'
+import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
 import type { ControlRow, MenuButtonRow } from '#workbench/places/rows.ts'
 import { WindowControls } from '#workbench/title-bar/WindowControls.tsx'
 import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
@@ -26,7 +26,7 @@ export function ChartWindowBar() {
   useChartWindowView()
   const { t } = useI18n()
   const slot = chartWindowUiStore((state) => state.slot)
-  const isCompact = useMediaQuery(COMPACT)
+  const isCompact = useMediaQueryMatch(COMPACT)
   const isMac = document.documentElement.getAttribute('data-ui-os') === 'macos'
   return (
     <header

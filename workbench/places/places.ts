@@ -5,7 +5,7 @@ import { useFirstMinuteDuty } from '#features/first-steps/first-minute/firstMinu
 import { useFirstStepsDuty } from '#features/first-steps/firstSteps.ts'
 import { FirstStepsItem } from '#features/first-steps/FirstStepsItem.tsx'
 import { useSurveyAutoOpen } from '#features/first-steps/survey/surveyStore.ts'
-import { useOfficialBadgeDuty } from '#features/training-hub/official/useOfficialBadge.ts'
+import { useOfficialBadgeDuty } from '#features/training-hub/official/useOfficialLobbyBadge.ts'
 import { useWhatsNewAutoOpen } from '#features/whats-new/whatsNewStore.ts'
 import { useIsStudioOpen } from '#scripts/studio/studioDock.ts'
 import { useDesktopScriptShareLanding } from '#scripts/gallery/scriptShareLanding.ts'

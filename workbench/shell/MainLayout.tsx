@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { isDesktopHost } from '#services/config/shell.ts'
-import { useMediaQuery } from '#workbench/controls/useMediaQuery.ts'
+import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
 import { PLACES, type Places } from '#workbench/places/places.ts'
 import { FrameContext } from '#workbench/places/useShownRows.ts'
@@ -26,7 +26,7 @@ const NARROW_WINDOW = '(width < 768px)'
  * narrow window the same rows fold into another frame, while the active chart stays mounted. A phone has a shell of its own.
  */
 export function MainLayout({ places = PLACES }: { places?: Places }) {
-  const isNarrow = useMediaQuery(NARROW_WINDOW)
+  const isNarrow = useMediaQueryMatch(NARROW_WINDOW)
   useEffect(() => followTabRequests(places.rail, { isNarrow }), [places, isNarrow])
   useEffect(() => offerPanesToAgent(places.rail, { isNarrow }), [places, isNarrow])
   return (

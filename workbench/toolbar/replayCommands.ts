@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { confirmTrainingExit, isTrainingGuardActive } from '#chart/host/replay/confirmTrainingExit.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { useOfficialBadge } from '#features/training-hub/official/useOfficialBadge.ts'
+import { useOfficialLobbyBadge } from '#features/training-hub/official/useOfficialLobbyBadge.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
@@ -71,7 +71,7 @@ export function useReplayFace(): Face {
 /** Until training is open, the button also says how the user stands with the day's question. */
 export function useTrainingFace(): Face {
   const isOn = useAppStore((state) => state.replayTrainingMode)
-  const badge = useOfficialBadge((official) => official.badge)
+  const badge = useOfficialLobbyBadge((official) => official.badge)
   const face = useFace(isOn, 'miscUi.training.dock.leave', 'toolbar.topbar.trainingTooltip')
   if (!badge || isOn || face.isDisabled) return face
   return { ...face, count: badge.text, value: badge.text, tooltip: badge.tip }

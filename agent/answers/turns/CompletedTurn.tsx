@@ -59,7 +59,7 @@ export const CompletedTurn = memo(function CompletedTurn(props: CompletedTurnPro
   return (
     <article className="turn" data-turn-id={turn.id} data-last={last || undefined} aria-label={turn.question}>
       <TurnHeader turn={turn} />
-      <TurnAnswer turn={turn} />
+      <TurnAnswerBody turn={turn} />
       {turnNotes(turn, [], { dropStopNotice: turn.stopped === true }).map(({ text, tone }) => (
         <p key={text} className="turn__note" data-tone={tone}>
           {text}
@@ -129,7 +129,7 @@ export function DataAsOfLine({ turn }: { turn: Turn }) {
   )
 }
 
-function TurnAnswer({ turn }: { turn: Turn }) {
+function TurnAnswerBody({ turn }: { turn: Turn }) {
   const { t, locale } = useI18n()
   const [areSourcesOpen, setAreSourcesOpen] = useState(false)
   const { sections, text, citedIds, blocks, links } = useMemo(() => readAnswer(turn, locale), [turn, locale])

@@ -26,7 +26,7 @@ interface CompactHeadProps {
   onSort: (key: DailySortKey) => void
 }
 
-export function CompactHead({ sort, onSort }: CompactHeadProps) {
+export function CompactSortHead({ sort, onSort }: CompactHeadProps) {
   const { t } = useI18n()
   const head = (key: DailySortKey, name: string) => {
     const label = t(`panelExtras.dragonDaily.${name}`)

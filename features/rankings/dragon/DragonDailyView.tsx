@@ -20,7 +20,7 @@ import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import type { DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { askAboutListing } from './askAboutDragon.ts'
-import { CompactHead, DailyCompactRow } from './DailyCompactTable.tsx'
+import { CompactSortHead, DailyCompactRow } from './DailyCompactTable.tsx'
 import {
   compareDailyEntries,
   DAILY_FILTERS,
@@ -170,7 +170,7 @@ function DailyList({ state, shown, preferences, watched, onSort, ...props }: Dai
   if (preferences.mode === 'compact') {
     return (
       <div role="table" aria-label={t('panelExtras.dragonDaily.listAria')}>
-        <CompactHead sort={preferences.sort} onSort={onSort} />
+        <CompactSortHead sort={preferences.sort} onSort={onSort} />
         {shown.map((entry) => (
           <DailyCompactRow key={entry.entryId} {...shared(entry)} />
         ))}

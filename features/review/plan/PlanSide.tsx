@@ -16,7 +16,7 @@ import {
 } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import type { ReviewPlan } from './ReviewPlan.ts'
-import { useHoldingsDay, type HeldDay } from './useHoldingsDay.ts'
+import { useHoldingDay, type HeldDay } from './useHoldingDay.ts'
 
 /** The day that the plan rests on: what it has brought, and what the market has said. */
 export function PlanSide({ plan, isReadOnly }: { plan: ReviewPlan; isReadOnly: boolean }) {
@@ -63,7 +63,7 @@ function HoldingsToday() {
   const { t } = useI18n()
   const { reviewDate } = useReviewDay()
   const tradeDate = useFiguresDate()
-  const { held, pnl, marketValue, pct } = useHoldingsDay(tradeDate)
+  const { held, pnl, marketValue, pct } = useHoldingDay(tradeDate)
   if (held.length === 0) return null
   return (
     <section>

@@ -17,7 +17,7 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { formatFixed, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { reviewToneClass } from '#state/review/model/model.ts'
 import { sortSectorStocks, type SectorDetail, type SectorSort } from './sectorDetail.ts'
-import { useSectorDetail } from './useSectorData.ts'
+import { useSectorDetailSnapshot } from './useSectorData.ts'
 
 /** The heads of the list, in the order of its columns. The first two share one. */
 const SORTS = [
@@ -41,7 +41,7 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
   const { t } = useI18n()
   const boardNameOf = useBoardNames()
   const { name, code } = board
-  const { value: detail, isLoading, dataState } = useSectorDetail({ id: code, name }, kind, days)
+  const { value: detail, isLoading, dataState } = useSectorDetailSnapshot({ id: code, name }, kind, days)
   const [sort, setSort] = useState<SectorSort>({ key: 'score', direction: 'desc' })
   const isMarked = useReviewWorkflow().sectorMarks[code] === 'focus'
 

@@ -39,7 +39,11 @@ export function useReviewBoardMomentum(kind: BoardKind, enabled: boolean) {
   })
 }
 
-export function useSectorDetail(board: { id: string; name: string } | undefined, kind: BoardKind, window: number) {
+export function useSectorDetailSnapshot(
+  board: { id: string; name: string } | undefined,
+  kind: BoardKind,
+  window: number,
+) {
   const { t, locale } = useI18n()
   const tradeDate = useFiguresDate()
   const key = board && `review:board-detail-snapshot:v1:${kind}:${board.id}:${window}:${tradeDate}:${locale}`

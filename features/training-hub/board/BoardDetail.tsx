@@ -89,7 +89,7 @@ function PlayerDetail({
       {isSelf && league && <LeagueCard standing={league} onOpen={onOpenLeague} />}
       <RankCard page={page} active={activePeriod} />
       <PerformancePanel compact stats={stats} hidden={hidden} scope={scope} onScope={setScope} />
-      <RecentRecords
+      <BoardRecentRecords
         list={recent}
         hideSymbols={!showSymbols && !isSelf}
         recordsHidden={hidden}
@@ -106,7 +106,7 @@ interface RecentRecordsProps {
   onOpenReview: (sessionId: string) => void
 }
 
-function RecentRecords({ list, hideSymbols, onOpenReview, ...props }: RecentRecordsProps) {
+function BoardRecentRecords({ list, hideSymbols, onOpenReview, ...props }: RecentRecordsProps) {
   const { t } = useI18n()
   const { items, status, reload } = list
   const recordsHidden = props.recordsHidden || list.recordsHidden

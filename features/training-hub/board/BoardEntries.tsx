@@ -9,7 +9,7 @@ import { formatTrainingPercent } from '#features/training/archive/trainingFormat
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import type { BoardEntry, BoardPeriod } from '#packages/core/wire/drillHub.ts'
 import { HonorBadge } from '#features/training-hub/honors/badges.tsx'
-import { honorTitle } from '#features/training-hub/honors/honorTexts.ts'
+import { honorTooltipTitle } from '#features/training-hub/honors/honorTexts.ts'
 import { DrillAvatar } from '#features/training-hub/hub/DrillAvatar.tsx'
 import { elapsedText, periodStatsText, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { Rate } from '#features/training-hub/hub/Rate.tsx'
@@ -146,7 +146,7 @@ function factsOf(entry: BoardEntry, period: BoardPeriod, plan: RewardPlan | null
     isDay && attemptNo ? t('drillUi.board.questionSeq', { no: attemptNo }) : '',
     isDay && provisional ? t('drillUi.board.provisionalHint') : '',
     stats ? periodStatsText(stats, t) : '',
-    honors[0] ? honorTitle(honors[0], t) : '',
+    honors[0] ? honorTooltipTitle(honors[0], t) : '',
     rewardDays > 0 ? t('drillUi.user.rewardDays', { count: rewardDays }) : '',
     rewardEntryText(entry, plan, t),
   ].filter(Boolean)

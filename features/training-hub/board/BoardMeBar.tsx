@@ -8,7 +8,7 @@ import type { OfficialDrillStatus } from '#features/training-hub/official/offici
 import type { LobbyOfficialState } from '#features/training-hub/official/officialTexts.ts'
 import { AttemptRechallengeButton } from '#features/training-hub/official/rechallenge.tsx'
 import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
-import { openDrillPoster } from '#features/training-hub/useDrillHubStore.ts'
+import { openDrillPosterDialog } from '#features/training-hub/useDrillHubStore.ts'
 
 export type MeBarModel =
   | { kind: 'guest' | 'off' | 'join' | 'drawdown' }
@@ -149,7 +149,7 @@ function TodayActions({
         <AttemptRechallengeButton size="md" info={offer} onAccepted={onRechallengeAccepted} />
       ) : (
         scoredSessionId && (
-          <Button onClick={() => openDrillPoster(scoredSessionId)}>{t('drillUi.board.headline.poster')}</Button>
+          <Button onClick={() => openDrillPosterDialog(scoredSessionId)}>{t('drillUi.board.headline.poster')}</Button>
         )
       )}
     </>

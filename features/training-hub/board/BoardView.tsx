@@ -22,7 +22,7 @@ import { formatPeriodLabel, parsePeriodKey, shiftDrillPeriodKey } from '#feature
 import { formatOfficialClose } from '#features/training-hub/official/officialTexts.ts'
 import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
 import { useMinuteTick } from '#features/training-hub/official/useMinuteTick.ts'
-import { DrillProfileSettings } from '#features/training-hub/profile/DrillProfileSettings.tsx'
+import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
 import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
 import { BoardBar, type BoardScope, type BoardTab } from './BoardBar.tsx'
 import { BoardDetail } from './BoardDetail.tsx'
@@ -101,7 +101,7 @@ export function BoardView({ target, onTarget, navigation }: BoardViewProps) {
           onSettings={() => setEditing(true)}
         />
       </aside>
-      {isSignedIn && <DrillProfileSettings open={isEditing} onClose={() => setEditing(false)} />}
+      {isSignedIn && <DrillProfileSettingsDialog open={isEditing} onClose={() => setEditing(false)} />}
     </div>
   )
 }
@@ -216,7 +216,7 @@ function BoardColumn({
       <div className="hub-board__main">
         <div ref={locating.ref} className="hub-scroll" data-hub-scroll={`board-${period}`}>
           {search?.trim() ? (
-            <SearchResults found={found} onOpen={onSelect} />
+            <BoardSearchResults found={found} onOpen={onSelect} />
           ) : !page ? (
             status === 'error' ? (
               <ErrorState onRetry={reload} />
@@ -296,7 +296,7 @@ function useLocating(board: ReturnType<typeof useBoardPage>, atOnce: boolean) {
   return { ref, start }
 }
 
-function SearchResults({
+function BoardSearchResults({
   found,
   onOpen,
 }: {

@@ -6,7 +6,7 @@ import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { formatLeagueResult, formatLeagueResultDetail } from '#features/training-hub/league/leagueText.ts'
 import { HonorBadge, LeagueTierBadge } from './badges.tsx'
 import { closeHonorNoticeBatch, type HonorNoticeBatch } from './honorNotices.ts'
-import { formatHonorPeriodLabel, formatRewardNotice, honorTitle } from './honorTexts.ts'
+import { formatHonorPeriodLabel, formatRewardNotice, honorTooltipTitle } from './honorTexts.ts'
 import './HonorNoticeDialog.css'
 
 /** What has been earned, one after the other. */
@@ -27,7 +27,7 @@ export function HonorNoticeDialog({ batch: { honors, rewards, leagues } }: { bat
               key={honor.key}
               index={index}
               badge={<HonorBadge badge={honor} size="lg" showLabel={false} tooltip={false} />}
-              title={honorTitle(honor, t)}
+              title={honorTooltipTitle(honor, t)}
               detail={honor.periods[0] && formatHonorPeriodLabel(honor.key, honor.periods[0], t, honor.leagueTier)}
             />
           ))}

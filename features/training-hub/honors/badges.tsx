@@ -11,7 +11,7 @@ import {
   honorAriaLabel,
   honorDescription,
   honorStatusLines,
-  honorTitle,
+  honorTooltipTitle,
   leagueTierLabel,
 } from './honorTexts.ts'
 import './badges.css'
@@ -113,7 +113,7 @@ export function HonorBadge({
         <BadgeArt art={buildHonorArt(key, tone, { pending, leagueTier })} name={key} />
         {showLabel && (
           <span>
-            {honorTitle(badge, t)}
+            {honorTooltipTitle(badge, t)}
             {mark && <small> {mark}</small>}
           </span>
         )}
@@ -126,7 +126,7 @@ function HonorTooltip({ badge }: { badge: HonorBadgeRecord }) {
   const { t } = useI18n()
   return (
     <>
-      <strong>{honorTitle(badge, t)}</strong>
+      <strong>{honorTooltipTitle(badge, t)}</strong>
       {[honorDescription(badge.key, t), ...honorStatusLines(badge, t)].map((line) => (
         <div key={line}>{line}</div>
       ))}

@@ -23,12 +23,12 @@ export function honorDescription(key: HonorKey, t: Translate): string {
 }
 
 /** With the level of a streak or a milestone: "7-day streak". */
-export function honorTitle(badge: HonorBadgeRecord, t: Translate): string {
+export function honorTooltipTitle(badge: HonorBadgeRecord, t: Translate): string {
   return levelText(badge.key, badge.tier, t) || honorName(badge.key, t)
 }
 
 export function honorAriaLabel(badge: HonorBadgeRecord, t: Translate): string {
-  const title = honorTitle(badge, t)
+  const title = honorTooltipTitle(badge, t)
   return isHonorObtained(badge) ? title : t(`${HONOR}.status.pending`, { name: title })
 }
 
@@ -148,6 +148,6 @@ export function summarizeHonorNotice(
   if (honors.length + rewards.length > 1) {
     return t(`${HONOR}.notice.several`, { count: honors.length + rewards.length })
   }
-  if (honor) return t(`${HONOR}.notice.honor`, { name: honorTitle(honor, t) })
+  if (honor) return t(`${HONOR}.notice.honor`, { name: honorTooltipTitle(honor, t) })
   return reward ? formatRewardNotice(reward, t) : ''
 }

@@ -5,7 +5,7 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { HonorWall } from '#features/training-hub/honors/HonorWall.tsx'
 import type { DrillUserPage } from '#features/training-hub/model/hubModel.ts'
-import { DrillProfileSettings } from '#features/training-hub/profile/DrillProfileSettings.tsx'
+import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
 import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
 import { HubIdentityHeader } from './HubIdentityHeader.tsx'
 import { HubProfileLayout, startFromHub, type HubNavigation } from './HubMineView.tsx'
@@ -66,7 +66,7 @@ function HubUserBody({ page, navigation }: { page: DrillUserPage; navigation: Hu
       <PerformancePanel stats={stats} hidden={hidden} scope={scope} onScope={setScope} />
       <HonorWall honors={honors} self={isSelf} />
       {bio && <p className="hub-note">{t('drillUi.user.bioDisclaimer')}</p>}
-      {isSelf && <DrillProfileSettings open={isEditing} onClose={() => setEditing(false)} />}
+      {isSelf && <DrillProfileSettingsDialog open={isEditing} onClose={() => setEditing(false)} />}
     </HubProfileLayout>
   )
 }

@@ -12,7 +12,7 @@ import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import type { OfficialDrillStatus } from './officialStatus.ts'
 import { officialQuestionProgress } from './officialTexts.ts'
 import { useOfficialState, watchOfficialStatus } from './OfficialWatch.ts'
-import { useOfficialBadge } from './useOfficialBadge.ts'
+import { useOfficialLobbyBadge } from './useOfficialLobbyBadge.ts'
 
 /** What counts so far. */
 interface Scored {
@@ -36,10 +36,10 @@ export function startOfficialBadge(): Release {
     const { state } = useOfficialState.getState()
     const known = state.phase === 'ready' ? officialLobbyBadge(state.status) : null
     const badge = known && officialLobbyBadgeText(withLiveProgress(known), translate)
-    if (!isSameJson(badge, useOfficialBadge.getState().badge)) useOfficialBadge.setState({ badge })
+    if (!isSameJson(badge, useOfficialLobbyBadge.getState().badge)) useOfficialLobbyBadge.setState({ badge })
   }
   const release = releaseAll(
-    () => useOfficialBadge.setState({ badge: null }),
+    () => useOfficialLobbyBadge.setState({ badge: null }),
     watchOfficialStatus(),
     useOfficialState.subscribe(update),
     drillViewStore.subscribe(update),

@@ -6,7 +6,7 @@ import {
   type ReturnTone,
 } from '#features/training/archive/trainingFormat.ts'
 import { buildHonorArt, type BadgeArtRecord } from '#features/training-hub/honors/badgeArt.ts'
-import { honorTitle } from '#features/training-hub/honors/honorTexts.ts'
+import { honorTooltipTitle } from '#features/training-hub/honors/honorTexts.ts'
 import { honorTone } from '#features/training-hub/model/honors.ts'
 import { elapsedText } from '#features/training-hub/hub/hubTexts.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
@@ -99,7 +99,7 @@ export function buildPosterModel(data: PosterData, { avatar, qrUrl, dayOf, t }: 
       .filter(Boolean)
       .join(SEPARATOR),
     honor: player.honor && {
-      label: honorTitle(player.honor, t),
+      label: honorTooltipTitle(player.honor, t),
       art: buildHonorArt(player.honor.key, honorTone(player.honor), { leagueTier: player.honor.leagueTier }),
     },
     tags: player.styleTags

@@ -17,10 +17,10 @@ import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.
 import { AttemptDots, AttemptRechallengeButton } from '#features/training-hub/official/rechallenge.tsx'
 import { RulesButton } from '#features/training-hub/official/RulesButton.tsx'
 import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
-import { DrillProfileSettings } from '#features/training-hub/profile/DrillProfileSettings.tsx'
+import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
 import { offerBoardNameOnce } from '#features/training-hub/profile/offerBoardNameOnce.ts'
 import { openDrillReview } from '#features/training-hub/review/openDrillReview.ts'
-import { openDrillHub, openDrillPoster } from '#features/training-hub/useDrillHubStore.ts'
+import { openDrillHub, openDrillPosterDialog } from '#features/training-hub/useDrillHubStore.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { DrillRevealCeremony } from './DrillRevealCeremony.tsx'
 
@@ -194,7 +194,7 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
           {lacksName && <SetNameButton variant="primary" onNamed={reload} />}
           {hasLeftBoards && <Button onClick={() => setEditing(true)}>{t('drillSessionUi.endBoardOffOpen')}</Button>}
           {isEditing && (
-            <DrillProfileSettings
+            <DrillProfileSettingsDialog
               open
               onClose={() => {
                 setEditing(false)
@@ -230,7 +230,7 @@ function ResultActions({ sessionId, children }: { sessionId: string; children: R
     <>
       <Button onClick={() => void openDrillReview({ sessionId })}>{t('drillSessionUi.review')}</Button>
       <DrillAiEvalButton sessionId={sessionId} />
-      <Button onClick={() => openDrillPoster(sessionId)}>{t('drillSessionUi.reveal.poster')}</Button>
+      <Button onClick={() => openDrillPosterDialog(sessionId)}>{t('drillSessionUi.reveal.poster')}</Button>
       {children}
     </>
   )

@@ -84,13 +84,13 @@ export function layoutContestWatchMarkers(
 
 /** Nothing when the day begins with the first bar, or after the last. */
 function startLineOf(view: View, bars: Bars, area: PlotArea, startDay: string, dayOf: (time: number) => string) {
-  const index = firstBarOfDay(bars, startDay, dayOf)
+  const index = findFirstBarOfDay(bars, startDay, dayOf)
   if (index <= 0) return null
   const x = (view.indexToX(index - 1) + view.indexToX(index)) / 2
   return x === clamp(x, area.left, area.right) ? x : null
 }
 
-function firstBarOfDay({ time, length }: Bars, day: string, dayOf: (time: number) => string): number {
+function findFirstBarOfDay({ time, length }: Bars, day: string, dayOf: (time: number) => string): number {
   let [low, high] = [0, length]
   while (low < high) {
     const middle = (low + high) >> 1

@@ -2,7 +2,7 @@
 // so it names the code of the list only in a loader.
 import { t } from '#app/i18n/i18n.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
-import type { MarksSource } from '#chart/host/marksSource.ts'
+import type { MarksStateSource } from '#chart/host/marksSource.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { DragonTigerMarksProvider } from './DragonTigerMarksProvider.ts'
@@ -10,7 +10,7 @@ import type { DragonTigerMarksProvider } from './DragonTigerMarksProvider.ts'
 const isOn = () => useAppStore.getState().chartSettings.showDragonMarks
 
 /** The chart asks again whenever the switch changes, or a stock's history has been read anew. */
-export function createDragonMarks(): MarksSource {
+export function createDragonMarksState(): MarksStateSource {
   let refreshCount = 0
   let onChange: (() => void) | undefined
   let provider: DragonTigerMarksProvider | undefined

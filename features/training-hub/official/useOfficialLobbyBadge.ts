@@ -11,9 +11,9 @@ interface OfficialBadge {
   tip: string
 }
 
-export const useOfficialBadge = create<{ badge: OfficialBadge | null }>(() => ({ badge: null }))
+export const useOfficialLobbyBadge = create<{ badge: OfficialBadge | null }>(() => ({ badge: null }))
 
-onStartFresh(() => useOfficialBadge.setState({ badge: null }))
+onStartFresh(() => useOfficialLobbyBadge.setState({ badge: null }))
 
 /** Keeps the badge true while somebody is signed in. The first chart does not wait for it. */
 export function useOfficialBadgeDuty(): void {

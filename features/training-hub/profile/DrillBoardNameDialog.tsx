@@ -24,7 +24,7 @@ import {
 import { useBoardNamePrompt } from './boardNamePrompt.ts'
 import { updateDrillProfile, useDrillProfile } from './drillProfileStore.ts'
 import '#features/account/profile/profile.css'
-import './BoardNameDialog.css'
+import './DrillBoardNameDialog.css'
 
 const NAME_ERRORS: Record<BoardNameReason, string> = {
   length: 'drillUi.name.errLength',
@@ -41,7 +41,7 @@ const NAME_LIMITS = { min: BOARD_NAME_MIN, max: BOARD_NAME_MAX }
 const log = createLogger('BoardName')
 
 /** Asks for the name, the picture and the few words by which others know the user. */
-export function BoardNameDialog() {
+export function DrillBoardNameDialog() {
   const { t } = useI18n()
   const close = useBoardNamePrompt((state) => state.close)
   const formId = useId()

@@ -11,7 +11,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { DrillAvatar } from '#features/training-hub/hub/DrillAvatar.tsx'
 import { promptBoardName } from './boardNamePrompt.ts'
 import { loadDrillProfile, updateDrillProfile, useDrillProfile } from './drillProfileStore.ts'
-import './DrillProfileSettings.css'
+import './DrillProfileSettingsDialog.css'
 
 const AVATAR_PX = 44
 const SWITCHES = [
@@ -22,7 +22,7 @@ const SWITCHES = [
 const log = createLogger('drillProfile')
 
 /** The board name, and what others may see. Each switch is saved at once. */
-export function DrillProfileSettings({ open, onClose }: { open: boolean; onClose: () => void }) {
+export function DrillProfileSettingsDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   const { profile, status } = useDrillProfile(open)
   const avatar = useAuthStore((state) => state.user?.avatar)

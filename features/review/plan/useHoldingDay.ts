@@ -22,7 +22,7 @@ export interface HeldDay {
 }
 
 /** The open holdings of the market under review on one day, with the sums of those in the market's own currency. */
-export function useHoldingsDay(tradeDate: string) {
+export function useHoldingDay(tradeDate: string) {
   const { reviewMarket } = useReviewDay()
   const all = useReviewWorkspaceStore((review) => review.holdings)
   const holdings = useMemo(() => reviewHoldingsOf(all, reviewMarket), [all, reviewMarket])
