@@ -59,7 +59,13 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
       <AgentPanelHeader controller={controller} onBack={onBack} />
       <ReplayGateNotice state={charts} />
       {upgradeNeed && <ClientUpgradeNotice need={upgradeNeed} />}
-      <Conversation controller={controller} isBlocked={blocked} screens={screens} focusInput={focusInput} />
+      <Conversation
+        controller={controller}
+        isBlocked={blocked}
+        screens={screens}
+        focusInput={focusInput}
+        onOpenChart={onOpenChart}
+      />
       <DeletedUndoBanner history={controller.history} />
       {notice && (
         <p className="agent-panel__entry-notice" role="status">

@@ -56,10 +56,12 @@ interface ConversationProps {
 
 interface ConversationWithScreens extends ConversationProps {
   focusInput: () => void
+  /** Absent where the panel never covers the chart. */
+  onOpenChart?: (() => void) | undefined
   screens: Pick<ReturnType<typeof useLocalScreenRecords>, 'hasAny' | 'after' | 'strays'>
 }
 
-export function Conversation({ controller, isBlocked, screens, focusInput }: ConversationWithScreens) {
+export function Conversation({ controller, isBlocked, screens, focusInput, onOpenChart }: ConversationWithScreens) {
   const { t } = useI18n()
   // A key typed into the composer changes none of these.
   const { conversation, loadingConversationId, live, answerText, isPending, isUnresolvedHere, showsLive } = useStore(
@@ -111,7 +113,7 @@ export function Conversation({ controller, isBlocked, screens, focusInput }: Con
     [controller],
   )
   const actions = useMemo(() => ({ followUp }), [followUp])
-  const running = useActionRunning(controller, turns, isBlocked, focusInput)
+  const running = useActionRunning(controller, turns, { disabled: isBlocked, focusInput, showChart: onOpenChart })
   // Only the last answer offers questions. The others need not render again with each that is asked.
   const lastIndex = showsLive ? -1 : turns.length - 1
   const isBusy = isBlocked || isPending || isUnresolvedHere
@@ -161,8 +163,7 @@ export function Conversation({ controller, isBlocked, screens, focusInput }: Con
 function useActionRunning(
   controller: TurnController,
   turns: readonly Turn[],
-  disabled: boolean,
-  focusInput: () => void,
+  { disabled, focusInput, showChart }: Pick<ActionRunning, 'disabled' | 'showChart'> & { focusInput: () => void },
 ): ActionRunning {
   const { t } = useI18n()
   const { actions: runner } = controller
@@ -189,8 +190,9 @@ function useActionRunning(
       if (isEmpty) controller.setQuestion(t('chartAgentStructure.actions.followUpLead', { name }))
       focusInput()
     }
-    return { runner, disabled, syncing, scripts, readResearch, alertAtLevel, askFurther, ...(levels && { levels }) }
-  }, [controller, runner, turns, disabled, syncing, canMark, modes, focusInput, t])
+    const requests = { scripts, readResearch, alertAtLevel, askFurther, showChart }
+    return { runner, disabled, syncing, ...requests, ...(levels && { levels }) }
+  }, [controller, runner, turns, disabled, syncing, canMark, modes, focusInput, showChart, t])
 }
 
 /**

@@ -32,6 +32,8 @@ export interface ActionRunning {
     marksOf: (turn: Turn) => Turn | undefined
     toggle: (turn: Turn) => void
   }
+  /** Shows the chart where the panel covers it. */
+  showChart?: (() => void) | undefined
   scripts?: ScriptRequests
   /** Proposes an alert at a level of an answer's structure analysis. The label is that of the button. */
   alertAtLevel?: (source: Turn, level: Pick<DirectAction, 'evidenceId' | 'levelRef'>, label: string) => void

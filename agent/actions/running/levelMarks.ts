@@ -1,6 +1,9 @@
 // The key levels of an answer can be drawn on its chart, by the button above them.
 import type { ActionCommand } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import type { AiChartLayerResult } from '#chart/host/commands/chartCommands.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
@@ -9,6 +12,8 @@ import { eventBus } from '#services/events/pageEvents.ts'
 const ENDED = ['undone', 'cancelled', 'failed']
 /** Of the price, for levels and lines that were rounded apart. */
 const PRICE_TOLERANCE = 1e-6
+const FOCUS_RETRY_MS = 300
+const FOCUS_RETRIES = 10
 
 /** The turn that has drawn the levels of this one, or is about to: a later one, or this one itself. */
 export function findLevelMarks(turns: readonly Turn[], turn: Turn): Turn | undefined {
@@ -33,18 +38,37 @@ export function keyLevelsAlreadyMarked(turn: Turn): boolean {
   return levels.every(({ price }) => prices.some((other) => isSamePrice(other, price)))
 }
 
-/** Selects the line of a level on the chart, and brings it into view. */
-export function locateLevel(marks: Turn, { price }: KeyLevel): void {
+let retryTimer: ReturnType<typeof setTimeout> | undefined
+
+/**
+ * Selects the line of a level on the chart, and brings it into view. A chart that the panel has covered may have to load
+ * first, so this tries again for a while.
+ */
+export function focusLevelOnChart(marks: Turn, level: KeyLevel, showChart: () => void): void {
+  clearTimeout(retryTimer)
+  showChart()
+  const tryFocus = (retries: number) => {
+    if (focusLevel(marks, level)) return
+    if (retries === 0) queuedToast.info(t('chartAgent.answer.levelNotOnChart'))
+    else retryTimer = setTimeout(() => tryFocus(retries - 1), FOCUS_RETRY_MS)
+  }
+  tryFocus(FOCUS_RETRIES)
+}
+
+/** Returns false when the chart isn't there or doesn't show the line. */
+function focusLevel(marks: Turn, { price }: KeyLevel): boolean {
   const chartId = marks.context?.chartId ?? ''
   const shape = drawnShapes(marks).find(({ points }) => points.some((point) => isSamePrice(point.price, price)))
+  const result: AiChartLayerResult = { affectedIds: [] }
   eventBus.emit('analysis:ai-chart-layer', {
     action: 'focus',
     chartIndex: Number(chartId.slice('chart-'.length)),
     layerId: layerIdOf(marks.id),
     drawingIds: shape ? [shape.id] : [],
     price,
-    result: { affectedIds: [] },
+    result,
   })
+  return result.affectedIds.length > 0
 }
 
 function drawnShapes({ action }: Turn): AgentShape[] {

@@ -1,5 +1,5 @@
 import { Box } from 'lucide-react'
-import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ActionCommandContext } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { registerActionKind } from '#agent/actions/kinds/actionKinds.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
@@ -8,11 +8,13 @@ import { delay } from '#packages/core/lifetime/abort.ts'
 import { sampleContext, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { adoptCredentials, announceAuthIdentityChange } from '#services/auth/credentials.ts'
 import { createGate, openTestPage } from '#services/page.testing.ts'
 import { ActionRunner } from './ActionRunner.ts'
 import { autoExecuteDecision } from './autoExecuteDecision.ts'
-import { levelMarksCommand } from './levelMarks.ts'
+import { focusLevelOnChart, levelMarksCommand } from './levelMarks.ts'
 
 const NO_VIEW = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }
 let executed: { id: string; confirmed: boolean }[] = []
@@ -94,6 +96,35 @@ function openRunner() {
   const runner = new ActionRunner({ turns: () => [], settle: ({ status }) => void settled.push(status) })
   return { runner, settled, errors: () => [...runner.store.getState().cardErrors.values()].map(({ text }) => text) }
 }
+
+test('a level is shown on a chart that was covered and has to load, and the user is told when it is not there', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const toast = vi.spyOn(queuedToast, 'info').mockReturnValue('')
+  let isLoaded = false
+  const log: string[] = []
+  onTestFinished(
+    eventBus.on('analysis:ai-chart-layer', ({ price, result }) => {
+      if (!isLoaded) return
+      log.push(`focus ${price}`)
+      result!.affectedIds.push('ai-line')
+    }),
+  )
+  const press = () => {
+    focusLevelOnChart(sampleTurn(), { price: 10, kind: 'support', label: '', evidenceIds: [] }, () =>
+      log.push('show chart'),
+    )
+  }
+  press()
+  isLoaded = true
+  vi.advanceTimersByTime(10_000)
+  expect({ log, told: toast.mock.calls.length }).toEqual({ log: ['show chart', 'focus 10'], told: 0 })
+  isLoaded = false
+  press()
+  press()
+  vi.advanceTimersByTime(10_000)
+  expect(toast).toHaveBeenCalledOnce()
+})
 
 test('one action runs at a time, and a button that outlived its deadline does nothing', async () => {
   const { runner, settled, errors } = openRunner()

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla'
 import type { KeyLevelLadderProps } from '#agent/answers/turns/KeyLevelLadder.tsx'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { ActionRunnerContext } from './ActionRunnerContext.ts'
-import { locateLevel } from './levelMarks.ts'
+import { focusLevelOnChart } from './levelMarks.ts'
 
 type MarkProps = Pick<KeyLevelLadderProps, 'canMark' | 'marked' | 'busy' | 'onMark' | 'onUnmark' | 'onLocate'>
 
@@ -12,7 +12,7 @@ const NO_RUNNER = createStore(() => ({ actionBusy: null }))
 
 /** What a ladder of levels needs for the button that draws them on the chart of the answer. */
 export function useLevelMarks(turn: Turn): MarkProps {
-  const { runner, disabled = true, levels } = use(ActionRunnerContext) ?? {}
+  const { runner, disabled = true, levels, showChart } = use(ActionRunnerContext) ?? {}
   const isBusy = useStore(runner?.store ?? NO_RUNNER, ({ actionBusy }) => actionBusy !== null)
   if (!levels || !turn.context) return {}
   const marks = levels.marksOf(turn)
@@ -24,6 +24,6 @@ export function useLevelMarks(turn: Turn): MarkProps {
     busy: disabled || isBusy,
     onMark: toggle,
     onUnmark: toggle,
-    onLocate: marked ? (level) => locateLevel(marks, level) : undefined,
+    onLocate: marked ? (level) => focusLevelOnChart(marks, level, () => showChart?.()) : undefined,
   }
 }

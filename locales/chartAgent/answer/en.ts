@@ -6,6 +6,7 @@ export default {
   undoMark: 'Undo the marks',
   markOnChart: 'Mark on chart',
   locateLevel: 'Show on the chart',
+  levelNotOnChart: 'This level is not on the chart now',
   pivot: {
     current: 'Latest close',
   },

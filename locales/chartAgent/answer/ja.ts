@@ -6,6 +6,7 @@ export default {
   undoMark: 'マークを取り消す',
   markOnChart: 'チャートに表示',
   locateLevel: 'チャートで見る',
+  levelNotOnChart: 'この価格は現在チャートにありません',
   pivot: {
     current: '直近の終値',
   },

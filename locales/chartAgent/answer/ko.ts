@@ -6,6 +6,7 @@ export default {
   undoMark: '표시 취소',
   markOnChart: '차트에 표시',
   locateLevel: '차트에서 보기',
+  levelNotOnChart: '현재 차트에 이 가격대가 없습니다',
   pivot: {
     current: '최근 종가',
   },

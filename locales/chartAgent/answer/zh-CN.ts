@@ -6,6 +6,7 @@ export default {
   undoMark: '撤销标记',
   markOnChart: '标到图上',
   locateLevel: '在图上查看',
+  levelNotOnChart: '图表上目前没有这个价位',
   pivot: {
     current: '最新收盘',
   },

@@ -6,6 +6,7 @@ export default {
   undoMark: '復原標記',
   markOnChart: '標到圖上',
   locateLevel: '在圖上檢視',
+  levelNotOnChart: '圖表上目前沒有這個價位',
   pivot: {
     current: '最新收盤',
   },
