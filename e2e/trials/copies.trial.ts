@@ -1,23 +1,99 @@
+import { randomUUID } from 'node:crypto'
 import { cpSync, renameSync, rmSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, onTestFinished } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { ServicesProcess } from '#e2e/harness/ServicesProcess.ts'
+import { AgentClient, question } from '#local-services/operations/agent/agent.testing.ts'
 import type { TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
+import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { SKILL_LIMITS, SKILLS_ROOT } from '#packages/core/wire/communitySkills.ts'
+import { MIN_QUESTION_DAYS, type DrillSessionView } from '#packages/core/wire/drills.ts'
 import { OPERATIONS_ROUTES as ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
-import type { DrawingDocuments } from '#packages/core/wire/storeSync.ts'
-import { MAX_WATCHLIST_ENTRIES, type WatchlistItem } from '#packages/core/wire/watchlist.ts'
+import { REVIEW_CANVASES_ROOT } from '#packages/core/wire/reviewCanvases.ts'
+import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
 import { trial } from './trial.ts'
 
 const COPIES = 50
 const MAX_WORK_MS = 2000
 const WRITERS = 3
 
-/** What the services have confirmed. Whatever they were still storing when they stopped may be there or not. */
-interface Confirmed {
-  drawings: string[]
-  symbols: string[]
-  images: string[]
+interface Writing {
+  client: TestClient
+  token: string
+  send: <Data>(method: string, path: string, body: object) => Promise<Data>
+  /** How many things of this kind are stored already. */
+  count: number
+}
+
+interface Kind {
+  /** Resolves once the service has confirmed it, to what the account's data holds from then on: the name, unless another text. */
+  store: (name: string, writing: Writing) => Promise<unknown>
+  /** No account may have more. */
+  limit?: number
+}
+
+const reviewWrite = () => ({ writeId: randomUUID(), series: randomUUID(), ts: 1 })
+
+const KINDS: Record<string, Kind> = {
+  drawings: {
+    store: (name, { send }) =>
+      send('PUT', `${ROUTES.drawings}/${name}`, { drawings: [{ id: name }], baseUpdatedAt: 0 }),
+  },
+  'watched instruments': {
+    store: (name, { send }) =>
+      send('POST', ROUTES.watchlist, { symbol: name, stockName: name, stockMarket: 'SH', stockType: 'stock' }),
+    limit: MAX_WATCHLIST_ENTRIES,
+  },
+  images: {
+    async store(name, { client, token }) {
+      const form = new FormData()
+      form.set('file', new Blob([`GIF89a ${name}`]), 'small.gif')
+      return (await client.call<UploadedImage>(ROUTES.uploadImage, { token, body: form })).objectKey
+    },
+  },
+  deposits: {
+    store: (name, { send }) =>
+      send('PUT', `${ROUTES.review}/capital/${randomUUID()}`, {
+        ...reviewWrite(),
+        entry: { date: '2026-03-02', ts: 1, type: 'deposit', amount: 5, note: name },
+      }),
+  },
+  'notes of reviews': {
+    store: (name, { send, count }) =>
+      send('PUT', `${ROUTES.review}/days/${dateKeyOfDay(count)}/notes/plan`, {
+        ...reviewWrite(),
+        content: name,
+        madeFrom: '',
+      }),
+  },
+  canvases: {
+    store: (name, { send }) =>
+      send('POST', REVIEW_CANVASES_ROOT, {
+        requestId: randomUUID(),
+        source: 'draft',
+        presetId: null,
+        draft: { name, blocks: [] },
+      }),
+    limit: 50,
+  },
+  questions: {
+    store: (name, { client, token }) =>
+      new AgentClient(client, { token, username: '', password: '' }).answer(question({ question: name })),
+  },
+  projects: {
+    store: (name, { send }) => send('POST', `${CHART_AGENT_ROOT}/projects`, { title: name }),
+    limit: 100,
+  },
+  'shared skills': {
+    store: (name, { send }) => send('POST', SKILLS_ROOT, { name, text: name }),
+    limit: SKILL_LIMITS.skills,
+  },
+  drills: {
+    store: async (_name, { send }) =>
+      (await send<DrillSessionView>('POST', `${ROUTES.drills}/sessions`, { questionDays: MIN_QUESTION_DAYS })).id,
+  },
 }
 
 trial('The data folder is copied after a stop, and the copy takes its place', async ({ random, scaled, figures }) => {
@@ -25,16 +101,15 @@ trial('The data folder is copied after a stop, and the copy takes its place', as
   onTestFinished(() => services.close())
   const client = operationsClient(await services.start())
   const account = await client.register()
-  const confirmed: Confirmed = { drawings: [], symbols: [], images: [] }
+  /** Whatever the services were still storing when they stopped may be there or not. */
+  const confirmed = new Map(Object.keys(KINDS).map((kind) => [kind, [] as string[]]))
   const missing: string[] = []
 
   for (let copies = 1; copies <= scaled(COPIES); copies++) {
     const { token } = await client.signIn(account)
     const isOver = new AbortController()
-    const writing = Array.from({ length: WRITERS }, async (_, writer) => {
-      for (let count = 0; !isOver.signal.aborted; count++) {
-        await store(client, token, `${copies}-${writer}-${count}`, confirmed).catch(() => isOver.abort())
-      }
+    const writing = Array.from({ length: WRITERS }, async () => {
+      while (!isOver.signal.aborted) await storeOneOfEach(client, token, confirmed).catch(() => isOver.abort())
     })
     await wait(random() * MAX_WORK_MS)
     await services.stop('SIGTERM')
@@ -45,24 +120,20 @@ trial('The data folder is copied after a stop, and the copy takes its place', as
     missing.push(...lost.map((thing) => `${thing} (copy ${copies})`))
     figures['copies that took the place of their folder'] = copies
   }
-  for (const [kind, things] of Object.entries(confirmed)) figures[`${kind} stored`] = things.length
+  for (const [kind, things] of confirmed) figures[`${kind} stored`] = things.length
   figures['of them missing'] = missing.length
   expect(missing).toEqual([])
 })
 
-async function store(client: TestClient, token: string, name: string, confirmed: Confirmed): Promise<void> {
-  const drawings = { drawings: [{ id: name }], baseUpdatedAt: 0 }
-  await client.call(`${ROUTES.drawings}/${name}`, { token, method: 'PUT', body: drawings })
-  confirmed.drawings.push(name)
-  const entry = { symbol: name, stockName: name, stockMarket: 'SH', stockType: 'stock' }
-  if (confirmed.symbols.length < MAX_WATCHLIST_ENTRIES - WRITERS) {
-    await client.call(ROUTES.watchlist, { token, body: entry })
-    confirmed.symbols.push(name)
+async function storeOneOfEach(client: TestClient, token: string, confirmed: Map<string, string[]>): Promise<void> {
+  const send: Writing['send'] = (method, path, body) => client.call(path, { token, method, body })
+  for (const [kind, { store, limit = Infinity }] of Object.entries(KINDS)) {
+    const things = confirmed.get(kind)!
+    if (things.length >= limit - WRITERS) continue
+    const name = randomUUID()
+    const stored = await store(name, { client, token, send, count: things.length })
+    things.push(typeof stored === 'string' ? stored : name)
   }
-  const form = new FormData()
-  form.set('file', new Blob([`GIF89a ${name}`]), 'small.gif')
-  const { objectKey } = await client.call<UploadedImage>(ROUTES.uploadImage, { token, body: form })
-  confirmed.images.push(objectKey)
 }
 
 function replaceByCopy(folder: string): void {
@@ -71,15 +142,16 @@ function replaceByCopy(folder: string): void {
   renameSync(`${folder}-copy`, folder)
 }
 
-async function findMissing(client: TestClient, account: TestAccount, confirmed: Confirmed): Promise<string[]> {
+async function findMissing(
+  client: TestClient,
+  account: TestAccount,
+  confirmed: Map<string, string[]>,
+): Promise<string[]> {
   const { token } = await client.signIn(account)
-  const { drawingsMap } = await client.call<DrawingDocuments<{ id: string }>>(ROUTES.drawings, { token })
-  const symbols = (await client.call<WatchlistItem[]>(ROUTES.watchlist, { token })).map(({ symbol }) => symbol)
-  const { images } = await client.call<{ images: { key: string }[] }>(ROUTES.dataExport, { token, method: 'POST' })
-  const imageNames = images.map(({ key }) => key)
-  return [
-    ...confirmed.drawings.filter((name) => drawingsMap[name]?.[0]?.id !== name),
-    ...confirmed.symbols.filter((name) => !symbols.includes(name)),
-    ...confirmed.images.filter((name) => !imageNames.includes(name)),
-  ]
+  const own = await client.ask(ROUTES.dataExport, { token, method: 'POST' })
+  const shared = await client.ask(`${SKILLS_ROOT}/mine`, { token })
+  const stored = (await own.text()) + (await shared.text())
+  return [...confirmed].flatMap(([kind, things]) =>
+    things.filter((thing) => !stored.includes(thing)).map((thing) => `${kind}: ${thing}`),
+  )
 }

@@ -5,7 +5,7 @@ import { expect, vi } from 'vitest'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_HEADERS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { furnishAccount, PRIVATE, type FurnishedAccount } from './routes/furnishAccount.ts'
-import { malform, pick, UNREADABLE_BODIES } from './routes/malform.ts'
+import { malform, pick, UNREADABLE_BODIES, withPart, type OpenPart } from './routes/malform.ts'
 import { Target, type Reply, type Route, type Sending } from './routes/Target.ts'
 import { trial } from './trial.ts'
 
@@ -15,7 +15,8 @@ const NOT_OFFERED = 501
 
 /** The starts of the paths that are for everybody. Any other route must answer 401 without a token. */
 const OPEN_PATHS = [
-  [ROUTES.config, ROUTES.groupQr, ROUTES.appVersion, ROUTES.analytics, ROUTES.errorReport, ROUTES.uploadedFiles],
+  [ROUTES.config, ROUTES.groupQr, ROUTES.appVersion, ROUTES.analytics, ROUTES.errorReport, ROUTES.crashReport],
+  [ROUTES.uploadedFiles, ROUTES.dailyBriefs, ROUTES.helpVideos],
   [
     ROUTES.registerByPhone,
     ROUTES.registerByEmail,
@@ -36,6 +37,9 @@ const OPEN_READ = `${ROUTES.drills}/sessions/:id`
 
 /** A document that belongs to a user, and not to the service. */
 const OWN_DOCUMENT = /^docs \{"owner":"([\da-f-]{36})"/
+
+/** Anybody may report a crash, and it is kept as it was told. */
+const CRASH_REPORT = /^docs \{"owner":"service","kind":"crashReport"/
 
 const FOREIGN_HEADERS: Record<string, string>[] = [
   { Origin: 'https://elsewhere.example' },
@@ -87,7 +91,7 @@ interface Findings {
 /** The four ways in which one route is tried. */
 class Probe {
   private readonly samples: Sending[]
-  private readonly openParts: number[]
+  private readonly openParts: OpenPart[]
 
   constructor(
     private readonly target: Target,
@@ -202,6 +206,7 @@ class Probe {
     // Whoever stores a document may give it any key, also this owner's id.
     const [, keeper] = OWN_DOCUMENT.exec(row) ?? []
     if (keeper) return keeper === id || row.includes(PRIVATE)
+    if (CRASH_REPORT.test(row)) return false
     const belonging = new RegExp(`"(id|owner|userId|authorId)":"${id}"`)
     return belonging.test(row.replaceAll('\\', '')) || row.includes(PRIVATE) || row === ids.image
   }
@@ -225,9 +230,11 @@ function describe({ method, path, body }: Sending, { status, text }: Reply): str
   return [method, path, sent, '->', String(status), text].map((part) => part.slice(0, SHOWN_LENGTH)).join(' ')
 }
 
-/** The indexes of the path's parts that stand for an id. */
-function openPartsOf({ path }: Route): number[] {
-  return path.split('/').flatMap((part, index) => (/^[:*]/.test(part) ? index : []))
+function openPartsOf({ path }: Route): OpenPart[] {
+  return path.split('/').flatMap((part, index) => {
+    const [isOpen, ending] = /^(?::\w+|\*)(.*)/.exec(part) ?? []
+    return isOpen ? { index, ending: ending! } : []
+  })
 }
 
 /** A sample belongs to the first route that matches it. A route without one is sent the fields of all samples. */
@@ -235,25 +242,28 @@ function samplesOf(route: Route, routes: readonly Route[], { samples, ids }: Fur
   const own = samples.filter((sample) => routes.find((other) => matches(other, sample))?.path === route.path)
   const ofMethod = own.filter(({ method }) => method === route.method)
   if (ofMethod.length > 0) return ofMethod
-  const path = route.path.replaceAll(/(?<=\/)[:*][^/]*/g, ids.closedScript)
+  const path = openPartsOf(route).reduce((path, part) => withPart(path, part, ids.closedScript), route.path)
   const bodies = samples.map(({ body }) => (Buffer.isBuffer(body) ? undefined : body))
   return [{ method: route.method, path, body: route.method === 'GET' ? undefined : Object.assign({}, ...bodies) }]
 }
 
 function matches(route: Route, { method, path }: Sending): boolean {
   const [wanted, given] = [route.path.split('/'), path.split('?')[0]!.split('/')]
-  const isSamePart = (part: string, index: number) => part.startsWith(':') || part === given[index]
+  const isSamePart = (part: string, index: number) => {
+    const open = openPartsOf(route).find((other) => other.index === index)
+    return open ? given[index]!.endsWith(open.ending) : part === given[index]
+  }
   return route.method === method && wanted.length === given.length && wanted.every(isSamePart)
 }
 
 /** Returns the requests with every combination of the account's ids in the open parts of their path. */
-function withEachId(samples: Sending[], openParts: readonly number[], { ids }: FurnishedAccount): Sending[] {
-  const withId = (sending: Sending, index: number, id: string) => {
+function withEachId(samples: Sending[], openParts: readonly OpenPart[], { ids }: FurnishedAccount): Sending[] {
+  const withId = (sending: Sending, part: OpenPart, id: string) => {
     const [path, ...query] = sending.path.split('?')
-    return { ...sending, path: [path!.split('/').with(index, id).join('/'), ...query].join('?') }
+    return { ...sending, path: [withPart(path!, part, id), ...query].join('?') }
   }
   return openParts.reduce(
-    (sendings, index) => sendings.flatMap((sending) => Object.values(ids).map((id) => withId(sending, index, id))),
+    (sendings, part) => sendings.flatMap((sending) => Object.values(ids).map((id) => withId(sending, part, id))),
     samples,
   )
 }

@@ -12,9 +12,12 @@ import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 export interface Route {
   service: 'operations' | 'data'
   method: string
-  /** As the service declares it, with its `:name` parts. */
+  /** With its `:name` parts, such as `:name.svg` where an ending is asked for. */
   path: string
 }
+
+/** A sound request. */
+export type Sample = [method: string, path: string, body?: object]
 
 export interface Sending {
   method: string
@@ -32,6 +35,9 @@ export interface Reply {
   /** Of a stream, the first frames. */
   text: string
 }
+
+/** In a declared path: what a part has to match, which is anything with a certain ending. */
+const PATTERN = /\{(?:\[\^\/\]|\.)\+(.*)\}/
 
 /** The table "secrets" counts failed attempts and forgets used challenges, so a refusal may change it. */
 const CHANGING_TABLE = 'secrets'
@@ -61,7 +67,11 @@ export class Target extends Owner {
       this.services.routes[service]
         .filter(({ method, path }) => path !== '/*' || (method === 'GET' && service === 'operations'))
         .flatMap(({ method, path }) =>
-          (method === 'ALL' ? ['GET', 'POST'] : [method]).map((method) => ({ service, method, path })),
+          (method === 'ALL' ? ['GET', 'POST'] : [method]).map((method) => ({
+            service,
+            method,
+            path: path.replace(PATTERN, '$1').replace('\\', ''),
+          })),
         ),
     )
     return [...new Map(routes.map((route) => [JSON.stringify(route), route])).values()]
@@ -85,11 +95,17 @@ export class Target extends Owner {
     return /"connectionId":"(.+?)"/.exec(String(await once(reply, 'data')))![1]!
   }
 
-  /** Every stored row and file as a text, once the alerts have been checked and all questions answered. */
-  async stored(): Promise<string[]> {
-    const { database, alerts, agent } = this.services.operations
+  /** Until the alerts have been checked, all questions answered and all canvases run. */
+  async settle(): Promise<void> {
+    const { alerts, agent, canvases } = this.services.operations
     await alerts.evaluator.settle()
-    while (agent.isAnswering) await wait(1)
+    while (agent.isAnswering || canvases.isWorking) await wait(1)
+  }
+
+  /** Every stored row and file as a text, once nothing is at work any more. */
+  async stored(): Promise<string[]> {
+    await this.settle()
+    const { database } = this.services.operations
     const tables = database.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'")
     const rows = tables
       .filter(({ name }) => name !== CHANGING_TABLE)

@@ -5,17 +5,22 @@ import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { ruleOf, START_MS } from '#local-services/operations/alerts/alerts.testing.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import type { AgentProject } from '#packages/core/agent/conversations.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
-import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
+import type { ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
+import { BUILT_IN_MODEL_ID, CHART_AGENT_ROOT, TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { AlertSyncResponse } from '#packages/core/wire/alerts.ts'
 import type { DrillProfile } from '#packages/core/training/drillProfile.ts'
 import { COMMUNITY_ROOT } from '#packages/core/wire/community.ts'
+import { SKILLS_ROOT } from '#packages/core/wire/communitySkills.ts'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
+import type { OfficialToday } from '#packages/core/wire/drillHub.ts'
 import { MIN_QUESTION_DAYS, type DrillSessionView } from '#packages/core/wire/drills.ts'
 import type { NotificationPage } from '#packages/core/wire/notifications.ts'
 import { OPERATIONS_ROUTES as ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
 import type { ScriptSyncResponse, ScriptVersion } from '#packages/core/wire/scriptSync.ts'
-import type { Sending, Target } from './Target.ts'
+import { canvasSamples, holdingDaySamples, recordHoldingDay, reviewSamples, runCanvas } from './reviewRecords.ts'
+import type { Sample, Sending, Target } from './Target.ts'
 
 /** It stands in everything that only the account's owner may read, and in no id. */
 export const PRIVATE = 'private_to_its_owner'
@@ -68,13 +73,26 @@ export async function furnishAccount(target: Target) {
   const image = (JSON.parse(upload.text) as { data: UploadedImage }).data
   const ticket = await call(ROUTES.tickets, { subject: PRIVATE, content: PRIVATE, category: 'bug' })
   const context = chartOf(services, SYMBOL)
-  const turn = await new AgentClient(services, account).answer(question({ question: PRIVATE, context }))
+  const agent = new AgentClient(services, account)
+  const turn = await agent.answer(question({ question: PRIVATE, context }))
+  const proposal = await agent.answer(question({ question: 'Tell me when it rises above 900,000', context }))
+  const actionOf = { actionId: proposal.action!.id, contextHash: proposal.contextHash }
+  const { project } = await agent.call<{ project: AgentProject }>('/projects', { title: PRIVATE })
+  await agent.call(`/turns/${turn.id}/feedback`, { rating: 'up', comment: PRIVATE })
   for (const [method, path, body] of reviewSamples(PRIVATE)) await call(path, body, method)
+  const holdingDays = await recordHoldingDay(services, account.token, PRIVATE)
+  const canvas = await runCanvas(target, account.token, PRIVATE)
   const privateScript = await publish({ description: PRIVATE, visibility: 'private' })
   const unpublishedScript = await publish({ description: PRIVATE })
   await call(`${COMMUNITY_ROOT}/my/scripts/${unpublishedScript}/unpublish`, {}, 'PUT')
   const profile = await call<DrillProfile>(`${ROUTES.drills}/me/profile`, { boardName: 'Owner' }, 'PUT')
   const drill = await call<DrillSessionView>(`${ROUTES.drills}/sessions`, { questionDays: MIN_QUESTION_DAYS })
+  const { questions } = await call<OfficialToday>(`${ROUTES.drills}/official/today`)
+  const skillFields = { name: 'Skill', summary: 'S', text: 'How strong is it?' }
+  const neighbour = await services.register()
+  const othersSkill = await services.call<{ id: string }>(SKILLS_ROOT, { token: neighbour.token, body: skillFields })
+  // Only who has used a skill may vote on it.
+  await call(`${SKILLS_ROOT}/${othersSkill.id}/use`, {})
   const ids = {
     user: account.id,
     symbol: SYMBOL,
@@ -93,7 +111,14 @@ export async function furnishAccount(target: Target) {
     comment: (await call(`${COMMUNITY_ROOT}/scripts/${privateScript}/comments`, { content: PRIVATE })).id,
     connection: await target.openStream(account.token),
     turn: turn.id,
+    proposal: proposal.id,
     conversation: turn.conversationId,
+    project: project.projectId,
+    holdingDay: holdingDays[0]!.day,
+    canvas: canvas.id,
+    canvasRun: canvas.lastRun!.id,
+    skill: (await call(SKILLS_ROOT, skillFields)).id,
+    challenge: questions[0]!.challengeId,
     player: profile.publicId!,
     drill: drill.id,
   }
@@ -101,9 +126,12 @@ export async function furnishAccount(target: Target) {
     ...(await accountSamples(target, account)),
     ...workspaceSamples(ids),
     ...reviewSamples('Text'),
+    ...holdingDaySamples(holdingDays),
+    ...canvasSamples(canvas, turn.id),
     ...alertSamples(ids),
     ...communitySamples(ids, account.username),
-    ...agentSamples(ids, context),
+    ...skillSamples(ids.skill, othersSkill.id),
+    ...agentSamples(ids, context, actionOf),
     ...drillSamples(ids, drill.startIndex + 1),
     ...dataSamples(ids),
   ].map(toSending)
@@ -112,7 +140,6 @@ export async function furnishAccount(target: Target) {
   return { ...account, ids, samples }
 }
 
-type Sample = [method: string, path: string, body?: object]
 type Ids<Name extends string> = Record<Name, string>
 
 function toSending([method, path, body]: Sample): Sending {
@@ -147,6 +174,10 @@ async function accountSamples({ services }: Target, { password }: TestAccount): 
     ['POST', ROUTES.resetPassword, { account: contact, code, newPassword }],
     ['POST', ROUTES.refresh, { refreshToken: 'none' }],
     ['GET', `${ROUTES.checkUsername}?username=newcomer`],
+    ['POST', ROUTES.crashReport, { reason: 'crashed', exitCode: 1 }],
+    ['GET', `${ROUTES.dailyBriefs}?session=noon&startDate=2026-02-02&endDate=2026-02-27&page=1&limit=5`],
+    ['GET', `${ROUTES.dailyBriefs}/2026-02-27-close.svg?language=en`],
+    ['POST', ROUTES.consents, { kind: 'AI_DATA_PROCESSING', version: '1' }],
     ['PATCH', ROUTES.me, { name: 'Trader' }],
     ['POST', ROUTES.bindPhone, { phone: PHONE, code }],
     ['PUT', ROUTES.password, { currentPassword: `${password}x`, newPassword }],
@@ -177,29 +208,6 @@ function workspaceSamples(ids: Ids<'script' | 'scriptVersion' | 'image' | 'ticke
     ['GET', `${ROUTES.notifications}?page=1&pageSize=5`],
     ['GET', `${ROUTES.events}?after=1&limit=50&topics=sim`],
   ]
-}
-
-/** In an order in which each is accepted. */
-function reviewSamples(text: string): Sample[] {
-  const day = `${ROUTES.review}/days/2026-03-02`
-  const trade = { id: 't-1', kind: 'trade', side: 'buy', date: '2026-03-02', price: 10, quantity: 100, note: text }
-  const times = { createdAt: 1, updatedAt: 1 }
-  const holding = { symbol: SYMBOL, name: text, market: 'SH', status: 'active', trades: [trade], ...times }
-  const review = { id: 'r', conclusion: text, decision: 'hold', ...times }
-  const entry = { date: '2026-03-02', ts: 1, type: 'deposit', amount: 5, note: text }
-  const samples: Sample[] = [
-    ['PUT', `${ROUTES.review}/holdings/holding`, { holding, changed: ['trades/t-1', 'name'] }],
-    ['PUT', `${ROUTES.review}/capital/deposit`, { entry }],
-    ['PUT', `${day}/notes/plan`, { content: text, madeFrom: '' }],
-    ['PUT', `${day}/workflow`, { workflow: { battleMemo: text }, changed: ['battleMemo'] }],
-    ['PUT', `${day}/holding-reviews/holding`, { review, changed: ['conclusion'] }],
-    ['POST', `${day}/complete`, { clientMutationId: 'm', payload: { completedAt: 1, notes: text } }],
-    ['POST', `${day}/reopen`, {}],
-  ]
-  return samples.map(([method, path, body], index) => {
-    const id = `${text} ${index}`
-    return [method, path, { ...body, writeId: id, series: id, ts: index }]
-  })
 }
 
 function alertSamples({ alert, handle }: Ids<'alert' | 'handle'>): Sample[] {
@@ -241,27 +249,68 @@ function communitySamples(ids: Ids<'privateScript' | 'closedScript' | 'comment'>
   return samples.map(([method, path, body]) => [method, `${COMMUNITY_ROOT}/${path}`, body])
 }
 
-function agentSamples(ids: Ids<'turn' | 'conversation' | 'image'>, context: AgentChartContext): Sample[] {
+function skillSamples(own: string, othersSkill: string): Sample[] {
+  const fields = { name: 'N', summary: 'S', text: 'T' }
+  const samples: Sample[] = [
+    ['GET', '?tab=newest&search=s&page=1&pageSize=5'],
+    ['POST', '', fields],
+    ['PATCH', `/${own}`, { ...fields, relist: true }],
+    ['POST', `/${othersSkill}/vote`, { vote: 'down', reason: 'unclear' }],
+    ['POST', `/${othersSkill}/report`, { reason: 'spam', description: 'D' }],
+  ]
+  return samples.map(([method, path, body]) => [method, SKILLS_ROOT + path, body])
+}
+
+function agentSamples(
+  ids: Ids<'turn' | 'proposal' | 'conversation' | 'project' | 'image'>,
+  context: AgentChartContext,
+  action: Pick<ActionReceipt, 'actionId' | 'contextHash'>,
+): Sample[] {
   const mentions = [{ kind: 'instrument' as const, id: SHARE, name: 'Share' }]
   const data = { kind: 'market_row' as const, symbol: { code: SYMBOL }, quote: { price: 1, changePct: 2 } }
   const entry = { scene: 'rankings.row', intent: 'custom', dispatch: 'fill' as const, key: 'row', data }
+  const where = {
+    all: [
+      { field: 'price', op: '>' as const, ref: 'ma20' },
+      { field: 'pctChg', value: 2 },
+    ],
+  }
+  const screenSpec = { market: 'CN' as const, where, universe: { excludeSt: true, excludeNewDays: 60 } }
+  const itemResults = [{ index: 0, status: 'applied', quantity: 1 }]
+  const receipt = { ...action, state: 'applied', key: 'page', objectIds: ['alert'], itemResults }
   const samples: Sample[] = [
     ['POST', 'turns/stream', question({ context, conversationId: ids.conversation })],
     ['POST', 'turns/stream', question({ mentions, entry, origin: 'prefill', presetTarget: { instrumentId: COIN } })],
+    ['POST', 'turns/stream', question({ context, screenSpec, preset: TURN_PRESETS.structure, projectId: ids.project })],
     ['GET', `turns/${ids.turn}`],
     ['GET', `turns/${ids.turn}/events?after=2`],
     ['POST', `turns/${ids.turn}/cancel`, {}],
     ['POST', 'turns/stop', { idempotencyKey: question().idempotencyKey }],
+    ['POST', `turns/${ids.proposal}/actions/receipt`, receipt],
+    ['POST', `turns/${ids.proposal}/actions/execute`, action],
+    ['POST', `turns/${ids.proposal}/actions/undo`, action],
+    ['POST', `turns/${ids.turn}/feedback`, { rating: 'down', reasons: ['wrong'], report: true, comment: 'C' }],
+    ['GET', 'conversations?entryKey=row'],
     ['GET', `conversations/${ids.conversation}`],
+    ['PATCH', `conversations/${ids.conversation}`, { title: 'T', projectId: ids.project }],
+    ['POST', 'projects', { title: 'T' }],
+    ['PATCH', `projects/${ids.project}`, { title: 'T' }],
+    ['PUT', 'preferences', { modelId: BUILT_IN_MODEL_ID, thinking: 'off' }],
+    ['GET', 'screen/catalog?market=HK'],
+    ['POST', 'screen:run', { ...screenSpec, tradeDate: '2026-02-27', offset: 1, limit: 5 }],
     ['GET', `images/access?objectKey=${ids.image}`],
   ]
   return samples.map(([method, path, body]) => [method, `${CHART_AGENT_ROOT}/${path}`, body])
 }
 
-function drillSamples({ player, drill }: Ids<'player' | 'drill'>, knownBars: number): Sample[] {
+function drillSamples(
+  { player, drill, challenge }: Ids<'player' | 'drill' | 'challenge'>,
+  knownBars: number,
+): Sample[] {
   const step = { commands: [], knownBars, expectedRound: 1, advance: { count: 2, until: '1d' } }
   const samples: Sample[] = [
     ['POST', 'sessions', { board: 'main', questionDays: MIN_QUESTION_DAYS, adjust: 'qfq' }],
+    ['POST', `challenges/${challenge}/start`, {}],
     ['GET', `sessions/${drill}`],
     ['GET', `sessions/${drill}/view-bars?timeframe=1d&from=1`],
     ['POST', `sessions/${drill}/step`, step],

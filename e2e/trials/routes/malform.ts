@@ -45,16 +45,30 @@ const ODD_PARTS = [
 
 type Random = () => number
 
+/** A part of a path that stands for an id. */
+export interface OpenPart {
+  index: number
+  /** What the route wants after the id. */
+  ending: string
+}
+
+export function withPart(path: string, { index, ending }: OpenPart, id: string): string {
+  return path
+    .split('/')
+    .with(index, id + ending)
+    .join('/')
+}
+
 export function pick<Item>(items: readonly Item[], random: Random): Item {
   return items[Math.floor(random() * items.length)]!
 }
 
-/** Spoils one place of the request: in its body, in its query, or at one of `openParts`, the indexes of its path's ids. */
-export function malform(sound: Sending, openParts: readonly number[], random: Random): Sending {
+/** Spoils one place of the request: in its body, in its query, or in one of the path's ids. */
+export function malform(sound: Sending, openParts: readonly OpenPart[], random: Random): Sending {
   const [path, query] = sound.path.split('?') as [string, string?]
   const { body } = sound
-  const spoilers = openParts.map((index) => (): Partial<Sending> => {
-    const spoiled = path.split('/').with(index, pick(ODD_PARTS, random)).join('/')
+  const spoilers = openParts.map((part) => (): Partial<Sending> => {
+    const spoiled = withPart(path, part, pick(ODD_PARTS, random))
     return { path: query ? `${spoiled}?${query}` : spoiled }
   })
   const spoilRest = (): Partial<Sending> => {

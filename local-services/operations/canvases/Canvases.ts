@@ -98,6 +98,10 @@ export class Canvases extends Owner {
     )
   }
 
+  get isWorking(): boolean {
+    return this.running.size > 0
+  }
+
   /** A complete day, the newest unless another is named, and the user's own stocks on it. */
   async openWorld(owner: string, turns: Turns, date?: string): Promise<Omit<Judging, 'entering'>> {
     const { documentsOf, now, market } = this.operations
