@@ -47,11 +47,17 @@ export async function signOut(trader: Trader): Promise<void> {
 
 /** The first Escape may only empty a search field. */
 export async function closeWithEscape(layer: Locator): Promise<void> {
-  // A dialog that fades out is inert. One more Escape would close the layer below it.
-  const isOpen = (elements: Element[]) =>
-    elements.some((element) => element.checkVisibility() && !element.closest('[inert]'))
-  while (await layer.evaluateAll(isOpen)) await layer.page().keyboard.press('Escape')
-  await layer.waitFor({ state: 'hidden' })
+  const stateOf = (elements: Element[]) => {
+    const shown = elements.filter((element) => element.checkVisibility())
+    // A dialog that fades out is inert. One more Escape would close the layer below it.
+    return shown.some((element) => !element.closest('[inert]')) ? 'open' : shown.length > 0 ? 'closing' : 'closed'
+  }
+  const close = async () => {
+    const state = await layer.evaluateAll(stateOf)
+    if (state === 'open') await layer.page().keyboard.press('Escape')
+    return state
+  }
+  await expect.poll(close).toBe('closed')
 }
 
 /** A page whose clock is set keeps no performance entries, and the code editor reads its own at every key. */
