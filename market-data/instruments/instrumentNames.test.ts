@@ -23,6 +23,12 @@ test('a name is asked for once, and follows the language from then on', async ()
   expect(asked).toHaveLength(1)
 })
 
+test('a record without a name takes that of the catalogue in every language', () => {
+  registerCatalogInstrument(row({ 'zh-CN': '澄岳银行', en: 'Chengyue Bank' }))
+  const names = (['zh-CN', 'en'] as const).map((locale) => instrumentDisplayName({ ...BANK, name: '' }, locale))
+  expect(names).toEqual(['澄岳银行', 'Chengyue Bank'])
+})
+
 test('the next visit begins with the names that were shown, and still asks for newer ones', async () => {
   vi.stubGlobal('localStorage', new MemoryKeyValueStore())
   vi.useFakeTimers()

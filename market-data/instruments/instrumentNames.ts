@@ -109,9 +109,10 @@ export function provideCatalogNames(request: (lookups: string[]) => void): Relea
 /** For a text that is written once. A component takes the same function from `useInstrumentNames`. */
 export function instrumentDisplayName(stock: NamedStock, locale = getLocale()): string {
   const languages = NAME_LANGUAGES[locale]
-  const names = languages[0] === RECORD_LANGUAGE ? undefined : localizedNamesOf(stock)
+  // The record of an instrument that an address has named may lack even its own name.
+  const names = stock.name && languages[0] === RECORD_LANGUAGE ? undefined : localizedNamesOf(stock)
   for (const language of languages) {
-    const name = language === RECORD_LANGUAGE ? stock.name : names?.[language]
+    const name = (language === RECORD_LANGUAGE && stock.name) || names?.[language]
     if (name) return name
   }
   // Characters that this reader can't read would soon give way to another name.

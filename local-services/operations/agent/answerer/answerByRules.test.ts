@@ -108,6 +108,7 @@ test.each([
   { asked: 'Volume of AAPL and BTC', about: ['Qiaomo Software', 'Bitcoin'] },
   { asked: '沪深300ETF和沪深300走势如何', about: ['CSI 300 ETF', 'CSI 300'] },
   { asked: 'Is there a golden cross?', about: ['Ether'] },
+  { asked: 'Mark the key levels', about: ['Ether'] },
   { asked: 'Are there new announcements?', about: ['Ether'] },
   { asked: '出现黄金交叉了吗', about: ['Ether'] },
   { asked: 'Will it be above 4000 in 2030?', about: ['Ether'] },

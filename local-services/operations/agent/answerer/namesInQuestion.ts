@@ -24,7 +24,7 @@ const FILLERS = anyWordOf({
     '什么时候|有什么|什么|哪些|几天|比|帮我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW':
     '什麼時候|有什麼|什麼|哪些|幾天|比|幫我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
-  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|chart|market|markets|stocks|stock|coin|bar|bars|candle",
+  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|chart|market|markets|stocks|stock|coin|bar|bars|candle",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
   ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
