@@ -6,12 +6,12 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
-import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { toastLoginRequired } from '#app/kit/toast/commonToasts.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
+import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { openSettings } from '#features/settings/openSettings.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
@@ -71,13 +71,8 @@ function Panel({ hasUser }: { hasUser: boolean }) {
     requestAnimationFrame(() => document.activeElement === document.body && focusCreateButton())
   }
 
-  const signIn = { label: t('shellUi.userStatus.login'), onClick: () => requestLogin() }
   const forUser = (content: ReactNode) =>
-    hasUser ? (
-      content
-    ) : (
-      <EmptyState icon={<Icon icon={AlarmClock} size="lg" />} title={t('alertsPanel.signInFirst')} action={signIn} />
-    )
+    hasUser ? content : <SignInPrompt icon={AlarmClock} title={t('alertsPanel.signInFirst')} />
   return (
     <Tabs className="alerts-panel" value={tab} onValueChange={setTab}>
       <PanelHeader

@@ -14,7 +14,7 @@ import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
-import { requestLogin } from '#features/account/requestLogin.ts'
+import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
@@ -44,11 +44,7 @@ export function NewsTab({ visible = true }: { visible?: boolean }) {
   return (
     <div className="news">
       <PanelHeader title={t('news.title')} />
-      <EmptyState
-        icon={<Icon icon={Newspaper} size="lg" />}
-        title={t('news.signInFirst')}
-        action={{ label: t('shellUi.userStatus.login'), onClick: () => requestLogin() }}
-      />
+      <SignInPrompt icon={Newspaper} title={t('news.signInFirst')} />
     </div>
   )
 }

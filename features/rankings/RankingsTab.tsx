@@ -1,11 +1,11 @@
+import { ListOrdered } from 'lucide-react'
 import { use, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
-import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { PageBackContext } from '#app/platform/phone/pageContexts.ts'
-import { requestLogin } from '#features/account/requestLogin.ts'
+import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
@@ -63,10 +63,10 @@ export function RankingsTab({ visible = true }: { visible?: boolean }) {
           {isSignedIn ? (
             <Rankings segment={segment} visible={visible} />
           ) : (
-            <EmptyState
+            <SignInPrompt
+              icon={ListOrdered}
               title={t('chrome.rightTabs.auction.label')}
               description={t('marketIntel.boards.loginRequired')}
-              action={{ label: t('auction.login'), onClick: () => requestLogin() }}
             />
           )}
         </div>

@@ -5,9 +5,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
-import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { AvatarImg } from '#features/account/AvatarImg.tsx'
-import { requestLogin } from '#features/account/requestLogin.ts'
+import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { normalizeAvatarUrl } from '#services/auth/api/authReplies.ts'
 import './CommunityPage.css'
 
@@ -42,14 +41,10 @@ export function CommunityPage({ title, marks, onBack, children }: CommunityPageP
 export function SignInToCommunity() {
   const { t } = useI18n()
   return (
-    <EmptyState
-      icon={<Icon icon={Users} size="lg" />}
+    <SignInPrompt
+      icon={Users}
       title={t('accountUi.community.common.signInTitle')}
       description={t('accountUi.community.common.signInHint')}
-      action={{
-        label: t('accountUi.community.common.signIn'),
-        onClick: () => requestLogin('account', { thenBack: true }),
-      }}
     />
   )
 }

@@ -1,13 +1,12 @@
-import { RefreshCw } from 'lucide-react'
+import { ListOrdered, RefreshCw } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { formatClockInZone } from '#app/i18n/time/zoneTexts.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
-import { requestLogin } from '#features/account/requestLogin.ts'
+import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { fetchDragonEntryDetail } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import type { DragonBoardEntry, DragonEntitySubject } from '#packages/core/wire/dragonTiger.ts'
@@ -30,10 +29,10 @@ export function DragonBoard({ visible = true }: { visible?: boolean }) {
   }, [visible])
   if (userId !== undefined) return <Board key={userId} visible={visible} />
   return (
-    <EmptyState
+    <SignInPrompt
+      icon={ListOrdered}
       title={t('panelExtras.dragonBoard.title')}
       description={t('panelExtras.dragonBoard.loginRequired')}
-      action={{ label: t('panelExtras.dragonBoard.login'), onClick: () => requestLogin() }}
     />
   )
 }

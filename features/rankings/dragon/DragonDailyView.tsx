@@ -198,7 +198,7 @@ function DailyError({ error, onRetry }: { error: string; onRetry: () => void }) 
       message={text('loginRequired')}
       detail={text('loginRequiredDetail')}
       onRetry={onRetry}
-      actionButton={{ label: text('login'), onClick: () => requestLogin() }}
+      actionButton={{ label: t('auction.login'), onClick: () => requestLogin() }}
     />
   ) : (
     <ErrorState errorType="server" message={text('loadFailed')} detail={error} onRetry={onRetry} />

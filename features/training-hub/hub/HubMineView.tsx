@@ -1,7 +1,7 @@
+import { GraduationCap } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
-import { requestLogin } from '#features/account/requestLogin.ts'
+import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
 import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -61,11 +61,7 @@ export function HubMineView(props: HubMineViewProps) {
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
   if (isSignedIn) return <Mine {...props} />
   return (
-    <EmptyState
-      title={t('drillUi.mine.loginTitle')}
-      description={t('drillUi.mine.loginHint')}
-      action={{ label: t('drillUi.mine.loginAction'), onClick: () => requestLogin('account', { thenBack: true }) }}
-    />
+    <SignInPrompt icon={GraduationCap} title={t('drillUi.mine.loginTitle')} description={t('drillUi.mine.loginHint')} />
   )
 }
 

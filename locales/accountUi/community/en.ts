@@ -53,7 +53,6 @@ export default {
     closedSourcePreviewHint: 'Closed source: only the description is shown',
     signInTitle: 'Sign in to use the community',
     signInHint: "Find other people's scripts, and publish your own.",
-    signIn: 'Sign in',
   },
   gallery: {
     templates: 'Templates',

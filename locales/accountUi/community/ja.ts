@@ -52,7 +52,6 @@ export default {
     closedSourcePreviewHint: 'コード非公開：説明のみ閲覧できます',
     signInTitle: 'コミュニティの利用にはログインが必要です',
     signInHint: 'ほかのユーザーのスクリプトを探したり、自作を公開したりできます。',
-    signIn: 'ログイン',
   },
   gallery: {
     templates: 'テンプレート',

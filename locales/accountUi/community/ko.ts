@@ -52,7 +52,6 @@ export default {
     closedSourcePreviewHint: '코드 비공개: 설명만 볼 수 있습니다',
     signInTitle: '커뮤니티를 이용하려면 로그인하세요',
     signInHint: '다른 사용자의 스크립트를 찾고 내 스크립트를 게시할 수 있습니다.',
-    signIn: '로그인',
   },
   gallery: {
     templates: '템플릿',

@@ -52,7 +52,6 @@ export default {
     closedSourcePreviewHint: '未公开源码，仅可查看介绍',
     signInTitle: '登录后使用社区',
     signInHint: '浏览他人的脚本，也可以发布自己的。',
-    signIn: '登录',
   },
   gallery: {
     templates: '内置模板',

@@ -52,7 +52,6 @@ export default {
     closedSourcePreviewHint: '未公開原始碼，僅可查看介紹',
     signInTitle: '登入後使用社群',
     signInHint: '瀏覽他人的腳本，也可以發布自己的。',
-    signIn: '登入',
   },
   gallery: {
     templates: '內建範本',

@@ -1,5 +1,4 @@
 export default {
   title: 'Sign in to use canvases',
   hint: 'Your canvases and their results are kept in your account.',
-  action: 'Sign in',
 }

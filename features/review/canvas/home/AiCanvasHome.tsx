@@ -1,3 +1,4 @@
+import { ClipboardCheck } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { t as translate } from '#app/i18n/i18n.ts'
@@ -5,9 +6,8 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
-import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
-import { requestLogin } from '#features/account/requestLogin.ts'
+import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { HoldingsPanel } from '#features/holdings/view/HoldingsPanel.tsx'
 import { hasPendingIntent, usePendingCanvasIntent, type CanvasIntent } from '#features/review/canvas/canvasHandOver.ts'
 import { AiCanvasEditPage } from '#features/review/canvas/editor/AiCanvasEditPage.tsx'
@@ -44,13 +44,10 @@ export function AiCanvasHome({ navSlot }: AiCanvasHomeProps) {
 function SignInNotice() {
   const { t } = useI18n()
   return (
-    <EmptyState
+    <SignInPrompt
+      icon={ClipboardCheck}
       title={t('aiCanvasHome.signIn.title')}
       description={t('aiCanvasHome.signIn.hint')}
-      action={{
-        label: t('aiCanvasHome.signIn.action'),
-        onClick: () => requestLogin('account', { thenBack: true }),
-      }}
     />
   )
 }

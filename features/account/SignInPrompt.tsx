@@ -1,0 +1,23 @@
+import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { requestLogin } from './requestLogin.ts'
+
+interface SignInPromptProps {
+  /** That of the screen. */
+  icon: Glyph
+  title: string
+  description?: string
+}
+
+/** Takes the place of a screen that needs an account. A sign-in leads back to the screen. */
+export function SignInPrompt({ icon, ...texts }: SignInPromptProps) {
+  const { t } = useI18n()
+  return (
+    <EmptyState
+      {...texts}
+      icon={<Icon icon={icon} size="lg" />}
+      action={{ label: t('shellUi.userStatus.login'), onClick: () => requestLogin('account', { thenBack: true }) }}
+    />
+  )
+}
