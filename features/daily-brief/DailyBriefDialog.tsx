@@ -1,4 +1,4 @@
-import { Download } from 'lucide-react'
+import { Download, LayoutDashboard } from 'lucide-react'
 import { useLayoutEffect, useRef, useState, type MouseEvent } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -53,7 +53,9 @@ export function DailyBriefDialog({ open, onClose, onViewed = markBriefViewed }: 
       {!newest && error !== undefined && (
         <ErrorState message={t('shellUi.dailyBrief.loadFailed')} detail={error} onRetry={retry} />
       )}
-      {!newest && !isLoading && error === undefined && <EmptyState title={t('shellUi.dailyBrief.empty')} />}
+      {!newest && !isLoading && error === undefined && (
+        <EmptyState icon={<Icon icon={LayoutDashboard} size="lg" />} title={t('shellUi.dailyBrief.empty')} />
+      )}
     </TitledDialog>
   )
 }

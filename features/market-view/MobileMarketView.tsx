@@ -1,5 +1,6 @@
 import { ChevronDown, Search } from 'lucide-react'
 import { Suspense, useState } from 'react'
+import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { formatChangeText, formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -16,7 +17,7 @@ import {
   useInfowayKeyMetrics,
   type KeyMetrics,
 } from '#features/market/intelligence/keyMetrics.ts'
-import { formatQuantity, marketValueText } from '#features/market/panelParts.tsx'
+import { marketValueText } from '#features/market/panelParts.tsx'
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
 import { useActiveChartSession, useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
@@ -169,7 +170,7 @@ function dayRows(stock: StockInfo, day: DayFigures, t: Translate): Figure[] {
     { label: t('marketIntel.quote.low'), value: price(day.low), sign: against(day.low) },
     ...(day.turnover === undefined
       ? []
-      : [{ label: t('marketIntel.quote.turnover'), value: formatQuantity(day.turnover) }]),
+      : [{ label: t('marketIntel.quote.turnover'), value: formatTurnoverText(day.turnover) }]),
     { label: t('marketIntel.quote.range'), value: formatPercent2(day.amplitudePercent) },
     { label: t('marketIntel.quote.preClose'), value: price(day.preClose) },
   ]

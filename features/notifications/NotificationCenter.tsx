@@ -99,23 +99,24 @@ function Notice({
         <time dateTime={notice.createdAt} title={describeDateTime(notice.createdAt)}>
           {formatShortDateTime(notice.createdAt, { autoYear: true })}
         </time>
-        {trigger && (
-          <AskAiButton
-            mark
-            scene="alert.triggered"
-            target={trigger.alertName}
-            onAsk={() => askAiAboutAlertTrigger(trigger, onClose)}
-          />
-        )}
-        <Tooltip content={t('shellUi.notification.deleteTooltip')}>
-          <IconButton
-            size="sm"
-            className="notice__delete"
-            icon={<Icon icon={Trash2} size="sm" />}
-            aria-label={t('shellUi.notification.deleteAria')}
-            onClick={() => void remove(notice.id)}
-          />
-        </Tooltip>
+        <span className="notice__actions">
+          {trigger && (
+            <AskAiButton
+              mark
+              scene="alert.triggered"
+              target={trigger.alertName}
+              onAsk={() => askAiAboutAlertTrigger(trigger, onClose)}
+            />
+          )}
+          <Tooltip content={t('shellUi.notification.deleteTooltip')}>
+            <IconButton
+              size="sm"
+              icon={<Icon icon={Trash2} size="sm" />}
+              aria-label={t('shellUi.notification.deleteAria')}
+              onClick={() => void remove(notice.id)}
+            />
+          </Tooltip>
+        </span>
       </div>
       <button type="button" className="notice__title" aria-expanded={open ? undefined : isExpanded} onClick={onChoose}>
         <span>{notificationTitle(notice, t)}</span>

@@ -1,4 +1,4 @@
-import { Sparkles } from 'lucide-react'
+import { MessageSquareText } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { withLabel } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -55,7 +55,7 @@ export function AskAiButton({
         size={size}
         className={className}
         tabIndex={tabIndex}
-        icon={!mark && <Icon icon={Sparkles} size="sm" />}
+        icon={!mark && <Icon icon={MessageSquareText} size="sm" />}
         aria-label={name}
         aria-description={blockedReason}
         disabled={disabled || blockedReason !== undefined}

@@ -95,12 +95,14 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
       <div className="alert-row__head">
         <span className="alert-row__cut">{name}</span>
         {context && (
-          <AskAiButton
-            mark
-            scene="alert.triggered"
-            target={context.alertName}
-            onAsk={() => askAiAboutAlertTrigger(context)}
-          />
+          <span className="alert-row__actions">
+            <AskAiButton
+              mark
+              scene="alert.triggered"
+              target={context.alertName}
+              onAsk={() => askAiAboutAlertTrigger(context)}
+            />
+          </span>
         )}
         <time className="alert-row__aside" dateTime={triggeredAt} title={describeDateTime(triggeredAt)}>
           {formatShortDateTime(triggeredAt)}

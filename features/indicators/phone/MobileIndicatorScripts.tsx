@@ -1,4 +1,4 @@
-import { Plus, Star } from 'lucide-react'
+import { Plus, Search, Star } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
@@ -110,7 +110,12 @@ export function MobileIndicatorScripts({ onClose }: { onClose: () => void }) {
           ))}
           {tab !== 'library' && market.loading && shared.length === 0 && <SkeletonRows label={t('common.loading')} />}
           {tab !== 'library' && market.error && <ErrorState message={market.error} onRetry={market.retry} />}
-          {isEmpty && <EmptyState title={t(text ? 'shellUi.mobileIndicator.emptyTitle' : EMPTY_KEYS[tab])} />}
+          {isEmpty && (
+            <EmptyState
+              icon={<Icon icon={Search} size="lg" />}
+              title={t(text ? 'shellUi.mobileIndicator.emptyTitle' : EMPTY_KEYS[tab])}
+            />
+          )}
         </>
       )}
       {pressed && (

@@ -1,4 +1,4 @@
-import { Save } from 'lucide-react'
+import { Layers, Save } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -89,7 +89,7 @@ export function MobileIndicatorTemplates({ onClose }: { onClose: () => void }) {
           {t('chartUi.indicator.templateSaveCurrent')}
         </Button>
       </div>
-      {all.length === 0 && <EmptyState title={t('shellUi.mobileIndicator.templatesEmpty')} />}
+      {all.length === 0 && <EmptyState icon={<Icon icon={Layers} size="lg" />} title={t('shellUi.mobileIndicator.templatesEmpty')} />}
       {all.map((template) => (
         <div key={template.id} className="indicator-items__row">
           <Button variant="ghost" aria-pressed={template.id === activeTemplateId} onClick={() => void apply(template)}>

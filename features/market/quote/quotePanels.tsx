@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { formatWanAmount } from '#app/i18n/numbers/amounts.ts'
+import { formatTurnoverText, formatWanAmount } from '#app/i18n/numbers/amounts.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
@@ -10,7 +10,6 @@ import { LiveFigure } from '#features/market/LiveFigure.tsx'
 import { useMarketQuote, type MarketQuote } from '#features/market/MarketQuoteContext.ts'
 import {
   FactList,
-  formatQuantity,
   FundamentalEmpty,
   FundamentalLoading,
   LoginToViewState,
@@ -67,7 +66,7 @@ export function QuoteOverviewPanel() {
     { label: t('marketIntel.quote.open'), value: priceText(open) },
     { label: t('marketIntel.quote.volume'), value: live(formatVolumeByAsset(volume, stock.market, stock.code)) },
     { label: t('marketIntel.quote.preClose'), value: priceText(preClose) },
-    { label: t('marketIntel.quote.turnover'), value: live(formatQuantity(turnover)) },
+    { label: t('marketIntel.quote.turnover'), value: live(formatTurnoverText(turnover)) },
     ...(isAverage ? [{ label: t('marketIntel.quote.average'), value: live(priceText(average)) }] : []),
     ...(activity
       ? [

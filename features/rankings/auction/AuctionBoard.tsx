@@ -1,4 +1,4 @@
-import { Clock } from 'lucide-react'
+import { Clock, ListOrdered } from 'lucide-react'
 import { memo, useCallback, useMemo, useState } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { openAskAi } from '#agent/asking/entry/askAi.ts'
@@ -71,7 +71,9 @@ export function AuctionBoard({ visible = true }: { visible?: boolean }) {
           description={t('auction.pendingDesc')}
         />
       )}
-      {state.phase === 'empty' && <EmptyState title={t('auction.empty')} />}
+      {state.phase === 'empty' && (
+        <EmptyState icon={<Icon icon={ListOrdered} size="lg" />} title={t('auction.empty')} />
+      )}
       {state.phase === 'ready' && <Results results={state} view={view} onView={setView} directory={directory} />}
     </div>
   )

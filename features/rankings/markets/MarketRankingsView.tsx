@@ -29,6 +29,7 @@ import {
   type MarketRankRow,
   type RankedMarket,
 } from '#market-data/reference/infoway/marketBoards.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { DAY_MS, dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -257,7 +258,7 @@ function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenB
           </span>
         </button>
         <small>
-          {stock ? stock.code : t('marketIntel.boards.openMembers')}
+          {stock ? toQualifiedCode(stock) : t('marketIntel.boards.openMembers')}
           {row.delay && ` · ${t('marketIntel.boards.delayed')}`}
           {asked && <AskAiButton mark className="rankings-ask" scene="rankings.row" target={name} onAsk={ask} />}
         </small>

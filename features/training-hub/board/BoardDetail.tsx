@@ -1,5 +1,7 @@
+import { Medal } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -45,6 +47,7 @@ export function BoardDetail(props: BoardDetailProps) {
   if (!isSignedIn) {
     return (
       <EmptyState
+        icon={<Icon icon={Medal} size="lg" />}
         title={t('drillUi.board.guestHint')}
         secondaryAction={{
           label: t('drillUi.mine.loginAction'),
@@ -57,6 +60,7 @@ export function BoardDetail(props: BoardDetailProps) {
   if (status !== 'ready') return <SkeletonRows count={4} />
   return (
     <EmptyState
+      icon={<Icon icon={Medal} size="lg" />}
       title={t('drillUi.board.meBarJoinHint')}
       secondaryAction={{ label: t('drillUi.board.meBarJoin'), onClick: () => void promptBoardName() }}
     />

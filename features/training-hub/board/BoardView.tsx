@@ -1,4 +1,4 @@
-import { Medal } from 'lucide-react'
+import { Medal, Search } from 'lucide-react'
 import { useEffect, useReducer, useRef, useState } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -307,7 +307,8 @@ function BoardSearchResults({
   const { results, failed, loading } = found
   if (failed) return <ErrorState message={t('drillUi.board.searchFailed')} />
   if (!results || (loading && results.length === 0)) return <SkeletonRows count={3} />
-  if (results.length === 0) return <EmptyState title={t('drillUi.board.searchEmpty')} />
+  if (results.length === 0)
+    return <EmptyState icon={<Icon icon={Search} size="lg" />} title={t('drillUi.board.searchEmpty')} />
   return (
     <ul className="board-rows" aria-label={t('drillUi.board.searchResultsAria')} aria-busy={loading}>
       {results.map(({ userId, name, avatar }) => (

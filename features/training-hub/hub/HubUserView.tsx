@@ -1,5 +1,7 @@
+import { UserX } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { Icon } from '#app/kit/button/Icon.tsx'
 import { LoadingState } from '#app/kit/status/states/LoadingState.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -26,7 +28,13 @@ export function HubUserView({ userId, navigation }: { userId: string; navigation
 
 export function PlayerNotFound() {
   const { t } = useI18n()
-  return <EmptyState title={t('drillUi.user.notFoundTitle')} description={t('drillUi.user.notFoundHint')} />
+  return (
+    <EmptyState
+      icon={<Icon icon={UserX} size="lg" />}
+      title={t('drillUi.user.notFoundTitle')}
+      description={t('drillUi.user.notFoundHint')}
+    />
+  )
 }
 
 /** The statistics of a scope, and whether the player keeps them to themselves. */

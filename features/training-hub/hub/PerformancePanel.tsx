@@ -1,8 +1,10 @@
+import { ChartLine } from 'lucide-react'
 import { useMemo } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import BaseChart from '#app/kit/business-chart/BaseChart.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -107,7 +109,14 @@ function Body({
         ? t('drillUi.perf.emptyResetTitle', { date: resetDay(resetAt) })
         : t('drillUi.perf.emptyPersonalTitle')
   if (!emptyAction) return <p className="hub-note">{title}</p>
-  return <EmptyState className="empty-state--compact" title={title} secondaryAction={emptyAction} />
+  return (
+    <EmptyState
+      icon={<Icon icon={ChartLine} size="lg" />}
+      className="empty-state--compact"
+      title={title}
+      secondaryAction={emptyAction}
+    />
+  )
 }
 
 function resetDay(resetAt: number): string {

@@ -1,4 +1,4 @@
-import { Check, FolderInput, Pin, PinOff, Sparkles, Trash2 } from 'lucide-react'
+import { Check, FolderInput, MessageSquareText, Pin, PinOff, Trash2 } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -88,7 +88,7 @@ function RowMenus({
           )}
           {question && (
             <MenuItem
-              icon={<Icon icon={Sparkles} />}
+              icon={<Icon icon={MessageSquareText} />}
               label={question.label}
               description={question.blockedReason}
               aria-disabled={question.blockedReason !== undefined}

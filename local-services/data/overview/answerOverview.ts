@@ -5,6 +5,7 @@ import { boardStandings } from '#local-services/market/days/boardStandings.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
+import { formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import {
   OVERVIEW_LANGUAGES,
   type BoardLeader,
@@ -160,5 +161,5 @@ function countSides(members: readonly QuotedShare[]): { rise: number; fall: numb
 }
 
 function signedPercent(percent: number): string {
-  return `${percent > 0 ? '+' : ''}${percent.toFixed(2)}%`
+  return `${withRealMinus(formatSigned(percent, 2))}%`
 }

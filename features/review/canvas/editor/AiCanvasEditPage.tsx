@@ -1,7 +1,9 @@
+import { ClipboardX } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { t as translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { Icon } from '#app/kit/button/Icon.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -65,6 +67,7 @@ export function AiCanvasEditPage(props: AiCanvasEditPageProps) {
   if (loadError === 'REVIEW_WORKFLOW_NOT_FOUND') {
     return (
       <EmptyState
+        icon={<Icon icon={ClipboardX} size="lg" />}
         title={t('aiCanvasResult.page.gone')}
         action={{ label: t('aiCanvasResult.page.back'), onClick: onBack }}
       />

@@ -1,4 +1,4 @@
-import { ArrowRight } from 'lucide-react'
+import { ArrowRight, ClipboardCheck, ClipboardX } from 'lucide-react'
 import { useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 import { ProvenanceTooltipLayer } from '#agent/answers/blocks/table/ProvenanceTooltipLayer.tsx'
 import type { Translate } from '#app/i18n/i18n.ts'
@@ -63,6 +63,7 @@ export function AiCanvasResultPage(props: AiCanvasResultPageProps) {
   if (failure === 'gone' || (isRunLost && error.status === NOT_FOUND)) {
     return (
       <EmptyState
+        icon={<Icon icon={ClipboardX} size="lg" />}
         title={t('aiCanvasResult.page.gone')}
         action={{ label: t('aiCanvasResult.page.back'), onClick: onBack }}
       />
@@ -78,6 +79,7 @@ export function AiCanvasResultPage(props: AiCanvasResultPageProps) {
   if (canvas && !runId) {
     return (
       <EmptyState
+        icon={<Icon icon={ClipboardCheck} size="lg" />}
         title={t('aiCanvasResult.page.notRun')}
         action={{ label: t('aiCanvasShared.run.label'), onClick: onRun }}
       />

@@ -7,7 +7,7 @@ import { AnswerNote } from './AnswerNote.tsx'
 import { answerNotes } from './answerNotes.ts'
 import { AnswerViews } from './AnswerViews.tsx'
 import { FoldedTable } from './FoldedTable.tsx'
-import { richTextCell, richTextPlain } from './richText.ts'
+import { isNumericText, richTextCell, richTextPlain } from './richText.ts'
 import { RichTextView } from './RichTextView.tsx'
 import './answers.css'
 
@@ -82,13 +82,21 @@ export function AnswerTable({ answer: { table, title } }: Pick<AnswerProps, 'ans
   const { t } = useI18n()
   const shown = useMemo(() => {
     if (!table || table.rows.length === 0) return undefined
+    const rows = table.rows.map(({ cells }) => table.columns.map((_, index) => cellOf(cells[index])))
     return {
-      columns: table.columns.map((label, index) => ({ key: String(index), label, wrap: true })),
-      rows: table.rows.map(({ cells }) => table.columns.map((_, index) => cellOf(cells[index]))),
+      columns: table.columns.map((label, index) => {
+        const numeric = index > 0 && rows.every((row) => isFigure(row[index]!))
+        return { key: String(index), label, numeric, wrap: !numeric }
+      }),
+      rows,
     }
   }, [table])
   if (!shown) return null
   return <FoldedTable {...shown} label={title} moreLabel={(n) => t('aiCanvasResult.list.moreRows', { n, count: n })} />
+}
+
+function isFigure({ text }: AnswerCell): boolean {
+  return text === EMPTY_VALUE || isNumericText(text)
 }
 
 export function cellOf(value: ReviewRichText | null | undefined): AnswerCell {
