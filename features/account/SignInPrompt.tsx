@@ -8,16 +8,21 @@ interface SignInPromptProps {
   icon: Glyph
   title: string
   description?: string
+  /** Where the screen's own texts name the button. */
+  actionLabel?: string
 }
 
 /** Takes the place of a screen that needs an account. A sign-in leads back to the screen. */
-export function SignInPrompt({ icon, ...texts }: SignInPromptProps) {
+export function SignInPrompt({ icon, actionLabel, ...texts }: SignInPromptProps) {
   const { t } = useI18n()
   return (
     <EmptyState
       {...texts}
       icon={<Icon icon={icon} size="lg" />}
-      action={{ label: t('shellUi.userStatus.login'), onClick: () => requestLogin('account', { thenBack: true }) }}
+      action={{
+        label: actionLabel ?? t('shellUi.userStatus.login'),
+        onClick: () => requestLogin('account', { thenBack: true }),
+      }}
     />
   )
 }

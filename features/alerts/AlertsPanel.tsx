@@ -1,11 +1,11 @@
 import { AlarmClock, Plus, Settings2 } from 'lucide-react'
 import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { toastLoginRequired } from '#app/kit/toast/commonToasts.ts'
@@ -132,12 +132,16 @@ function SyncHealth() {
   const isUnreachable = useAlertSyncStore((state) => state.isUnreachable)
   if (!isUnreachable && phase !== 'failed' && phase !== 'partial') return null
   return (
-    <div className="alerts-panel__health" role="status">
+    <StatusLine
+      isFailure
+      action={{
+        label: t('common.retry'),
+        onClick: () => void cloudAlertSync.syncNow(),
+        loading: phase === 'syncing',
+      }}
+    >
       {isUnreachable ? t('alertsPanel.unreachable') : result?.message}
-      <Button size="sm" variant="secondary" loading={phase === 'syncing'} onClick={() => void cloudAlertSync.syncNow()}>
-        {t('common.retry')}
-      </Button>
-    </div>
+    </StatusLine>
   )
 }
 

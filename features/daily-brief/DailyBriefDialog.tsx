@@ -50,9 +50,7 @@ export function DailyBriefDialog({ open, onClose, onViewed = markBriefViewed }: 
         />
       )}
       {!newest && isLoading && <LoadingFallback label={t('shellUi.dailyBrief.loading')} />}
-      {!newest && error !== undefined && (
-        <ErrorState message={t('shellUi.dailyBrief.loadFailed')} detail={error} onRetry={retry} />
-      )}
+      {!newest && error !== undefined && <ErrorState message={t('shellUi.dailyBrief.loadFailed')} onRetry={retry} />}
       {!newest && !isLoading && error === undefined && (
         <EmptyState icon={<Icon icon={LayoutDashboard} size="lg" />} title={t('shellUi.dailyBrief.empty')} />
       )}

@@ -41,7 +41,7 @@ export function EducationPanel() {
         // Findings are named in the language of their scan.
         <Lessons key={locale} panel={panel} setPanel={setPanel} />
       ) : (
-        <ErrorState errorType="network" message={t('eduPanel.panel.loadFailed')} onRetry={texts.reload} />
+        <ErrorState message={t('eduPanel.panel.loadFailed')} onRetry={texts.reload} />
       )}
     </div>
   )

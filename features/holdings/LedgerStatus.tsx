@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
+import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { ledgerTradesOf } from '#packages/core/review/ledger/Holding.ts'
@@ -41,22 +41,19 @@ export function LedgerStatus({ onOpenTrades }: { onOpenTrades: (holdingId: strin
   if (conflicts[0]) {
     const { id } = conflicts[0]
     return (
-      <div className="ledger-status ledger-status--failure" role="alert">
-        <span>{t('reviewFlow.holdingsStep.ledgerConflict', { count: conflicts.length })}</span>
-        <Button size="xs" variant="ghost" onClick={() => onOpenTrades(id)}>
-          {t('reviewFlow.holdingsStep.checkTrades')}
-        </Button>
-      </div>
+      <StatusLine
+        isFailure
+        action={{ label: t('reviewFlow.holdingsStep.checkTrades'), onClick: () => onOpenTrades(id) }}
+      >
+        {t('reviewFlow.holdingsStep.ledgerConflict', { count: conflicts.length })}
+      </StatusLine>
     )
   }
   if (!isSignedIn) {
     return (
-      <div className="ledger-status">
-        <span>{t('holdingDay.pane.signIn')}</span>
-        <Button size="xs" variant="ghost" onClick={() => requestLogin()}>
-          {t('rightPanel.watchlist.signIn')}
-        </Button>
-      </div>
+      <StatusLine action={{ label: t('rightPanel.watchlist.signIn'), onClick: () => requestLogin() }}>
+        {t('holdingDay.pane.signIn')}
+      </StatusLine>
     )
   }
   if (!error) return null
@@ -64,11 +61,14 @@ export function LedgerStatus({ onOpenTrades }: { onOpenTrades: (holdingId: strin
     ? 'reviewFlow.holdingsStep.cloudError.pending'
     : 'reviewFlow.holdingsStep.cloudError.unavailable'
   return (
-    <div className="ledger-status ledger-status--failure" role="alert">
-      <span>{t(textKey, { error })}</span>
-      <Button size="xs" variant="ghost" onClick={() => void useReviewWorkspaceStore.getState().hydrateFromCloud()}>
-        {t('common.retry')}
-      </Button>
-    </div>
+    <StatusLine
+      isFailure
+      action={{
+        label: t('common.retry'),
+        onClick: () => void useReviewWorkspaceStore.getState().hydrateFromCloud(),
+      }}
+    >
+      {t(textKey, { error })}
+    </StatusLine>
   )
 }

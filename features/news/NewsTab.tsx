@@ -149,7 +149,7 @@ function News({ visible }: { visible: boolean }) {
         )}
         <div ref={list} className="news__list">
           {news.error ? (
-            <ErrorState errorType="network" message={t('news.loadFailed')} onRetry={news.reload} />
+            <ErrorState message={t('news.loadFailed')} onRetry={news.reload} />
           ) : !news.items ? (
             <NewsSkeleton label={t('news.loading')} />
           ) : news.items.length === 0 ? (

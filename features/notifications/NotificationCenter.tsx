@@ -9,6 +9,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { parseSafeMarkup } from '#app/kit/markup/sanitizeHtmlTree.ts'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -50,12 +51,12 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
         }
       />
       {error && (
-        <div className="notices__error" role="alert">
+        <StatusLine
+          isFailure
+          action={{ label: t('shellUi.common.retry'), onClick: () => void loadNotifications(failedPage ?? page) }}
+        >
           {error}
-          <Button size="sm" variant="secondary" onClick={() => void loadNotifications(failedPage ?? page)}>
-            {t('shellUi.common.retry')}
-          </Button>
-        </div>
+        </StatusLine>
       )}
       {items.length === 0 && loading && <SkeletonRows count={3} label={t('shellUi.notification.loading')} />}
       {items.length === 0 && !loading && !error && (

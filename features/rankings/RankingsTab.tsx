@@ -67,6 +67,7 @@ export function RankingsTab({ visible = true }: { visible?: boolean }) {
               icon={ListOrdered}
               title={t('chrome.rightTabs.auction.label')}
               description={t('marketIntel.boards.loginRequired')}
+              actionLabel={t('auction.login')}
             />
           )}
         </div>

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { describeFailure } from './describeFailure.ts'
 
 interface KeptAnswer<Value> {
   /** The last good one of the same subject. It stays while the next is loading, and after a failure. */
@@ -33,7 +33,7 @@ export function useKeptAnswer<Value>(load: (() => Promise<Value>) | undefined, s
           ...(before.subject === subject ? before : { loadedAt: 0 }),
           subject,
           load,
-          error: messageOf(failure),
+          error: describeFailure(failure),
         }))
       },
     )

@@ -1,11 +1,11 @@
 import { ListFilter, Plus, Star } from 'lucide-react'
 import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
+import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
@@ -164,7 +164,6 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
   )
 }
 
-/** The first line is always there, so that the list stays in place when the quotes arrive. */
 /** Adds the chart's instrument with one press, while the list lacks it. */
 function WatchCurrentButton({ watchlist, stock }: { watchlist: readonly StockInfo[]; stock: StockInfo | null }) {
   const { t } = useI18n()
@@ -183,13 +182,14 @@ function WatchCurrentButton({ watchlist, stock }: { watchlist: readonly StockInf
   )
 }
 
+/** The first line is always there, so that the list stays in place when the quotes arrive. */
 function StatusLines({ controller }: { controller: WatchlistController }) {
   const { t } = useI18n()
   const { isSignedIn, breadthSummary, breadthFilter, watchlistError } = controller
   return (
     <>
       {isSignedIn ? (
-        <div className="watchlist__line watchlist__line--breadth">
+        <div className="watchlist__line--breadth">
           {breadthSummary && (
             <WatchlistBreadthBar
               summary={breadthSummary}
@@ -202,20 +202,17 @@ function StatusLines({ controller }: { controller: WatchlistController }) {
           )}
         </div>
       ) : (
-        <div className="watchlist__line">
-          <span>{t('rightPanel.watchlist.signInForPrices')}</span>
-          <Button size="xs" variant="ghost" onClick={() => requestLogin()}>
-            {t('rightPanel.watchlist.signIn')}
-          </Button>
-        </div>
+        <StatusLine action={{ label: t('rightPanel.watchlist.signIn'), onClick: () => requestLogin() }}>
+          {t('rightPanel.watchlist.signInForPrices')}
+        </StatusLine>
       )}
       {watchlistError && (
-        <div className="watchlist__line watchlist__line--failure" role="alert">
-          <span>{watchlistError}</span>
-          <Button size="xs" variant="ghost" onClick={() => void controller.retryLoadWatchlist()}>
-            {t('common.retry')}
-          </Button>
-        </div>
+        <StatusLine
+          isFailure
+          action={{ label: t('common.retry'), onClick: () => void controller.retryLoadWatchlist() }}
+        >
+          {watchlistError}
+        </StatusLine>
       )}
     </>
   )

@@ -8,7 +8,7 @@ export default {
   endQuestionConfirm: 'After that you cannot trade in it. An open position is closed at the current price.',
   endFailed: 'The question could not be ended. Try again.',
   timeframeOutOfRange: 'A question has bars from 15 minutes to a week',
-  noTimeframeData: 'The bars of that timeframe could not be loaded',
+  noTimeframeData: 'Failed to load the bars of that timeframe',
   accountLeftNotice: 'The account has changed, so the question was left',
   noReplayDuringDrill: 'End the question before you replay',
   startUnavailable: 'No question could be opened. Try again later.',

@@ -3,10 +3,10 @@ import {
   CirclePlay,
   Gift,
   Keyboard,
+  LifeBuoy,
   ListChecks,
   MessageCircle,
   MessageCircleQuestionMark,
-  MessageSquareText,
   Route,
   Sparkles,
 } from 'lucide-react'
@@ -87,7 +87,7 @@ export const HELP_MENU: readonly HelpRow[] = [
   },
   {
     id: 'tickets',
-    icon: MessageSquareText,
+    icon: LifeBuoy,
     labelKey: 'panelExtras.feedback.title',
     descriptionKey: 'configUi.onboarding.ticketsDesc',
     run: openSupport,

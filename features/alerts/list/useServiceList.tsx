@@ -28,7 +28,7 @@ export function useServiceList<Item>(read: () => Promise<Item[]>) {
   }, [reload])
 
   const placeholder = hasFailed ? (
-    <ErrorState errorType="network" message={t('alertsPanel.loadFailed')} onRetry={() => void reload()} />
+    <ErrorState message={t('alertsPanel.loadFailed')} onRetry={() => void reload()} />
   ) : (
     <SkeletonRows count={4} />
   )

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { fetchAShareUniverse } from '#market-data/instruments/stockUniverses.ts'
+import { describeFailure } from '#features/rankings/describeFailure.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { toTsCode } from '#market-data/reference/toTsCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { isAuctionDue, loadAuction, type AuctionState } from './auctionRows.ts'
 
@@ -31,7 +31,9 @@ export function useAuctionBoard(enabled: boolean) {
       loadAuction().then(
         (next) => settle(() => next),
         (failure: unknown) =>
-          settle((before) => (before.phase === 'ready' ? before : { phase: 'error', detail: messageOf(failure) })),
+          settle((before) =>
+            before.phase === 'ready' ? before : { phase: 'error', detail: describeFailure(failure) },
+          ),
       )
     }
     load()

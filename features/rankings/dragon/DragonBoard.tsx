@@ -33,6 +33,7 @@ export function DragonBoard({ visible = true }: { visible?: boolean }) {
       icon={ListOrdered}
       title={t('panelExtras.dragonBoard.title')}
       description={t('panelExtras.dragonBoard.loginRequired')}
+      actionLabel={t('panelExtras.dragonBoard.login')}
     />
   )
 }

@@ -10,6 +10,7 @@ import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
+import { asksForSignIn } from '#features/rankings/describeFailure.ts'
 import { openListedShare } from '#features/rankings/listedShares.ts'
 import { toTsCode } from '#market-data/reference/toTsCode.ts'
 import { supportsChipData } from '#market-data/reference/companies/coverage.ts'
@@ -42,7 +43,6 @@ import { DailyEntryCard } from './ListingCard.tsx'
 
 /** How many trading days can be picked. A mark on the chart also leads to older ones. */
 const OFFERED_DAYS = 30
-const SIGN_IN_WORDS = /401|unauthori[sz]ed|未登录|认证/i
 const SKELETON_ROWS = 5
 
 interface DragonDailyViewProps {
@@ -192,13 +192,13 @@ function DailyList({ state, shown, preferences, watched, onSort, ...props }: Dai
 function DailyError({ error, onRetry }: { error: string; onRetry: () => void }) {
   const { t } = useI18n()
   const text = (name: string) => t(`panelExtras.dragonBoard.${name}`)
-  return SIGN_IN_WORDS.test(error) ? (
+  return asksForSignIn(error) ? (
     <ErrorState
       errorType="permission"
       message={text('loginRequired')}
       detail={text('loginRequiredDetail')}
       onRetry={onRetry}
-      actionButton={{ label: t('auction.login'), onClick: () => requestLogin() }}
+      actionButton={{ label: text('login'), onClick: () => requestLogin() }}
     />
   ) : (
     <ErrorState errorType="server" message={text('loadFailed')} detail={error} onRetry={onRetry} />

@@ -1,6 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
-import { Button } from '#app/kit/button/Button.tsx'
+import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { totalVotesOf, type ResonanceTag } from './queryResonanceBatch.ts'
 
 const TONES = { bull: 'up', bear: 'down', mixed: 'flat' } as const
@@ -21,21 +21,19 @@ export function WatchlistResonanceBar({
   const { t } = useI18n()
   if (!hasIssues && resultCount === 0) return null
   return (
-    <div className="watchlist__line">
+    <StatusLine
+      action={{
+        label: t(sortActive ? 'panelExtras.resonance.cancelSort' : 'panelExtras.resonance.sortByLong'),
+        title: t(sortActive ? 'panelExtras.resonance.cancelSortTooltip' : 'panelExtras.resonance.sortTooltip'),
+        'aria-pressed': sortActive,
+        disabled: resultCount === 0,
+        onClick: onToggleSort,
+      }}
+    >
       <span role="status" title={hasIssues ? t('panelExtras.resonance.issuesTooltip') : undefined}>
         {t(hasIssues ? 'panelExtras.resonance.incomplete' : 'panelExtras.resonance.daily')}
       </span>
-      <Button
-        size="xs"
-        variant="ghost"
-        aria-pressed={sortActive}
-        disabled={resultCount === 0}
-        title={t(sortActive ? 'panelExtras.resonance.cancelSortTooltip' : 'panelExtras.resonance.sortTooltip')}
-        onClick={onToggleSort}
-      >
-        {t(sortActive ? 'panelExtras.resonance.cancelSort' : 'panelExtras.resonance.sortByLong')}
-      </Button>
-    </div>
+    </StatusLine>
   )
 }
 

@@ -11,7 +11,7 @@ export default {
     mine: 'Shared by me',
   },
   search: 'Search skills',
-  loadFailed: 'The skills could not be loaded',
+  loadFailed: 'Failed to load the skills',
   empty: {
     search: 'No skill matches',
     popular: 'Nobody has shared a skill yet',

@@ -23,6 +23,6 @@ export default {
   recoverySaveFailed:
     'The question was not sent, because this browser could not keep it for a reload. Free some storage and ask again.',
   answerUnavailable: 'The answer did not arrive',
-  alertsUnavailable: 'The alerts could not be loaded',
+  alertsUnavailable: 'Failed to load the alerts',
   alertActionFailed: 'The alert was not changed',
 }

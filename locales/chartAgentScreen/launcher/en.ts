@@ -11,6 +11,6 @@ export default {
   sendWithQuestionTitle: 'The AI answers about these stocks',
   tooMany: 'At most {max} conditions',
   catalogLoading: 'Loading the conditions…',
-  catalogFailed: 'The conditions could not be loaded',
+  catalogFailed: 'Failed to load the conditions',
   count: '{count} of {max}',
 }

@@ -11,6 +11,6 @@ export default {
   sendWithQuestionTitle: 'AI가 이 종목들에 대해 답합니다',
   tooMany: '조건은 최대 {max}개입니다',
   catalogLoading: '조건을 불러오는 중…',
-  catalogFailed: '조건을 불러올 수 없습니다',
+  catalogFailed: '조건을 불러오지 못했습니다',
   count: '{count}/{max}',
 }

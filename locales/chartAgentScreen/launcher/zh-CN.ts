@@ -11,6 +11,6 @@ export default {
   sendWithQuestionTitle: 'AI 将针对这些股票回答',
   tooMany: '最多 {max} 个条件',
   catalogLoading: '正在读取条件…',
-  catalogFailed: '无法读取条件',
+  catalogFailed: '条件加载失败',
   count: '{count}/{max}',
 }

@@ -11,6 +11,6 @@ export default {
   sendWithQuestionTitle: 'AI 將針對這些股票回答',
   tooMany: '最多 {max} 個條件',
   catalogLoading: '正在讀取條件…',
-  catalogFailed: '無法讀取條件',
+  catalogFailed: '條件載入失敗',
   count: '{count}/{max}',
 }

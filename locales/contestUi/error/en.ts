@@ -1,5 +1,5 @@
 export default {
-  failed: 'The contest could not be loaded',
+  failed: 'Failed to load the contest',
   timeout: 'The service took too long. Try again.',
   network: 'No connection',
   needLogin: 'Sign in to see contests',

@@ -19,5 +19,5 @@ export default {
   closedSuffix: 'closed',
   toastDrawDisabled: "You cannot draw on another player's chart",
   toastOpenFailed: "The player's chart could not be opened. Switch to a single chart and try again.",
-  toastTodayFailed: "The player's day could not be loaded",
+  toastTodayFailed: "Failed to load the player's day",
 }

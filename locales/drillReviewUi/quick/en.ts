@@ -2,7 +2,7 @@ export default {
   notFound: 'This question no longer exists',
   stillActive: 'End the question first',
   loading: 'Loading the question…',
-  loadFailed: 'The question could not be loaded',
+  loadFailed: 'Failed to load the question',
   summary: '{count} trades, {wins} won, {losses} lost',
   summary_one: '1 trade, {wins} won, {losses} lost',
   openPlay: 'Replay on chart',

@@ -1,6 +1,6 @@
 export default {
   label: "Today's Arena",
-  unavailable: "The day's question could not be loaded",
+  unavailable: "Failed to load the day's question",
   retry: 'Try again',
   open: 'New question ready',
   joined: '{count} players',

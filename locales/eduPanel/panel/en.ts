@@ -6,7 +6,7 @@ export default {
   searchAria: 'Search lessons',
   emptyTitle: 'No lesson found',
   emptyDescription: 'Try another word',
-  loadFailed: 'The lessons could not be loaded',
+  loadFailed: 'Failed to load the lessons',
   detectStart: 'Find it on this chart',
   detectScanning: 'Looking…',
   detectFound: '{count} found',

@@ -6,7 +6,7 @@ export default {
   searchAria: '搜索课程',
   emptyTitle: '没有找到课程',
   emptyDescription: '换个词再试试',
-  loadFailed: '课程没有加载出来',
+  loadFailed: '课程加载失败',
   detectStart: '在当前图表上找',
   detectScanning: '正在找…',
   detectFound: '找到 {count} 处',

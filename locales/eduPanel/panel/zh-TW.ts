@@ -6,7 +6,7 @@ export default {
   searchAria: '搜尋課程',
   emptyTitle: '沒有找到課程',
   emptyDescription: '換個詞再試試',
-  loadFailed: '課程沒有載入',
+  loadFailed: '課程載入失敗',
   detectStart: '在目前圖表上找',
   detectScanning: '正在找…',
   detectFound: '找到 {count} 處',

@@ -3,5 +3,5 @@ export default {
   count: 'Holdings: {n}',
   changes: '+{added} −{cleared} ↑{increased} ↓{reduced}',
   more: 'Earlier days',
-  failed: 'The recorded days could not be loaded',
+  failed: 'Failed to load the recorded days',
 }

@@ -1,5 +1,5 @@
 export default {
-  loadFailed: 'This could not be loaded',
+  loadFailed: 'Failed to load',
   reportPeriod: 'Period',
   date: 'Date',
   name: 'Name',

@@ -1,7 +1,7 @@
 export default {
   notApplicable: 'This instrument has no company profile',
   loading: 'Loading the company profile',
-  loadFailed: 'The company profile could not be loaded',
+  loadFailed: 'Failed to load the company profile',
   empty: 'No company profile',
   fullname: 'Full name',
   area: 'Region',

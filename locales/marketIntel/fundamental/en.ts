@@ -92,7 +92,7 @@ export default {
   marketProfile: {
     emptyMarket: 'No calendar for this market',
     loading: 'Loading the trading hours',
-    unavailable: 'The calendar could not be loaded',
+    unavailable: 'Failed to load the calendar',
     empty: 'No trading hours',
     status: 'Status',
     open: 'Open',

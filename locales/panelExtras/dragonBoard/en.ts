@@ -15,6 +15,7 @@ export default {
   refreshedAt: 'Refresh · read at {time}',
   loginRequired: 'Sign in to see the Dragon-Tiger list.',
   loginRequiredDetail: 'Your session has ended.',
+  login: 'Sign in',
   loadFailed: 'Failed to load the Dragon-Tiger list',
   seatDetailLoadFailed: 'Failed to load the seats',
   hmDetailLoadFailed: "Failed to load the trader's deals",

@@ -15,6 +15,7 @@ export default {
   refreshedAt: '更新 · {time} 取得',
   loginRequired: 'ログインすると龍虎榜を表示できます。',
   loginRequiredDetail: 'セッションが終了しました。',
+  login: 'ログイン',
   loadFailed: '龍虎榜を読み込めませんでした',
   seatDetailLoadFailed: '席の明細を読み込めませんでした',
   hmDetailLoadFailed: '売買の明細を読み込めませんでした',

@@ -15,6 +15,7 @@ export default {
   refreshedAt: '새로고침 · {time} 수신',
   loginRequired: '로그인하면 용호방을 볼 수 있습니다.',
   loginRequiredDetail: '세션이 만료되었습니다.',
+  login: '로그인',
   loadFailed: '용호방을 불러오지 못했습니다',
   seatDetailLoadFailed: '창구 내역을 불러오지 못했습니다',
   hmDetailLoadFailed: '거래 내역을 불러오지 못했습니다',

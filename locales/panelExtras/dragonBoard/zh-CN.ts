@@ -15,6 +15,7 @@ export default {
   refreshedAt: '刷新 · {time} 读取',
   loginRequired: '登录后查看龙虎榜。',
   loginRequiredDetail: '登录状态已失效。',
+  login: '登录',
   loadFailed: '龙虎榜加载失败',
   seatDetailLoadFailed: '席位明细加载失败',
   hmDetailLoadFailed: '游资明细加载失败',

@@ -15,6 +15,7 @@ export default {
   refreshedAt: '重新整理 · {time} 讀取',
   loginRequired: '登入後查看龍虎榜。',
   loginRequiredDetail: '登入狀態已失效。',
+  login: '登入',
   loadFailed: '龍虎榜載入失敗',
   seatDetailLoadFailed: '席位明細載入失敗',
   hmDetailLoadFailed: '游資明細載入失敗',

@@ -2,7 +2,7 @@ export default {
   loading: 'Loading…',
   notSelected: 'No instrument',
   quoteMissing: 'No quote for this instrument',
-  quoteUnavailable: 'The quote could not be loaded',
+  quoteUnavailable: 'Failed to load the quote',
   delayed: 'Delayed',
   delayedDetail: 'Showing the last quote received',
   offline: 'Offline',

@@ -1,6 +1,6 @@
 export default {
   basePartial: 'Some figures are missing',
-  baseError: 'The figures could not be loaded',
+  baseError: 'Failed to load the figures',
   baseStale: 'These are the figures from before',
   loginExpired: '{base}. Sign in again.',
   marketUnavailable: '{base}. This market is not available now.',

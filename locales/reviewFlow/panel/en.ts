@@ -1,6 +1,6 @@
 export default {
   dailyReview: 'Daily review',
-  loadFailed: 'The review could not be loaded',
+  loadFailed: 'Failed to load the review',
   reviewDate: 'Date of the review',
   eodCountdown: 'Final figures in {hours}:{minutes}:{seconds}',
   eodSyncing: 'Final figures are arriving…',

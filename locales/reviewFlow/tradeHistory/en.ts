@@ -23,7 +23,7 @@ export default {
   removeMessage: '{label} of {date} leaves the ledger.',
   removeDetail: 'Quantity, cost and cash are worked out again. You can undo this.',
   removeConfirm: 'Remove',
-  versionsError: 'Earlier versions could not be loaded',
+  versionsError: 'Failed to load earlier versions',
   restoreTitle: 'Restore this version?',
   restoreMessage: 'Version {revision} takes the place of the present entries. Its entries: {count}.',
   restoreDetail: 'The present entries stay among the versions.',

@@ -24,7 +24,7 @@ export default {
   enlarge: 'Enlarge the picture',
   shrink: 'Fit the picture to the window',
   loading: 'Loading the daily brief',
-  loadFailed: 'The daily briefs could not be loaded',
-  imageFailed: 'The picture could not be loaded',
+  loadFailed: 'Failed to load the daily briefs',
+  imageFailed: 'Failed to load the picture',
   empty: 'There are no briefs yet',
 }

@@ -5,5 +5,5 @@ export default {
   followed: 'You follow the account. WeChat can now be switched on for an alert.',
   qrAlt: 'QR code to follow the official account',
   openLink: 'Open in a new window',
-  failed: 'The QR code could not be loaded',
+  failed: 'Failed to load the QR code',
 }

@@ -1,4 +1,4 @@
-import { CircleAlert, CloudOff, Lock, ServerCrash, WifiOff } from 'lucide-react'
+import { CircleAlert, CloudOff, Lock, WifiOff } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -21,7 +21,6 @@ interface ErrorStateProps {
 const GLYPHS: Partial<Record<ErrorType, Glyph>> = {
   network: WifiOff,
   permission: Lock,
-  server: ServerCrash,
   unavailable: CloudOff,
 }
 

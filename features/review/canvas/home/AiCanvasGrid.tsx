@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { SkeletonCards } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import { isReviewWorkflowDisabledError } from '#features/review/canvas/reviewMode.ts'
 import type { ReviewCanvas, ReviewCanvasLibrary } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -42,11 +43,11 @@ export function AiCanvasGrid(props: AiCanvasGridProps) {
   if (errorCode !== null) {
     const isClosing = errorCode === 'REVIEW_WORKFLOW_ACCOUNT_CLOSING'
     return (
-      <div role="alert" className="canvas-grid__failed" hidden={!active}>
-        <p>{t(isClosing ? 'aiCanvasShared.error.closing' : 'aiCanvasHome.app.loadFailed')}</p>
-        <Button size="sm" onClick={reload}>
-          {t('aiCanvasHome.app.retry')}
-        </Button>
+      <div hidden={!active}>
+        <ErrorState
+          message={t(isClosing ? 'aiCanvasShared.error.closing' : 'aiCanvasHome.app.loadFailed')}
+          onRetry={reload}
+        />
       </div>
     )
   }
