@@ -1,4 +1,4 @@
-import { Bell, ChevronLeft, ChevronRight, Trash2 } from 'lucide-react'
+import { Bell, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { describeDateTime, formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
@@ -7,6 +7,7 @@ import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Pager } from '#app/kit/button/Pager.tsx'
 import { parseSafeMarkup } from '#app/kit/markup/sanitizeHtmlTree.ts'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { StatusLine } from '#app/kit/status/StatusLine.tsx'
@@ -73,7 +74,7 @@ export function NotificationCenter({ onClose }: { onClose: () => void }) {
           />
         ))}
       </ul>
-      <Pager />
+      <NoticePager />
     </div>
   )
 }
@@ -132,26 +133,18 @@ function Notice({
   )
 }
 
-function Pager() {
+function NoticePager() {
   const { t } = useI18n()
   const page = useNotificationStore((state) => state.page)
   const totalPages = useNotificationStore((state) => state.totalPages)
-  if (totalPages <= 1) return null
   return (
-    <footer className="notices__pager">
-      <IconButton
-        icon={<Icon icon={ChevronLeft} />}
-        aria-label={t('shellUi.notification.prevPage')}
-        disabled={page <= 1}
-        onClick={() => void loadNotifications(page - 1)}
-      />
-      {page} / {totalPages}
-      <IconButton
-        icon={<Icon icon={ChevronRight} />}
-        aria-label={t('shellUi.notification.nextPage')}
-        disabled={page >= totalPages}
-        onClick={() => void loadNotifications(page + 1)}
-      />
-    </footer>
+    <Pager
+      className="notices__pager"
+      page={page}
+      pageCount={totalPages}
+      previousLabel={t('shellUi.notification.prevPage')}
+      nextLabel={t('shellUi.notification.nextPage')}
+      onPage={(wanted) => void loadNotifications(wanted)}
+    />
   )
 }

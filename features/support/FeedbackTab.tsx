@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { Pager } from '#app/kit/button/Pager.tsx'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
@@ -95,16 +96,14 @@ function TicketList({ onChoose }: { onChoose: (id: string) => void }) {
         </div>
       </DialogBody>
       <DialogFooter>
-        {pageCount > 1 && (
-          <div className="support-dialog__aside">
-            <Button variant="ghost" disabled={page <= 1} onClick={() => setQuery({ filter, page: page - 1 })}>
-              {t('panelExtras.feedback.newer')}
-            </Button>
-            <Button variant="ghost" disabled={page >= pageCount} onClick={() => setQuery({ filter, page: page + 1 })}>
-              {t('panelExtras.feedback.older')}
-            </Button>
-          </div>
-        )}
+        <Pager
+          className="support-dialog__aside"
+          page={page}
+          pageCount={pageCount}
+          previousLabel={t('panelExtras.feedback.newer')}
+          nextLabel={t('panelExtras.feedback.older')}
+          onPage={(wanted) => setQuery({ filter, page: wanted })}
+        />
         <Button variant="primary" data-autofocus onClick={() => setDraft(EMPTY_DRAFT)}>
           {t('panelExtras.feedback.newTicket')}
         </Button>

@@ -1,8 +1,8 @@
 import { Lock } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
+import { Pager } from '#app/kit/button/Pager.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -42,17 +42,14 @@ export function PagedScriptList(props: PagedScriptListProps) {
       <ul key={page} className="gallery-list" aria-busy={props.loading}>
         {scripts.map(props.children)}
       </ul>
-      {totalPages > 1 && (
-        <div className="gallery-pager">
-          <Button variant="ghost" size="sm" disabled={page <= 1} onClick={() => onPageChange?.(page - 1)}>
-            {t('accountUi.community.common.prevPage')}
-          </Button>
-          {page} / {totalPages}
-          <Button variant="ghost" size="sm" disabled={page >= totalPages} onClick={() => onPageChange?.(page + 1)}>
-            {t('accountUi.community.common.nextPage')}
-          </Button>
-        </div>
-      )}
+      <Pager
+        className="gallery-pager"
+        page={page}
+        pageCount={totalPages}
+        previousLabel={t('accountUi.community.common.prevPage')}
+        nextLabel={t('accountUi.community.common.nextPage')}
+        onPage={(wanted) => onPageChange?.(wanted)}
+      />
     </>
   )
 }

@@ -2,8 +2,8 @@ import { Sparkles } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { Pager } from '#app/kit/button/Pager.tsx'
 import { DialogBody } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
@@ -128,16 +128,14 @@ function SkillHub({ canUse, onUse }: SkillHubDialogProps) {
           )}
         </ul>
       )}
-      {!isOwn && list.status === 'ready' && pagination && pagination.totalPages > 1 && (
-        <div className="skill-hub__pager">
-          <Button size="sm" variant="ghost" disabled={page <= 1} onClick={() => turnTo(page - 1)}>
-            {t('agentCards.skillCommunity.prev')}
-          </Button>
-          {t('agentCards.skillCommunity.pageOf', { page, total: pagination.totalPages })}
-          <Button size="sm" variant="ghost" disabled={page >= pagination.totalPages} onClick={() => turnTo(page + 1)}>
-            {t('agentCards.skillCommunity.next')}
-          </Button>
-        </div>
+      {!isOwn && list.status === 'ready' && pagination && (
+        <Pager
+          page={page}
+          pageCount={pagination.totalPages}
+          previousLabel={t('agentCards.skillCommunity.prev')}
+          nextLabel={t('agentCards.skillCommunity.next')}
+          onPage={turnTo}
+        />
       )}
     </>
   )

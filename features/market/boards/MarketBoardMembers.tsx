@@ -1,9 +1,7 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Icon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Pager } from '#app/kit/button/Pager.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { FundamentalLoading } from '#features/market/panelParts.tsx'
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
@@ -36,25 +34,14 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
     <ResearchCard
       title={name}
       aside={
-        pageCount > 1 && (
-          <>
-            <IconButton
-              size="xs"
-              icon={<Icon icon={ChevronLeft} size="sm" />}
-              aria-label={t('marketIntel.boards.previous')}
-              disabled={page === 1}
-              onClick={() => setPage(page - 1)}
-            />
-            {page}/{pageCount}
-            <IconButton
-              size="xs"
-              icon={<Icon icon={ChevronRight} size="sm" />}
-              aria-label={t('marketIntel.boards.next')}
-              disabled={page === pageCount}
-              onClick={() => setPage(page + 1)}
-            />
-          </>
-        )
+        <Pager
+          size="xs"
+          page={page}
+          pageCount={pageCount}
+          previousLabel={t('marketIntel.boards.previous')}
+          nextLabel={t('marketIntel.boards.next')}
+          onPage={setPage}
+        />
       }
     >
       {loading && !data && <FundamentalLoading label={t('marketIntel.common.loading')} />}

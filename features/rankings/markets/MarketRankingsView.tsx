@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { ChevronLeft } from 'lucide-react'
 import { useState } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { openAskAi } from '#agent/asking/entry/askAi.ts'
@@ -10,7 +10,7 @@ import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Pager } from '#app/kit/button/Pager.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
@@ -177,25 +177,14 @@ function Ranking({ market, category, active }: RankingProps) {
         ))}
       </div>
       {!data && loading && <SkeletonRows count={10} label={t('marketIntel.common.loading')} />}
-      {pageCount > 1 && (
-        <div className="rankings-pages">
-          <IconButton
-            size="sm"
-            icon={<Icon icon={ChevronLeft} size="sm" />}
-            aria-label={t('marketIntel.boards.previous')}
-            disabled={page === 1}
-            onClick={() => setPage(page - 1)}
-          />
-          {page}/{pageCount}
-          <IconButton
-            size="sm"
-            icon={<Icon icon={ChevronRight} size="sm" />}
-            aria-label={t('marketIntel.boards.next')}
-            disabled={page === pageCount}
-            onClick={() => setPage(page + 1)}
-          />
-        </div>
-      )}
+      <Pager
+        className="rankings-pages"
+        page={page}
+        pageCount={pageCount}
+        previousLabel={t('marketIntel.boards.previous')}
+        nextLabel={t('marketIntel.boards.next')}
+        onPage={setPage}
+      />
     </div>
   )
 }

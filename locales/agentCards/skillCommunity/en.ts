@@ -22,7 +22,6 @@ export default {
   emptyMineHint: 'To share one, open it and tick "Share with everybody".',
   prev: 'Previous',
   next: 'Next',
-  pageOf: 'Page {page} of {total}',
   rank: 'Place {rank}',
   official: 'Official',
   oneLine: 'One question',

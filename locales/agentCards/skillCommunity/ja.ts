@@ -22,7 +22,6 @@ export default {
   emptyMineHint: 'スキルを開き、「みんなに共有」を選びます。',
   prev: '前へ',
   next: '次へ',
-  pageOf: '{page} / {total} ページ',
   rank: '{rank}位',
   official: '公式',
   oneLine: '質問1つ',

@@ -22,7 +22,6 @@ export default {
   emptyMineHint: "스킬을 열고 '모두와 공유'를 선택하세요.",
   prev: '이전',
   next: '다음',
-  pageOf: '{page} / {total} 페이지',
   rank: '{rank}위',
   official: '공식',
   oneLine: '질문 하나',

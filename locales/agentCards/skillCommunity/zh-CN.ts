@@ -22,7 +22,6 @@ export default {
   emptyMineHint: '打开一个技能，勾选「分享给所有人」即可。',
   prev: '上一页',
   next: '下一页',
-  pageOf: '第 {page} / {total} 页',
   rank: '第 {rank} 名',
   official: '官方',
   oneLine: '一个问题',

@@ -22,7 +22,6 @@ export default {
   emptyMineHint: '開啟一個技能，勾選「分享給所有人」即可。',
   prev: '上一頁',
   next: '下一頁',
-  pageOf: '第 {page} / {total} 頁',
   rank: '第 {rank} 名',
   official: '官方',
   oneLine: '一個問題',
