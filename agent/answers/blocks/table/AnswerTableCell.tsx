@@ -1,9 +1,8 @@
 import type { AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
-import { Button } from '#app/kit/button/Button.tsx'
+import { InstrumentOpenButton } from '#agent/answers/blocks/figures/InstrumentOpenButton.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { AnswerRowAction } from './answerTable.ts'
-import '#agent/answers/blocks/openButton.css'
 
 interface AnswerTableCellProps {
   cell: AnswerCell | undefined
@@ -34,21 +33,12 @@ function AnswerCellContent({
   rowAction,
 }: AnswerTableCellProps & { cell: AnswerCell }) {
   if (rowAction?.column === column && rowAction.available(row)) {
-    const [label, reason] = [rowAction.label(row), rowAction.disabledReason?.(row)]
-    return (
-      <Tooltip content={reason ?? label}>
-        <Button
-          variant="ghost"
-          size="xs"
-          className="answer-open"
-          aria-label={label}
-          disabled={reason !== undefined}
-          {...(reason === undefined && { onClick: () => rowAction.onOpen(row) })}
-        >
-          {text}
-        </Button>
-      </Tooltip>
-    )
+    const open = {
+      label: rowAction.label(row),
+      disabledReason: rowAction.disabledReason?.(row),
+      onOpen: () => rowAction.onOpen(row),
+    }
+    return <InstrumentOpenButton open={open}>{text}</InstrumentOpenButton>
   }
   const href = numeric ? undefined : sanitizeAnswerLink(text)
   if (!href) return text
