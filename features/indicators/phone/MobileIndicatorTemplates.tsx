@@ -89,7 +89,9 @@ export function MobileIndicatorTemplates({ onClose }: { onClose: () => void }) {
           {t('chartUi.indicator.templateSaveCurrent')}
         </Button>
       </div>
-      {all.length === 0 && <EmptyState icon={<Icon icon={Layers} size="lg" />} title={t('shellUi.mobileIndicator.templatesEmpty')} />}
+      {all.length === 0 && (
+        <EmptyState icon={<Icon icon={Layers} size="lg" />} title={t('shellUi.mobileIndicator.templatesEmpty')} />
+      )}
       {all.map((template) => (
         <div key={template.id} className="indicator-items__row">
           <Button variant="ghost" aria-pressed={template.id === activeTemplateId} onClick={() => void apply(template)}>

@@ -56,7 +56,7 @@ test('a deletion can be taken back, and the service hears of it only afterwards'
 
 test.each([
   { name: '+ New', warning: 'Could not create the canvas', done: 'What do you want to know?' },
-  { name: '+ My holdings', warning: "Couldn't add", done: 'Added "My holdings"' },
+  { name: '+ My holdings', warning: 'Could not add', done: 'Added "My holdings"' },
 ])('after a lost answer, trying “$name” again makes no second canvas', async ({ name, warning, done }) => {
   const { stored, loseAnswer } = await openHome()
   const button = page.getByRole('button', { name }).first()
