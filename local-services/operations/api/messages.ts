@@ -21,8 +21,8 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ko: '이 서비스는 이 기기에서만 사용할 수 있습니다',
   },
   ORIGIN_NOT_ALLOWED: {
-    'zh-CN': '只有工作台页面可以调用此服务',
-    'zh-TW': '只有工作台頁面可以呼叫此服務',
+    'zh-CN': '只有工作区页面可以调用此服务',
+    'zh-TW': '只有工作區頁面可以呼叫此服務',
     en: 'Only the workspace page may call this service',
     ja: 'このサービスはワークスペースのページからのみ呼び出せます',
     ko: '이 서비스는 작업 공간 페이지에서만 호출할 수 있습니다',
@@ -50,7 +50,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   },
   DISK_FULL: {
     'zh-CN': '数据文件夹所在的磁盘已满。请清理磁盘空间后重试。',
-    'zh-TW': '資料夾所在的磁碟已滿。請釋出磁碟空間後重試。',
+    'zh-TW': '存放資料的磁碟已滿。請釋出磁碟空間後重試。',
     en: 'The disk with the data folder is full. Free some space and try again.',
     ja: 'データフォルダーのあるディスクがいっぱいです。空き容量を確保してから再試行してください。',
     ko: '데이터 폴더가 있는 디스크가 가득 찼습니다. 공간을 확보한 후 다시 시도하세요.',
@@ -233,7 +233,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   SOCIAL_KEYS_UNAVAILABLE: {
     'zh-CN': '暂时无法核实登录信息，请检查网络后重试',
     'zh-TW': '暫時無法核實登入資訊，請檢查網路後重試',
-    en: 'The sign-in could not be checked. Look at your network and try again.',
+    en: 'The sign-in could not be checked. Check the network and try again.',
     ja: 'ログイン情報を確認できません。ネットワークを確認して再試行してください。',
     ko: '로그인 정보를 확인할 수 없습니다. 네트워크를 확인한 후 다시 시도하세요.',
   },
@@ -298,7 +298,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     'zh-TW': '這些繪圖已在其他裝置上修改',
     en: 'These drawings were changed on another device',
     ja: 'この描画は別の端末で変更されています',
-    ko: '이 그리기는 다른 기기에서 변경되었습니다',
+    ko: '이 드로잉은 다른 기기에서 변경되었습니다',
   },
   ALERT_CONFLICT: {
     'zh-CN': '这条预警已在其他设备上修改',
@@ -338,7 +338,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   CHART_AGENT_INVALID_REQUEST: {
     'zh-CN': 'Agent 无法读取这个提问：{field}',
     'zh-TW': 'Agent 無法讀取這個提問：{field}',
-    en: 'The agent cannot read this question: {field}',
+    en: 'The Agent cannot read this question: {field}',
     ja: 'エージェントはこの質問を読み取れません：{field}',
     ko: '에이전트가 이 질문을 읽을 수 없습니다: {field}',
   },
@@ -352,7 +352,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   CHART_AGENT_IMAGE_UNSUPPORTED: {
     'zh-CN': 'Agent 目前无法读取图片',
     'zh-TW': 'Agent 目前無法讀取圖片',
-    en: 'The agent cannot read images here',
+    en: 'The Agent cannot read images here',
     ja: 'エージェントは現在、画像を読み取れません',
     ko: '에이전트는 현재 이미지를 읽을 수 없습니다',
   },
@@ -499,7 +499,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   CHART_AGENT_UNAVAILABLE: {
     'zh-CN': 'Agent 暂时无法回答。请稍后重试。',
     'zh-TW': 'Agent 暫時無法回答。請稍後重試。',
-    en: 'The agent cannot answer right now. Try again later.',
+    en: 'The Agent cannot answer right now. Try again later.',
     ja: 'エージェントは現在回答できません。しばらくしてから再試行してください。',
     ko: '에이전트가 지금 답변할 수 없습니다. 잠시 후 다시 시도하세요.',
   },
@@ -532,11 +532,11 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ko: '답변이 이미 끝났습니다',
   },
   CHART_AGENT_RATE_LIMITED: {
-    'zh-CN': '次数已达上限，请稍后再试',
-    'zh-TW': '次數已達上限，請稍後再試',
+    'zh-CN': '次数已达上限，请稍后重试',
+    'zh-TW': '次數已達上限，請稍後重試',
     en: 'That has been done too often. Try again later.',
-    ja: '回数の上限に達しました。しばらくしてからもう一度お試しください。',
-    ko: '횟수 한도에 도달했습니다. 나중에 다시 시도하세요.',
+    ja: '回数の上限に達しました。しばらくしてから再試行してください。',
+    ko: '횟수 한도에 도달했습니다. 잠시 후 다시 시도하세요.',
   },
   CHART_AGENT_INVALID_RECEIPT: {
     'zh-CN': '操作结果与回答不符',
@@ -562,13 +562,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   REVIEW_WORKFLOW_BAD_INPUT: {
     'zh-CN': '内容不完整，或无法识别',
     'zh-TW': '內容不完整，或無法辨識',
-    en: 'Something is missing or can’t be read',
+    en: 'Something is missing or cannot be read',
     ja: '内容が不足しているか、読み取れません',
     ko: '내용이 부족하거나 읽을 수 없습니다',
   },
   REVIEW_WORKFLOW_CONFLICT: {
     'zh-CN': '这条记录已在别处更改，请刷新后重试',
-    'zh-TW': '這筆紀錄已在別處變更，請重新整理後再試',
+    'zh-TW': '這筆紀錄已在別處變更，請重新整理後重試',
     en: 'This record was changed elsewhere. Refresh and try again.',
     ja: 'この記録は別の場所で変更されています。更新してから再試行してください。',
     ko: '이 기록이 다른 곳에서 변경되었습니다. 새로고침한 뒤 다시 시도하세요.',
@@ -576,7 +576,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   REVIEW_WORKFLOW_UNAVAILABLE: {
     'zh-CN': '本机无法识别截图中的文字',
     'zh-TW': '本機無法辨識截圖中的文字',
-    en: 'Text in screenshots can’t be read on this machine',
+    en: 'Text in screenshots cannot be read on this machine',
     ja: 'この端末ではスクリーンショットの文字を認識できません',
     ko: '이 기기에서는 스크린샷의 글자를 인식할 수 없습니다',
   },
@@ -616,10 +616,10 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ko: '먼저 현재 문제나 라운드를 끝내세요',
   },
   drill_out_of_date: {
-    'zh-CN': '题目已在另一窗口继续，请刷新后再试',
-    'zh-TW': '題目已在另一個視窗繼續，請重新整理後再試',
+    'zh-CN': '题目已在另一窗口继续，请刷新后重试',
+    'zh-TW': '題目已在另一個視窗繼續，請重新整理後重試',
     en: 'The question has gone on in another window. Reload it and try again.',
-    ja: '別のウィンドウで問題が進んでいます。再読み込みしてからもう一度お試しください。',
+    ja: '別のウィンドウで問題が進んでいます。再読み込みしてから再試行してください。',
     ko: '다른 창에서 문제가 진행되었습니다. 새로 고친 후 다시 시도하세요.',
   },
   drill_question_unavailable: {
@@ -632,7 +632,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   drill_challenge_unavailable: {
     'zh-CN': '现在无法开始这道每日题目',
     'zh-TW': '現在無法開始這道每日題目',
-    en: 'This question of the day can’t be started now',
+    en: 'This question of the day cannot be started now',
     ja: 'この日替わり問題は今は始められません',
     ko: '이 오늘의 문제는 지금 시작할 수 없습니다',
   },
@@ -646,7 +646,7 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   drill_follow_self: {
     'zh-CN': '不能关注自己',
     'zh-TW': '不能關注自己',
-    en: 'You can’t follow yourself',
+    en: 'You cannot follow yourself',
     ja: '自分をフォローすることはできません',
     ko: '자기 자신은 팔로우할 수 없습니다',
   },
@@ -660,14 +660,14 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
   drill_name_invalid: {
     'zh-CN': '该名称不可用',
     'zh-TW': '此名稱無法使用',
-    en: 'This name can’t be used',
+    en: 'This name cannot be used',
     ja: 'この名前は使えません',
     ko: '사용할 수 없는 이름입니다',
   },
   drill_bio_invalid: {
     'zh-CN': '该简介不可用',
     'zh-TW': '此簡介無法使用',
-    en: 'This bio can’t be used',
+    en: 'This bio cannot be used',
     ja: 'この自己紹介は使えません',
     ko: '사용할 수 없는 소개입니다',
   },

@@ -34,7 +34,7 @@ const INTERRUPTED = text(
 const DISCLAIMER = text(
   '数据来自当天收盘后的行情、财报和你的账本，不构成投资建议。',
   '資料來自當天收盤後的行情、財報和你的帳本，不構成投資建議。',
-  'From the day’s closing data, company reports and your ledger. This is no investment advice.',
+  "From the day's closing data, company reports and your ledger. This is no investment advice.",
   '当日の終値データ、決算、自分の台帳に基づきます。投資助言ではありません。',
   '당일 종가 데이터, 실적, 내 장부를 바탕으로 합니다. 투자 조언이 아닙니다.',
 )

@@ -41,7 +41,7 @@ const TEXTS = {
   actions: text(
     '回答里的操作不会重复执行',
     '回答裡的操作不會重複執行',
-    'What the answer did to charts, alerts or lists isn’t repeated',
+    'What the answer did to charts, alerts or lists is not repeated',
     '回答で行った操作は繰り返されません',
     '답변에서 한 작업은 반복되지 않습니다',
   ),

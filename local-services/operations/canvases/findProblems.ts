@@ -60,7 +60,7 @@ const TEXTS: Record<CanvasProblemCode, Texts> = {
   unknownField: text(
     '有条件用到了这里没有的数据',
     '有條件用到了這裡沒有的資料',
-    'A condition asks for data that isn’t available here',
+    'A condition asks for data that is not available here',
     'ここにないデータを使う条件があります',
     '여기에 없는 데이터를 쓰는 조건이 있습니다',
   ),

@@ -28,7 +28,7 @@ const TEXTS: Texts<TestTexts> = {
     follow: '请选择由谁关注公众号。',
     followed: '{name} 已关注公众号。发给 TA 的消息会显示在这里。',
     noMessages: '还没有消息。',
-    expired: '此二维码已过期。请在工作台中重新打开。',
+    expired: '此二维码已过期。请在工作区中重新打开。',
   },
   'zh-TW': {
     title: '測試登入，這不是微信。',
@@ -37,7 +37,7 @@ const TEXTS: Texts<TestTexts> = {
     follow: '請選擇由誰關注公眾號。',
     followed: '{name} 已關注公眾號。傳給 TA 的訊息會顯示在這裡。',
     noMessages: '還沒有訊息。',
-    expired: '此 QR 碼已過期。請在工作台中重新開啟。',
+    expired: '此 QR 碼已過期。請在工作區中重新開啟。',
   },
   en: {
     title: 'Test sign-in. This is not WeChat.',

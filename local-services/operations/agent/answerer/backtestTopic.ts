@@ -14,23 +14,23 @@ const RESULT = {
       '「{title}」在{name}上的收益率为 {total}，同期买入持有为 {holding}；最大回撤 {drawdown}，共 {count} 笔交易 {ref}。',
     'zh-TW':
       '「{title}」在{name}上的報酬率為 {total}，同期買進持有為 {holding}；最大回撤 {drawdown}，共 {count} 筆交易 {ref}。',
-    en: '“{title}” would have returned {total} on {name}, against {holding} for holding it. Its largest drawdown was {drawdown}; trades: {count} {ref}.',
+    en: '"{title}" would have returned {total} on {name}, against {holding} for holding it. Its largest drawdown was {drawdown}; trades: {count} {ref}.',
     ja: '「{title}」を{name}で動かした場合の収益率は{total}、買い持ちは{holding}です。最大ドローダウンは{drawdown}、取引は{count}回です {ref}。',
-    ko: '‘{title}’ 전략의 {name} 수익률은 {total}, 매수 후 보유는 {holding}입니다. 최대 낙폭 {drawdown}, 거래 {count}회 {ref}.',
+    ko: "'{title}' 전략의 {name} 수익률은 {total}, 매수 후 보유는 {holding}입니다. 최대 낙폭 {drawdown}, 거래 {count}회 {ref}.",
   },
   no_trades: {
     'zh-CN': '「{title}」在{name}上没有产生交易 {ref}。',
     'zh-TW': '「{title}」在{name}上沒有產生交易 {ref}。',
-    en: '“{title}” made no trade on {name} {ref}.',
+    en: '"{title}" made no trade on {name} {ref}.',
     ja: '「{title}」は{name}で取引がありませんでした {ref}。',
-    ko: '‘{title}’ 전략은 {name} 종목에서 거래가 없었습니다 {ref}.',
+    ko: "'{title}' 전략은 {name} 종목에서 거래가 없었습니다 {ref}.",
   },
   failed: {
     'zh-CN': '「{title}」没有运行成功：{problem} {ref}。',
     'zh-TW': '「{title}」沒有執行成功：{problem} {ref}。',
-    en: '“{title}” could not run: {problem} {ref}.',
+    en: '"{title}" could not run: {problem} {ref}.',
     ja: '「{title}」を実行できませんでした：{problem} {ref}。',
-    ko: '‘{title}’ 전략을 실행하지 못했습니다: {problem} {ref}.',
+    ko: "'{title}' 전략을 실행하지 못했습니다: {problem} {ref}.",
   },
 } satisfies Record<string, Texts>
 
@@ -43,8 +43,8 @@ const CHOOSE: Texts = {
 }
 
 const NO_STRATEGY: Texts = {
-  'zh-CN': '你还没有保存的策略。在脚本工作台里写一个并保存，就可以在这里回测。',
-  'zh-TW': '你還沒有儲存的策略。在腳本工作台裡寫一個並儲存，就可以在這裡回測。',
+  'zh-CN': '你还没有保存的策略。在脚本工作室里写一个并保存，就可以在这里回测。',
+  'zh-TW': '你還沒有儲存的策略。在腳本工作室裡寫一個並儲存，就可以在這裡回測。',
   en: 'You have no saved strategy. Write one in the script studio and save it, then it can be backtested here.',
   ja: '保存済みのストラテジーがありません。スクリプトスタジオで作成して保存すると、ここでバックテストできます。',
   ko: '저장된 전략이 없습니다. 스크립트 스튜디오에서 작성해 저장하면 여기서 백테스트할 수 있습니다.',

@@ -83,7 +83,7 @@ const COMPARED: Texts = {
 const LEFT_OUT: Texts = {
   'zh-CN': '{name}近期没有交易，无法对比。',
   'zh-TW': '{name}近期沒有交易，無法比較。',
-  en: '{name} has not traded lately, so it can’t be compared.',
+  en: '{name} has not traded lately, so it cannot be compared.',
   ja: '{name}は最近取引がないため、比較できません。',
   ko: '{name} 종목은 최근 거래가 없어 비교할 수 없습니다.',
 }

@@ -16,9 +16,9 @@ const NEWS = {
   some: {
     'zh-CN': '最近 {count} 条资讯，最新一条是「{title}」{ref}。',
     'zh-TW': '最近 {count} 則新聞，最新一則是「{title}」{ref}。',
-    en: 'The latest of {count} recent items: “{title}” {ref}.',
+    en: 'The latest of {count} recent items: "{title}" {ref}.',
     ja: '最近のニュース{count}件のうち、最新は「{title}」です {ref}。',
-    ko: '최근 뉴스 {count}건 중 최신: ‘{title}’ {ref}.',
+    ko: "최근 뉴스 {count}건 중 최신: '{title}' {ref}.",
   },
   none: {
     'zh-CN': '最近 14 天没有相关资讯 {ref}。',
@@ -33,14 +33,14 @@ const ANNOUNCEMENTS = {
   some: {
     'zh-CN': '最近 14 天有 {count} 条公告，最新一条是「{title}」{ref}。',
     'zh-TW': '最近 14 天有 {count} 則公告，最新一則是「{title}」{ref}。',
-    en: 'Announcements of the last 14 days: {count}. The latest: “{title}” {ref}.',
+    en: 'Filings of the last 14 days: {count}. The latest: "{title}" {ref}.',
     ja: '直近14日間の適時開示は{count}件、最新は「{title}」です {ref}。',
-    ko: '최근 14일 공시 {count}건 중 최신: ‘{title}’ {ref}.',
+    ko: "최근 14일 공시 {count}건 중 최신: '{title}' {ref}.",
   },
   none: {
     'zh-CN': '最近 14 天没有公告 {ref}。',
     'zh-TW': '最近 14 天沒有公告 {ref}。',
-    en: 'There were no announcements in the last 14 days {ref}.',
+    en: 'There were no filings in the last 14 days {ref}.',
     ja: '直近14日間に適時開示はありません {ref}。',
     ko: '최근 14일 동안 공시가 없습니다 {ref}.',
   },

@@ -18,11 +18,11 @@ const FOUND: Texts = {
 }
 
 const CHOOSE: Texts = {
-  'zh-CN': '可以按这些条件查找，也可以在“条件选股”中自己设置。',
+  'zh-CN': '可以按这些条件查找，也可以在「条件选股」中自己设置。',
   'zh-TW': '可以按這些條件尋找，也可以在「條件選股」中自己設定。',
-  en: 'Choose one of these searches, or set your own conditions under “Screen stocks”.',
+  en: 'Choose one of these searches, or set your own conditions under "Screen stocks".',
   ja: '次の条件から選ぶか、「条件で銘柄を探す」で自分の条件を設定できます。',
-  ko: '다음 조건 중에서 고르거나 ‘조건으로 종목 검색’에서 직접 설정하세요.',
+  ko: "다음 조건 중에서 고르거나 '조건으로 종목 검색'에서 직접 설정하세요.",
 }
 
 const ASK: Texts = {

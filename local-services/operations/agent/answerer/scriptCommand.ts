@@ -61,11 +61,11 @@ const READY_SCRIPTS = Object.entries({
 }))
 
 const READY: Texts = {
-  'zh-CN': '这里没有设置语言模型，只能给出现成的脚本。最接近的是「{title}」，参数可以在脚本工作台里修改。',
-  'zh-TW': '這裡沒有設定語言模型，只能提供現成的腳本。最接近的是「{title}」，參數可以在腳本工作台裡修改。',
-  en: 'No language model is set here, so only ready scripts can be given. “{title}” comes closest, and its settings can be changed in the script studio.',
+  'zh-CN': '这里没有设置语言模型，只能给出现成的脚本。最接近的是「{title}」，参数可以在脚本工作室里修改。',
+  'zh-TW': '這裡沒有設定語言模型，只能提供現成的腳本。最接近的是「{title}」，參數可以在腳本工作室裡修改。',
+  en: 'No language model is set here, so only ready scripts can be given. "{title}" comes closest, and its settings can be changed in the script studio.',
   ja: 'ここには言語モデルが設定されていないため、用意済みのスクリプトだけをお渡しできます。最も近いのは「{title}」で、設定はスクリプトスタジオで変更できます。',
-  ko: '여기에는 언어 모델이 설정되어 있지 않아 준비된 스크립트만 드릴 수 있습니다. 가장 가까운 것은 ‘{title}’이며, 설정은 스크립트 스튜디오에서 바꿀 수 있습니다.',
+  ko: "여기에는 언어 모델이 설정되어 있지 않아 준비된 스크립트만 드릴 수 있습니다. 가장 가까운 것은 '{title}'이며, 설정은 스크립트 스튜디오에서 바꿀 수 있습니다.",
 }
 const NONE_READY: Texts = {
   'zh-CN': '这里没有设置语言模型，只能给出现成的脚本，其中没有接近的。',

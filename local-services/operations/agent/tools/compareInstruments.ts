@@ -28,7 +28,7 @@ const SPARE_DAYS = 30
 const OWN_CURRENCIES: Texts = {
   'zh-CN': '各标的按自己的货币计算，未换算汇率。',
   'zh-TW': '各標的以自己的貨幣計算，未換算匯率。',
-  en: 'Each return is in the instrument’s own currency.',
+  en: "Each return is in the instrument's own currency.",
   ja: '収益率は各銘柄の通貨建てで、為替換算はしていません。',
   ko: '수익률은 각 종목의 통화 기준이며 환율을 반영하지 않았습니다.',
 }

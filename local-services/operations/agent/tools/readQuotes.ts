@@ -45,7 +45,7 @@ const args = z.object({
 })
 
 export const readQuotes = defineTool({
-  purpose: 'The latest price of instruments, with the change, the day’s open, high and low, volume and turnover.',
+  purpose: "The latest price of instruments, with the change, the day's open, high and low, volume and turnover.",
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,

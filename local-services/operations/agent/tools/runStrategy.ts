@@ -36,7 +36,7 @@ export interface StrategyRun {
 }
 
 const args = z.object({
-  strategy: z.string().max(4000).optional().describe('The title or id of one of the user’s saved strategies.'),
+  strategy: z.string().max(4000).optional().describe("The title or id of one of the user's saved strategies."),
   code: z
     .string()
     .max(MAX_PINE_SCRIPT_LENGTH)

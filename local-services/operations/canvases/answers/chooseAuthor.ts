@@ -7,7 +7,7 @@ import { RULES, type PromptAuthor } from './answerPrompts.ts'
 const NO_CONSENT = text(
   '语言模型在另一台机器上，你还没有同意把问题发过去，所以由内置规则回答',
   '語言模型在另一台機器上，你還沒有同意把問題傳過去，所以由內建規則回答',
-  'The language model runs on another machine, and you haven’t agreed to send questions there. The built-in rules have answered.',
+  'The language model runs on another machine, and you have not agreed to send questions there. The built-in rules have answered.',
   '言語モデルは別のマシンにあり、質問の送信にまだ同意していないため、内蔵ルールが回答しました',
   '언어 모델이 다른 컴퓨터에 있고 질문 전송에 아직 동의하지 않아 내장 규칙이 답했습니다',
 )

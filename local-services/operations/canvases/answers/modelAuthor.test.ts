@@ -79,5 +79,5 @@ test('nothing goes to a model on another machine before the user agrees', async 
   const canvas = await canvases.make([pick, asking('Well?')])
   const { status, answers } = await canvases.run(canvas)
   expect(status).toBe('done')
-  expect(answers[0]!.notes.at(-1)).toMatch(/you haven’t agreed/)
+  expect(answers[0]!.notes.at(-1)).toMatch(/you have not agreed/)
 })

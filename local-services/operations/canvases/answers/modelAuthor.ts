@@ -91,14 +91,14 @@ const TEXTS = {
   silent: text(
     '语言模型没有及时回答',
     '語言模型沒有及時回答',
-    'The language model didn’t answer in time',
+    'The language model did not answer in time',
     '言語モデルが時間内に回答しませんでした',
     '언어 모델이 제때 답하지 않았습니다',
   ),
   unreadable: text(
     '读不懂语言模型的筛选结果，请重新运行',
     '讀不懂語言模型的篩選結果，請重新執行',
-    'The language model’s choice can’t be read. Run the canvas again.',
+    "The language model's choice cannot be read. Run the canvas again.",
     '言語モデルの選別結果を読み取れません。もう一度実行してください。',
     '언어 모델의 선별 결과를 읽을 수 없습니다. 다시 실행하세요.',
   ),

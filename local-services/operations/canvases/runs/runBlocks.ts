@@ -24,11 +24,11 @@ const TEXTS = {
     '다른 {count}개는 A주가 아니어서 제외',
   ),
   closed: text(
-    '大盘没有满足条件“{condition}”，今天不选股',
+    '大盘没有满足条件「{condition}」，今天不选股',
     '大盤沒有符合條件「{condition}」，今天不選股',
-    'The market doesn’t meet “{condition}”, so no stock was chosen',
+    'The market does not meet "{condition}", so no stock was chosen',
     '市場が条件「{condition}」を満たさないため、銘柄は選ばれません',
-    '시장이 ‘{condition}’ 조건을 충족하지 않아 종목을 고르지 않았습니다',
+    "시장이 '{condition}' 조건을 충족하지 않아 종목을 고르지 않았습니다",
   ),
   noHoldings: text(
     '账本里还没有持仓',

@@ -134,7 +134,7 @@ test('a gate that the market doesn’t pass lets no stock through, and the headl
   const canvas = await canvases.make([newBlock([], 'market'), filter, asking('Why?')])
   const run = await canvases.run(canvas)
   expect(run.steps.map(({ status, out }) => `${status} ${out}`)).toEqual(['done 293', 'done 0', 'skipped 0'])
-  expect(run.headline).toBe('The market doesn’t meet “Rising stocks”, so no stock was chosen')
+  expect(run.headline).toBe('The market does not meet "Rising stocks", so no stock was chosen')
   expect(plainTextOf(run.answers[0]!.paragraphs[0]!)).toBe(run.headline)
 })
 

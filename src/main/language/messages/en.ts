@@ -65,6 +65,6 @@ export const EN: MainMessages = {
   'wechat.hintTitle': 'WeChat sign-in',
   'wechat.hintHeading': 'This WeChat account is not linked to a {brand} account',
   'wechat.hintBody':
-    'Sign in here with a code sent to your phone, then link WeChat under “Settings → Account security”. Or finish this sign-in in the system browser.',
+    'Sign in here with a code sent to your phone, then link WeChat under "Account → Profile and sign-in". Or finish this sign-in in the system browser.',
   'wechat.popupTitle': 'Sign in with WeChat',
 }

@@ -65,6 +65,6 @@ export const JA: MainMessages = {
   'wechat.hintTitle': 'WeChatログイン',
   'wechat.hintHeading': 'このWeChatアカウントは{brand}アカウントと連携されていません',
   'wechat.hintBody':
-    '携帯電話の認証コードでログインしてから、「設定 → アカウントの安全」でWeChatを連携してください。システムのブラウザーで今回のログインを完了することもできます。',
+    '携帯電話の認証コードでログインしてから、「アカウント → プロフィールとログイン」でWeChatを連携してください。システムのブラウザーで今回のログインを完了することもできます。',
   'wechat.popupTitle': 'WeChatでログイン',
 }

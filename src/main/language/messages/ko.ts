@@ -63,6 +63,6 @@ export const KO: MainMessages = {
   'wechat.hintTitle': 'WeChat 로그인',
   'wechat.hintHeading': '이 WeChat 계정은 {brand} 계정에 연결되어 있지 않습니다',
   'wechat.hintBody':
-    "휴대폰 인증번호로 먼저 로그인한 뒤 '설정 → 계정 보안'에서 WeChat 계정을 연결하세요. 시스템 브라우저에서 이번 로그인을 마칠 수도 있습니다.",
+    "휴대전화 인증번호로 먼저 로그인한 뒤 '계정 → 프로필 및 로그인'에서 WeChat 계정을 연결하세요. 시스템 브라우저에서 이번 로그인을 마칠 수도 있습니다.",
   'wechat.popupTitle': 'WeChat 로그인',
 }

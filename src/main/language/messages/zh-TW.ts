@@ -58,6 +58,7 @@ export const ZH_TW: MainMessages = {
   'wechat.hintHtmlLang': 'zh-TW',
   'wechat.hintTitle': '微信登入',
   'wechat.hintHeading': '微信帳號尚未綁定{brand}帳號',
-  'wechat.hintBody': '請先用手機驗證碼登入用戶端，再到「設定 → 帳號安全」綁定微信；或在系統瀏覽器中完成這次登入。',
+  'wechat.hintBody':
+    '請先用手機驗證碼登入用戶端，再到「帳號中心 → 個人資料與登入」綁定微信；或在系統瀏覽器中完成這次登入。',
   'wechat.popupTitle': '微信掃碼登入',
 }

@@ -98,7 +98,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
   },
   {
     id: 'fromHigh',
-    label: text('距一年高点', '距一年高點', 'From the year’s high', '1年高値との差', '1년 고점 대비'),
+    label: text('距一年高点', '距一年高點', "From the year's high", '1年高値との差', '1년 고점 대비'),
     unit: PERCENT,
     place: 'price',
     kind: 'percent',
@@ -106,7 +106,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
   },
   {
     id: 'fromLow',
-    label: text('距一年低点', '距一年低點', 'From the year’s low', '1年安値との差', '1년 저점 대비'),
+    label: text('距一年低点', '距一年低點', "From the year's low", '1年安値との差', '1년 저점 대비'),
     unit: PERCENT,
     place: 'price',
     kind: 'percent',

@@ -90,7 +90,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
     note: text(
       '当日成交量与前 5 日均量之比',
       '當日成交量與前 5 日均量之比',
-      'The day’s volume against the mean of the five days before',
+      "The day's volume against the mean of the five days before",
       '当日の出来高と直前5日平均の比',
       '당일 거래량과 직전 5일 평균의 비율',
     ),
@@ -152,7 +152,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
     note: text(
       '只有上榜的股票才有',
       '只有上榜的股票才有',
-      'Only of the stocks on the day’s list',
+      "Only of the stocks on the day's list",
       '当日の龍虎榜に載った銘柄のみ',
       '당일 용호방에 오른 종목만',
     ),

@@ -263,7 +263,7 @@ export const RESEARCH_DATASETS = {
     ],
   },
   cn_gdp: {
-    label: { 'zh-CN': '中国 GDP', 'zh-TW': '中國 GDP', en: 'China’s GDP', ja: '中国のGDP', ko: '중국 GDP' },
+    label: { 'zh-CN': '中国 GDP', 'zh-TW': '中國 GDP', en: "China's GDP", ja: '中国のGDP', ko: '중국 GDP' },
     about: 'market',
     fields: [
       {
@@ -281,7 +281,7 @@ export const RESEARCH_DATASETS = {
     ],
   },
   cn_cpi: {
-    label: { 'zh-CN': '中国 CPI', 'zh-TW': '中國 CPI', en: 'China’s CPI', ja: '中国のCPI', ko: '중국 CPI' },
+    label: { 'zh-CN': '中国 CPI', 'zh-TW': '中國 CPI', en: "China's CPI", ja: '中国のCPI', ko: '중국 CPI' },
     about: 'market',
     fields: [
       { key: 'month', label: { 'zh-CN': '月份', 'zh-TW': '月份', en: 'Month', ja: '月', ko: '월' }, form: 'text' },

@@ -27,7 +27,7 @@ const BANDS = 12
 const CHIPS: Texts = {
   'zh-CN': '筹码分布',
   'zh-TW': '籌碼分布',
-  en: 'Holders’ costs',
+  en: "Holders' costs",
   ja: '保有コストの分布',
   ko: '보유 단가 분포',
 }
