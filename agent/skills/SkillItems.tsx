@@ -8,6 +8,7 @@ import { communitySkills } from './community/communitySkills.ts'
 import { blurbOf } from './community/skillFacts.ts'
 import { useSkillHub } from './community/SkillHub.ts'
 import { openSkillEditor } from './editor/skillEditor.ts'
+import { deriveShortTitle } from './savedTexts.ts'
 import { useSkillsStore } from './SkillsStore.ts'
 import { joinSteps } from './skillTexts.ts'
 
@@ -87,7 +88,8 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
           trailing={t('agentCards.skills.questionCount', { count: questions.length })}
           onClick={() => {
             onClose()
-            openSkillEditor({ name: '', text: questions.length > 1 ? joinSteps(questions) : questions[0]! })
+            const text = questions.length > 1 ? joinSteps(questions) : questions[0]!
+            openSkillEditor({ name: deriveShortTitle(questions[0]!), text })
           }}
         />
       )}

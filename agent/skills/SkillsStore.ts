@@ -1,22 +1,13 @@
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
-import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
-import { trimmedText } from '#packages/core/records/trimmedText.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
+import { normalizeSavedTextItems, type SavedTextItem } from './savedTexts.ts'
 
 /** A question that the user has written once and asks of many instruments. */
-export interface Skill {
-  id: string
-  name: string
-  text: string
-  /** The copy of it that the user has shared. */
-  sharedId?: string
-  /** The shared skill that it was saved from. */
-  sourceId?: string
-  updatedAt: number
-}
+export type Skill = SavedTextItem
 
 export type SkillDraft = Omit<Skill, 'id' | 'updatedAt'> & { id?: string }
 
@@ -66,25 +57,9 @@ export const useSkillsStore = create<SkillsState>()(
       ...userStoreOptions<{ skills: Skill[] }>('agent-skills-storage'),
       partialize: ({ skills }) => ({ skills }),
       version: 1,
-      merge: (stored, state) => ({ ...state, skills: listOf(fieldsOf(stored)['skills']).flatMap(readSkill) }),
+      merge: (stored, state) => ({ ...state, skills: normalizeSavedTextItems(fieldsOf(stored)['skills']) }),
     },
   ),
 )
 
 registerUserStore(useSkillsStore)
-
-function readSkill(value: unknown): Skill[] {
-  const { id, name, text, sharedId, sourceId, updatedAt } = fieldsOf(value)
-  if (![id, name, text].every((field) => trimmedText(field))) return []
-  const link = (field: unknown) => trimmedText(field) || undefined
-  return [
-    withoutUndefined<Skill>({
-      id: String(id),
-      name: String(name),
-      text: String(text),
-      sharedId: link(sharedId),
-      sourceId: link(sourceId),
-      updatedAt: Number(updatedAt) || 0,
-    }),
-  ]
-}

@@ -3,6 +3,7 @@ import type { TurnController } from '#agent/panel/TurnController.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 import { putSkill } from './putSkill.ts'
+import { deriveShortTitle, normalizeSavedTextItems } from './savedTexts.ts'
 import { useSkillsStore } from './SkillsStore.ts'
 import { fillSkill, isInSteps, isPresetQuestion, joinSteps, skillTextFromQuestion, splitSteps } from './skillTexts.ts'
 
@@ -52,4 +53,20 @@ test.each([
   const compose = vi.fn()
   putSkill({ compose } as unknown as TurnController, 'Clear it')
   expect(compose.mock.calls[0]![0].prefill).toEqual(prefill)
+})
+
+test('saved texts keep only whole items, and only their own fields', () => {
+  const item = { id: '1', name: 'Trend', text: 'Check the trend', updatedAt: 5 }
+  expect(
+    normalizeSavedTextItems([null, { ...item, text: ' ' }, { ...item, sourceId: '', sharedId: 's', extra: 1 }]),
+  ).toEqual([{ ...item, sharedId: 's' }])
+})
+
+test.each([
+  ['请帮我分析这只股票的趋势，并给出支撑位\n第二行', '分析趋势'],
+  ['Please compare the momentum of this stock with its sector', 'compare the momentum'],
+  ['Summarize earnings announcements', 'Summarize earnings'],
+  ['请', '请'],
+])('the title of "%s" is "%s"', (text, title) => {
+  expect(deriveShortTitle(text)).toBe(title)
 })

@@ -4,6 +4,7 @@ import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { openSkillEditor } from '#agent/skills/editor/skillEditor.ts'
 import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
+import { deriveShortTitle } from '#agent/skills/savedTexts.ts'
 import { isPresetQuestion, skillTextFromQuestion } from '#agent/skills/skillTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -208,7 +209,7 @@ function SaveSkillFromTurn({ turn: { id, question, researchResults = [], stopped
   const [count] = useState(() => (text ? recordSkillRepeat(text, id) : undefined))
   const isSaved = useSkillsStore((state) => state.skills.some((skill) => skill.text === text))
   if (!text || isSaved) return null
-  const save = () => openSkillEditor({ name: cutText(text, 20), text })
+  const save = () => openSkillEditor({ name: deriveShortTitle(text), text })
   const label = t('agentCards.skills.saveFromTurn')
   return count === undefined ? (
     <IconButton size="sm" icon={<Icon icon={Bookmark} size="sm" />} aria-label={label} title={label} onClick={save} />

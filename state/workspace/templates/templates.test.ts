@@ -2,7 +2,6 @@ import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
-import { deriveShortTitle, isSameIndicatorTemplateContent, normalizeSavedTextItems } from './savedItems.ts'
 
 const file = (fields: object) =>
   JSON.stringify({ _type: 'derazur-template', name: 'Mine', indicators: [], chartSettings: {}, ...fields })
@@ -85,33 +84,4 @@ test('a chart export keeps its grid, within bounds, and gets an id of its own', 
   expect(workspace().chartTemplates).toMatchObject([
     { id: expect.stringMatching(/^tpl-/), name: 'Wide (导入)', layout: { rows: 1, cols: 3 } },
   ])
-})
-
-test('indicator templates are compared without regard to order', () => {
-  const [ma, rsi] = [createIndicatorInstance('MA'), createIndicatorInstance('RSI')]
-  const content = { indicators: [ma, rsi], scriptCatalogIds: ['a', 'b'] }
-  expect(
-    isSameIndicatorTemplateContent(content, {
-      indicators: [rsi, ma],
-      scriptCatalogIds: ['b', 'a'],
-      advancedParams: null,
-    }),
-  ).toBe(true)
-  expect(isSameIndicatorTemplateContent(content, { ...content, scriptCatalogIds: ['a', 'c'] })).toBe(false)
-})
-
-test('saved texts keep only whole items, and only their own fields', () => {
-  const item = { id: '1', name: 'Trend', text: 'Check the trend', updatedAt: 5 }
-  expect(
-    normalizeSavedTextItems([null, { ...item, text: ' ' }, { ...item, sourceId: '', sharedId: 's', extra: 1 }]),
-  ).toEqual([{ ...item, sharedId: 's' }])
-})
-
-test.each([
-  ['请帮我分析这只股票的趋势，并给出支撑位\n第二行', '分析趋势'],
-  ['Please compare the momentum of this stock with its sector', 'compare the momentum'],
-  ['Summarize earnings announcements', 'Summarize earnings'],
-  ['请', '请'],
-])('the title of "%s" is "%s"', (text, title) => {
-  expect(deriveShortTitle(text)).toBe(title)
 })

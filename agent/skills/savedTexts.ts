@@ -1,9 +1,7 @@
-/** Small rules for the other things that a user saves under a name: indicator templates and texts. */
-import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
+// Names and records of the texts that a user keeps, which are the skills.
 import { isRecord } from '#packages/core/records/isRecord.ts'
-import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
+import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 
-const MAX_SAVED_ITEMS = 50
 /** The length is counted in code points. */
 const MAX_TITLE_LENGTH = 20
 const MIN_CLAUSE_LENGTH = 4
@@ -16,33 +14,18 @@ const CLAUSE_END = /[，。；！？,;!?]|\.(?:\s|$)/
 const WORD_CHARACTER = /[A-Za-z0-9]/
 const TRAILING_MARKS = /[\s，。；：、！？,.;:!?]+$/
 
-interface IndicatorTemplateContent {
-  indicators: readonly IndicatorConfig[]
-  scriptCatalogIds: readonly string[]
-  advancedParams?: unknown
-  resonanceSnapshot?: unknown
-}
-
-interface SavedTextItem {
+export interface SavedTextItem {
   id: string
   name: string
   text: string
   updatedAt: number
+  /** The shared text that it was saved from. */
   sourceId?: string
+  /** The copy of it that the user has shared. */
   sharedId?: string
 }
 
-/** The order of indicators and of scripts does not matter. */
-export function isSameIndicatorTemplateContent(a: IndicatorTemplateContent, b: IndicatorTemplateContent): boolean {
-  const comparable = (content: IndicatorTemplateContent) => [
-    content.indicators.toSorted((first, second) => first.type.localeCompare(second.type)),
-    content.scriptCatalogIds.toSorted(),
-    content.advancedParams ?? null,
-    content.resonanceSnapshot ?? null,
-  ]
-  return isSameStoredValue(comparable(a), comparable(b))
-}
-
+/** Reads the stored list. What is no whole item is left out. */
 export function normalizeSavedTextItems(value: unknown): SavedTextItem[] {
   if (!Array.isArray(value)) return []
   const items = value.filter(isRecord).flatMap(({ id, name, text, updatedAt, sourceId, sharedId }) => {
@@ -57,7 +40,7 @@ export function normalizeSavedTextItems(value: unknown): SavedTextItem[] {
       ...(typeof sharedId === 'string' && sharedId && { sharedId }),
     }
   })
-  return items.slice(0, MAX_SAVED_ITEMS)
+  return items.slice(0, SKILL_LIMITS.skills)
 }
 
 /** Suggests a name for a free text: its first clause, without the words that every request has. */
