@@ -1,8 +1,7 @@
 // Every kind of action that this page can carry out. A kind joins by a call here and its own folder.
 import {
+  AlarmClock,
   ArrowUpDown,
-  BellPlus,
-  BellRing,
   ChartCandlestick,
   ChartNoAxesCombined,
   Download,
@@ -178,7 +177,7 @@ registerActionKind('create_price_alert', {
   ...serverKind('create_price_alert', () => true),
   status: 'create_price_alert',
   statusLabelKey: 'chartAgent.actionStatus.kind.priceAlert',
-  icon: BellPlus,
+  icon: AlarmClock,
   summary: alertProposalSummary,
   tools: ['create_price_alert'],
   reasonText: (reason) => toolStepStateLabel('create_price_alert', 'failed', reason),
@@ -189,7 +188,7 @@ registerActionKind('alert_change', {
   ...serverKind('alert_change', () => true),
   status: 'alert_change',
   statusLabelKey: 'chartAgent.memberActions.kind.alert',
-  icon: BellRing,
+  icon: AlarmClock,
   summary: alertChangeSummary,
   tools: ['manage_alert'],
   reasonText: (reason) => toolStepStateLabel('manage_alert', 'failed', reason),

@@ -30,8 +30,8 @@ import type { Release } from '#packages/core/lifetime/Owner.ts'
 
 /** What a row is given, for each thing that can be under the pointer. */
 export interface MenuSubjects {
-  /** `barTime` is the open time of the bar under the pointer. */
-  chart: { chart: HostedChart; manager: DrawingManager | undefined; barTime: number | undefined }
+  /** `barTime` is the open time of the bar under the pointer, and `price` stands at the pointer's height. */
+  chart: { chart: HostedChart; manager: DrawingManager | undefined; barTime: number | undefined; price: number }
   subpanel: { chart: HostedChart; panelType: string }
   drawing: { chart: HostedChart; editor: DrawingEditor; manager: DrawingManager; drawing: DrawingObject }
 }
@@ -212,15 +212,23 @@ export function contextMenuEntries(chart: HostedChart, request: ContextMenuReque
   if (target.kind === 'subpanel') return entriesOf(ROWS.subpanel, { chart, panelType: target.panelType })
   const drawing = target.kind === 'drawing' && editor?.manager.getDrawingById(target.drawingId)
   if (editor && drawing) return entriesOf(ROWS.drawing, { chart, editor, manager: editor.manager, drawing })
-  return entriesOf(ROWS.chart, { chart, manager: editor?.manager, barTime: barTimeAt(chart, request) })
+  return entriesOf(ROWS.chart, { chart, manager: editor?.manager, ...placeAt(chart, request) })
 }
 
-function barTimeAt({ controller }: HostedChart, { x }: ContextMenuRequest): number | undefined {
+function placeAt(
+  { controller }: HostedChart,
+  { x, y }: ContextMenuRequest,
+): Pick<MenuSubjects['chart'], 'barTime' | 'price'> {
   const viewport = controller.getViewport()
+  const { width, height } = viewport.getConfig()
   const canvas = controller.getCanvasElements().main.getBoundingClientRect()
   // The request counts in the window, which the interface zoom scales.
-  const canvasX = ((x - canvas.left) * viewport.getConfig().width) / canvas.width
-  return viewport.getAllCandles().time[viewport.xToIndex(canvasX)]
+  const canvasX = ((x - canvas.left) * width) / canvas.width
+  const canvasY = ((y - canvas.top) * height) / canvas.height
+  return {
+    barTime: viewport.getAllCandles().time[viewport.xToIndex(canvasX)],
+    price: viewport.yToPrice(canvasY),
+  }
 }
 
 function entriesOf<Subject>(rows: MenuRow<Subject>[], subject: Subject): MenuEntry[] {

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { ALERT_ROW } from '#features/alerts/chartMenuRow.ts'
 import { formatAlertNotificationBody } from '#features/alerts/list/hitTexts.ts'
 import { alertSentence } from '#features/alerts/list/ruleTexts.ts'
 import { mergeCloudRules } from '#features/alerts/rules/mergeCloudRules.ts'
@@ -8,6 +10,7 @@ import { newAlert } from '#features/alerts/rules/normalizeAlert.ts'
 import { openAlerts } from '#local-services/operations/alerts/alerts.testing.ts'
 import { ALERT_INDICATORS, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'
+import { takeAlertPrefill } from '#state/alerts/alertPrefill.ts'
 import { expiryOf, openDraft } from './alertDraft.ts'
 import { buildAlertInputFromPicks } from './alertInput.ts'
 import { buildCatalog, contentsOfAlert, priceEntry, toPick } from './catalog.ts'
@@ -72,6 +75,14 @@ test('the last day of an alert is the same when it is edited again, and belongs 
   const expiresAt = expiryOf({ lastDay: '2030-01-31' })
   expect(new Date(expiresAt!).toISOString()).toBe('2030-01-31T16:00:00.000Z')
   expect(openDraft({ alert: { ...alertOf([price('1')]), expiresAt } })!.lastDay).toBe('2030-01-31')
+})
+
+test('an alert that is begun on the chart opens with the instrument and the price under the pointer', () => {
+  const symbol = { code: 'BTC/USDT', name: 'Bitcoin', market: 'CRYPTO', type: 'crypto' }
+  const chart = { session: { symbol, marketAuthority: null } } as HostedChart
+  ALERT_ROW.run!({ chart, manager: undefined, barTime: undefined, price: 65_432.10987 })
+  const { stock, picks } = openDraft({ prefill: takeAlertPrefill()! })!
+  expect({ code: stock.code, picks }).toMatchObject({ code: 'BTC/USDT', picks: [{ type: 'price', value: '65432.11' }] })
 })
 
 test('a preset is recognised again, keeps the period, and gives way to a custom level', () => {

@@ -6,6 +6,7 @@ export default {
   bringToFront: 'Bring to front',
   sendToBack: 'Send to back',
   resetView: 'Reset view',
+  alertAtPrice: 'Alert at this price',
   panelSettings: 'Settings',
   removePanel: 'Remove pane',
 }

@@ -6,6 +6,7 @@ export default {
   bringToFront: '最前面へ',
   sendToBack: '最背面へ',
   resetView: '表示をリセット',
+  alertAtPrice: 'この価格でアラート',
   panelSettings: '設定',
   removePanel: 'サブチャートを削除',
 }

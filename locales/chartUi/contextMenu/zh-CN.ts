@@ -6,6 +6,7 @@ export default {
   bringToFront: '置于顶层',
   sendToBack: '置于底层',
   resetView: '重置视图',
+  alertAtPrice: '在此价位设预警',
   panelSettings: '指标设置',
   removePanel: '移除副图',
 }

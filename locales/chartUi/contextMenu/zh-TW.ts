@@ -6,6 +6,7 @@ export default {
   bringToFront: '移到最上層',
   sendToBack: '移到最下層',
   resetView: '重設檢視',
+  alertAtPrice: '在此價位設警示',
   panelSettings: '指標設定',
   removePanel: '移除副圖',
 }

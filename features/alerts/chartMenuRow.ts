@@ -1,0 +1,22 @@
+import { AlarmClock } from 'lucide-react'
+import type { MenuRow, MenuSubjects } from '#chart/host/context-menu/contextMenuRows.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
+import { setAlertPrefill } from '#state/alerts/alertPrefill.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+
+/** Opens the alert editor with the price under the pointer. An alert waits for prices as they are traded now. */
+export const ALERT_ROW: MenuRow<MenuSubjects['chart']> = {
+  id: 'alert',
+  group: 'alert',
+  labelKey: 'chartUi.contextMenu.alertAtPrice',
+  icon: AlarmClock,
+  when({ chart: { session }, price }) {
+    const isBackAdjusted = session.marketAuthority?.effectiveAdjustment === 'hfq'
+    return session.symbol && price > 0 && !isBackAdjusted && !useAppStore.getState().replayMode
+  },
+  run({ chart: { session }, price }) {
+    setAlertPrefill({ code: toQualifiedCode(session.symbol!), name: session.symbol!.name, price })
+    eventBus.emit('open-alert-create')
+  },
+}
