@@ -35,6 +35,11 @@ export function useBoardNames(): (name: string) => string {
   return useMemo(() => (name) => (isForeign && englishNames.get(name)) || name, [isForeign, englishNames])
 }
 
+/** What the element that shows such a name declares as its language. */
+export function languageOfBoardName(name: string): 'zh-CN' | undefined {
+  return /\p{Script=Han}/u.test(name) ? 'zh-CN' : undefined
+}
+
 /** After a failure the next screen tries again. */
 async function readEnglishNames(): Promise<void> {
   try {

@@ -20,7 +20,7 @@ import { SEARCH_DEBOUNCE_MS } from '#features/picker/search/useScopedCatalogSear
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
-import { useBoardNames } from '#market-data/reference/boardNames.ts'
+import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
@@ -251,7 +251,9 @@ function BoardListItem({
     <button type="button" className="board-item" aria-pressed={isSelected} onClick={onClick}>
       <span className="board-item__name">
         <Icon icon={KIND_ICONS[kind]} size="sm" aria-hidden />
-        <span title={name}>{name}</span>
+        <span title={name} lang={languageOfBoardName(name)}>
+          {name}
+        </span>
       </span>
       {netAmount !== null && <FlowBadge amountInYi={netAmount} />}
       <small className="board-item__facts">

@@ -15,6 +15,8 @@ import { WatchItemButton } from '#features/review/stocks/WatchableStock.tsx'
 import { reviewHoldingsOf } from '#features/review/window/completion.ts'
 import { review, useReviewDay, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import { ReviewSide, SideSection } from '#features/review/window/ReviewSide.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import type { NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
 import { reviewMarketOfSymbol, toReviewInstrument } from '#state/review/model/model.ts'
@@ -180,6 +182,8 @@ interface NewsRelatedBlockProps {
 }
 
 function NewsRelatedBlock({ title, topics, newsEventId }: NewsRelatedBlockProps) {
+  const { nameOf } = useInstrumentNames()
+  const boardNameOf = useBoardNames()
   if (topics.length === 0) return null
   return (
     <SideSection title={title}>
@@ -187,6 +191,7 @@ function NewsRelatedBlock({ title, topics, newsEventId }: NewsRelatedBlockProps)
         {topics.slice(0, MAX_TOPICS).map((topic) => {
           const { code, name } = topic
           const stock = toReviewInstrument(code, name, reviewMarketOfSymbol(code))
+          const shownName = newsEventId ? nameOf(stock) : boardNameOf(name)
           return (
             <li key={code} className="review-side__row news-topic">
               <button
@@ -194,7 +199,7 @@ function NewsRelatedBlock({ title, topics, newsEventId }: NewsRelatedBlockProps)
                 className="review-stock"
                 onClick={() => (newsEventId ? void selectChartSymbol(stock) : openConcept(code))}
               >
-                <span lang="zh-CN">{name}</span>
+                <span lang={languageOfBoardName(shownName)}>{shownName}</span>
               </button>
               {newsEventId && <WatchItemButton stock={stock} source="news" origin={{ newsEventId }} />}
             </li>

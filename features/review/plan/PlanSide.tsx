@@ -5,7 +5,7 @@ import { formatHoldingNumber, formatSignedAmount } from '#features/holdings/hold
 import { ReviewSide, SideFact, SideRow, SideSection } from '#features/review/window/ReviewSide.tsx'
 import { useFiguresDate, useReviewDay } from '#features/review/window/reviewDay.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { useBoardNames } from '#market-data/reference/boardNames.ts'
+import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { HoldingDecision } from '#packages/core/review/records/ReviewDay.ts'
 import {
@@ -41,7 +41,12 @@ export function PlanSide({ plan, isReadOnly }: { plan: ReviewPlan; isReadOnly: b
         <SideSection title={t('reviewFlow.recap.mainline')}>
           <ul>
             {mainline.map(({ id, name, count, stocks }) => (
-              <SideRow key={id} label={boardNameOf(name)} value={count} title={stocks?.join(', ')} />
+              <SideRow
+                key={id}
+                label={<span lang={languageOfBoardName(boardNameOf(name))}>{boardNameOf(name)}</span>}
+                value={count}
+                title={stocks?.join(', ')}
+              />
             ))}
           </ul>
         </SideSection>

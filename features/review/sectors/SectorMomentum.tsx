@@ -2,7 +2,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
-import { useBoardNames } from '#market-data/reference/boardNames.ts'
+import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
 import { useReviewBoardMomentum } from './useSectorData.ts'
@@ -26,7 +26,7 @@ export function SectorMomentum({ kind, onSelectSector }: SectorMomentumProps) {
           <li key={code}>
             <button type="button" onClick={() => onSelectSector({ code, name })}>
               <small>{rank}</small>
-              <span>{boardNameOf(name)}</span>
+              <span lang={languageOfBoardName(boardNameOf(name))}>{boardNameOf(name)}</span>
               <small>
                 {upRatio !== null && t('reviewFlow.marketStep.breadthUpPercent', { value: Math.round(upRatio * 100) })}
               </small>

@@ -11,7 +11,7 @@ import { DataNote } from '#features/review/data/DataNote.tsx'
 import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
 import { review, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import type { BoardFlowRow, BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
-import { useBoardNames } from '#market-data/reference/boardNames.ts'
+import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import type { NewsItem } from '#market-data/reference/news/newsReaders.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { formatFixed, MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
@@ -39,7 +39,7 @@ interface SectorPaneProps {
 /** The stocks of one board, the strongest first. */
 export function SectorPane({ board, kind, days }: SectorPaneProps) {
   const { t } = useI18n()
-  const boardNameOf = useBoardNames()
+  const boardName = useBoardNames()(board.name)
   const { name, code } = board
   const { value: detail, isLoading, dataState } = useSectorDetailSnapshot({ id: code, name }, kind, days)
   const [sort, setSort] = useState<SectorSort>({ key: 'score', direction: 'desc' })
@@ -51,7 +51,7 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
   return (
     <section className="sector-pane">
       <div className="sector-pane__head">
-        <h4>{boardNameOf(name)}</h4>
+        <h4 lang={languageOfBoardName(boardName)}>{boardName}</h4>
         <Button
           size="xs"
           variant="ghost"

@@ -6,7 +6,7 @@ import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
 import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
-import { useBoardNames } from '#market-data/reference/boardNames.ts'
+import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import { reviewToneClass } from '#state/review/model/model.ts'
 import { rotationRankChange, summarizeRotation, type RotationColumn, type RotationFocus } from './rotation.ts'
 import { useReviewBoardRotation } from './useSectorData.ts'
@@ -146,7 +146,8 @@ function FollowedBoard({ focus, onOpenRank }: { focus: RotationFocus; onOpenRank
   return (
     <>
       <p>
-        <span>{t('reviewFlow.sectorStep.rotation.focusTitle')}</span> <strong>{name}</strong>{' '}
+        <span>{t('reviewFlow.sectorStep.rotation.focusTitle')}</span>{' '}
+        <strong lang={languageOfBoardName(name)}>{name}</strong>{' '}
         <span>
           {t('reviewFlow.sectorStep.rotation.focusMeta', { count: appearances, best: bestRank, latest: latestRank })}
         </span>
@@ -202,7 +203,7 @@ function RotationCard({ board, columns, columnIndex, maxAbs, pin, onChoose }: Ro
       onClick={onChoose}
     >
       <span>
-        <small>{rankText}</small> <span>{name}</span>
+        <small>{rankText}</small> <span lang={languageOfBoardName(name)}>{name}</span>
       </span>
       <span>
         <small>{change?.label}</small> <span className={reviewToneClass(netAmount)}>{money}</span>

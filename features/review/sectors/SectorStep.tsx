@@ -7,7 +7,7 @@ import { signedYiText } from '#app/i18n/numbers/yiTexts.ts'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import { review, useFiguresDate, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
 import type { BoardFlowRow, BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
-import { useBoardNames } from '#market-data/reference/boardNames.ts'
+import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
 import { dashedTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 import { reviewToneClass } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -127,14 +127,14 @@ interface SectorFlowRowProps {
 
 function SectorFlowRow({ rank, board, isSelected, onSelect }: SectorFlowRowProps) {
   const { t } = useI18n()
-  const boardNameOf = useBoardNames()
+  const boardName = useBoardNames()(board.name)
   const isMarked = useReviewWorkflow().sectorMarks[board.code] === 'focus'
-  const { name, netAmount, memberCount } = board
+  const { netAmount, memberCount } = board
   return (
     <button type="button" aria-pressed={isSelected} onClick={onSelect}>
       <small title={rank === undefined ? t('reviewFlow.sectorStep.unrankedTip') : undefined}>{rank ?? '–'}</small>
       <span title={memberCount ? t('reviewFlow.sectorStep.memberCount', { count: memberCount }) : undefined}>
-        {boardNameOf(name)}
+        <span lang={languageOfBoardName(boardName)}>{boardName}</span>
         {isMarked && ' ★'}
       </span>
       <span className={reviewToneClass(netAmount)}>{signedYiText(netAmount ?? null)}</span>
