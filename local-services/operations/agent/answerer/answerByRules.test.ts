@@ -116,6 +116,9 @@ test.each([
   { asked: '为什么涨？', about: ['Ether'] },
   { asked: '技术面怎么样', about: ['Ether'] },
   { asked: '和上个月比成交量怎样', about: ['Ether'] },
+  { asked: '成交量比前几天大吗', about: ['Ether'] },
+  { asked: '量比是多少', about: ['Ether'] },
+  { asked: '现在比成本价高吗', about: ['Ether'] },
   { asked: '今天有什么新闻？走势如何？', about: ['Ether'] },
 ])('"$asked" is about $about', async ({ asked, about }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))

@@ -36,6 +36,7 @@ const QUALIFIED_CODE = /^(?:\d{4,6}|[a-z]{1,5}\d{3,4})\.[a-z]{2,4}$/i
 /** A shorter bare number is a year, a price or a count. */
 const SHORT_NUMBER = /^\d{1,4}$/
 const TICKER = /^[A-Z]{3,5}$/
+const LATIN = /^[a-z]/i
 const MAX_NAME_LENGTH = 40
 /** Shorter ones begin too many names. */
 const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
@@ -46,8 +47,8 @@ const CHINESE_NAME = /^\p{Script=Han}{3,8}(?<![面率量额額线線位向度势
 
 /** What a comparison can be with beside an instrument. */
 const GENERAL = anyWordOf({
-  'zh-CN': '市场|行业|板块|同行|同业|历史|以往|平时|往常|其他|别的|自己',
-  'zh-TW': '市場|行業|產業|板塊|類股|同業|歷史|以往|平時|往常|其他|別的|自己',
+  'zh-CN': '大盘|市场|行业|板块|同行|同业|历史|以往|平时|往常|其他|别的|自己|成本|存款|利率|国债|通胀',
+  'zh-TW': '大盤|市場|行業|產業|板塊|類股|同業|歷史|以往|平時|往常|其他|別的|自己|成本|存款|利率|國債|通膨',
   en: 'january|february|march|april|may|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday',
   ja: '市場|業界|業種|過去|普段|他',
   ko: '시장|업종|업계|평소|이전|전일|전날|평균|다른',
@@ -60,7 +61,8 @@ const NO_NAME_END = /[期前后後天日周週月年均盘盤价價面率量额�
  */
 const COMPARED_WITH = [
   /(?:和|跟|与|與|同)\s*(#|[\p{Script=Han}a-z\d]{2,10}?)\s*(?:相比|相较|相較|对比|對比|比)/iu,
-  /比\s*(#|(?![较較起])[\p{Script=Han}a-z\d]{2,10}?)\s*(?:更|还|還|要|高|低|强|強|弱|贵|貴|便宜|多|少|大|小|好|差)/iu,
+  // Neither 量比 (the volume ratio) nor 同比 (on the year) compares with what follows.
+  /(?<![量同环環占佔亏虧价價相对對])比\s*(#|(?![较較起是还還哪谁誰])[\p{Script=Han}a-z\d]{3,10}?)\s*(?:更|还|還|要|高|低|强|強|弱|贵|貴|便宜|多|少|大|小|好|差)/iu,
   /\b(?:[Cc]ompared? (?:it |this )?(?:with|to)|[Vv]ersus|[Vv]s\.?|[Tt]han|[Aa]gainst)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)/u,
   /(#|[\p{Script=Katakana}ー\p{Script=Han}a-z\d]{2,12})\s*と比べ/iu,
   /(#|[\p{Script=Hangul}a-z\d]{2,12}?)\s*(?:이랑|랑|와|과) ?비교/iu,
@@ -117,14 +119,14 @@ function findCompared(text: string, catalogue: Catalogue): string | undefined {
   for (const pattern of COMPARED_WITH) {
     const [, name] = pattern.exec(text) ?? []
     if (name === undefined) continue
+    if (name === '#') return name
     // "比特币低于" begins with a name, and compares nothing.
-    if (INDICATOR_META_MAP.has(name) || matchName(catalogue, `比${name}`).length > 0) continue
-    if (name === '#' || matchName(catalogue, name).length > 0) return name
-    const own = [TOPIC_WORDS, BEYOND_FIGURES, FILLERS, GENERAL].reduce(
-      (rest, words) => rest.replaceAll(words, ''),
-      name,
-    )
-    if (own.trim().length >= 2 && !NO_NAME_END.test(name)) return name
+    const isOther = [GENERAL, TOPIC_WORDS, BEYOND_FIGURES].some((words) => holdsAny(name, words))
+    if (isOther || INDICATOR_META_MAP.has(name) || matchName(catalogue, `比${name}`).length > 0) continue
+    // A Latin symbol that is listed has become a "#", so this is no "USD".
+    if (LATIN.test(name) && !LATIN_NAME.test(name)) continue
+    const isUnlisted = !NO_NAME_END.test(name) && name.replaceAll(FILLERS, '').trim().length >= 2
+    if (isUnlisted || matchName(catalogue, name).length > 0) return name
   }
   return undefined
 }
