@@ -18,8 +18,10 @@ const blindModel = { id: 'small', displayName: 'Small', tier: 'own', vision: fal
 
 beforeEach(async () => {
   await speak('en')
-  chartAgentRegistry.requestExtras.clear()
-  chartAgentRegistry.clientResearch = undefined
+  // Other test files share the registry, with what their modules have registered.
+  const { requestExtras, clientResearch } = chartAgentRegistry
+  Object.assign(chartAgentRegistry, { requestExtras: new Map(), clientResearch: undefined })
+  return () => void Object.assign(chartAgentRegistry, { requestExtras, clientResearch })
 })
 
 function stateOf(changes: Partial<TurnSendState> = {}): TurnSendState {
