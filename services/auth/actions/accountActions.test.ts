@@ -1,4 +1,5 @@
 import { describe, expect, onTestFinished, test } from 'vitest'
+import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { currentAccessToken, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
@@ -112,6 +113,27 @@ test.each([
 })
 
 describe('a sign-in', () => {
+  test('outlasts the answer to the sign-out before it, which deletes the cookie', async () => {
+    const { ada, bob } = world
+    const page = await world.openPage('browser', ada)
+    const gate = createGate()
+    page.answerOnce('users/logout', async (_, pass) => {
+      const { cookie } = page
+      const response = await pass()
+      page.cookie = cookie
+      await gate.wait()
+      page.cookie = ''
+      return response
+    })
+    const signedOut = actions.logout()
+    const signedIn = actions.login(bob.username, bob.password)
+    await raceWithTimeout(signedIn, 1000)
+    gate.release()
+    await Promise.all([signedOut, signedIn])
+    await page.load()
+    expect(sessionState()).toEqual(settledAs(bob))
+  })
+
   test('with a wrong password leaves the signed-in user alone', async () => {
     await world.openPage('browser', world.ada)
     expect(await actions.login('nobody', 'wrong')).toMatchObject({ success: false, errorCode: 'INVALID_CREDENTIALS' })

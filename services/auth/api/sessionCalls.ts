@@ -1,6 +1,8 @@
 // The calls that open, renew and end a session.
 import { t } from '#app/i18n/i18n.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { LEGAL_CONSENT_VERSIONS, type SessionMode, type SessionTokens } from '#packages/core/wire/accounts.ts'
@@ -23,6 +25,8 @@ import { clientType, sessionHeaders } from '#services/http/operationsHeaders.ts'
 import { validateAuthResponse, type AuthSession } from './authReplies.ts'
 
 const OLDER_REGISTRATION_PATH = `${OPERATIONS_API_ROOT}/users/register`
+/** How long a sign-in waits for the answer to the sign-out before it. */
+const SIGN_OUT_PATIENCE_MS = 5000
 
 export interface LoginCaptcha {
   captchaId: string
@@ -60,7 +64,11 @@ interface RefreshedToken {
   sessionMode: SessionMode
 }
 
+/** Resolves once the service has answered the last sign-out, or can't be reached. */
+let lastSignOut: Promise<unknown> = Promise.resolve()
 let refreshInFlight: { operation: AuthOperation; result: Promise<RefreshedToken> } | undefined
+
+onStartFresh(() => void (lastSignOut = Promise.resolve()))
 
 export const sessionCalls = {
   login(account: string, password: string, captcha?: LoginCaptcha) {
@@ -132,13 +140,15 @@ export const sessionCalls = {
    * The user's id keeps a tab that has no token from ending the session of another user in the shared cookie.
    */
   async logout(token: string | null): Promise<void> {
-    await apiRequest(OPERATIONS_ROUTES.logout, {
+    const answer = apiRequest(OPERATIONS_ROUTES.logout, {
       method: 'POST',
       headers: sessionHeaders(token),
       requireAuth: false,
       skipThrottle: true,
       keepalive: true,
     })
+    lastSignOut = answer.catch(() => {})
+    await answer
   },
 }
 
@@ -149,6 +159,8 @@ export async function openSession(
   options: ApiRequestOptions,
 ): Promise<AuthSession> {
   const { signal } = operation
+  // The answer to a sign-out deletes the browser's session cookie. A late one would delete that of the next user.
+  if (usesCookieSessions()) await raceWithTimeout(lastSignOut, SIGN_OUT_PATIENCE_MS)
   const reply = await apiRequest(path, { method: 'POST', priority: 'high', requireAuth: false, signal, ...options })
   return validateAuthResponse(reply, operation)
 }
