@@ -106,7 +106,7 @@ function useSyncText(): string {
   const lastSyncAt = useScriptStore((state) => state.lastSyncAt)
   if (status === 'syncing') return t('accountUi.community.myScripts.syncing')
   if (status === 'error') return t('accountUi.community.myScripts.syncFailed')
-  if (status !== 'success' || !lastSyncAt) return t('accountUi.community.myScripts.localOnly')
+  if (!lastSyncAt) return t('accountUi.community.myScripts.localOnly')
   const time = formatCommunityRelativeTime(Date.parse(lastSyncAt))
   return t('accountUi.community.myScripts.synced', { time })
 }

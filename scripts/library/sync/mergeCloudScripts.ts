@@ -37,7 +37,8 @@ export function mergeCloudScripts(input: MergeInput): MergeResult {
     if (!local) {
       // Two tabs that pull the same script give it the same id.
       const id = `script_${record.id}`
-      scripts.push({ ...scriptFrom(record, completedAt), ...agreed, id, cloudId: record.id })
+      const writtenAt = agreed.cloudUpdatedAt ?? completedAt
+      scripts.push({ ...scriptFrom(record, writtenAt), ...agreed, id, cloudId: record.id })
       continue
     }
     if (Number.isNaN(stamp)) continue
