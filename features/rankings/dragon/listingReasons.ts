@@ -51,9 +51,9 @@ export function dragonReasonLabel(reasonClass: DragonReasonClass, t: Translate):
   return key && t(key)
 }
 
-/** The exchange words its reasons in Chinese. Readers of other languages are told what kind of reason it is. */
+/** The exchange words its reasons in simplified Chinese. All other readers are told what kind of reason it is. */
 export function readableDragonReason(reason: string, t: Translate): string {
-  if (getLocale().startsWith('zh')) return reason
+  if (getLocale() === 'zh-CN') return reason
   return dragonReasonLabel(classifyDragonReason(reason), t) ?? reason
 }
 
