@@ -13,18 +13,20 @@ import { MIN_QUESTION_DAYS, type DrillSessionView } from '#packages/core/wire/dr
 import { OPERATIONS_ROUTES as ROUTES, type UploadedImage } from '#packages/core/wire/operationsRoutes.ts'
 import { REVIEW_CANVASES_ROOT } from '#packages/core/wire/reviewCanvases.ts'
 import { MAX_WATCHLIST_ENTRIES } from '#packages/core/wire/watchlist.ts'
+import { pick } from './routes/malform.ts'
 import { trial } from './trial.ts'
 
 const COPIES = 50
-const MAX_WORK_MS = 2000
+/** The first question after each start waits for the code of the agent. */
+const MAX_WORK_MS = 4000
 const WRITERS = 3
 
 interface Writing {
   client: TestClient
   token: string
+  /** What is stored of this kind already. */
+  things: string[]
   send: <Data>(method: string, path: string, body: object) => Promise<Data>
-  /** How many things of this kind are stored already. */
-  count: number
 }
 
 interface Kind {
@@ -61,8 +63,8 @@ const KINDS: Record<string, Kind> = {
       }),
   },
   'notes of reviews': {
-    store: (name, { send, count }) =>
-      send('PUT', `${ROUTES.review}/days/${dateKeyOfDay(count)}/notes/plan`, {
+    store: (name, { send, things }) =>
+      send('PUT', `${ROUTES.review}/days/${dateKeyOfDay(things.length)}/notes/plan`, {
         ...reviewWrite(),
         content: name,
         madeFrom: '',
@@ -109,10 +111,14 @@ trial('The data folder is copied after a stop, and the copy takes its place', as
     const { token } = await client.signIn(account)
     const isOver = new AbortController()
     const writing = Array.from({ length: WRITERS }, async () => {
-      while (!isOver.signal.aborted) await storeOneOfEach(client, token, confirmed).catch(() => isOver.abort())
+      while (!isOver.signal.aborted) {
+        const kind = pick(Object.keys(KINDS), random)
+        await storeOne(kind, { client, token, things: confirmed.get(kind)! }).catch(() => isOver.abort())
+      }
     })
     await wait(random() * MAX_WORK_MS)
-    await services.stop('SIGTERM')
+    // Killed or ended in order, the files hold all that was confirmed.
+    await services.stop(copies % 2 === 0 ? 'SIGTERM' : 'SIGKILL')
     await Promise.all(writing)
     replaceByCopy(services.dataFolder)
     await services.start()
@@ -125,15 +131,13 @@ trial('The data folder is copied after a stop, and the copy takes its place', as
   expect(missing).toEqual([])
 })
 
-async function storeOneOfEach(client: TestClient, token: string, confirmed: Map<string, string[]>): Promise<void> {
+async function storeOne(kind: string, { client, token, things }: Omit<Writing, 'send'>): Promise<void> {
+  const { store, limit = Infinity } = KINDS[kind]!
+  if (things.length >= limit - WRITERS) return
   const send: Writing['send'] = (method, path, body) => client.call(path, { token, method, body })
-  for (const [kind, { store, limit = Infinity }] of Object.entries(KINDS)) {
-    const things = confirmed.get(kind)!
-    if (things.length >= limit - WRITERS) continue
-    const name = randomUUID()
-    const stored = await store(name, { client, token, send, count: things.length })
-    things.push(typeof stored === 'string' ? stored : name)
-  }
+  const name = randomUUID()
+  const stored = await store(name, { client, token, things, send })
+  things.push(typeof stored === 'string' ? stored : name)
 }
 
 function replaceByCopy(folder: string): void {
