@@ -118,7 +118,11 @@ export class MainCrashReporter {
 
   private setupProcessHandlers(): void {
     const { shell, hostProcess = process } = this.config
+    let isEnding = false
     hostProcess.on('uncaughtException', (error: unknown) => {
+      // Each later one would be logged and written down as well. If that is what fails, there would be no end to it.
+      if (isEnding) return
+      isEnding = true
       log.error('Uncaught exception:', error)
       void this.recordCrash({ ...startRecord('main'), reason: messageOf(error), ...stackOf(error) })
       setTimeout(() => shell.exit(1), EXIT_DELAY_MS)

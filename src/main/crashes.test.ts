@@ -39,10 +39,11 @@ test('every process that ends unexpectedly leaves a record, which is sent', asyn
   expect(sent).toContainEqual(expect.objectContaining({ exitCode: 139, version: '1.2.3' }))
 })
 
-test('an uncaught exception ends the host, but not before its record is written', async () => {
+test('the first uncaught exception ends the host, but not before its record is written', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const { shell, hostProcess, reporter } = openReporter()
   hostProcess.emit('uncaughtException', new Error('broken'))
+  hostProcess.emit('uncaughtException', new Error('broken by the end'))
   await eventually(async () => expect(await reporter.getRecentCrashes()).toMatchObject([{ reason: 'broken' }]))
   expect(shell.exitCode).toBeUndefined()
   vi.advanceTimersByTime(1000)

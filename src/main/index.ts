@@ -22,6 +22,9 @@ const areElsewhere = Boolean(env['OPERATIONS_API_URL'])
 env['OPERATIONS_API_URL'] ||= operationsOrigin
 env['KS_DATA_MARKET_URL'] ||= areElsewhere ? env['OPERATIONS_API_URL'] : dataOrigin
 
+// Whoever closes the terminal takes the log's reader away, which is no reason to end, or even to count as a crash.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 const program = findDesktopBrowser(env)
 if (!program) {
   console.error(`The window needs Chromium, Chrome or Edge. Install one, or name its program in ${BROWSER_SETTING}.`)
