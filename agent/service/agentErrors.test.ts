@@ -31,6 +31,7 @@ test.each([
   ['CHART_AGENT_RETRY_NEW_KEY', 409, true],
   ['CHART_AGENT_TURN_STOPPED', 409, true],
   ['INVALID_REQUEST', 400, true],
+  ['DISK_FULL', 507, true],
   ['CHART_AGENT_UNAVAILABLE', 503, false],
   ['CHART_AGENT_IN_PROGRESS', 409, false],
   ['CHART_AGENT_STREAM_INTERRUPTED', 0, false],

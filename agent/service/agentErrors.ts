@@ -80,6 +80,8 @@ export const CHART_AGENT_ERRORS = {
   CHART_AGENT_UNSUPPORTED_TARGET: { text: 'agentCards.error.unsupportedTarget' },
 
   UNAUTHORIZED: { text: 'agentCards.error.loginFirst', action: 'login' },
+  // Nothing of the question has been stored.
+  DISK_FULL: { text: 'stateUi.persistence.diskFull' },
   NETWORK_ERROR: { text: 'agentCards.error.network', action: 'retry' },
   REQUEST_TIMEOUT: { text: 'agentCards.error.network', action: 'retry' },
 } as const satisfies Record<string, ErrorRow> & Record<ServiceCode, ErrorRow>
