@@ -1,14 +1,9 @@
-import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
-import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
-import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
-import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
-import { COMMUNITY_LIMITS, REPORT_REASONS, type ReportReason } from '#packages/core/wire/community.ts'
+import { ReportDialog } from '#features/support/ReportDialog.tsx'
+import type { ReportReason } from '#packages/core/wire/community.ts'
 import type { CommunitySkill } from '#packages/core/wire/communitySkills.ts'
 import { communitySkills } from './communitySkills.ts'
-import { ReasonChooser } from './ReasonChooser.tsx'
 
 interface ReportSkillDialogProps {
   skill: CommunitySkill
@@ -18,51 +13,26 @@ interface ReportSkillDialogProps {
 
 export function ReportSkillDialog({ skill, onClose, onReported }: ReportSkillDialogProps) {
   const { t } = useI18n()
-  const [reason, setReason] = useState<ReportReason>()
-  const [description, setDescription] = useState('')
   const { run, isRunning, error } = useAction()
-  async function submit(chosen: ReportReason): Promise<void> {
-    await communitySkills.report(skill.id, chosen, description.trim() || undefined)
+  const text = (name: string) => t(`agentCards.skillCommunity.${name}`)
+  async function send(reason: ReportReason, description: string | undefined): Promise<void> {
+    await communitySkills.report(skill.id, reason, description)
     onReported()
     onClose()
   }
   return (
-    <TitledDialog open size="sm" onOpenChange={onClose} title={t('agentCards.skillCommunity.reportTitle')}>
-      <DialogBody className="skill-editor">
-        <b>{skill.name}</b>
-        <ReasonChooser
-          label={t('agentCards.skillCommunity.reportReasonLabel')}
-          reasons={REPORT_REASONS}
-          chosen={reason}
-          onChoose={setReason}
-        />
-        <Textarea
-          fullWidth
-          rows={3}
-          label={t('agentCards.skillCommunity.reportDescription')}
-          maxLength={COMMUNITY_LIMITS.reportLength}
-          value={description}
-          onChange={(event) => setDescription(event.target.value)}
-        />
-        {error && (
-          <p role="alert" className="skill-editor__error">
-            {error}
-          </p>
-        )}
-      </DialogBody>
-      <DialogFooter>
-        <Button variant="secondary" onClick={onClose}>
-          {t('agentCards.skills.cancel')}
-        </Button>
-        <Button
-          variant="danger"
-          disabled={!reason}
-          loading={isRunning}
-          onClick={() => reason && run(() => submit(reason))}
-        >
-          {t('agentCards.skillCommunity.reportSubmit')}
-        </Button>
-      </DialogFooter>
-    </TitledDialog>
+    <ReportDialog
+      title={text('reportTitle')}
+      subject={skill.name}
+      reasonsLabel={text('reportReasonLabel')}
+      reasonOf={(reason) => ({ label: text(`reasons.${reason}`) })}
+      description={{ label: text('reportDescription') }}
+      cancelLabel={t('agentCards.skills.cancel')}
+      sendLabel={text('reportSubmit')}
+      isSending={isRunning}
+      error={error}
+      onSend={(reason, description) => run(() => send(reason, description))}
+      onClose={onClose}
+    />
   )
 }
