@@ -52,6 +52,12 @@ test('an alert runs, fires once with a toast in every tab and a sound in one, an
   await page.getByRole('button', { name: 'Notifications', exact: true }).waitFor()
   await panel.getByRole('tab', { name: 'History' }).click()
   await panel.getByText('1 trigger').waitFor()
+
+  // A press anywhere else on the notice would open it.
+  await page.getByRole('button', { name: 'Notifications', exact: true }).click()
+  await page.locator('.notice').hover()
+  await page.locator('.notice').getByRole('button', { name: 'Ask AI about this alert' }).click()
+  await page.locator('.ask-menu__subject').waitFor()
 })
 
 test('a price alert is edited, restored and deleted, and its webhook secret never rests in the page', async () => {
