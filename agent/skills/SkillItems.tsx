@@ -1,4 +1,4 @@
-import { Pencil } from 'lucide-react'
+import { MessagesSquare, Pencil, Plus, Users } from 'lucide-react'
 import { useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -73,6 +73,7 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
       {isHubAvailable && (
         <MenuItem
           data-row="skill-hub"
+          icon={<Icon icon={Users} />}
           label={t('agentCards.skillCommunity.entry')}
           title={t('agentCards.skillCommunity.entryHint')}
           onClick={() => {
@@ -83,6 +84,7 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
       )}
       {questions.length > 0 && (
         <MenuItem
+          icon={<Icon icon={MessagesSquare} />}
           label={t('agentCards.skills.fromConversation')}
           title={t('agentCards.skills.fromConversationHint')}
           trailing={t('agentCards.skills.questionCount', { count: questions.length })}
@@ -94,6 +96,7 @@ export function SkillItems({ disabled, onUse, onClose, questions }: SkillItemsPr
         />
       )}
       <MenuItem
+        icon={<Icon icon={Plus} />}
         label={t('agentCards.skills.create')}
         title={t('agentCards.skills.empty')}
         onClick={() => {

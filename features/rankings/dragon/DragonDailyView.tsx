@@ -4,7 +4,7 @@ import { useLatestAsk } from '#agent/asking/entry/useLatestAsk.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { Select } from '#app/kit/form/field/Select.tsx'
+import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -78,29 +78,26 @@ export function DragonDailyView({ state, selectedDate, onSelectDate, ...props }:
   return (
     <>
       <div className="rankings-bar">
-        <Select
-          size="sm"
-          aria-label={t('panelExtras.dragonDaily.dateAria')}
+        <QuietSelect
+          label={t('panelExtras.dragonDaily.dateAria')}
           value={selectedDate ?? state.tradeDate}
           options={offeredDays(selectedDate ?? state.tradeDate).map((date) => ({ value: date, label: date.slice(5) }))}
-          onChange={({ target }) => onSelectDate(target.value)}
+          onChange={onSelectDate}
         />
-        <Select
-          size="sm"
-          aria-label={t('panelExtras.dragonDaily.filterAria')}
+        <QuietSelect
+          label={t('panelExtras.dragonDaily.filterAria')}
           value={filter}
           options={DAILY_FILTERS.map((value) => ({
             value,
             label: `${t(`panelExtras.dragonDaily.filters.${value}`)} ${countOf(value)}`,
           }))}
-          onChange={({ target }) => prefer({ filter: target.value as DailyFilter })}
+          onChange={(chosen) => prefer({ filter: chosen })}
         />
-        <Select
-          size="sm"
-          aria-label={t('panelExtras.dragonDaily.sortAria')}
+        <QuietSelect
+          label={t('panelExtras.dragonDaily.sortAria')}
           value={sort.key}
           options={DAILY_SORT_KEYS.map((value) => ({ value, label: t(`panelExtras.dragonDaily.sorts.${value}`) }))}
-          onChange={({ target }) => prefer({ sort: { key: target.value as DailySortKey, direction: 'desc' } })}
+          onChange={(key) => prefer({ sort: { key, direction: 'desc' } })}
         />
         <span className="rankings-bar__actions">
           <IconButton

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Select } from '#app/kit/form/field/Select.tsx'
+import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 import { formatHoldingNumber, formatSignedAmount } from '#features/holdings/holdingNumbers.ts'
 import { ReviewSide, SideFact, SideRow, SideSection } from '#features/review/window/ReviewSide.tsx'
 import { useFiguresDate, useReviewDay } from '#features/review/window/reviewDay.ts'
@@ -100,7 +100,7 @@ function HeldRow({ day: { holding, pnl, pct } }: { day: HeldDay }) {
       holdingReviewsByDate[reviewDate]?.find(({ holdingId }) => holdingId === holding.id)?.decision,
   )
   const options = useMemo(
-    () => [
+    (): { value: HoldingDecision | ''; label: string }[] => [
       { value: '', label: t('reviewDomain.decision.unknown') },
       ...HOLDING_DECISION_OPTIONS.map(({ key, labelKey }) => ({ value: key, label: t(labelKey) })),
     ],
@@ -110,15 +110,12 @@ function HeldRow({ day: { holding, pnl, pct } }: { day: HeldDay }) {
     <li className="plan-side__held">
       <span>{name}</span>
       <span className={reviewToneClass(pnl)}>{formatSignedAmount(pnl)}</span>
-      <Select
-        size="sm"
-        aria-label={`${t('reviewFlow.holdingsStep.decisionLabel')} · ${name}`}
+      <QuietSelect
+        label={`${t('reviewFlow.holdingsStep.decisionLabel')} · ${name}`}
         options={options}
         value={decision ?? ''}
-        onChange={({ target }) =>
-          useReviewWorkspaceStore
-            .getState()
-            .updateHoldingReview(holding.id, { decision: (target.value || undefined) as HoldingDecision | undefined })
+        onChange={(chosen) =>
+          useReviewWorkspaceStore.getState().updateHoldingReview(holding.id, { decision: chosen || undefined })
         }
       />
       <span className={reviewToneClass(pct)}>{withRealMinus(formatSignedPercent(pct))}</span>

@@ -22,7 +22,7 @@ import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { CanvasNumberInput } from './CanvasNumberInput.tsx'
 import { conditionDrag } from './conditionDrag.ts'
 import { ConditionRow, Grip } from './ConditionRow.tsx'
-import { QuietSelect } from './QuietSelect.tsx'
+import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 
 const USUAL_AT_LEAST = 2
 

@@ -20,7 +20,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { CanvasNumberInput } from './CanvasNumberInput.tsx'
 import { FieldArgs } from './FieldArgs.tsx'
 import { KeywordInput } from './KeywordInput.tsx'
-import { QuietSelect } from './QuietSelect.tsx'
+import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 
 const MOST_CHIPS = 64
 const USUAL = { days: 5, bars: 3, ownBars: 5, pct: 30, top: 20 }

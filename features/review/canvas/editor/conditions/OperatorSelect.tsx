@@ -2,7 +2,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { operatorText } from '#features/review/canvas/conditionText.ts'
 import { CONDITION_OPS, type ConditionOp } from '#packages/core/canvas/conditions.ts'
 import type { CatalogField } from '#packages/core/canvas/FieldCatalog.ts'
-import { QuietSelect } from './QuietSelect.tsx'
+import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 
 interface OperatorSelectProps {
   field: CatalogField | undefined
