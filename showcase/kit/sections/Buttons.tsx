@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { Pager } from '#app/kit/button/Pager.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { Row, Section } from '#showcase/kit/layout.tsx'
 import { useWords } from '#showcase/kit/useWords.ts'
@@ -10,6 +11,7 @@ import { useWords } from '#showcase/kit/useWords.ts'
 export function Buttons() {
   const words = useWords()
   const [isMagnetOn, setMagnetOn] = useState(true)
+  const [page, setPage] = useState(1)
   const pencil = <Icon icon={Pencil} />
   return (
     <Section title="Buttons">
@@ -48,6 +50,9 @@ export function Buttons() {
         <Tooltip content="Select a drawing first" placement="bottom">
           <IconButton aria-label="Edit, disabled" disabled icon={pencil} />
         </Tooltip>
+      </Row>
+      <Row label="Pages">
+        <Pager page={page} pageCount={5} previousLabel="Previous page" nextLabel="Next page" onPage={setPage} />
       </Row>
     </Section>
   )

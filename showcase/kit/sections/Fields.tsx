@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
@@ -11,6 +12,7 @@ export function Fields() {
   const [period, setPeriod] = useState('300')
   const [query, setQuery] = useState('ETH')
   const markets = [words.crypto, words.stocks, words.futures].map((label, value) => ({ value, label }))
+  const [market, setMarket] = useState('0')
   const isPeriodValid = Number(period) >= 2 && Number(period) <= 250
   return (
     <Section title="Fields">
@@ -32,6 +34,12 @@ export function Fields() {
         <Select aria-label="Market" options={markets} />
         <Select aria-label="Market, disabled" options={markets} disabled />
       </Pair>
+      <QuietSelect
+        label="Market, as a word"
+        options={markets.map(({ value, label }) => ({ value: String(value), label }))}
+        value={market}
+        onChange={setMarket}
+      />
       <SearchField aria-label={words.search} value={query} onChange={(event) => setQuery(event.target.value)} />
       <Textarea label={words.note} placeholder={words.nameHint} autoResize rows={2} maxRows={6} />
     </Section>

@@ -4,6 +4,7 @@ import { Skeleton, SkeletonCards, SkeletonRows } from '#app/kit/status/placehold
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { LoadingState } from '#app/kit/status/states/LoadingState.tsx'
+import { StatusLine } from '#app/kit/status/StatusLine.tsx'
 import { Pair, Section } from '#showcase/kit/layout.tsx'
 import { useWords } from '#showcase/kit/useWords.ts'
 
@@ -13,6 +14,9 @@ export function States() {
   const words = useWords()
   return (
     <Section title="Empty and failed">
+      <StatusLine isFailure action={{ label: words.reset, onClick: doNothing }}>
+        {words.offline}
+      </StatusLine>
       <Pair>
         <EmptyState
           className="empty-state--compact"
