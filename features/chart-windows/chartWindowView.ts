@@ -6,6 +6,7 @@ import type { ChartWindowInit } from '#packages/core/desktop/chartWindows.ts'
 import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { setChartOnlySymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { resolveWatchlistEntry, toChartWindowSymbol } from './chartWindowSymbols.ts'
@@ -41,7 +42,7 @@ export function isChartWindow(): boolean {
  * host would otherwise hear of the main window's instrument. Resolves with false when the host doesn't know the window.
  */
 export async function restoreChartWindowView(): Promise<boolean> {
-  const init = await getDesktopBridge().chartWindowInit?.()
+  const init = await getDesktopBridge().chartWindowInit?.(currentUserId())
   if (!init || isIpcErrorReply(init)) return false
   const { pinned, watchlistOpen, index, limit, watchlist } = init
   if (watchlist) applyChartWatchlistSnapshot(watchlist)

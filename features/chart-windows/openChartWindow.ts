@@ -3,6 +3,7 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { currentUserId } from '#services/auth/credentials.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartCellSymbol, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
@@ -15,7 +16,6 @@ type OpenOutcome = 'opened' | 'limit' | 'unavailable'
 
 const log = createLogger('chartWindows')
 
-let hasAskedForRestore = false
 let isOpening = false
 
 /** Only the main window of the desktop can open others. */
@@ -48,12 +48,9 @@ export async function requestChartWindowOpen(): Promise<OpenOutcome> {
   return reply.ok ? 'opened' : reply.reason
 }
 
-/** The windows of the last run come back once in a page. The host sees to it that they come once in a run, too. */
+/** Call it for every user who comes. The host opens their windows once, and closes those of the one before. */
 export function requestChartWindowRestore(count: number): void {
-  const { chartWindowRestore } = getDesktopBridge()
-  if (hasAskedForRestore || count <= 0 || !chartWindowRestore) return
-  hasAskedForRestore = true
-  void chartWindowRestore(count)
+  void getDesktopBridge().chartWindowRestore?.(count, currentUserId())
 }
 
 /** What the button does. It tells the user where the chart has gone only the first time. */

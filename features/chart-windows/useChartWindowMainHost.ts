@@ -4,7 +4,10 @@ import { startChartWindowDrawingsMerger } from './drawingsMerger.ts'
 import { getMaxChartWindows, isChartWindowSupported, requestChartWindowRestore } from './openChartWindow.ts'
 import { startChartWatchlistSnapshotSync } from './watchlistOfChartWindows.ts'
 
-/** What the main window does for the chart windows: it feeds their watchlist, keeps their drawings and reopens them. */
+/**
+ * What the main window does for the chart windows: it feeds their watchlist, keeps their drawings and reopens them. The
+ * workbench is mounted anew for every user.
+ */
 export function useChartWindowMainHost(): void {
   useEffect(() => {
     if (!isChartWindowSupported()) return undefined

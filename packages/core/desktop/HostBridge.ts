@@ -149,9 +149,10 @@ export interface HostBridge {
   onWindowSyncDrawingPreview: Listen<unknown>
   windowUpdateTitle: (title: string) => void
   chartWindowOpen: (view: ChartWindowView, limit: number) => Reply<ChartWindowOpenResult>
-  /** Resolves with the number of windows that were opened again. */
-  chartWindowRestore: (limit: number) => Reply<number>
-  chartWindowInit: () => Reply<ChartWindowInit | null>
+  /** Shows this user's windows in place of another's. Resolves with the number of those that were opened again. */
+  chartWindowRestore: (limit: number, userId: string | null) => Reply<number>
+  /** Resolves with null in a window that belongs to another user. */
+  chartWindowInit: (userId: string | null) => Reply<ChartWindowInit | null>
   chartWindowReportView: (view: ChartWindowView) => void
   chartWindowSetPinned: (isPinned: boolean) => Reply<boolean>
   /** Closes the chart window and brings the main window forward. */

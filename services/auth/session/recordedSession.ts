@@ -12,7 +12,7 @@ import { applySession } from './completeLogin.ts'
 const log = createLogger('AuthStore')
 
 /** Takes the recorded user as it is. When the record names another one or none, the page begins anew. */
-export function followRecordedSession(reload = () => location.reload()): Release {
+export function followRecordedSession(reload = beginAnew): Release {
   const user = readRecordedUser()
   if (user) applySession({ user, token: null }, 'restore')
   useAuthStore.setState({ isHydrated: true, isRestoring: user !== null })
@@ -30,4 +30,9 @@ async function openRecordedWorkspace(userId: string): Promise<void> {
     log.warn('The workspace of the recorded user could not be opened:', messageOf(failure))
   }
   useAuthStore.setState({ isRestoring: false })
+}
+
+/** The address names what the user who leaves has been looking at. The host knows it for a window that goes on. */
+function beginAnew(): void {
+  location.replace('?mode=chart')
 }

@@ -16,7 +16,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import type { IpcGate } from '#src/main/ipc/IpcGate.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import type { SettingsStore } from '#src/main/settings/SettingsStore.ts'
-import type { Shell, ShellWindow } from '#src/main/shell/Shell.ts'
+import type { Bounds, Shell, ShellWindow } from '#src/main/shell/Shell.ts'
 import { getWindowArgs, type MainWindow } from '#src/main/window/MainWindow.ts'
 import { DrawingReports } from './DrawingReports.ts'
 import { clampChartWindowLimit, parseSavedChartWindows, type SavedChartWindow } from './payloads.ts'
@@ -40,16 +40,22 @@ interface Surroundings {
 interface Entry {
   win: ShellWindow
   view: ChartWindowView
+  /** Whose window it is. It is absent while nobody is signed in. */
+  userId?: string
   /** Names the window's drawings in the settings file, where those of several runs may meet. */
   liveKey: string
   /** The window closes with the program or with the main window, and comes back with it. */
   keepInList: boolean
-  /** The window closes because its page could not be loaded. It is tried again at the next start. */
-  retainOnClose?: SavedChartWindow
+  /** The window closes now, and its saved form is among the retained ones. */
+  isRetained: boolean
 }
 
+/** One that was saved also has its place. */
+type NewWindow = Pick<SavedChartWindow, 'view' | 'userId'> & Partial<SavedChartWindow>
+
 /**
- * The windows beside the main one, each with a chart of its own. They come back at the next start, where they were.
+ * The windows beside the main one, each with a chart of its own. They come back at the next start, where they were. A
+ * window belongs to the user who opened it: it closes when they sign out, and is back when they return.
  *
  * Such a window holds no credentials and stores nothing. Its view is kept here, its drawings go to the main window, which
  * merges them (`DrawingReports`), and the main window also carries out its changes to the watchlist.
@@ -61,8 +67,10 @@ export class ChartWindows {
   /** Windows open one after the other, so that each finds its place and the limit counts them all. */
   private readonly opening = new SerialQueue()
   private readonly saveTimer = new Timer()
-  /** Saved windows that are not open now, and stay in the list. */
+  /** Saved windows that are not open now, and stay in the list: those of other users, and those that failed to load. */
   private retainedWindows: SavedChartWindow[] = []
+  /** Who is signed in in the main window, as it said when it last asked for the saved windows. */
+  private userId: string | undefined
   /** From now on the saved list follows the windows of this run. Before, it is left as the last run wrote it. */
   private restoredThisSession = false
   private lastLimit = 0
@@ -85,40 +93,40 @@ export class ChartWindows {
     return this.opening.run(async () => {
       this.lastLimit = clampChartWindowLimit(limit)
       if (!this.canOpen()) return { ok: false, reason: 'unavailable' }
-      if (this.getChartWindows().length >= this.lastLimit) return { ok: false, reason: 'limit' }
+      if (this.openEntries().length >= this.lastLimit) return { ok: false, reason: 'limit' }
       this.restoredThisSession = true
-      const { id } = await this.createChartWindow(view)
+      const { id } = await this.createChartWindow({ view, userId: this.userId })
       this.scheduleSave()
       return { ok: true, windowId: id }
     })
   }
 
-  /** Opens the saved windows, once in a run, and resolves with their number. */
-  restoreChartWindows(limit: unknown): Promise<number> {
+  /**
+   * Opens the saved windows of the user who is there now, once until another one comes, and resolves with their number.
+   * Those of other users close and stay saved. What was opened while nobody was signed in goes to the next who is.
+   */
+  restoreChartWindows(limit: unknown, userId?: string): Promise<number> {
     return this.opening.run(async () => {
-      if (this.restoredThisSession || !this.canOpen()) return 0
-      this.restoredThisSession = true
+      if (!this.canOpen() || (this.restoredThisSession && userId === this.userId)) return 0
       this.lastLimit = clampChartWindowLimit(limit)
-      const saved = parseSavedChartWindows(this.surroundings.storage.get(CHART_WINDOWS_STORAGE_KEY))
-      if (saved.length === 0) return 0
       // A window that isn't open yet stays in the list, whatever ends this on the way.
-      this.retainedWindows = saved
-      let count = 0
-      for (const window of saved.slice(0, this.lastLimit)) {
-        if (!this.canOpen()) break
-        await this.createChartWindow(window.view, window)
-        this.retainedWindows = this.retainedWindows.filter((other) => other !== window)
-        count++
+      if (!this.restoredThisSession)
+        this.retainedWindows = parseSavedChartWindows(this.surroundings.storage.get(CHART_WINDOWS_STORAGE_KEY))
+      this.restoredThisSession = true
+      this.userId = userId
+      for (const entry of this.openEntries()) {
+        if (isWindowOf(entry, userId)) entry.userId = userId
+        else this.retain(entry)
       }
-      log.info(`[ChartWindows] restored ${count}/${saved.length} chart windows (limit=${this.lastLimit})`)
-      return count
+      return this.openRetainedWindows()
     })
   }
 
-  getChartWindowInit(pageId: number): ChartWindowInit | null {
+  /** There is nothing for a page that has another user by now. Its window is about to close. */
+  getChartWindowInit(pageId: number, userId?: string): ChartWindowInit | null {
     const entry = this.entries.get(pageId)
-    if (!entry) return null
-    const index = [...this.entries.keys()].indexOf(pageId) + 1
+    if (!entry || !isWindowOf(entry, userId)) return null
+    const index = this.openEntries().indexOf(entry) + 1
     return { ...entry.view, index, limit: this.lastLimit, watchlist: this.lastWatchlistSnapshot }
   }
 
@@ -203,30 +211,55 @@ export class ChartWindows {
     return mainWindow.getMainWindow() !== undefined && !mainWindow.isAppQuitting()
   }
 
-  private async createChartWindow(view: ChartWindowView, saved?: SavedChartWindow): Promise<ShellWindow> {
+  private openEntries(): Entry[] {
+    return [...this.entries.values()].filter(({ win, isRetained }) => !win.isDestroyed && !isRetained)
+  }
+
+  /** Closes a window that comes back later. Until it has closed, its page may still report what was drawn. */
+  private retain(entry: Entry): void {
+    this.retainedWindows = [...this.retainedWindows, savedFormOf(entry)]
+    entry.isRetained = true
+    entry.win.close()
+  }
+
+  private async openRetainedWindows(): Promise<number> {
+    const own = this.retainedWindows.filter((saved) => isWindowOf(saved, this.userId))
+    let count = 0
+    for (const saved of own.slice(0, this.lastLimit - this.openEntries().length)) {
+      if (!this.canOpen()) break
+      await this.createChartWindow({ ...saved, userId: this.userId })
+      this.retainedWindows = this.retainedWindows.filter((other) => other !== saved)
+      count++
+    }
+    if (own.length > 0)
+      log.info(`[ChartWindows] restored ${count}/${own.length} chart windows (limit=${this.lastLimit})`)
+    return count
+  }
+
+  private async createChartWindow({ view, userId, ...saved }: NewWindow): Promise<ShellWindow> {
     const { shell, gate, isDevelopment } = this.surroundings
     const page = isDevelopment ? DEV_SERVER_URL : pathToFileURL(join(shell.rendererFolder, 'index.html')).href
     const win = await shell.createWindow({
       url: `${page}?${buildQuery(view)}`,
       args: getWindowArgs('chart'),
-      bounds: this.boundsFor(saved),
+      bounds: this.boundsFor(saved.bounds),
       minSize: CHART_WINDOW_MIN_SIZE,
     })
     const liveKey = `${Date.now()}-${win.id}-${++this.lastLiveKey}`
-    const entry: Entry = { win, view, liveKey, keepInList: false }
+    const entry: Entry = { win, view, userId, liveKey, keepInList: false, isRetained: false }
     this.entries.set(win.pageId, entry)
     gate.registerWindowIpcRole(win.pageId, 'chart')
-    this.followWindow(entry, saved?.isMaximized === true)
+    this.followWindow(entry, saved.isMaximized === true)
     // The program may have begun to quit, or the main window to close, while this one opened.
     if (!this.canOpen()) win.close()
     log.info(`[ChartWindows] opened win#${win.id}${view.symbol ? ` ${view.symbol.code}` : ''}`)
     return win
   }
 
-  private boundsFor(saved: SavedChartWindow | undefined) {
+  private boundsFor(saved: Bounds | undefined) {
     const { shell, mainWindow } = this.surroundings
     const [primary] = shell.displays
-    if (saved) return isBoundsVisible(saved.bounds, shell.displays) || !primary ? saved.bounds : centeredOn(primary)
+    if (saved) return isBoundsVisible(saved, shell.displays) || !primary ? saved : centeredOn(primary)
     const bounds = defaultBoundsForNewWindow({
       displays: shell.displays,
       mainWindow: mainWindow.getMainWindow()?.bounds,
@@ -249,8 +282,7 @@ export class ChartWindows {
     win.on('page-gone', endDocument)
     win.on('load-failed', (reason) => {
       log.warn(`[ChartWindows] win#${win.id} failed to load (${reason}), closing`)
-      entry.retainOnClose = savedFormOf(entry)
-      win.close()
+      this.retain(entry)
     })
     win.on('maximize', () => win.send(IPC_CHANNELS.WINDOW_MAXIMIZE_CHANGE, true))
     win.on('unmaximize', () => win.send(IPC_CHANNELS.WINDOW_MAXIMIZE_CHANGE, false))
@@ -259,9 +291,7 @@ export class ChartWindows {
       endDocument()
       this.surroundings.gate.unregisterWindowIpcRole(win.pageId)
       this.entries.delete(win.pageId)
-      if (entry.keepInList) return
-      if (entry.retainOnClose) this.retainedWindows = [...this.retainedWindows, entry.retainOnClose]
-      this.saveNow()
+      if (!entry.keepInList) this.saveNow()
     })
   }
 
@@ -286,7 +316,7 @@ export class ChartWindows {
   }
 
   private save(complaint: string): void {
-    const open = [...this.entries.values()].filter(({ win }) => !win.isDestroyed).map(savedFormOf)
+    const open = this.openEntries().map(savedFormOf)
     try {
       this.surroundings.storage.set(CHART_WINDOWS_STORAGE_KEY, [...open, ...this.retainedWindows])
     } catch (error) {
@@ -295,10 +325,14 @@ export class ChartWindows {
   }
 }
 
-function savedFormOf({ win, view }: Entry): SavedChartWindow {
+function isWindowOf(window: { userId?: string }, userId: string | undefined): boolean {
+  return window.userId === undefined || window.userId === userId
+}
+
+function savedFormOf({ win, view, userId }: Entry): SavedChartWindow {
   const { x, y, width, height } = win.state === 'normal' ? win.bounds : win.normalBounds
   const isMaximized = win.state === 'maximized' || win.state === 'fullscreen'
-  return { view, bounds: { x, y, width, height }, isMaximized }
+  return { view, ...(userId !== undefined && { userId }), bounds: { x, y, width, height }, isMaximized }
 }
 
 /** The page needs its instrument at once, before it could ask for its view. */

@@ -108,6 +108,31 @@ test('a page that could not be loaded is tried again at the next start', async (
   expect(await startAgain(host).restoreChartWindows(3)).toBe(1)
 })
 
+test('windows belong to the user who opened them, and nobody else sees what they show', async () => {
+  const host = await openHost()
+  const { shell, main, pop, charts } = host
+  const signIn = (userId: string | null) => shell.invoke(main, 'chart-window:restore', 3, userId)
+  const opened = () => charts().map(({ options }) => new URL(options.url).searchParams.get('symbol'))
+  const silver = { ...GOLD, symbol: { code: 'XAG/USD' } }
+  await signIn(null)
+  await pop()
+  await signIn('ann')
+  await pop(silver)
+  const [gold] = charts()
+  expect(await shell.invoke(gold!, 'chart-window:init', 'ann')).toMatchObject({ symbol: GOLD.symbol })
+  // Its page hears of the change of user before the main window asks for the next one's windows.
+  expect(await shell.invoke(gold!, 'chart-window:init', 'bob')).toBeNull()
+
+  expect(await signIn('bob')).toBe(0)
+  expect(opened()).toEqual([])
+  for (const _ of [1, 2, 3]) await pop({ ...GOLD, symbol: { code: 'EUR/USD' } })
+  expect(await signIn('ann')).toBe(2)
+  expect(opened()).toEqual(['XAU/USD', 'XAG/USD'])
+
+  const next = startAgain(host)
+  expect(await next.restoreChartWindows(3, 'bob')).toBe(3)
+})
+
 test('the watchlist is the main window’s, which carries out what chart windows ask for', async () => {
   const { shell, main, pop, charts } = await openHost()
   await pop()

@@ -42,6 +42,8 @@ const TIMEFRAME_PATTERN = /^(?:\d{1,4}(?:s|m|h|d|w|mo|q|y|D|W|M)|custom_\d{1,4}(
 /** A window as it is saved for the next start. */
 export interface SavedChartWindow {
   view: ChartWindowView
+  /** Whose window it is. It is absent where nobody was signed in, and in files of earlier versions. */
+  userId?: string
   bounds: Bounds
   isMaximized: boolean
 }
@@ -100,15 +102,24 @@ export function clampChartWindowLimit(value: unknown): number {
   return clamp(Math.floor(value), 0, MAX_CHART_WINDOWS)
 }
 
+/** Each user has as many as can be open at a time. */
 export function parseSavedChartWindows(stored: unknown): SavedChartWindow[] {
-  return entriesOf(stored)
-    .flatMap(({ view, bounds, isMaximized }) => {
-      const kept = sanitizeChartWindowView(view)
-      if (!kept || !isBounds(bounds)) return []
-      const { x, y, width, height } = bounds
-      return [{ view: kept, bounds: { x, y, width, height }, isMaximized: isMaximized === true }]
-    })
-    .slice(0, MAX_CHART_WINDOWS)
+  const windows = entriesOf(stored).flatMap(({ view, userId: storedUserId, bounds, isMaximized }) => {
+    const kept = sanitizeChartWindowView(view)
+    const userId = sanitizeUserId(storedUserId)
+    if (!kept || userId === null || !isBounds(bounds)) return []
+    const { x, y, width, height } = bounds
+    const place = { bounds: { x, y, width, height }, isMaximized: isMaximized === true }
+    return [{ view: kept, ...(userId && { userId }), ...place }]
+  })
+  const ordinalOf = ({ userId }: SavedChartWindow, index: number) =>
+    windows.slice(0, index).filter((earlier: SavedChartWindow) => earlier.userId === userId).length
+  return windows.filter((window, index) => ordinalOf(window, index) < MAX_CHART_WINDOWS)
+}
+
+/** Returns undefined while nobody is signed in, and null for what is no user's id. */
+export function sanitizeUserId(value: unknown): string | undefined | null {
+  return optionalString(value, MAX_USER_ID_LENGTH)
 }
 
 export function sanitizeChartWatchlistEdit(value: unknown): ChartWatchlistEdit | undefined {
@@ -124,7 +135,7 @@ export function sanitizeChartWatchlistSnapshot(value: unknown): ChartWatchlistSn
 export function sanitizeChartWindowDrawingReport(value: unknown): ChartWindowDrawingsReport | undefined {
   if (!isPlainRecord(value) || !Array.isArray(value['changes'])) return undefined
   if (value['changes'].length > MAX_DRAWING_REPORT_SYMBOLS) return undefined
-  const userId = optionalString(value['userId'], MAX_USER_ID_LENGTH)
+  const userId = sanitizeUserId(value['userId'])
   if (userId === null) return undefined
   const changes = value['changes'].flatMap((change: unknown) => {
     const symbol = isPlainRecord(change) && sanitizeChartWindowSymbol(change['symbol'])

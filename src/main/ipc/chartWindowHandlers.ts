@@ -5,6 +5,7 @@ import {
   sanitizeChartWatchlistSnapshot,
   sanitizeChartWindowDrawingReport,
   sanitizeChartWindowView,
+  sanitizeUserId,
 } from '#src/main/chart-windows/payloads.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import type { IpcGate } from './IpcGate.ts'
@@ -30,12 +31,12 @@ export function registerChartWindowHandlers(gate: IpcGate, windows: ChartWindows
   gate.handle(
     IPC_CHANNELS.CHART_WINDOW_RESTORE,
     () => 0,
-    (_from, limit) => windows.restoreChartWindows(limit),
+    (_from, limit, userId) => windows.restoreChartWindows(limit, sanitizeUserId(userId) ?? undefined),
   )
   gate.handle(
     IPC_CHANNELS.CHART_WINDOW_INIT,
     () => null,
-    ({ pageId }) => windows.getChartWindowInit(pageId),
+    ({ pageId }, userId) => windows.getChartWindowInit(pageId, sanitizeUserId(userId) ?? undefined),
   )
   gate.handle(
     IPC_CHANNELS.CHART_WINDOW_SET_PINNED,
