@@ -24,8 +24,11 @@ export class DesktopProcess {
   readonly folder = mkdtempSync(join(tmpdir(), 'kestrune-desktop-'))
   private child: ChildProcess | undefined
 
-  /** `settings` say where the services are. */
-  constructor(private readonly settings: Record<string, string>) {
+  /** `settings` say where the services are. The window shows the page that lies in `dist/page` of the working folder. */
+  constructor(
+    private readonly settings: Record<string, string>,
+    private readonly workingFolder = '.',
+  ) {
     const program = join(this.folder, 'browser.sh')
     const options = '--headless=new --remote-debugging-port=0'
     writeFileSync(program, `#!/bin/sh\nexec ${findDesktopBrowser(process.env)} "$@" ${options}\n`, { mode: 0o700 })
@@ -92,7 +95,11 @@ export class DesktopProcess {
 
   private spawn(): ChildProcess {
     const env = { ...process.env, ...this.settings }
-    return spawn(process.execPath, [resolve('dist/node/desktop.js')], { env, stdio: 'inherit' })
+    return spawn(process.execPath, [resolve('dist/node/desktop.js')], {
+      cwd: this.workingFolder,
+      env,
+      stdio: 'inherit',
+    })
   }
 }
 

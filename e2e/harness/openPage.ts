@@ -108,7 +108,7 @@ export async function openPage(
  * The browser's own lines have no arguments. Journeys cause most of them on purpose, such as failed requests, but a
  * violation of the content policy is always a fault.
  */
-function isFault(line: ConsoleMessage): boolean {
+export function isFault(line: ConsoleMessage): boolean {
   return line.args().length > 0 || line.text().includes('Content Security Policy')
 }
 

@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { build, type Plugin } from 'vite'
 import { beforeAll } from 'vitest'
 
@@ -20,6 +20,8 @@ export function buildProbedProduct(probeFile?: string): string {
   const workingFolder = mkdtempSync(join(tmpdir(), 'kestrune-probed-'))
   beforeAll(async () => {
     await buildProbedPage(join(workingFolder, 'dist/page'), probeFile)
+    // The desktop program looks for it beside the page.
+    symlinkSync(resolve('dist/bridge'), join(workingFolder, 'dist/bridge'))
     return () => rmSync(workingFolder, { recursive: true })
   })
   return workingFolder

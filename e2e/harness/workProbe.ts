@@ -1,6 +1,13 @@
 // A probe for journeys about lost work. It makes, changes, deletes and lists things through the commands that the
 // screens call. A thing of any kind is known by a serial number, and its whole content is another number.
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
+import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
+import { openDocument } from '#features/review/canvas/editor/saving/useCanvasAutosave.ts'
+import { createCanvas } from '#features/review/canvas/home/createCanvas.ts'
+import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
+import { newBlock } from '#packages/core/canvas/CanvasBlock.ts'
+import { activeWatchItems } from '#state/review/ReviewState.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { useAlertSyncStore } from '#features/alerts/rules/syncStatus.ts'
 import { newScriptId } from '#scripts/library/SavedScript.ts'
@@ -11,16 +18,19 @@ import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.t
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
+/** A thing's name, which is `nameOf` its serial number unless the product has renamed it, and its content. */
+type Entry = [name: string, content: number]
+
 interface Kind {
-  /** Each thing's name, which is `nameOf` its serial number unless the product has renamed it, and its content. */
-  list(): [name: string, content: number][]
+  list(): Entry[] | Promise<Entry[]>
   /** These reject when the product tells the user that the change was not saved. */
   put: (serial: number, content: number) => unknown
   remove: (serial: number) => unknown
 }
 
-/** Even and odd lines lie on different instruments, since two devices that draw on one end in a conflict by design. */
-const DRAWN_ON = ['AAPL', 'MSFT']
+/** Each device has an instrument of its own, since two that draw on one end in a conflict by design. */
+const DRAWN_ON = ['AAPL', 'MSFT', 'NVDA']
+const ANSWER_POLL_MS = 300
 /** No market gets there, so no alert fires. */
 const ALERT_PRICE = 1_000_000
 
@@ -30,6 +40,7 @@ const scripts = useScriptStore.getState
 const alerts = useAlertStore.getState
 const templates = IndicatorTemplatesStore.getState
 const review = useReviewWorkspaceStore.getState
+const skills = useSkillsStore.getState
 
 const nameOf = (serial: number) => `W${serial}`
 const codeOf = (content: number) => `//@version=5\nindicator("Work")\nplot(${content})`
@@ -37,6 +48,9 @@ const contentOfCode = (code: string) => Number(/plot\((\d+)\)/.exec(code)?.[1] ?
 const scriptOf = (serial: number) => scripts().savedScripts.find(({ title }) => title === nameOf(serial))
 const alertOf = (serial: number) => alerts().alerts.find(({ name }) => name === nameOf(serial))
 const groupOf = (serial: number) => workspace().watchlistGroups.find(({ name }) => name === nameOf(serial))
+const skillOf = (serial: number) => skills().skills.find(({ name }) => name === nameOf(serial))
+const findCanvas = async (serial: number) =>
+  (await reviewCanvasApi.list()).items.find(({ name }) => name === nameOf(serial))
 const templateOf = (serial: number) => templates().templates.find(({ name }) => name === nameOf(serial))
 
 const KINDS = {
@@ -62,14 +76,14 @@ const KINDS = {
         list.map(({ id, points }): [string, number] => [id, points[0]!.price]),
       ),
     put(serial, content) {
-      drawings().loadDrawingsForSymbol(DRAWN_ON[serial % 2], 'US')
+      drawings().loadDrawingsForSymbol(DRAWN_ON[serial % DRAWN_ON.length], 'US')
       const id = nameOf(serial)
       const points = [1, 2].map((days) => ({ time: Date.now() - days * 86_400_000, price: content }))
       if (drawings().drawings.some((line) => line.id === id)) drawings().updateDrawing(id, { points })
       else drawings().addDrawing({ id, type: 'trendLine', points })
     },
     remove(serial) {
-      drawings().loadDrawingsForSymbol(DRAWN_ON[serial % 2], 'US')
+      drawings().loadDrawingsForSymbol(DRAWN_ON[serial % DRAWN_ON.length], 'US')
       drawings().removeDrawing(nameOf(serial))
     },
   },
@@ -140,6 +154,78 @@ const KINDS = {
     },
   },
 
+  /** On the watchlist of the day under review, each with its content as its note. */
+  reviewed: {
+    list: () =>
+      activeWatchItems(review().workflowByDate[review().reviewDate]?.watchItems ?? []).map(({ symbol, note }) => [
+        symbol,
+        Number(note),
+      ]),
+    put(serial, content) {
+      const item = { symbol: nameOf(serial), name: nameOf(serial), market: 'US', note: String(content) }
+      if (KINDS.reviewed.list().some(([name]) => name === item.symbol))
+        review().updateWatchItemNote(item.symbol, item.note)
+      else review().upsertWatchItem(item)
+    },
+    remove: (serial) => review().removeWatchItem(nameOf(serial)),
+  },
+
+  skills: {
+    list: () => skills().skills.map(({ name, text }) => [name, Number(text)]),
+    put: (serial, content) => skills().save({ ...skillOf(serial), name: nameOf(serial), text: String(content) }),
+    remove: (serial) => skills().remove(skillOf(serial)!.id),
+  },
+
+  /** The service has them, and pages read them each time. The content is in the text of the only block. */
+  canvases: {
+    async list() {
+      const { items } = await reviewCanvasApi.list()
+      const own = items.filter(({ name }) => /^W\d+$/.test(name))
+      return own.map(({ name, blocks }) => [name, Number(blocks[0]!.prompt)])
+    },
+    async put(serial, content) {
+      const known = await findCanvas(serial)
+      const prompt = String(content)
+      if (!known) {
+        const draft = { name: nameOf(serial), blocks: [{ ...newBlock([], 'prompt'), prompt }] }
+        return createCanvas(draft.name, { source: 'draft', presetId: null, draft })
+      }
+      const canvas = openDocument(known.id)
+      await canvas.refresh()
+      canvas.edit((draft) => ({ ...draft, blocks: draft.blocks.map((block) => ({ ...block, prompt })) }))
+      if (!(await canvas.save())) throw new Error(`Not saved: ${canvas.lastFailure()}`)
+    },
+    remove: async (serial) => reviewCanvasApi.remove((await findCanvas(serial))!.id),
+  },
+
+  /** Each is the question of a conversation of its own, which bears it as its title. */
+  questions: {
+    async list() {
+      const { items } = await chartAgentApi.conversations()
+      return items.map(({ title }) => [title, 0])
+    },
+    async put(serial) {
+      const { agentController } = await import('#agent/panel/agentController.ts')
+      const controller = agentController()
+      const question = nameOf(serial)
+      controller.open()
+      controller.newConversation()
+      controller.setQuestion(question)
+      controller.submitTurn()
+      const { getState } = controller.store
+      do {
+        await new Promise((resolve) => setTimeout(resolve, ANSWER_POLL_MS))
+        // The panel offers a button for that when the answer has got lost.
+        if (getState().unresolved && !getState().isPending) controller.lookForAnswer()
+      } while (getState().isPending || getState().unresolved)
+      if (getState().conversation.turns[0]?.question !== question) throw new Error(getState().error?.text)
+    },
+    async remove(serial) {
+      const { items } = await chartAgentApi.conversations()
+      await chartAgentApi.deleteConversation(items.find(({ title }) => title === nameOf(serial))!.conversationId)
+    },
+  },
+
   /** The unsaved text in the script editor. There is always exactly one, with the serial number 0. */
   draft: {
     list: () => [[nameOf(0), contentOfCode(scripts().currentCode)]],
@@ -161,18 +247,28 @@ const work = {
     return hasOthers && Object.keys(review().hydratedDates).length > 0
   },
 
-  list: (kind: KindName): [string, number][] => KINDS[kind].list(),
+  list: async (kind: KindName): Promise<Entry[]> => KINDS[kind].list(),
 
   /** Without content, it deletes. Resolves to whether the page shows the change as saved. */
   async edit(kind: KindName, serial: number, content: number | undefined): Promise<boolean> {
     const { put, remove }: Kind = KINDS[kind]
-    const isGone = !work.list(kind).some(([name]) => name === nameOf(serial))
-    if (isGone && content === undefined) return true
-    const outcome = content === undefined ? remove(serial) : put(serial, content)
-    const [{ status }] = await Promise.allSettled([outcome])
-    return status === 'fulfilled'
+    try {
+      if (content !== undefined) await put(serial, content)
+      else if ((await work.list(kind)).some(([name]) => name === nameOf(serial))) await remove(serial)
+      return true
+    } catch {
+      return false
+    }
   },
 
+  state: () => [
+    workspace().isCloudSyncDone,
+    drawings().isLoaded,
+    scripts().isLoaded,
+    useAlertStore.persist.hasHydrated(),
+    Object.keys(review().hydratedDates).length,
+    review().cloudError,
+  ],
   /** The main chart's indicators, which are a setting. */
   indicators: () => workspace().indicators.map(({ type }) => type),
   addIndicator: (type: string) => workspace().addIndicator(createIndicatorInstance(type)),

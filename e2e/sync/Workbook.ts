@@ -3,10 +3,12 @@ import type { KindName, WorkProbe } from '#e2e/harness/workProbe.ts'
 
 declare const work: WorkProbe
 
+/** A thing belongs to a device by its serial number, as in `workProbe.ts`. */
+export const DEVICES = 3
 /** Above this many things of one kind, no more are made. */
 const MAX_THINGS = 16
 /** Things of these kinds are only made and deleted. */
-const WITHOUT_CONTENT: readonly KindName[] = ['watchlist', 'groups', 'templates']
+const WITHOUT_CONTENT: readonly KindName[] = ['watchlist', 'groups', 'templates', 'questions']
 
 /** What a page shows: for "<kind> <name>", the thing's content. */
 export type View = Record<string, number>
@@ -46,9 +48,9 @@ export class Workbook {
     private readonly random: () => number,
   ) {}
 
-  /** With `parity`, it touches only things with an even (0) or odd (1) serial number, so that two pages never collide. */
-  async editAtRandom(page: Page, parity?: number, kind = this.pick(this.kinds)!): Promise<void> {
-    const { thing, content } = this.chooseEdit(kind, parity)
+  /** With `device`, from 0 to 2, it touches only things of that device, so that two pages never collide. */
+  async editAtRandom(page: Page, device?: number, kind = this.pick(this.kinds)!): Promise<void> {
+    const { thing, content } = this.chooseEdit(kind, device)
     const edit = { content, atMs: Date.now(), isSaved: false }
     thing.edits.push(edit)
     edit.isSaved = await page.evaluate((args) => work.edit(...args), [kind, thing.serial, content] as const)
@@ -57,10 +59,10 @@ export class Workbook {
   }
 
   look(page: Page): Promise<View> {
-    return page.evaluate((kinds) => {
+    return page.evaluate(async (kinds) => {
       const view: Record<string, number> = {}
       for (const kind of kinds) {
-        for (const [name, content] of work.list(kind)) {
+        for (const [name, content] of await work.list(kind)) {
           const isTwice = `${kind} ${name}` in view
           view[`${kind} ${name}${isTwice ? ' again' : ''}`] = content
         }
@@ -96,17 +98,17 @@ export class Workbook {
     }
   }
 
-  private chooseEdit(kind: KindName, parity: number | undefined): { thing: Thing; content: number | undefined } {
+  private chooseEdit(kind: KindName, device: number | undefined): { thing: Thing; content: number | undefined } {
     const content = WITHOUT_CONTENT.includes(kind) ? 0 : ++this.lastSerial
     if (kind === 'draft') return { thing: this.thingOf(kind, 0, 0), content }
     const isThere = ({ edits }: Thing) => edits.at(-1)!.isSaved && edits.at(-1)!.content !== undefined
     const existing = [...this.things.values()].filter((thing) => thing.kind === kind && isThere(thing))
-    const known = this.pick(existing.filter(({ serial }) => parity === undefined || serial % 2 === parity))
+    const known = this.pick(existing.filter(({ serial }) => device === undefined || serial % DEVICES === device))
     if (known && this.random() < 0.3 + existing.length / MAX_THINGS) {
       const isDeleted = WITHOUT_CONTENT.includes(kind) || this.random() < 0.35
       return { thing: known, content: isDeleted ? undefined : content }
     }
-    const serial = 2 * ++this.lastSerial + (parity ?? this.pick([0, 1])!)
+    const serial = DEVICES * ++this.lastSerial + (device ?? this.pick([0, 1, 2])!)
     return { thing: this.thingOf(kind, serial, undefined), content }
   }
 

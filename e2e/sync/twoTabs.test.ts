@@ -29,10 +29,10 @@ function makeAtOnce(tabs: Page[], kinds: KindName[], serials: number[]): Promise
 
 async function lookAt(tab: Page) {
   await bringToFront(tab)
-  return tab.evaluate((kinds) => {
-    const namesOf = (kind: KindName) => work.list(kind).map(([name]) => name)
-    const lists = Object.fromEntries(kinds.map((kind) => [kind, namesOf(kind).sort().join()]))
-    return { ...lists, hasIndicator: work.indicators().includes('KDJ') }
+  return tab.evaluate(async (kinds) => {
+    const namesOf = async (kind: KindName) => (await work.list(kind)).map(([name]) => name)
+    const lists = await Promise.all(kinds.map(async (kind) => [kind, (await namesOf(kind)).sort().join()]))
+    return { ...Object.fromEntries(lists), hasIndicator: work.indicators().includes('KDJ') }
   }, KINDS)
 }
 
@@ -41,14 +41,14 @@ test('two tabs save in the same instant, and each shows the work of both when it
   const first = await openBrowser(stage, await stage.registerAccount())
   const second = await whenReady(await openTabBeside(first))
   await first.evaluate(() => work.addIndicator('KDJ'))
-  await makeAtOnce([first, second], KINDS, [2, 4])
+  await makeAtOnce([first, second], KINDS, [2, 5])
   // Some ways to lose one of two need luck, and a tab that reads the store again before it has sent its own.
-  for (const serial of [5, 7]) {
+  for (const serial of [6, 8]) {
     await makeAtOnce([first, second], ['alerts'], [serial, serial + 1])
     await Promise.all([first, second].map(bringToFront))
   }
 
-  const both = { ...Object.fromEntries(KINDS.map((kind) => [kind, 'W2,W4'])), hasIndicator: true }
-  const expected = { ...both, alerts: 'W2,W4,W5,W6,W7,W8' }
+  const both = { ...Object.fromEntries(KINDS.map((kind) => [kind, 'W2,W5'])), hasIndicator: true }
+  const expected = { ...both, alerts: 'W2,W5,W6,W7,W8,W9' }
   await expect.poll(() => Promise.all([first, second].map(lookAt)), SLOWLY).toEqual([expected, expected])
 })

@@ -1,9 +1,11 @@
 // What the journeys and trials about lost work share: pages that hold `workProbe.ts`, and the wait until they agree.
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright'
+import { onTestFinished } from 'vitest'
+import { DesktopProcess } from '#e2e/desktop/DesktopProcess.ts'
 import type { OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { WorkProbe } from '#e2e/harness/workProbe.ts'
-import { ENGLISH } from '#e2e/start/visitor.ts'
+import { ENGLISH, signIn, untilOpen } from '#e2e/start/visitor.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import type { Finding, View, Workbook } from './Workbook.ts'
 
@@ -15,6 +17,26 @@ const LOOK_INTERVAL_MS = 700
 
 export async function openBrowser(stage: OwnStage, account: TestAccount): Promise<Page> {
   return whenReady(await stage.openProduct('/', { ...ENGLISH, account }))
+}
+
+/** The window of the desktop program, whose host stores the work in a file of its own. */
+export async function openDesktop(
+  { address: { productOrigin, dataOrigin } }: OwnStage,
+  account: TestAccount,
+  workingFolder: string,
+): Promise<{ desktop: DesktopProcess; page: Page }> {
+  const desktop = new DesktopProcess(
+    { OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin },
+    workingFolder,
+  )
+  onTestFinished(() => desktop.close())
+  const page = await desktop.start()
+  await untilOpen(page)
+  await page.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
+  await page.reload()
+  await signIn(page, account)
+  await whenReady(page)
+  return { desktop, page }
 }
 
 export async function whenReady(page: Page): Promise<Page> {

@@ -12,6 +12,10 @@ import { countFaults, openBrowser, untilAtRest, whenReady } from '#e2e/sync/work
 
 /** What else happens while the disk is full, one in each round. */
 const MISHAPS = ['nothing', 'the page is reloaded', 'the services are restarted'] as const
+const KINDS = [
+  ['watchlist', 'lines', 'scripts', 'alerts', 'templates', 'skills'] as const,
+  ['holdings', 'deposits', 'reviewed', 'canvases', 'questions'] as const,
+].flat()
 const EDITS_PER_PHASE = 40
 const PAUSE_MS = 100
 
@@ -22,10 +26,7 @@ trial("The data folder's disk is full, and then freed", async ({ random, scaled,
   const stage = await OwnStage.open({ workingFolder, disk })
   const account = await stage.registerAccount()
   const page = await openBrowser(stage, account)
-  const workbook = new Workbook(
-    ['watchlist', 'lines', 'scripts', 'alerts', 'templates', 'holdings', 'deposits'],
-    random,
-  )
+  const workbook = new Workbook(KINDS, random)
   const failures = collectFailures(page)
   const faults: string[] = []
   const edit = async () => {

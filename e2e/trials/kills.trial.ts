@@ -4,9 +4,13 @@ import { expect } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { trial } from './trial.ts'
-import { Workbook } from '#e2e/sync/Workbook.ts'
-import { countFaults, openBrowser, untilAtRest } from '#e2e/sync/workplace.ts'
+import { DEVICES, Workbook } from '#e2e/sync/Workbook.ts'
+import { countFaults, openBrowser, openDesktop, untilAtRest } from '#e2e/sync/workplace.ts'
 
+const KINDS = [
+  ['watchlist', 'lines', 'scripts', 'alerts', 'skills'] as const,
+  ['holdings', 'deposits', 'reviewed', 'canvases', 'questions'] as const,
+].flat()
 const KILLS = 100
 /** The kills in between also hit pages that are still recovering from the one before. */
 const KILLS_PER_CHECK = 5
@@ -16,21 +20,25 @@ const MAX_PAUSE_MS = 400
 
 const workingFolder = buildProbedProduct('workProbe.ts')
 
-trial('The services are killed while two browsers edit', async ({ random, scaled, figures }) => {
+trial('The services are killed while two browsers and a desktop window edit', async ({ random, scaled, figures }) => {
   const stage = await OwnStage.open({ workingFolder })
   const account = await stage.registerAccount()
-  const pages = [await openBrowser(stage, account), await openBrowser(stage, account)]
-  const workbook = new Workbook(['watchlist', 'lines', 'scripts', 'alerts', 'holdings', 'deposits'], random)
+  const pages = await Promise.all([
+    openBrowser(stage, account),
+    openBrowser(stage, account),
+    openDesktop(stage, account, workingFolder).then(({ page }) => page),
+  ])
+  const workbook = new Workbook(KINDS, random)
   const faults: string[] = []
   let kills = 0
   let longestMs = 0
 
   for (let round = 0; kills < scaled(KILLS); round++) {
     const killing = new AbortController()
-    // Each round the browsers swap their things, so each also changes and deletes what the other has made.
+    // Each round the pages swap their things, so each also changes and deletes what another has made.
     const keepEditing = async (page: Page, index: number) => {
       while (!killing.signal.aborted) {
-        await workbook.editAtRandom(page, (index + round) % 2)
+        await workbook.editAtRandom(page, (index + round) % DEVICES)
         await wait(random() * MAX_PAUSE_MS)
       }
     }
@@ -54,7 +62,7 @@ trial('The services are killed while two browsers edit', async ({ random, scaled
     edits: workbook.editCount,
     'of these refused with a message': workbook.refusedCount,
     ...countFaults(faults),
-    'longest wait until both agreed, s': Math.ceil(longestMs / 1000),
+    'longest wait until all agreed, s': Math.ceil(longestMs / 1000),
   })
   expect(faults).toEqual([])
 })

@@ -3,14 +3,14 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright'
 import { expect } from 'vitest'
-import { reportedErrors } from '#e2e/harness/openPage.ts'
+import { isFault, PHONE, reportedErrors, type PageOptions } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { openStudio, editInStudio, closeEditor, runFirstBacktest, TWO_AVERAGES } from '#e2e/scripts/studioJourney.ts'
 import { LAYERS } from '#e2e/workbench/frameButtons.ts'
 import { NINE_INSTRUMENTS, showGrid } from '#e2e/workbench/grid.ts'
-import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { Monkey } from './monkey/Monkey.ts'
-import { trial } from './trial.ts'
+import { trial, type Trial } from './trial.ts'
 
 const ACTIONS = 5000
 /** The monkey may sign out, hide the bars or rebind the keys, so it gets a new account now and then. */
@@ -23,8 +23,18 @@ const CLOSING_PAUSE_MS = 150
 const CLOSING_BUTTONS = 'button[class*="close"], .ks-dialog__confirm-submit, .ks-dialog__footer button'
 
 /** What a visit begins with. A report is too many right steps away for chance to get there often. */
-const OPENINGS: ((page: Page) => Promise<unknown>)[] = [
+type Opening = (page: Page) => Promise<unknown>
+
+const opensRow =
+  (rowId: string): Opening =>
+  (page) =>
+    pressRow(page, rowId)
+
+const WORKBENCH_OPENINGS: Opening[] = [
   async () => {},
+  opensRow('agent'),
+  opensRow('review'),
+  opensRow('training'),
   async (page) => {
     await openStudio(page)
     await editInStudio(page, TWO_AVERAGES)
@@ -32,11 +42,24 @@ const OPENINGS: ((page: Page) => Promise<unknown>)[] = [
     await runFirstBacktest(page)
   },
   (page) => showGrid(page, { rows: 2, cols: 2 }, NINE_INSTRUMENTS.slice(0, 4)),
+  ...['auction', 'education', 'news'].map(opensRow),
 ]
+const PHONE_OPENINGS = ['chart', 'agent', 'training', 'auction', 'education', 'watchlist'].map(opensRow)
 
-trial('Random clicks, keys and drags in the workbench', async ({ seed, random, scaled, figures }) => {
+trial('Random clicks, keys and drags in the workbench', (trial) =>
+  letMonkeyPlay(trial, { openings: WORKBENCH_OPENINGS, device: { viewport: { width: 1440, height: 900 } } }),
+)
+
+trial('Random taps, swipes and steps back on a phone', (trial) =>
+  letMonkeyPlay(trial, { openings: PHONE_OPENINGS, device: PHONE }),
+)
+
+async function letMonkeyPlay(
+  { seed, random, scaled, figures }: Trial,
+  { openings, device }: { openings: readonly Opening[]; device: PageOptions },
+): Promise<void> {
   const stage = await OwnStage.open()
-  const monkey = new Monkey(random)
+  const monkey = new Monkey(random, device === PHONE)
   const errors = new Set<string>()
   const stuckLayers = new Set<string>()
   let checksWithDrawings = 0
@@ -50,9 +73,9 @@ trial('Random clicks, keys and drags in the workbench', async ({ seed, random, s
 
   for (let visit = 0; monkey.log.length < scaled(ACTIONS); visit++) {
     const prepare = (opened: Page) => fenceIn(opened, stage, (error) => record(errors, error))
-    const options = { viewport: { width: 1440, height: 900 }, acceptDownloads: false, prepare }
+    const options = { ...device, acceptDownloads: false, prepare }
     const page = await openWorkbench('/', options, stage.openProduct.bind(stage))
-    await OPENINGS[(seed + visit) % OPENINGS.length]!(page)
+    await openings[(seed + visit) % openings.length]!(page)
 
     const lastAction = Math.min(monkey.log.length + ACTIONS_PER_VISIT, scaled(ACTIONS))
     while (monkey.log.length < lastAction) {
@@ -60,7 +83,7 @@ trial('Random clicks, keys and drags in the workbench', async ({ seed, random, s
       while (monkey.log.length < nextCheck) await despiteReload(page, () => monkey.move(page))
       await despiteReload(page, async () => {
         for (const error of await reportedErrors(page)) record(errors, error, ACTIONS_PER_CHECK)
-        const layer = await findStuckLayer(page)
+        const layer = await findStuckLayer(page, monkey)
         if (layer) record(stuckLayers, `This layer does not close: ${layer}`, ACTIONS_PER_CHECK)
         const drawings = await page.evaluate(
           () => globalThis.hostedChart?.status.getState().drawings?.manager.exportDrawings().length,
@@ -79,12 +102,12 @@ trial('Random clicks, keys and drags in the workbench', async ({ seed, random, s
     await page.context().close()
   }
   expect([...errors, ...stuckLayers]).toEqual([])
-})
+}
 
 /** Keeps the page from other origins, windows and the system's dialogs, and tells of its errors as they happen. */
 async function fenceIn(page: Page, stage: OwnStage, onError: (error: string) => void): Promise<void> {
   page.on('pageerror', (error) => onError(error.stack || error.message))
-  page.on('console', (line) => line.type() === 'error' && line.args().length > 0 && onError(line.text()))
+  page.on('console', (line) => line.type() === 'error' && isFault(line) && onError(line.text()))
   page.on('popup', (popup) => void popup.close())
   page.on('filechooser', () => {})
   await page.addInitScript((ownOrigin) => {
@@ -106,14 +129,14 @@ async function despiteReload(page: Page, step: () => Promise<void>): Promise<voi
   }
 }
 
-/** Closes all layers, with Escape and at every third attempt with a button. Returns the text of one that stays. */
-async function findStuckLayer(page: Page): Promise<string | undefined> {
+/** Closes all layers, at every third attempt with a button. Returns the text of one that stays. */
+async function findStuckLayer(page: Page, monkey: Monkey): Promise<string | undefined> {
   const layers = page.locator(LAYERS).filter({ visible: true })
   // A person's first Escape leaves the full screen, but the browser does not act on a key that a test sends.
   await page.evaluate(() => document.fullscreenElement && document.exitFullscreen())
   for (let attempt = 1; attempt <= CLOSING_ATTEMPTS; attempt++) {
     if ((await layers.count()) === 0) return undefined
-    if (attempt % 3 > 0) await page.keyboard.press('Escape')
+    if (attempt % 3 > 0) await monkey.leave(page)
     else {
       const places = await layers
         .last()

@@ -3,8 +3,8 @@ export interface Target {
   y: number
   name: string
   takesText: boolean
-  /** Where it lies: in a menu, a dialog, the studio, or none of these. */
-  place: 'menus' | 'dialogs' | 'the studio' | 'the frame'
+  /** Where it lies: in a menu, a dialog, the studio, the right panel, or none of these. */
+  place: 'menus' | 'dialogs' | 'the studio' | 'the panel' | 'the frame'
 }
 
 declare global {
@@ -14,7 +14,8 @@ declare global {
 
 /**
  * Runs in the page. Chooses a control that the pointer can reach, with `roll` in [0, 1). An even choice would rarely
- * get past the first level of anything, so it prefers the top layer and the studio, and controls not yet chosen.
+ * get past the first level of anything, so it prefers the top layer, the studio and the right panel, and controls not yet
+ * chosen.
  */
 export function findTarget({ roll, layers }: { roll: number; layers: string }): Target | undefined {
   const fields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"]), .view-lines'
@@ -28,7 +29,7 @@ export function findTarget({ roll, layers }: { roll: number; layers: string }): 
     if (isForeign || element.matches(':disabled') || !element.checkVisibility()) return []
     const label = element.ariaLabel ?? element.textContent.slice(0, 30)
     const name = `${element.classList[0] ?? element.localName} "${label.replaceAll(/[\d.,]+/g, '#')}"`
-    const closeness = topLayer?.contains(element) ? 30 : element.closest('.script-studio') ? 4 : 1
+    const closeness = topLayer?.contains(element) ? 30 : element.closest('.script-studio, .right-panel') ? 4 : 1
     return { element, name, weight: closeness / (1 + (chosen.get(name) ?? 0)) ** 2 }
   })
 
@@ -48,6 +49,7 @@ export function findTarget({ roll, layers }: { roll: number; layers: string }): 
   function placeOf(element: Element): Target['place'] {
     if (element.closest('[role="menu"]')) return 'menus'
     if (element.closest('.script-studio, .se-code-modal')) return 'the studio'
-    return element.closest(layers) ? 'dialogs' : 'the frame'
+    if (element.closest(layers)) return 'dialogs'
+    return element.closest('.right-panel') ? 'the panel' : 'the frame'
   }
 }

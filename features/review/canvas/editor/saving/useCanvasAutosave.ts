@@ -38,7 +38,7 @@ export function useCanvasAutosave(canvasId: string) {
   return { ...state, ...commands }
 }
 
-function openDocument(canvasId: string): CanvasDocument {
+export function openDocument(canvasId: string): CanvasDocument {
   const known = documents.get(canvasId)
   if (known?.isUnsaved) return known
   const document = new CanvasDocument(canvasId)
