@@ -11,8 +11,8 @@ import {
 } from '#features/picker/history/HistoryChips.tsx'
 import { useSearchHistory, useSelectHistory } from '#features/picker/history/pickerHistory.ts'
 import type { PickerInstrument } from '#features/picker/PickerInstrument.ts'
+import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
-import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { recordPickerSymbolClick } from '#services/reporting/pickerMarketObservability.ts'
 import { measureCatalogRequest } from './measureCatalogRequest.ts'
 import { examplesOfCategory, PickerListPlaceholder, PickerLoading } from './PickerListPlaceholder.tsx'
@@ -183,7 +183,12 @@ function useListing(props: PickerInstrumentListProps): Listing & { reload: () =>
         },
         (failure) => {
           if (signal.aborted) return measure.cancelled()
-          setListing(({ items }) => ({ items, loading: false, error: messageOf(failure), label: categoryLabel }))
+          setListing(({ items }) => ({
+            items,
+            loading: false,
+            error: getErrorDetail(failure).message,
+            label: categoryLabel,
+          }))
           measure.failed(failure)
         },
       )

@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { FactList, FundamentalLoading, LoginToViewState, SectionNote } from '#features/market/panelParts.tsx'
+import { describeFailure } from '#features/rankings/describeFailure.ts'
 import { dragonReasonText, readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import {
   dragonMissingDates,
@@ -29,7 +30,7 @@ export function TopListSummaryCard() {
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const subject = useAppStore((state) => dragonStockSubjectId(selectCurrentStock(state)))
   const load = useCallback(
-    async () => (subject && isSignedIn ? loadDragonListingHistory(subject) : undefined),
+    async () => (subject && isSignedIn ? loadDragonListingHistory(subject).catch(throwDescribed) : undefined),
     [subject, isSignedIn],
   )
   const { value: history, error, isLoading, reload } = useAnswer(load)
@@ -111,4 +112,8 @@ function whyEmpty(history: DragonListingHistory, t: ReturnType<typeof useI18n>['
   if (missing > 0) return t('marketIntel.topList.warmingEmpty', { covered: history.coveredDays, missing })
   const name = isDragonTodayPending(history) ? 'notListedTodayPending' : 'notListedInRange'
   return t(`marketIntel.topList.${name}`, { days: history.rangeDays })
+}
+
+function throwDescribed(failure: unknown): never {
+  throw new Error(describeFailure(failure), { cause: failure })
 }
