@@ -54,9 +54,3 @@ export function formatPeriodLabel({ period, fromDay, toDay }: DrillPeriod, t: Tr
 export function dayText(day: number): string {
   return formatDate(day * DAY_MS, 'dayOfYear', { timeZone: 'UTC' })
 }
-
-/** A date key as a day, or the key itself. */
-export function dateKeyText(key: string): string {
-  const day = dayOfDateKey(key)
-  return Number.isNaN(day) ? key : dayText(day)
-}

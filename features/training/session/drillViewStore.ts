@@ -98,10 +98,6 @@ export function questionSymbol({ questionNo, market, assetType }: DrillSessionVi
   return { code: `Q${questionNo}`, name: '', market, type: assetType, supportedIntervals: [...DRILL_TIMEFRAMES] }
 }
 
-export function isQuestionSymbol(symbol: StockInfo | null | undefined): boolean {
-  return /^Q\d+$/i.test(symbol?.code ?? '')
-}
-
 /** A practice round keeps the run's id, but the page plays it alone. */
 export function isServerDrillRun(run: TrainingRun | null): boolean {
   return !!run && run.mode !== 'practice' && run.id === drillViewStore.getState().view?.run.id
