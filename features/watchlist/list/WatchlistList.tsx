@@ -2,6 +2,7 @@ import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
 import { ChevronDown, ChevronRight, GripVertical } from 'lucide-react'
 import {
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useRef,
   useState,
@@ -77,11 +78,14 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
     if (!list.isScrolling) setVisibleRows(startIndex, endIndex)
   }, [setVisibleRows, startIndex, endIndex, list.isScrolling])
 
+  const activeIndex = activeRow ? flatItems.indexOf(activeRow) : -1
+  const scrollToOpened = useEffectEvent(() => activeIndex >= 0 && list.scrollToIndex(activeIndex))
+  // It may have been opened elsewhere, as in a chart window, whose list is short.
+  useEffect(() => void scrollToOpened(), [activeRow?.key])
+
   function openNeighbor(key: 'ArrowUp' | 'ArrowDown'): void {
     const row = rows[nextNavIndex(activeRow?.index ?? -1, rows.length, key) ?? 0]
-    if (!row) return
-    setCurrentSymbol(row.stock)
-    list.scrollToIndex(flatItems.indexOf(row))
+    if (row) setCurrentSymbol(row.stock)
   }
   useShortcut('WATCHLIST_PREV', () => openNeighbor('ArrowUp'))
   useShortcut('WATCHLIST_NEXT', () => openNeighbor('ArrowDown'))
