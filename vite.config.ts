@@ -78,6 +78,8 @@ function withoutDocument(helper: string): string {
   return code
 }
 
+const MARKET_DATA = fileURLToPath(new URL('./app/start/duties/MarketData.tsx', import.meta.url))
+const PAGE_START = fileURLToPath(new URL('./app/start/main.tsx', import.meta.url))
 /** With the query that `chart.worker.ts` puts on its texts. */
 const WORKER_TEXT = /([\w-]+)\.ts\?chart$/
 /** What the workbench loads late and yet shows first. */
@@ -96,8 +98,12 @@ const MAX_JOINED_BYTES = 3000
  * The chart's worker has no document, so nothing that it loads, now or later, may lie in a file with the page's code.
  */
 const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
+  group('core', 6, (id, { workerStart, pageStart }) => workerStart.has(id) && pageStart.has(id)),
   group('engine', 5, (id, { workerStart }) => workerStart.has(id)),
   group('start', 4, (id, { worker }) => !worker.has(id), { tags: ['$initial'] }),
+  group('data', 4, (id, { marketData, pageStart, worker }) => {
+    return marketData.has(id) && !pageStart.has(id) && !worker.has(id)
+  }),
   group('chart', 3, (id, { firstView, worker }) => firstView.has(id) && worker.has(id)),
   group('workbench', 3, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
   { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
@@ -106,6 +112,10 @@ const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
 ]
 
 interface ModuleSets {
+  /** What the page needs before it asks for a surface: no chart, which comes with the surface. */
+  pageStart: ReadonlySet<string>
+  /** What asks for the bars, as soon as it is there. */
+  marketData: ReadonlySet<string>
   /** What the chart's worker loads at its start, and ever. */
   workerStart: ReadonlySet<string>
   worker: ReadonlySet<string>
@@ -139,6 +149,8 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
     }
     return found
   }
+  const pageStart = collect([PAGE_START])
+  const marketData = collect([MARKET_DATA])
   const workerStart = collect([CHART_WORKER])
   const worker = collect([CHART_WORKER], true)
   const firstView = collect(FIRST_VIEW)
@@ -158,7 +170,7 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
     smallness.set(id, isJoined || early.has(id))
     return isJoined || early.has(id)
   }
-  const sets = { workerStart, worker, firstView, isSmall }
+  const sets = { pageStart, marketData, workerStart, worker, firstView, isSmall }
   moduleSets.set(context, sets)
   return sets
 }

@@ -6,11 +6,6 @@ import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { useDeviceLayoutProfile } from '#app/platform/device/useDeviceLayoutProfile.ts'
 import { limitWaitForFirstBars } from '#chart/host/firstBars.ts'
-import { useAppDataRuntime, useTailAudit } from '#market-data/charts/useAppDataRuntime.ts'
-import {
-  useAutoSwitchInactiveSymbol,
-  useRefreshCurrentSymbolBinding,
-} from '#market-data/instruments/currentSymbolUpkeep.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isWeb } from '#services/config/shell.ts'
@@ -18,6 +13,7 @@ import { useAddressSync, useSharedInstrument } from './address/AddressSync.ts'
 import { BootScreen, LastResort, removeSkeleton, WorkspaceLoadFailure } from './boot/BootScreen.tsx'
 import { RootDialogs } from './dialogs/RootDialogs.tsx'
 import { useGlobalErrorHandlers } from './duties/errorReporting.ts'
+import { MarketDataSlot } from './duties/MarketDataSlot.tsx'
 import { UpdatePromptSlot } from './duties/updates.tsx'
 import { followNativeShell } from './duties/followNativeShell.ts'
 import { useAppLifecycle } from './duties/useAppLifecycle.ts'
@@ -39,6 +35,7 @@ export function Page() {
 
 /** Shows the boot screen until session, workspace and texts are ready, and then the surface that suits the page. */
 function AppRoot() {
+  useAppLifecycle()
   const { locale } = useI18n()
   const surface = useSurface()
   const userId = useAuthStore((state) => state.user?.id)
@@ -48,19 +45,14 @@ function AppRoot() {
   const isBooting = !hasTexts || !hasWorkspace
   const isShellReady = !isBooting && surface !== 'chart-only'
 
-  useAppLifecycle()
   useAddressSync(isShellReady && surface === 'desktop-app' && isWeb())
   const isPhoneReady = isShellReady && surface === 'mobile-app'
   useSharedInstrument(isPhoneReady)
   useEffect(() => (isPhoneReady ? followNativeShell() : undefined), [isPhoneReady])
-  // The bars are asked for here, not by the surface, so that they travel while its code does.
-  useAppDataRuntime({ enabled: hasWorkspace })
-  useTailAudit({ enabled: hasWorkspace })
-  useAutoSwitchInactiveSymbol({ enabled: isShellReady && userId !== undefined, accountKey: userId ?? '' })
-  useRefreshCurrentSymbolBinding(!isBooting)
 
   return (
     <div className="app-root" lang={locale}>
+      <MarketDataSlot hasWorkspace={hasWorkspace} isBooting={isBooting} accountKey={(isShellReady && userId) || null} />
       {hasLoadFailed && hasTexts ? <WorkspaceLoadFailure /> : <Surface name={isBooting ? 'boot-fallback' : surface} />}
       {hasTexts && <ToastHost />}
       {hasTexts && <ConfirmDialog />}

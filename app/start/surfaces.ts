@@ -1,5 +1,6 @@
 import { lazyWithRetry, type LazyComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import { prepareChartWorker } from '#chart/worker/createChartWorker.ts'
+import { loadMarketData } from './duties/MarketDataSlot.tsx'
 
 export type AppSurface = 'boot-fallback' | 'chart-only' | 'mobile-app' | 'desktop-app'
 
@@ -29,6 +30,7 @@ export function selectAppSurface(input: SurfaceInput): AppSurface {
 
 /** Session and cloud take several round trips. The surface's code and its chart's worker load meanwhile. */
 export function preloadSurface(input: Pick<SurfaceInput, 'isChartOnly' | 'isMobileDevice'>): void {
+  void loadMarketData()
   SURFACES[surfaceAfterBoot(input)].preload()
   prepareChartWorker()
 }

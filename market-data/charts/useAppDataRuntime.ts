@@ -1,5 +1,5 @@
-// The hooks by which a surface runs the charts' data. The surface that shows the charts mounts `useAppDataRuntime` and
-// `useTailAudit`, once in a window. Each part watches the stores by itself, so no new price renders the surface again.
+// The hooks that run the charts' data. The page's root mounts `useAppDataRuntime` and `useTailAudit`, once in a window.
+// Each part watches the stores by itself, so no new price renders the page again.
 import { useEffect } from 'react'
 import { release, releaseAll, type Releasable, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
