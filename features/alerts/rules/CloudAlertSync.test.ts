@@ -6,10 +6,11 @@ import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { openAlerts, ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
 import { noAnswer, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { refreshUserStores } from '#state/persistence/userStores.ts'
 import { useAlertStore } from './AlertStore.ts'
-import { cloudAlertSync } from './CloudAlertSync.ts'
+import { cloudAlertSync, FAILURE_BACKOFF_STEPS } from './CloudAlertSync.ts'
 import { ingestAlertBusinessEvent } from './ingestAlertBusinessEvent.ts'
 
 const store = useAlertStore.getState
@@ -94,6 +95,17 @@ test('a rule that found no service is sent again by itself', async () => {
   const { add, page, service } = await open()
   page.answerOnce('alerts/sync', noAnswer)
   add(1e6)
+  await expect.poll(() => service.rules()).toMatchObject([{ ruleVersion: 1 }])
+})
+
+test('a rule that waits for its next try is sent as soon as the service is back', async () => {
+  const steps = FAILURE_BACKOFF_STEPS.splice(0, Infinity, HOUR_MS)
+  onTestFinished(() => void FAILURE_BACKOFF_STEPS.splice(0, 1, ...steps))
+  const { add, page, service } = await open()
+  page.answerOnce('alerts/sync', noAnswer)
+  add(1e6)
+  await until(() => cloudAlertSync.getSummary().phase === 'failed')
+  cloudAlertSync.requestCatchUpAfterReconnect()
   await expect.poll(() => service.rules()).toMatchObject([{ ruleVersion: 1 }])
 })
 

@@ -83,7 +83,7 @@ class SyncRun extends Owner {
     this.own(onUserStoresReload(() => this.pullSoon()))
     if (typeof document !== 'undefined') {
       this.own(
-        listen(document, 'visibilitychange', () => (document.hidden ? this.scheduleRuleRefresh() : this.pullSoon())),
+        listen(document, 'visibilitychange', () => (document.hidden ? this.scheduleRuleRefresh() : this.catchUp())),
       )
     }
     this.timer().start(HISTORY_DELAY_MS, () => void this.pullAlertTriggerHistory())
@@ -113,6 +113,13 @@ class SyncRun extends Owner {
   /** Reads the rules in a moment, or after the upload that is due. */
   pullSoon(): void {
     if (!this.soonTimer.isPending) this.soonTimer.start(SOON_MS, () => void this.pullCloudRules())
+  }
+
+  /** The user or the service is back, so a change doesn't wait for its next try, which may be two minutes away. */
+  catchUp(): void {
+    this.failureCount = 0
+    if (this.dirty) this.debounceTimer.start(FLUSH_DELAY_MS, () => void this.flush())
+    this.pullSoon()
   }
 
   lookupRulesForUnknownTrigger(): Promise<CloudAlertRule[] | undefined> {
@@ -393,7 +400,7 @@ export class CloudAlertSync {
   }
 
   requestCatchUpAfterReconnect(): void {
-    this.run?.pullSoon()
+    this.run?.catchUp()
     void this.run?.pullAlertTriggerHistory()
   }
 
