@@ -135,8 +135,10 @@ export class Monkey {
   /** As with a phone's own button, though never out of the product. */
   private stepBack(page: Page): Promise<void> {
     this.log.push('step back')
-    return page.evaluate(() => {
-      if (navigation.canGoBack) history.back()
+    return page.evaluate(async () => {
+      // Unlike `history.back()`, it waits for its turn and fails at the first entry. A layer may refuse the step.
+      const { committed, finished } = navigation.back()
+      await Promise.allSettled([committed, finished])
     })
   }
 
