@@ -42,8 +42,11 @@ test('services that run already are used, and own ones come back when they end',
   await expect.poll(() => starts().length).toBe(2)
 })
 
-test('services that end at once are reported', async () => {
-  const { services, script } = await createServices()
-  writeFileSync(script, 'process.exit(1)')
-  await expect(services.start()).rejects.toThrow('did not start')
-})
+test.each(['process.exit(1)', 'process.kill(process.pid)'])(
+  'services that end at once by %s are reported',
+  async (end) => {
+    const { services, script } = await createServices()
+    writeFileSync(script, end)
+    await expect(services.start()).rejects.toThrow('did not start')
+  },
+)

@@ -39,13 +39,13 @@ export class LocalServices {
 
   /** Rejects with a `ServicesFailure` when the services can't start. */
   async start(): Promise<void> {
-    if (await this.areReady()) return
+    if ((await this.areReady()) || this.isStopped) return
     const { script, endWithParent } = this.options
     const imported = endWithParent ? ['--import', pathToFileURL(endWithParent).href] : []
     const child = spawn(process.execPath, [...imported, script], { stdio: 'inherit' })
     this.child = child
-    while (!(await this.areReady())) {
-      if (child.exitCode !== null) throw new ServicesFailure('The services did not start.')
+    while (!this.isStopped && !(await this.areReady())) {
+      if (child.exitCode !== null || child.signalCode !== null) throw new ServicesFailure('The services did not start.')
       await wait(POLL_MS)
     }
     child.once('exit', () => void this.restart())
