@@ -11,7 +11,7 @@ import { inspectLayer, putOnLayer, setLayerVisible, takeOffLayer, type ChartLaye
 /** Two levels count as one within this share of the price. */
 const SAME_LEVEL = 1e-9
 
-export const ROLLBACK_INCOMPLETE = 'CHART_ROLLBACK_INCOMPLETE'
+const ROLLBACK_INCOMPLETE = 'CHART_ROLLBACK_INCOMPLETE'
 
 interface DrawRequest {
   turnId: string

@@ -173,7 +173,7 @@ export function normalizeScreenSpec({ market, universe, where }: ScreenSpec): Sc
   return { ...(market && { market }), ...(hasUniverse && { universe }), ...(hasConditions && { where }) }
 }
 
-export function fieldLabel(id: string, { fields }: ScreenCatalog): string {
+function fieldLabel(id: string, { fields }: ScreenCatalog): string {
   return fields.find((field) => field.id === id)?.labelZh ?? id
 }
 

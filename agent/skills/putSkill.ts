@@ -29,6 +29,6 @@ export function reusableQuestionsOf(turns: readonly Turn[]): string[] {
     .map((turn) => skillTextFromQuestion(turn.question, instrumentNamesOf(turn)))
 }
 
-export function instrumentNamesOf({ researchResults = [] }: Turn): string[] {
+function instrumentNamesOf({ researchResults = [] }: Turn): string[] {
   return researchResults.flatMap(({ target }) => [target.name, target.displaySymbol])
 }

@@ -49,7 +49,7 @@ useAuthStore.subscribe((state, previous) => {
 onStartFresh(resetAllLoaders)
 
 /** Names whose data a load belongs to. */
-export function currentAccountKey(): string {
+function currentAccountKey(): string {
   const { isLoggedIn, user } = useAuthStore.getState()
   return isLoggedIn ? user?.id || 'user' : 'guest'
 }

@@ -42,7 +42,7 @@ export const TEACH_VIDEO_SCREEN: LazyScreen<ModalProps> = lazyScreen(
   'chrome.lazyFallbacks.teachVideo',
 )
 
-export const REVIEW_SCREEN: LazyScreen<ModalProps> = lazyScreen(
+const REVIEW_SCREEN: LazyScreen<ModalProps> = lazyScreen(
   () => import('#features/review/window/ReviewFloatingWindow.tsx'),
   'ReviewFloatingWindow',
   'reviewFlow.panel.dailyReview',

@@ -132,7 +132,7 @@ async function applyAll(turn: ActionTurn, ops: readonly ChartOp[], { owner, sign
  * can't revert, so a panel, which the user may have left since, is its last. Of several indicators of one type, the last
  * one comes first, because those behind a closed one get its number.
  */
-export function applyOrder(ops: readonly ChartOp[]): number[] {
+function applyOrder(ops: readonly ChartOp[]): number[] {
   return [...ops.keys()].toSorted((a, b) => {
     return rankOf(ops[a]!) - rankOf(ops[b]!) || numberOf(ops[b]!) - numberOf(ops[a]!)
   })

@@ -18,7 +18,7 @@ export interface StatusOptions extends Partial<Pick<ActionView, 'recoveryRequire
   steps?: readonly Omit<StatusOptions, 'steps'>[]
 }
 
-export const EXPIRED_CODE = 'action_expired'
+const EXPIRED_CODE = 'action_expired'
 
 /** With these nothing went wrong: there was nothing to do. */
 const NOTICE_CODES = [

@@ -130,7 +130,7 @@ export function answerSurfaceView(node: SurfaceNode, context: SurfaceContext): R
 }
 
 /** Opens an instrument, if the block's host can. */
-export function openActionOf(
+function openActionOf(
   { actions, t }: Pick<SurfaceContext, 'actions' | 't'>,
   instrumentId: string,
   name: string,

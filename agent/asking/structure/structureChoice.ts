@@ -29,7 +29,7 @@ export function structureTimeframesOf(stock: StockInfo | null | undefined): stri
 }
 
 /** Keeps what is available. Undefined when that is nothing. */
-export function tidyStructureChoice(
+function tidyStructureChoice(
   { selected, primary }: StructureChoice,
   available: readonly string[],
 ): StructureChoice | undefined {

@@ -87,7 +87,7 @@ export function fibonacciLevelCandidates({ high, low }: BarColumns, price: numbe
     .map((level) => ({ price: level, type: sideOf(level, price), methods: ['fibonacci'], touches: 1 }))
 }
 
-export function movingAverageLevelCandidates({ length, close }: BarColumns, price: number): LevelCandidate[] {
+function movingAverageLevelCandidates({ length, close }: BarColumns, price: number): LevelCandidate[] {
   return PERIODS.filter((period) => length >= period).map((period) => {
     let sum = 0
     for (let i = length - period; i < length; i++) sum += close[i]!
@@ -96,7 +96,7 @@ export function movingAverageLevelCandidates({ length, close }: BarColumns, pric
   })
 }
 
-export function recentExtremeLevelCandidates({ length, high, low }: BarColumns): LevelCandidate[] {
+function recentExtremeLevelCandidates({ length, high, low }: BarColumns): LevelCandidate[] {
   return PERIODS.filter((period) => length >= period).flatMap((period): LevelCandidate[] => [
     { price: highestIn(high, length - period, length), type: 'resistance', methods: ['recentExtreme'], touches: 1 },
     { price: lowestIn(low, length - period, length), type: 'support', methods: ['recentExtreme'], touches: 1 },

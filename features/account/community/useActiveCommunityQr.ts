@@ -13,7 +13,7 @@ const TIMEOUT_MS = 5000
 
 const log = createLogger('CommunityQr')
 
-export const communityGroupQrApi = {
+const communityGroupQrApi = {
   getActive: (signal: AbortSignal) =>
     apiRequest<CommunityGroupQr>(OPERATIONS_ROUTES.groupQr, {
       requireAuth: false,

@@ -14,8 +14,6 @@ interface NonceOptions {
   refreshMs?: number
 }
 
-export type NonceManager = ReturnType<typeof createNonceManager>
-
 /** Holds a fresh single-use nonce of the service for one provider. */
 export function createNonceManager({ fetchNonce, onNonce, onError, refreshMs = 5 * MINUTE_MS }: NonceOptions) {
   let nonce: string | undefined

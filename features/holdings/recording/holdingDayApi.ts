@@ -16,7 +16,7 @@ const READ_TIMEOUT_MS = 90_000
 export type HoldingDayApi = ReturnType<typeof createHoldingDayApi>
 
 /** The service's records of what was held, day by day. Each call rejects with an `HttpError`. */
-export function createHoldingDayApi(request: typeof apiRequest) {
+function createHoldingDayApi(request: typeof apiRequest) {
   const root = `${OPERATIONS_ROUTES.review}/holding-days`
   const pathOf = (day: string) => `${root}/${encodeURIComponent(day)}`
   return {

@@ -96,7 +96,7 @@ export function arrangeAuction(rows: readonly AuctionRow[], view: AuctionView, g
 }
 
 /** Today, or the last trading day before it. YYYY-MM-DD. */
-export function auctionDate(nowMs: number): string {
+function auctionDate(nowMs: number): string {
   let day = zonedDay(nowMs, BEIJING_TIME_ZONE)
   while (!isExchangeOpenOn('cn-stock', day)) day--
   return dateKeyOfDay(day)

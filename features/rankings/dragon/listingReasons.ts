@@ -2,7 +2,7 @@
 import { getLocale, type Translate } from '#app/i18n/i18n.ts'
 import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 
-export const DRAGON_REASON_CLASSES = [
+const DRAGON_REASON_CLASSES = [
   'no-limit',
   'st',
   'turnover',

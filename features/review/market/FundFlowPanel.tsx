@@ -60,7 +60,7 @@ export function FundFlowPanel({ flows }: { flows: readonly FundFlowDay[] }) {
 }
 
 /** Days without a figure count for nothing. */
-export function summarizeFlows(days: readonly FundFlowDay[]) {
+function summarizeFlows(days: readonly FundFlowDay[]) {
   const nets = days.map(({ netAmount }) => netAmount).filter(isFiniteNumber)
   const total = nets.reduce((sum, net) => sum + net, 0)
   return {

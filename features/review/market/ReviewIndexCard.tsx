@@ -87,7 +87,7 @@ export function ReviewSparkline({ values, tone }: { values: readonly number[]; t
 }
 
 /** Equal values draw a flat line at the bottom. */
-export function sparkPoints(values: readonly number[]): string {
+function sparkPoints(values: readonly number[]): string {
   const min = Math.min(...values)
   const range = Math.max(...values) - min || 1
   return values

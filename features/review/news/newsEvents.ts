@@ -5,7 +5,7 @@ import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
 
-export const NEWS_EVENT_TYPES = ['policy', 'company', 'market'] as const
+const NEWS_EVENT_TYPES = ['policy', 'company', 'market'] as const
 export type NewsEventType = (typeof NEWS_EVENT_TYPES)[number]
 
 export interface ReviewNewsEvent extends NewsItem {

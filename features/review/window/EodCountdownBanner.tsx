@@ -39,7 +39,7 @@ function Banner({ text }: { text?: string }) {
   )
 }
 
-export function countdownParts(seconds: number) {
+function countdownParts(seconds: number) {
   return {
     hours: twoDigits(Math.floor(seconds / 3600)),
     minutes: twoDigits(Math.floor((seconds % 3600) / 60)),

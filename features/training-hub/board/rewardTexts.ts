@@ -5,7 +5,7 @@ import { periodTabText, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts
 import type { RewardPlan } from '#features/training-hub/model/rewards.ts'
 
 /** How many players a period still needs. */
-export function missingPlayers({ minParticipants, participants }: RewardPlan): number {
+function missingPlayers({ minParticipants, participants }: RewardPlan): number {
   return Math.max(0, minParticipants - participants)
 }
 

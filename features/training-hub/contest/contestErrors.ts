@@ -3,7 +3,7 @@ import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 
 /** The most instruments that a player of a contest may hold. */
-export const CONTEST_MAX_HOLDINGS = 10
+const CONTEST_MAX_HOLDINGS = 10
 const DEFAULT_RETRY_SECONDS = 5
 
 /** What a screen does after a failed request of a contest. */

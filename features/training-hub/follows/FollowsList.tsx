@@ -30,7 +30,7 @@ type FollowedPlayer = Omit<FollowsPage['items'][number], 'todayStatus'> & {
   todayStatus: (typeof STATUSES)[number] | 'unknown'
 }
 
-export function parseFollowsPage(value: unknown): { items: FollowedPlayer[]; nextCursor: string } {
+function parseFollowsPage(value: unknown): { items: FollowedPlayer[]; nextCursor: string } {
   const { items, nextCursor } = fieldsOf(value)
   return { items: readUnique(listOf(items), parseFollowed, ({ userId }) => userId), nextCursor: textOf(nextCursor) }
 }

@@ -54,7 +54,7 @@ export function useLobbyOfficial(): { state: LobbyOfficialState; reload: () => v
   return { state, reload: reloadOfficialStatus }
 }
 
-export function reloadOfficialStatus(): void {
+function reloadOfficialStatus(): void {
   void watch?.load()
 }
 

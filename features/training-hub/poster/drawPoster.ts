@@ -7,7 +7,7 @@ import { fitText, wrapTextLines } from './fitText.ts'
 // Draws a poster from top to bottom. Lengths are drawing units, of which the picture has two pixels each. It keeps its
 // own colours, because it leaves the page and its theme.
 
-export const POSTER_SIZE = { width: 750, height: 1400 }
+const POSTER_SIZE = { width: 750, height: 1400 }
 const PIXEL_RATIO = 2
 const MARGIN = 56
 const RIGHT = POSTER_SIZE.width - MARGIN

@@ -277,7 +277,7 @@ const NOTHING_CHOSEN = {
   planDragging: false,
 } as const
 
-export function lineErrorOf(kind: LineKind, rule: LineRule): TrainingMessage {
+function lineErrorOf(kind: LineKind, rule: LineRule): TrainingMessage {
   const values = {
     kind: { key: `miscUi.training.kind.${kind}` },
     rule: { key: `miscUi.training.lineErr.${rule}` },

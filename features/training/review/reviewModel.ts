@@ -6,7 +6,7 @@ import type { ReviewOp, ReviewTimeline } from '#packages/core/training/ReviewTim
 
 // How a review words its operations, and marks its trades.
 
-export const NO_PRICE = '—'
+const NO_PRICE = '—'
 const MAX_DECIMALS = 8
 
 export function priceScaleDecimals(priceScale: number): number {

@@ -44,7 +44,7 @@ export function lastFourQuarters(books: Books, number: number): Quarter[] | unde
 }
 
 /** The last quarter of the last year that had ended with this quarter. */
-export function yearEndUpTo(number: number): number {
+function yearEndUpTo(number: number): number {
   return 4 * yearOfQuarter(number + 1) - 1
 }
 

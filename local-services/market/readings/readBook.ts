@@ -5,7 +5,7 @@ import { lastBegunDay, lastTickMs } from './MarketBar.ts'
 import { AUCTION_LEAD_MS } from './readQuote.ts'
 import { closesBought } from './readTrades.ts'
 
-export const BOOK_LEVELS = 10
+const BOOK_LEVELS = 10
 /** The distance between two levels, as a share of the price. It is at least one tick. */
 const LEVEL_GAP = 0.00005
 /** What usually waits at one price, as a share of a usual day's volume. */

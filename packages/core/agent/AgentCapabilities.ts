@@ -3,7 +3,7 @@ import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import type { TurnMode } from './TurnRequest.ts'
 
 /** The parts of the agent that a service may lack. An absent flag means off. */
-export const AGENT_FEATURES = [
+const AGENT_FEATURES = [
   'projects',
   'memberData',
   'multiChart',

@@ -175,7 +175,7 @@ export interface AttachedEntry {
   truncated?: boolean
 }
 
-export const TURN_STATUSES = ['completed', 'pending_action', 'failed', 'cancelled'] as const
+const TURN_STATUSES = ['completed', 'pending_action', 'failed', 'cancelled'] as const
 export type TurnStatus = (typeof TURN_STATUSES)[number]
 
 /** A question with its answer. */

@@ -206,7 +206,7 @@ export type CitedResearchResult = ClientResearchResult & { id: string }
 
 const hasResultFields = recordOf({ ...SPAN, engine: textOf(LIMITS.engine), barCount: wholeOf({ minimum: 0 }) })
 
-export function isClientResearchResult(value: unknown): value is ClientResearchResult {
+function isClientResearchResult(value: unknown): value is ClientResearchResult {
   if (!hasResultFields(value) || value.fromMs > value.toMs) return false
   const { kind, data } = value as unknown as ClientResearchResult
   return Object.hasOwn(DATA_CHECKS, kind) && DATA_CHECKS[kind](data)

@@ -157,7 +157,7 @@ export function isValidWebEvidence(list: unknown): list is WebEvidence[] | undef
 }
 
 /** Looks only at how a key level came about. `extractAnswerSections` reads the rest, item by item. */
-export const isValidAnswerSections = optionalOf(
+const isValidAnswerSections = optionalOf(
   recordOf({
     keyLevels: optionalOf(
       itemsOf(recordOf({ sourceType: optionalOf(choiceOf({ enum: ['inference', 'measurement'] })) })),

@@ -29,7 +29,7 @@ export function areValidAttachments(attachments: unknown): attachments is Attach
   return isAttachmentList(attachments)
 }
 
-export function isTurnId(value: unknown): value is string {
+function isTurnId(value: unknown): value is string {
   return isText(value) && TURN_ID.test(value)
 }
 

@@ -18,7 +18,7 @@ export interface IndicatorNoteEvidence {
 }
 
 export const MAX_AGENT_NOTES = 8
-export const AGENT_NOTE_TONES = ['bullish', 'bearish', 'neutral'] as const
+const AGENT_NOTE_TONES = ['bullish', 'bearish', 'neutral'] as const
 /** The output line that a point on the volume bars names. */
 const VOLUME_LINE = 'volume'
 
@@ -90,7 +90,7 @@ export function isValidIndicatorNoteEvidence(item: unknown): item is IndicatorNo
 }
 
 /** The output lines of a panel on which a point can sit. */
-export function noteLinesOf({ pane, indicatorId = '' }: AgentNoteTarget): readonly string[] {
+function noteLinesOf({ pane, indicatorId = '' }: AgentNoteTarget): readonly string[] {
   return pane === 'volume' ? [VOLUME_LINE] : (INDICATOR_OUTPUT_LINE_NAMES.get(indicatorId) ?? [])
 }
 

@@ -134,7 +134,7 @@ export class OrderBook {
   }
 }
 
-export function coversEntry({ fromEntryId }: ExitGroup, order: StrategyOrder): boolean {
+function coversEntry({ fromEntryId }: ExitGroup, order: StrategyOrder): boolean {
   return mayOpen(order) && (fromEntryId === undefined || fromEntryId === order.signalId)
 }
 

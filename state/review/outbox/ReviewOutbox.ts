@@ -250,7 +250,7 @@ export class ReviewOutbox {
 }
 
 /** What a write changes. A day load leaves these alone while the write is owed. */
-export function recordKeysOf(entry: ReviewOutboxEntry): string[] {
+function recordKeysOf(entry: ReviewOutboxEntry): string[] {
   switch (entry.kind) {
     case 'holding':
     case 'deleteHolding':

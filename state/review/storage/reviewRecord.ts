@@ -35,7 +35,7 @@ import {
   withNewestDates,
 } from './marketArchive.ts'
 
-export const REVIEW_STORAGE_VERSION = 12
+const REVIEW_STORAGE_VERSION = 12
 /** Sector ids have changed their meaning with this version. */
 const SECTOR_IDS_VERSION = 7
 /** Before this version there was one market, and no archive. */
@@ -156,7 +156,7 @@ export function readStoredReview(value: unknown): ReviewRecord | undefined {
 }
 
 /** Brings what any version has stored into the present form. */
-export function migrateStoredReview(stored: Record<string, unknown>, version: number): Partial<ReviewFields> {
+function migrateStoredReview(stored: Record<string, unknown>, version: number): Partial<ReviewFields> {
   const { activeStep, selectedSectorKind, selectedSectorId, reviewMarket, initialCapital } = stored
   const hasMarkets = version >= MARKETS_VERSION
   const today = reviewMarketToday()
@@ -183,7 +183,7 @@ export function migrateStoredReview(stored: Record<string, unknown>, version: nu
 }
 
 /** Another edition may have stored a market that this one doesn't offer. Its days wait in the archive. */
-export function withOfferedMarket(state: ReviewFields): ReviewFields {
+function withOfferedMarket(state: ReviewFields): ReviewFields {
   if (REVIEW_MARKETS.includes(state.reviewMarket)) return state
   const market = REVIEW_MARKETS[0] ?? DEFAULT_REVIEW_MARKET
   const { [market]: own, ...others } = state.marketArchive

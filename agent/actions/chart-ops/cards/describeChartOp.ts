@@ -112,7 +112,7 @@ export function formatAgentTime(timeMs: number, withTime: boolean, instrumentId:
 }
 
 /** "3 levels, 2 × Text, Trend line" */
-export function listShapes(shapes: readonly AgentShape[]): string {
+function listShapes(shapes: readonly AgentShape[]): string {
   const types = [...new Set(shapes.map(({ type }) => type))]
   return types
     .map((type) => {

@@ -70,15 +70,7 @@ export function AnswerKlineView({ data, title, lang, quiet = false, sourceLabel 
   )
 }
 
-export function KlineCanvas({
-  input,
-  label,
-  className,
-}: {
-  input: KlineCanvasInput
-  label: string
-  className?: string
-}) {
+function KlineCanvas({ input, label, className }: { input: KlineCanvasInput; label: string; className?: string }) {
   const ref = useRef<HTMLCanvasElement>(null)
   const draw = useMemo(() => (canvas: HTMLCanvasElement) => drawKlineCanvas(canvas, input), [input])
   useRedraw(ref, draw)

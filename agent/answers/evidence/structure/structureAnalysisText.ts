@@ -56,7 +56,7 @@ export function structureRows({ timeframes }: StructureAnalysisEvidence): Timefr
   return [...timeframes].sort((one, other) => lengthOf(other) - lengthOf(one))
 }
 
-export function structureStrengthText(item: StructureAnalysisEvidence, t: Translate): string {
+function structureStrengthText(item: StructureAnalysisEvidence, t: Translate): string {
   const { strength } = item
   if (!strength) return t(`${ROOT}.strength.unavailable`)
   const parts = [`${t(`${ROOT}.strength.label`)} ${strength.score}`, t(`${ROOT}.band.${strength.band}`)]

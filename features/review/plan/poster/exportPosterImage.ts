@@ -1,6 +1,6 @@
 import { saveFile } from '#app/platform/saveFile.ts'
 
-export const POSTER_WIDTH = 1080
+const POSTER_WIDTH = 1080
 const MIN_HEIGHT = 1440
 const PIXEL_RATIO = 2
 const BACKGROUND = '#1b1d22'

@@ -122,7 +122,7 @@ function levelLines({ avgCost, targetPrice, stopLoss }: CandleChartContent, colo
 }
 
 /** Only purchases and sales, and only on days that the chart shows. */
-export function tradePins(
+function tradePins(
   { trades = [] }: Pick<CandleChartContent, 'trades'>,
   dates: readonly string[],
   colors: Pick<CandleChartColors, 'up' | 'down'>,

@@ -69,10 +69,7 @@ export function ContestWatchMarkerCanvas({ watch, shown }: { watch: ContestWatch
 }
 
 /** "Buy 12.50 · 30% · closed" */
-export function contestWatchMarkerLabel(
-  { side, price, weight, positionClosed }: ContestWatchMarker,
-  t: Translate,
-): string {
+function contestWatchMarkerLabel({ side, price, weight, positionClosed }: ContestWatchMarker, t: Translate): string {
   return [
     `${t(`miscUi.training.chartMark.${side}`)} ${price.toFixed(2)}`,
     weight && weight > 0 ? `${Math.round(weight * 100)}%` : '',

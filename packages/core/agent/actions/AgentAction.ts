@@ -4,7 +4,7 @@ import type { ActionItemResult } from './ActionReceipt.ts'
 import type { MemberPayloads } from './memberActions.ts'
 import type { PineRunResult, ScriptPayloads } from './scriptActions.ts'
 
-export const ACTION_STATES = ['pending', 'applied', 'failed', 'cancelled', 'undone'] as const
+const ACTION_STATES = ['pending', 'applied', 'failed', 'cancelled', 'undone'] as const
 export type ActionState = (typeof ACTION_STATES)[number]
 
 /** How far each state lies from the proposal. An action never goes back, so of two reports the further one is newer. */

@@ -86,7 +86,6 @@ export interface CommunityInstall {
 }
 
 export const RUN_ERROR_TYPES = ['data', 'timeout', 'runtime', 'parse', 'backtest', 'permission'] as const
-export type RunErrorType = (typeof RUN_ERROR_TYPES)[number]
 const RUN_STATUSES = ['ok', 'data_failed', 'timed_out', 'runtime_failed', 'parse_failed', 'backtest_failed'] as const
 export type PineRunStatus = (typeof RUN_STATUSES)[number]
 

@@ -8,7 +8,7 @@ import { isValidRealtimeQuoteEvidence, isValidReferenceEvidence } from './refere
 import { isValidStructureAnalysis } from './structureEvidence.ts'
 
 /** The kinds of `Turn.analysisEvidence`. Both sides check by these: the service what it stores, the page what it shows. */
-export const EVIDENCE_CHECKS = {
+const EVIDENCE_CHECKS = {
   indicator_values: isValidIndicatorValues,
   multi_timeframe_summary: isValidTimeframeSummary,
   symbol_comparison: isValidComparison,

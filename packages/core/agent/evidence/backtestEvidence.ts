@@ -15,8 +15,7 @@ import {
 import { EVIDENCE_FIELDS, exactly, READING_FIELDS } from './evidenceFields.ts'
 
 /** "no_trades" ran to its end, but its rules never led to one. */
-export const BACKTEST_STATES = ['completed', 'no_trades', 'failed'] as const
-export type BacktestState = (typeof BACKTEST_STATES)[number]
+const BACKTEST_STATES = ['completed', 'no_trades', 'failed'] as const
 
 export const BACKTEST_LIMITS = {
   errors: { maxItems: 5 },

@@ -18,11 +18,11 @@ import {
 import { EVIDENCE_FIELDS, exactly, READING_FIELDS } from './evidenceFields.ts'
 
 /** Only a section that is "ready" or "stale" has figures to show. */
-export const SECTION_STATES = ['ready', 'stale', 'unavailable', 'unsupported'] as const
+const SECTION_STATES = ['ready', 'stale', 'unavailable', 'unsupported'] as const
 export type SectionState = (typeof SECTION_STATES)[number]
 
 export const DEPTH_LEVELS = 5
-export const DEPTH_LEVEL_LABELS = ['level1', 'level5', 'level10'] as const
+const DEPTH_LEVEL_LABELS = ['level1', 'level5', 'level10'] as const
 
 const isState = choiceOf({ enum: SECTION_STATES })
 const isShortText = optionalOf(textOf({ maxLength: 64 }))

@@ -52,7 +52,6 @@ const isColumn = recordOf({
   unit: optionalOf(textOf({ maxLength: 20 })),
 })
 
-export type ReferenceMetric = Guarded<typeof isMetric>
 const isMetric = recordOf({
   key: textOf({ pattern: String.raw`^\w{1,40}$` }),
   label: textOf({ maxLength: 60 }),
@@ -120,7 +119,7 @@ export function isValidReferenceEvidence(item: unknown): item is ReferenceEviden
   return hasReferenceFields(item) && hasDistinct(item.sections.map(({ id }) => id))
 }
 
-export const SESSION_STATES = ['pre_open', 'trading', 'midday_break', 'closed', 'non_trading_day', 'unknown'] as const
+const SESSION_STATES = ['pre_open', 'trading', 'midday_break', 'closed', 'non_trading_day', 'unknown'] as const
 export type SessionState = (typeof SESSION_STATES)[number]
 
 export type RealtimeQuoteEvidence = Guarded<typeof isValidRealtimeQuoteEvidence>

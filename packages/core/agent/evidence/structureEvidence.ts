@@ -26,7 +26,7 @@ export type StructureInterval = (typeof STRUCTURE_INTERVALS)[number]
 
 export const STRENGTH_BANDS = ['weak', 'leaning_weak', 'range', 'leaning_strong', 'strong'] as const
 /** "unread" when a timeframe has no bars, "limited" when it has too few for the longer averages. */
-export const STRUCTURE_ROW_STATES = ['ready', 'limited', 'unread'] as const
+const STRUCTURE_ROW_STATES = ['ready', 'limited', 'unread'] as const
 
 const MAX_TIMEFRAMES = 5
 
@@ -60,7 +60,6 @@ const isEventList = optionalOf(itemsOf(isEvent, { maxItems: 3 }))
 
 const isOptionalReading = recordOf({ available: isFlag })
 
-export type StructureStrengthV1 = Guarded<typeof isValidStructureStrengthV1>
 export const isValidStructureStrengthV1 = recordOf({
   score: isScore,
   band: isBand,

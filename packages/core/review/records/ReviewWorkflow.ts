@@ -17,7 +17,7 @@ import {
 } from './watchItems.ts'
 
 const MARKET_BIASES = ['offense', 'balanced', 'defense'] as const
-export const SECTOR_MARKS = ['focus', 'watch', 'avoid'] as const
+const SECTOR_MARKS = ['focus', 'watch', 'avoid'] as const
 export const RESONANCE_TIMEFRAMES = ['15m', '30m', '1h', '1d'] as const
 export type ResonanceTimeframe = (typeof RESONANCE_TIMEFRAMES)[number]
 export const PLAN_STANCES = ['probe', 'core', 'avoid', 'observe'] as const

@@ -12,7 +12,7 @@ export interface InstrumentIdentity {
 const IDENTITY_LENGTHS = { instrumentId: 240, displaySymbol: 120, catalogSource: 64 } as const
 export const IDENTITY_FIELDS = Object.keys(IDENTITY_LENGTHS) as (keyof InstrumentIdentity)[]
 
-export const WATCH_SOURCES = ['sector', 'dragon', 'opportunity', 'news', 'watchlist', 'chart', 'manual'] as const
+const WATCH_SOURCES = ['sector', 'dragon', 'opportunity', 'news', 'watchlist', 'chart', 'manual'] as const
 export type WatchSource = (typeof WATCH_SOURCES)[number]
 const WATCH_STATUSES = ['active', 'removed', 'promotedToHolding'] as const
 const WATCH_STAGES = ['pool', 'kept', 'dropped'] as const
