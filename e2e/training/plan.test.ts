@@ -14,10 +14,17 @@ async function clickPrice(page: Page, share: number): Promise<void> {
 }
 
 const line = (page: Page, kind: string) => page.locator(`.training-line[data-line="${kind}"]`)
-/** The middle of a line. The price range may still glide, and takes the line with it. */
+/** The middle of a line, once it stands still. The price range may still glide, and takes the line with it. */
 async function placeOf(page: Page, kind: string) {
-  const { x, y, width } = (await line(page, kind).boundingBox())!
-  return { x: x + width / 2, y }
+  const look = async () => (await line(page, kind).boundingBox())!
+  let place = await look()
+  const standsStill = async () => {
+    const before = place
+    place = await look()
+    return place.y === before.y
+  }
+  await expect.poll(standsStill).toBe(true)
+  return { x: place.x + place.width / 2, y: place.y }
 }
 
 const priceOf = async (page: Page, kind: string) => Number(await line(page, kind).locator('span').nth(1).textContent())
