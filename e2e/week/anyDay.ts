@@ -9,6 +9,8 @@ import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { Trader, type Language } from './Trader.ts'
 
 export const DAY_TIMEOUT_MS = 1_200_000
+export const HOME_SCREEN_PATH = '/app/'
+const NO_NETWORK = /fetch|network|Unable to/i
 const DESKTOP = { viewport: { width: 1440, height: 900 } }
 
 interface Arrival {
@@ -18,11 +20,25 @@ interface Arrival {
   device: 'desktop' | 'phone'
   /** Without one the trader signs in by hand, with `signIn`. */
   account?: TestAccount
+  /** The page is started from the home screen, also without a network. */
+  isInstalled?: boolean
 }
 
-export async function arrive(stage: OwnStage, { day, language, device, account }: Arrival): Promise<Trader> {
-  const options = { ...(device === 'phone' ? PHONE : DESKTOP), language, account, prepare: answerMeasures }
-  const page = await openWorkbench('/', options, stage.openProduct.bind(stage))
+export async function arrive(
+  stage: OwnStage,
+  { day, language, device, account, isInstalled = false }: Arrival,
+): Promise<Trader> {
+  const options = {
+    ...(device === 'phone' ? PHONE : DESKTOP),
+    ...(isInstalled && ({ serviceWorkers: 'allow', expectedErrors: NO_NETWORK } as const)),
+    language,
+    account,
+    prepare: async (page: Page) => {
+      await answerMeasures(page)
+      if (isInstalled) await page.addInitScript(() => Object.defineProperty(navigator, 'standalone', { value: true }))
+    },
+  }
+  const page = await openWorkbench(isInstalled ? HOME_SCREEN_PATH : '/', options, stage.openProduct.bind(stage))
   return new Trader(page, language, (name) =>
     photograph(page, `${day}/${language}-${device}-${name}`, { animations: 'disabled' }),
   )

@@ -1,10 +1,10 @@
 // An evening with the market: from the whole of it to one share, which must have the same figures on every screen.
-import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openPicker, pickerOf, rowOf } from '#e2e/watchlist/locate.ts'
 import { arrive, closeWithEscape, DAY_TIMEOUT_MS } from './anyDay.ts'
+import { expectFigures, readChart, type Figures } from './figures.ts'
 import type { Trader } from './Trader.ts'
 
 /** After the lists and the money flows of the day are out. */
@@ -53,26 +53,6 @@ async function openFromBoard(trader: Trader): Promise<string> {
   await closeWithEscape(picker)
   await expectFigures(rowOf(page, SHARE.code), await readChart(trader))
   return texts
-}
-
-interface Figures {
-  price: string
-  change: string
-}
-
-function readChart({ page }: Trader): Promise<Figures> {
-  return page.evaluate(() => {
-    const { close, length } = hostedChart.controller.getViewport().getAllCandles()
-    const [before, last] = [close[length - 2]!, close[length - 1]!]
-    return { price: last.toFixed(2), change: `+${((last / before - 1) * 100).toFixed(2)}%` }
-  })
-}
-
-async function expectFigures(shown: Locator | string, figures: Partial<Figures>): Promise<void> {
-  for (const figure of Object.values(figures)) {
-    if (typeof shown === 'string') expect(shown).toContain(figure)
-    else await shown.getByText(figure).first().waitFor()
-  }
 }
 
 async function readCompany(trader: Trader, figures: Figures): Promise<void> {
