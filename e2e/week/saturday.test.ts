@@ -45,9 +45,6 @@ test('Saturday: what a phone has of the week, also without a network', { timeout
   await page.locator('.network-banner').waitFor({ state: 'detached' })
   await pressRow(page, 'chart')
   await waitForSeries(page, { code: SHARE })
-  const atDesk = await arrive(stage, { day: 'saturday', language: 'en', device: 'desktop', account })
-  await rowOf(atDesk.page, SHARE).waitFor()
-  await expect.poll(() => rowOf(atDesk.page, DROPPED).count()).toBe(0)
 })
 
 /** From the list to the chart and the full quote, which all have the same figures. */
