@@ -124,8 +124,8 @@ test('a copied structure analysis has all that its card shows', () => {
     'Strength 64 · Leaning strong · Based on Daily',
     [
       'Timeframes',
-      'Weekly Up · Above 3/4 MAs · RSI 61（still forming）',
-      'Daily（primary） Up · Above 3/4 MAs · RSI 61',
+      'Weekly Up · Above 3/4 MAs · RSI 61 (still forming)',
+      'Daily (primary) Up · Above 3/4 MAs · RSI 61',
       'Daily, Weekly agree: Up',
     ].join('\n'),
     'Latest close 1700.00. Resistance 1760.00 (60-bar high), +3.53% from Latest close. Support 1650.00 (20-bar average), −2.94% from Latest close.',
