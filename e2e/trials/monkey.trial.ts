@@ -22,7 +22,7 @@ const CLOSING_PAUSE_MS = 150
 /** A question about unsaved work comes back after each Escape, until one of its buttons answers it. */
 const CLOSING_BUTTONS = 'button[class*="close"], .ks-dialog__confirm-submit, .ks-dialog__footer button'
 
-/** What a visit begins with. A report is too many right steps away for chance to get there often. */
+/** What a visit begins with. */
 type Opening = (page: Page) => Promise<unknown>
 
 const opensRow =
@@ -35,6 +35,7 @@ const WORKBENCH_OPENINGS: Opening[] = [
   opensRow('agent'),
   opensRow('review'),
   opensRow('training'),
+  // A report is too many right steps away for chance to get there often.
   async (page) => {
     await openStudio(page)
     await editInStudio(page, TWO_AVERAGES)

@@ -1,10 +1,10 @@
 // Every route of both services, taken from the services' own tables, so that a new route joins by itself. Each route
-// gets services of its own, with one furnished account and one intruder.
+// finds the same data, with one furnished account and one intruder.
 import { format } from 'node:util'
-import { expect, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import { DATA_ROUTES as DATA } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_HEADERS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { furnishAccount, PRIVATE, type FurnishedAccount } from './routes/furnishAccount.ts'
+import { connectAccount, furnishAccount, PRIVATE, type FurnishedAccount } from './routes/furnishAccount.ts'
 import { malform, pick, UNREADABLE_BODIES, withPart, type OpenPart } from './routes/malform.ts'
 import { Target, type Reply, type Route, type Sending } from './routes/Target.ts'
 import { trial } from './trial.ts'
@@ -49,6 +49,14 @@ const FOREIGN_HEADERS: Record<string, string>[] = [
   { Host: 'elsewhere.example' },
 ]
 
+// Hashes of full strength would take most of the trial's time.
+vi.mock(import('node:crypto'), async (importOriginal) => {
+  const crypto = await importOriginal()
+  const scrypt = ((password, salt, length, _options, done) =>
+    crypto.scrypt(password, salt, length, { N: 2 }, done)) as typeof crypto.scrypt
+  return { ...crypto, scrypt }
+})
+
 type Fault = 'foreign data' | 'status 500, or a logged error' | 'change that was not allowed' | 'missing refusal'
 
 trial('Every route, asked by the wrong people and in the wrong way', async ({ random, scaled, figures }) => {
@@ -57,31 +65,44 @@ trial('Every route, asked by the wrong people and in the wrong way', async ({ ra
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const faults: string[] = []
   const count = (name: string) => void (figures[name] = Number(figures[name] ?? 0) + 1)
-  const first = await Target.open()
-  const { routes } = first
-  await first.close()
+  const target = await Target.open()
+  onTestFinished(() => target.close())
+  const people = await gatherPeople(target)
+  await target.keep()
 
-  for (const route of routes) {
-    const target = await Target.open()
+  for (const route of target.routes) {
+    await target.restore()
     const report = (fault: Fault, detail: string) => {
       count(`FAULT: ${fault}`)
       faults.push(`${route.method} ${route.path}: ${fault}: ${detail}`)
     }
-    try {
-      count(`routes of the ${route.service} service`)
-      const probe = new Probe(target, route, await furnishAccount(target), { count, report })
-      await probe.fromForeignOrigins()
-      await probe.withoutToken()
-      await probe.asIntruder()
-      await probe.withMalformedRequests(scaled(MALFORMED_REQUESTS), random)
-    } finally {
-      await target.close()
-    }
+    count(`routes of the ${route.service} service`)
+    const owner = await connectAccount(target, people.owner)
+    const probe = new Probe(target, route, { ...people, owner }, { count, report })
+    await probe.fromForeignOrigins()
+    await probe.withoutToken()
+    await probe.asIntruder()
+    await probe.withMalformedRequests(scaled(MALFORMED_REQUESTS), random)
     for (const error of errors.splice(0)) report('status 500, or a logged error', error.slice(0, SHOWN_LENGTH))
   }
   figures['faults'] = faults.length
   expect(faults).toEqual([])
 })
+
+async function gatherPeople(target: Target) {
+  const { services } = target
+  const owner = await furnishAccount(target)
+  const { token: endedToken } = await services.signIn(owner)
+  await services.call(ROUTES.logout, { method: 'POST', token: endedToken })
+  return { owner, endedToken, intruderToken: (await services.register()).token }
+}
+
+interface People {
+  owner: FurnishedAccount
+  /** Of a session of the owner that has ended. */
+  endedToken: string
+  intruderToken: string
+}
 
 interface Findings {
   count(figure: string): void
@@ -90,16 +111,20 @@ interface Findings {
 
 /** The four ways in which one route is tried. */
 class Probe {
+  private readonly owner: FurnishedAccount
+  private readonly samplesByRoute: ReadonlyMap<Route, Sending[]>
   private readonly samples: Sending[]
   private readonly openParts: OpenPart[]
 
   constructor(
     private readonly target: Target,
     private readonly route: Route,
-    private readonly owner: FurnishedAccount,
+    private readonly people: People,
     private readonly findings: Findings,
   ) {
-    this.samples = samplesOf(route, target.routes, owner)
+    this.owner = people.owner
+    this.samplesByRoute = sortSamples(target.routes, this.owner)
+    this.samples = this.samplesByRoute.get(route)!
     this.openParts = openPartsOf(route)
   }
 
@@ -117,14 +142,13 @@ class Probe {
 
   async withoutToken(): Promise<void> {
     const { target, owner, route } = this
-    const ended = await target.services.signIn(owner)
-    await target.services.call(ROUTES.logout, { method: 'POST', token: ended.token })
-    const forged = owner.token.slice(0, -8) + ended.token.slice(-8)
+    const { endedToken } = this.people
+    const forged = owner.token.slice(0, -8) + endedToken.slice(-8)
     const isPage = route.service === 'operations' && !route.path.startsWith('/api/')
     const isOpen = isPage || route.path === OPEN_READ || OPEN_PATHS.some((start) => route.path.startsWith(start))
     const ofOwner = isOpen ? (row: string) => this.isOwners(row) : undefined
     const before = await target.stored()
-    for (const token of [undefined, '', 'guessed', forged, ended.token, owner.refreshToken!]) {
+    for (const token of [undefined, '', 'guessed', forged, endedToken, owner.refreshToken!]) {
       for (const sample of this.samples) {
         const sending = { ...sample, token }
         const reply = await this.send('requests without a valid token', sending, { isOwner: false })
@@ -137,7 +161,7 @@ class Probe {
   /** The intruder puts each of the owner's ids into each open part of the path, and then reads all that it has got. */
   async asIntruder(): Promise<void> {
     const { target, owner } = this
-    const { token } = await target.services.register()
+    const token = this.people.intruderToken
     const claim = { userId: owner.id, owner: owner.id, authorId: owner.id }
     const claimed = this.samples.map(({ path, body, headers, ...sample }) => ({
       ...sample,
@@ -176,12 +200,11 @@ class Probe {
 
   /** What a write has stored must not break a later read, nor bring another user's data into one. */
   private async readEverything(token: string, reader: { isOwner: boolean }): Promise<void> {
-    const { routes } = this.target
-    const reads = routes.filter(
+    const reads = this.target.routes.filter(
       ({ method, path }) => path === ROUTES.dataExport || (method === 'GET' && path.startsWith('/api/')),
     )
     for (const route of reads) {
-      const sending = { ...samplesOf(route, routes, this.owner)[0]!, token }
+      const sending = { ...this.samplesByRoute.get(route)![0]!, token }
       await this.send('reads of what the writes have left', sending, { ...reader, service: route.service })
     }
   }
@@ -214,6 +237,7 @@ class Probe {
   /** Returns what is stored now. */
   private async requireSame(before: string[], when: string, counts = (_row: string) => true): Promise<string[]> {
     const after = await this.target.stored()
+    if (after === before) return after
     const [old, now] = [new Set(before), new Set(after)]
     const row = [...before, ...after].find((row) => old.has(row) !== now.has(row) && counts(row))
     if (row) this.findings.report('change that was not allowed', `${when}: ${row.slice(0, SHOWN_LENGTH)}`)
@@ -238,13 +262,16 @@ function openPartsOf({ path }: Route): OpenPart[] {
 }
 
 /** A sample belongs to the first route that matches it. A route without one is sent the fields of all samples. */
-function samplesOf(route: Route, routes: readonly Route[], { samples, ids }: FurnishedAccount): Sending[] {
-  const own = samples.filter((sample) => routes.find((other) => matches(other, sample))?.path === route.path)
-  const ofMethod = own.filter(({ method }) => method === route.method)
-  if (ofMethod.length > 0) return ofMethod
-  const path = openPartsOf(route).reduce((path, part) => withPart(path, part, ids.closedScript), route.path)
-  const bodies = samples.map(({ body }) => (Buffer.isBuffer(body) ? undefined : body))
-  return [{ method: route.method, path, body: route.method === 'GET' ? undefined : Object.assign({}, ...bodies) }]
+function sortSamples(routes: readonly Route[], { samples, ids }: FurnishedAccount): ReadonlyMap<Route, Sending[]> {
+  const sorted = new Map(routes.map((route) => [route, [] as Sending[]]))
+  for (const sample of samples) sorted.get(routes.find((route) => matches(route, sample))!)?.push(sample)
+  const allFields = Object.assign({}, ...samples.map(({ body }) => (Buffer.isBuffer(body) ? undefined : body)))
+  for (const [route, own] of sorted) {
+    if (own.length > 0) continue
+    const path = openPartsOf(route).reduce((path, part) => withPart(path, part, ids.closedScript), route.path)
+    own.push({ method: route.method, path, body: route.method === 'GET' ? undefined : allFields })
+  }
+  return sorted
 }
 
 function matches(route: Route, { method, path }: Sending): boolean {

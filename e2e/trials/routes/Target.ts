@@ -1,10 +1,11 @@
 import { once } from 'node:events'
-import { readdirSync } from 'node:fs'
+import { cpSync, readdirSync, rmSync } from 'node:fs'
 import { request, type IncomingMessage } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PUBLIC_NETWORK } from '#local-services/operations/alerts/delivery/postAlertWebhook.ts'
 import { START_MS } from '#local-services/operations/alerts/alerts.testing.ts'
+import type { Database } from '#local-services/operations/storage/Database.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -42,10 +43,20 @@ const PATTERN = /\{(?:\[\^\/\]|\.)\+(.*)\}/
 /** The table "secrets" counts failed attempts and forgets used challenges, so a refusal may change it. */
 const CHANGING_TABLE = 'secrets'
 
-/** Both services on loopback, with an empty data folder and a clock that stands still. Nothing leaves the machine. */
+/**
+ * Both services on loopback, with an empty data folder and a market clock that stands still. Nothing leaves the machine.
+ * What one route has done is undone for the next by `restore`, which takes far less time than to furnish new services.
+ */
 export class Target extends Owner {
+  /** In the order in which the services try them. */
+  readonly routes: readonly Route[]
+  private keptAtMs = 0
+  private lastStored: { database: Database; version: string; rows: string[] } | undefined
+
   private constructor(readonly services: TestServices) {
     super()
+    this.routes = listRoutes(services)
+    this.own(() => rmSync(this.keptFolder, { recursive: true, force: true }))
   }
 
   static async open(): Promise<Target> {
@@ -56,25 +67,29 @@ export class Target extends Owner {
     return new Target(services)
   }
 
+  /** Stops the services, and keeps what they have stored for `restore`. */
+  async keep(): Promise<void> {
+    await this.settle()
+    await this.services.stop()
+    cpSync(this.services.settings.dataFolder, this.keptFolder, { recursive: true })
+    this.keptAtMs = Date.now()
+  }
+
+  /** Starts the services as they were at `keep`: with its data, and at its time, so that no token or code expires. */
+  async restore(): Promise<void> {
+    const { services, keptFolder } = this
+    const { dataFolder } = services.settings
+    await services.stop()
+    rmSync(dataFolder, { recursive: true })
+    cpSync(keptFolder, dataFolder, { recursive: true })
+    const lateMs = Date.now() - this.keptAtMs
+    services.surroundings.now = () => Date.now() - lateMs
+    await services.restart()
+  }
+
   close(): Promise<void> {
     this.dispose()
     return this.services.close()
-  }
-
-  /** In the order in which the services try them. A route for all methods is listed for reading and for writing. */
-  get routes(): Route[] {
-    const routes = (['operations', 'data'] as const).flatMap((service) =>
-      this.services.routes[service]
-        .filter(({ method, path }) => path !== '/*' || (method === 'GET' && service === 'operations'))
-        .flatMap(({ method, path }) =>
-          (method === 'ALL' ? ['GET', 'POST'] : [method]).map((method) => ({
-            service,
-            method,
-            path: path.replace(PATTERN, '$1').replace('\\', ''),
-          })),
-        ),
-    )
-    return [...new Map(routes.map((route) => [JSON.stringify(route), route])).values()]
   }
 
   async send(service: Route['service'], sending: Sending): Promise<Reply> {
@@ -102,9 +117,19 @@ export class Target extends Owner {
     while (agent.isAnswering || canvases.isWorking) await wait(1)
   }
 
-  /** Every stored row and file as a text, once nothing is at work any more. */
+  /** Every stored row and file as a text, once nothing is at work any more. It is the same list while nothing changes. */
   async stored(): Promise<string[]> {
     await this.settle()
+    const { database } = this.services.operations
+    const files = readdirSync(join(this.services.settings.dataFolder, 'images'))
+    const { changes } = database.get<{ changes: number }>('SELECT total_changes() AS changes')!
+    const version = [changes, ...files].join()
+    if (this.lastStored?.database !== database || this.lastStored.version !== version)
+      this.lastStored = { database, version, rows: this.readStored(files) }
+    return this.lastStored.rows
+  }
+
+  private readStored(files: string[]): string[] {
     const { database } = this.services.operations
     const tables = database.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'")
     const rows = tables
@@ -112,8 +137,11 @@ export class Target extends Owner {
       .flatMap(({ name }) => database.all(`SELECT * FROM ${name}`).map((row) => `${name} ${JSON.stringify(row)}`))
     // The file of a removed document is deleted a moment after the reply.
     const removed = new Set(database.all<{ key: string }>('SELECT key FROM docs WHERE gone').map(({ key }) => key))
-    const files = readdirSync(join(this.services.settings.dataFolder, 'images'))
     return [...rows, ...files.filter((name) => !removed.has(name))]
+  }
+
+  private get keptFolder(): string {
+    return `${this.services.settings.dataFolder}-kept`
   }
 
   private start(service: Route['service'], { method, path, body, token, headers }: Sending): Promise<IncomingMessage> {
@@ -137,4 +165,20 @@ export class Target extends Owner {
         .end(content)
     })
   }
+}
+
+/** A route for all methods is listed for reading and for writing. */
+function listRoutes(services: TestServices): Route[] {
+  const routes = (['operations', 'data'] as const).flatMap((service) =>
+    services.routes[service]
+      .filter(({ method, path }) => path !== '/*' || (method === 'GET' && service === 'operations'))
+      .flatMap(({ method, path }) =>
+        (method === 'ALL' ? ['GET', 'POST'] : [method]).map((method) => ({
+          service,
+          method,
+          path: path.replace(PATTERN, '$1').replace('\\', ''),
+        })),
+      ),
+  )
+  return [...new Map(routes.map((route) => [JSON.stringify(route), route])).values()]
 }

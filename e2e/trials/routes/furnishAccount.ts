@@ -1,7 +1,6 @@
 // An account that holds a record of every kind, and sound requests about those records. A route needs no sample to be
 // tried, but only with one do malformed requests get past its first check.
-import { COIN, FUTURE, SHARE } from '#local-services/data/dataService.testing.ts'
-import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { COIN, FUTURE, market, SHARE } from '#local-services/data/dataService.testing.ts'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { ruleOf, START_MS } from '#local-services/operations/alerts/alerts.testing.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
@@ -41,7 +40,8 @@ function formWith(name: string, content: string) {
   }
 }
 
-export type FurnishedAccount = Awaited<ReturnType<typeof furnishAccount>>
+type Furnished = Awaited<ReturnType<typeof furnishAccount>>
+export type FurnishedAccount = Awaited<ReturnType<typeof connectAccount>>
 
 export async function furnishAccount(target: Target) {
   const { services } = target
@@ -109,7 +109,6 @@ export async function furnishAccount(target: Target) {
     unpublishedScript,
     closedScript: await publish({ sourceVisible: false }),
     comment: (await call(`${COMMUNITY_ROOT}/scripts/${privateScript}/comments`, { content: PRIVATE })).id,
-    connection: await target.openStream(account.token),
     turn: turn.id,
     proposal: proposal.id,
     conversation: turn.conversationId,
@@ -133,11 +132,20 @@ export async function furnishAccount(target: Target) {
     ...skillSamples(ids.skill, othersSkill.id),
     ...agentSamples(ids, context, actionOf),
     ...drillSamples(ids, drill.startIndex + 1),
-    ...dataSamples(ids),
   ].map(toSending)
   for (const path of [ROUTES.uploadImage, ROUTES.uploadAvatar]) samples.push({ method: 'POST', path, ...IMAGE_FORM })
   samples.push({ method: 'POST', path: `${CHART_AGENT_ROOT}/voice:transcribe`, ...AUDIO_FORM })
   return { ...account, ids, samples }
+}
+
+/** Adds what ends with the services: a stream of market data, and the requests that may name it. */
+export async function connectAccount(target: Target, { ids, samples, ...account }: Furnished) {
+  const connection = await target.openStream(account.token)
+  return {
+    ...account,
+    ids: { ...ids, connection },
+    samples: [...samples, ...dataSamples({ connection }).map(toSending)],
+  }
 }
 
 type Ids<Name extends string> = Record<Name, string>
@@ -339,7 +347,7 @@ function dataSamples({ connection }: Ids<'connection'>): Sample[] {
     ['GET', `${DATA.instruments}/${FUTURE}`],
     ['POST', DATA.resolve, { lookups: [SYMBOL] }],
     ['POST', DATA.search, { query: 'a', limit: 5, groups: [{ key: 'k', filters: [{ assetClass: 'stock' }] }] }],
-    ['GET', `/v5/k/static/hot/${SHARE}/${new SimulatedMarket().seed}-${START_MS}.json`],
+    ['GET', `/v5/k/static/hot/${SHARE}/${market.seed}-${START_MS}.json`],
     ['GET', `${DATA.bars}?instrument_id=${SHARE}&interval=5m&limit=5&from_ms=0&to_ms=${START_MS}&adjustment=raw`],
     ['GET', `${DATA.bars}?instrument_id=${FUTURE}&interval=1w&before_ms=${START_MS}&prepost=true`],
     ['GET', `${DATA.marketQuotes}?market=CN`],
