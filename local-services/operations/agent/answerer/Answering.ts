@@ -72,6 +72,8 @@ export type Answerer = (answering: Answering) => Promise<void>
  * turn is stopped.
  */
 export class Answering {
+  /** What is being answered: the user's words, without what they ask to be done, and with what they leave out. */
+  question: string
   text = ''
   readonly facts: AnswerFact[] = []
   readonly unknowns: string[] = []
@@ -107,6 +109,7 @@ export class Answering {
     readonly tools: AgentTools,
     private readonly live: { emit(event: TurnEvent): void; signal: AbortSignal },
   ) {
+    this.question = ground.request.question
     const newEvidenceId = () => `${EVIDENCE_ID_PREFIX}${++this.evidenceCount}`
     this.hasOthersWords = bringsOthersWords(ground.request)
     this.reading = {
@@ -129,10 +132,10 @@ export class Answering {
       },
       earlierActions: () =>
         ground.earlierTurns().flatMap(({ turn }) =>
-          turnActions(turn).map((action) => ({
-            action,
-            instrumentId: (action.chartTarget ?? turn.context)?.instrumentId,
-          })),
+          turnActions(turn).map((action) => {
+            const { instrumentId, interval } = action.chartTarget ?? turn.context ?? {}
+            return { action, instrumentId, interval }
+          }),
         ),
     }
   }

@@ -5,6 +5,8 @@ import type { Answering } from './Answering.ts'
 interface Wording {
   /** With "|" between them. */
   words: Texts
+  /** For a topic that can't be known by single words alone. */
+  isAsked?(question: string): boolean
   /** Offered as a next question, and leads to this topic again. */
   example: Texts
   /** What things of the user's are called that such a question can name beside instruments. */

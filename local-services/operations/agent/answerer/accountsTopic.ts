@@ -16,13 +16,22 @@ const RESULTS: Texts = {
   ko: '{name} 종목의 {period} 매출액은 {revenue} {currency}(전년 대비 {growth}), 순이익은 {income} {currency}, 주당순이익은 {eps} {currency}입니다. 발표일은 {date}입니다 {ref}.',
 }
 
+const NEXT_UNKNOWN: Texts = {
+  'zh-CN': '下一次财报的日期这里还没有。上一次：',
+  'zh-TW': '下一次財報的日期這裡還沒有。上一次：',
+  en: "The date of the next report isn't known here. The last one:",
+  ja: '次の決算発表日はここでは分かりません。前回：',
+  ko: '다음 실적 발표일은 여기서 알 수 없습니다. 지난 발표:',
+}
+const ASKS_NEXT = /什么时候|什麼時候|何时|何時|哪天|下次|下一次|\b(?:when|next)\b|いつ|次の|언제|다음/i
+
 const YEAR: Texts = { 'zh-CN': '{period}年', 'zh-TW': '{period}年', en: '{period}', ja: '{period}年', ko: '{period}년' }
 
 export const accountsTopic: Topic = {
   words: {
-    'zh-CN': '财报|业绩|营收|营业收入|净利润|每股收益|财务|盈利情况',
+    'zh-CN': '超预期|财报|业绩|营收|营业收入|净利润|每股收益|财务|盈利情况',
     'zh-TW': '財報|業績|營收|營業收入|淨利|每股盈餘|財務',
-    en: 'earnings|results|revenue|revenues|net income|eps|accounts|financials',
+    en: 'estimates|expectations|earnings|results|revenue|revenues|net income|eps|accounts|financials',
     ja: '決算|業績|売上高|純利益|1株利益',
     ko: '실적|매출액|순이익|주당순이익|재무',
   },
@@ -34,13 +43,14 @@ export const accountsTopic: Topic = {
     ko: '최근 실적은 어떤가요?',
   },
   async answer(answering, instrumentId) {
-    const { language, markets, request } = answering.reading
+    const { language, markets } = answering.reading
     // A year that is not over has no result yet, and then the last quarter tells the most.
-    const year = wholeYearIn(request.question, markets.catalogue.day)
+    const year = wholeYearIn(answering.question, markets.catalogue.day)
     const found = await answering.use('read_company_financials', { instrumentId, year })
     if (!found) return tellUnreadable(answering)
     const { instrument, quarters, evidenceId } = found
     const { period, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = quarters[0]!
+    if (ASKS_NEXT.test(answering.question)) answering.write(`${NEXT_UNKNOWN[language]}\n`)
     const amount = (value: number) => withRealMinus(formatMagnitude(value, language))
     answering.write(
       fillText(RESULTS[language], {

@@ -5,6 +5,7 @@ import { defaultOperatorOf, VALUE_OPERATORS, type ValueOperator } from '#package
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { isOneOf, type Fields } from '#packages/core/records/readFields.ts'
+import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
 
 /** The least price of a coin has so many. */
@@ -23,6 +24,13 @@ const NONE: Texts = {
   en: 'No alert is running. Name a price to set one.',
   ja: '稼働中のアラートはありません。価格を伝えると設定できます。',
   ko: '실행 중인 알림이 없습니다. 가격을 알려 주시면 설정할 수 있습니다.',
+}
+const NONE_MEANT: Texts = {
+  'zh-CN': '没有这样的预警。',
+  'zh-TW': '沒有這樣的警示。',
+  en: 'There is no such alert.',
+  ja: '該当するアラートはありません。',
+  ko: '해당하는 알림이 없습니다.',
 }
 
 /** What a running alert waits for, in the words of the alert panel. */
@@ -91,6 +99,10 @@ export const alertsTopic: Topic = {
     })
     answering.write([fillText(RUNNING[language], { count: running.length }), '', ...lines].join('\n'))
   },
+}
+
+export function tellNoAlerts(answering: Answering): void {
+  answering.write(NONE_MEANT[answering.reading.language])
 }
 
 /** Nothing for an alert that waits for a signal, such as two averages that cross: its name says it. */

@@ -250,7 +250,8 @@ export const analysesTopic: Topic = {
     ko: '차트의 분석은 무엇을 보여 주나요?',
   },
   async answer(answering, instrumentId) {
-    const { question, context } = answering.reading.request
+    const { question, reading } = answering
+    const { context } = reading.request
     const asked = KINDS.filter((kind) => holdsAny(question, anyWordOf(ANALYSES[kind].words)))
     const isOnChart = instrumentId === undefined || instrumentId === context?.instrumentId
     if (isOnChart && (await tellAnalyses(answering, { kinds: asked.length > 0 ? asked : KINDS }))) return
@@ -269,7 +270,7 @@ export async function tellAnalyses(
   const instrument = request.context && markets.catalogue.find(request.context.instrumentId)
   if (!instrument || !request.clientResearch?.results.some(isWanted)) return false
   const results = (await answering.use('read_chart_analyses', {})) ?? []
-  const teller = { language, question: request.question, price: (value: number) => priceText(instrument, value) }
+  const teller = { language, question: answering.question, price: (value: number) => priceText(instrument, value) }
   const lines = results.filter(isWanted).map((result) => `\n- ${tellResult(result, teller)}`)
   answering.write(lead + INTRODUCTION[language] + lines.join(''))
   return true

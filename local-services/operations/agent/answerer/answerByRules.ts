@@ -1,9 +1,18 @@
+import type { BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
+import { changeCharts } from './chartCommands.ts'
 import { carryOutCommands } from './commands.ts'
-import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
+import { withoutDates } from './datesInQuestion.ts'
+import { completeQuestion } from './followUps.ts'
+import { helpTopic } from './helpTopic.ts'
+import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
+import { newsTopic } from './publishedTopics.ts'
+import { correctSpelling } from './spelling.ts'
+import { namesInQuestion, UNCLEAR, withoutTopics } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
@@ -31,6 +40,14 @@ const NO_MODEL: Texts = {
   en: 'No language model is set here, so only the figures can be told.',
   ja: 'ここには言語モデルが設定されていないため、チャートの数字だけをお答えします。',
   ko: '여기에는 언어 모델이 설정되어 있지 않아 차트의 수치만 답할 수 있습니다.',
+}
+
+const STRANGE: Texts = {
+  'zh-CN': '这里没有设置语言模型，这个问题回答不了。可以问图表、个股、大盘，或者你的自选、持仓和预警。',
+  'zh-TW': '這裡沒有設定語言模型，這個問題回答不了。可以問圖表、個股、大盤，或者你的自選、持股和警示。',
+  en: "No language model is set here, so this can't be answered. You can ask about charts, stocks and markets, or about your own lists, holdings and alerts.",
+  ja: 'ここには言語モデルが設定されていないため、この質問にはお答えできません。チャート、銘柄、市場、または自分のリスト、保有銘柄、アラートについて質問できます。',
+  ko: '여기에는 언어 모델이 설정되어 있지 않아 이 질문에는 답할 수 없습니다. 차트, 종목, 시장이나 내 목록, 보유 종목, 알림에 대해 물어볼 수 있습니다.',
 }
 
 const NO_CHART: Texts = {
@@ -68,8 +85,21 @@ export const answerByRules: Answerer = async (answering) => {
   if (data && request.entry?.intent === DISTANCE_INTENT && (await tellDrawing(answering, data))) return
   // A question that another screen has written names indicators and drawings, and asks for no change of them.
   const isPrepared = request.entry !== undefined && request.entry.intent !== 'custom'
-  const question = entry || isPrepared ? request.question : await carryOutCommands(answering)
+  if (entry || isPrepared) return answerQuestion(answering, { isAboutEntry: entry !== undefined })
+  const { question, marks } = await carryOutCommands(answering)
   if (question === '') return
+  answering.question = question
+  answering.question = completeQuestion(answering)
+  const topic = findTopic(answering.question)
+  if (!topic || topic === course) answering.question = correctSpelling(answering.question)
+  await answerQuestion(answering, { isAboutEntry: false })
+  if (marks) await changeCharts(answering, marks)
+}
+
+/** `isAboutEntry` tells that what another screen has sent along is told already. */
+async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutEntry: boolean }): Promise<void> {
+  const { question, reading } = answering
+  const { request, language } = reading
   const parts = partsOf(question)
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   for (const [index, part] of parts.entries()) {
@@ -78,6 +108,10 @@ export const answerByRules: Answerer = async (answering) => {
     const chartIds = context ? [context.instrumentId] : []
     const earlierIds = subject.instrumentIds.length > 0 ? subject.instrumentIds : chartIds
     const next = await findSubject(answering, part, earlierIds)
+    if (part.topic === comparisonTopic && next.instrumentIds.length === 0 && !next.isUnclear) {
+      next.instrumentIds = marketIndexIn(answering, part.text)
+      if (next.instrumentIds.length === 0) part.topic = topicBesideComparison(part.text)
+    }
     // "And how does it …" goes on about what was named before.
     if (next.instrumentIds.length > 0 || index === 0) subject = next
     if (next.isUnclear) {
@@ -91,7 +125,13 @@ export const answerByRules: Answerer = async (answering) => {
       await part.topic.answerMarket!(answering)
       continue
     }
-    if (entry && !part.topic && subject.instrumentIds.length === 0) return answering.write(NO_MODEL[language])
+    if (isAboutEntry && !part.topic && subject.instrumentIds.length === 0) return answering.write(NO_MODEL[language])
+    // Figures of the chart would be no answer to "Tell me a joke".
+    if (isStrange(part, next, question)) {
+      answering.write(STRANGE[language])
+      answering.followUps = [...TRY[language]]
+      return
+    }
     if (!hasSubject) {
       answering.write(NO_CHART[language])
       answering.followUps = EXAMPLE_SYMBOLS.map((symbol) => fillText(NAMED_EXAMPLE[language], { symbol }))
@@ -101,13 +141,46 @@ export const answerByRules: Answerer = async (answering) => {
   }
 
   const [{ topic }] = parts
-  if ((!topic && !subject.isUnderstood) || holdsAny(question, BEYOND_FIGURES)) {
+  // What moved a price can't be told by rules, but what was published may tell it.
+  if (WHY.test(question) && (!topic || topic === course)) {
+    answering.startParagraph()
+    const [instrumentId] = subject.instrumentIds
+    await newsTopic.answer(answering, instrumentId ?? request.context?.instrumentId)
+  }
+  // "The plan for tomorrow" asks for no forecast.
+  if ((!topic && !subject.isUnderstood) || holdsAny(withoutTopics(question), BEYOND_FIGURES)) {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
   // These ask about the chart, so after an answer about something else they would mislead.
   if (answering.followUps.length === 0 && request.context && subject.instrumentIds.length === 0) {
     answering.followUps = examplesBeside(topic ?? course, language)
   }
+}
+
+/** Whoever speaks of times on a chart asks how prices went. */
+const TIMES = /\b(?:days?|weeks?|months?|years?|today|yesterday)\b|[天日周週月年]/i
+
+/** Nothing of it is understood: no topic, no instrument, no time. */
+function isStrange({ topic }: QuestionPart, { instrumentIds, isUnderstood }: Subject, question: string): boolean {
+  const isKnown = topic !== undefined || isUnderstood || instrumentIds.length > 0
+  return !isKnown && !TIMES.test(question) && !holdsAny(question, BEYOND_FIGURES)
+}
+
+const WHY = /为什么|為什麼|为何|為何|为啥|原因|怎么回事|怎麼回事|\b(?:why|what caused|what moved)\b|なぜ|理由|왜|이유/i
+
+/** "Compare the industries" and "volume compared with yesterday" name no other instrument, and need none. */
+function topicBesideComparison(text: string): Topic {
+  return findTopic(text, { after: comparisonTopic }) ?? (withoutDates(text) === text ? comparisonTopic : course)
+}
+
+const MARKET_INDEX = /大盘|大盤|指数|指數|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/i
+const INDICES: Record<BoardMarket, string> = { CN: '000300.SH', HK: 'HSI', US: 'SPX' }
+
+/** "Does it beat the market?" compares it with the index of its market. */
+function marketIndexIn({ reading }: Answering, text: string): string[] {
+  if (!MARKET_INDEX.test(text)) return []
+  const index = reading.markets.catalogue.findBySymbol(INDICES[marketOfChart(reading)])
+  return index ? [index.instrumentId] : []
 }
 
 interface QuestionPart {
@@ -189,10 +262,14 @@ function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic, AboutM
   return topic !== undefined && !('answer' in topic || 'answerTogether' in topic)
 }
 
+/** Nobody goes on from an answer to these. */
+const SAID_ONCE: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic, scriptsTopic]
+
 /** The topics that follow in the table, so that going on from answer to answer leads through all of them. */
 function examplesBeside(answered: Topic, language: Language): string[] {
   const next = TOPICS.indexOf(answered) + 1
   return [...TOPICS.slice(next), ...TOPICS.slice(0, next - 1)]
+    .filter((topic) => !SAID_ONCE.includes(topic))
     .map(({ example }) => example[language])
     .slice(0, MAX_FOLLOW_UPS)
 }

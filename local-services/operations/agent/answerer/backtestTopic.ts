@@ -4,9 +4,11 @@ import { changeText, listText, nameIn, percentText } from '#local-services/opera
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { readyScriptFor } from './scriptCommand.ts'
 import type { Topic } from './Topic.ts'
 
 const MAX_OFFERED = 3
+const READY_NAMES = ['MACD', 'RSI', 'KDJ']
 
 const RESULT = {
   completed: {
@@ -60,9 +62,9 @@ const OFFER: Texts = {
 
 export const backtestTopic: Topic = {
   words: {
-    'zh-CN': '回测|我的策略',
-    'zh-TW': '回測|我的策略',
-    en: 'backtest|backtests|back-test|backtested|my strategy|my strategies',
+    'zh-CN': '回测|我的策略|这个策略|策略收益|策略表现',
+    'zh-TW': '回測|我的策略|這個策略|策略報酬|策略表現',
+    en: 'backtest|backtests|back-test|backtested|my strategy|my strategies|this strategy|the strategy',
     ja: 'バックテスト|私のストラテジー|私の戦略',
     ko: '백테스트|내 전략',
   },
@@ -75,19 +77,24 @@ export const backtestTopic: Topic = {
   },
   titles: async (reading) => strategiesOf(await readScripts(reading)).map(({ title }) => title),
   async answer(answering, instrumentId) {
-    const { language, request } = answering.reading
+    const { question, reading } = answering
+    const { language, request } = reading
     const mentioned = request.mentions?.find(({ kind }) => kind === 'script')
-    let run = await answering.use('run_backtest', { strategy: mentioned?.id ?? request.question, instrumentId })
+    let run = await answering.use('run_backtest', { strategy: mentioned?.id ?? question, instrumentId })
     // Whoever has saved none may mean the one that the conversation has just brought.
     const draft = run?.titles.length === 0 ? answering.reading.draft()?.draft : undefined
     if (draft?.kind === 'strategy') run = await answering.use('run_backtest', { code: draft.source, instrumentId })
+    // "Backtest a moving average crossover" means a strategy that anybody knows.
+    const ready = run && !run.result ? readyScriptFor(question, language) : undefined
+    if (ready?.isStrategy) run = await answering.use('run_backtest', { code: ready.code, instrumentId })
     if (!run) return tellUnreadable(answering)
     if (run.result) {
       answering.write(tellResult(run.result, language))
       return answering.writeBlocks()
     }
     answering.write((run.titles.length > 0 ? CHOOSE : NO_STRATEGY)[language])
-    const offered = run.titles.slice(0, MAX_OFFERED)
+    // Whoever has saved none can try one that is ready.
+    const offered = run.titles.length > 0 ? run.titles.slice(0, MAX_OFFERED) : READY_NAMES
     answering.followUps = offered.map((title) => fillText(OFFER[language], { title }))
   },
 }

@@ -6,12 +6,15 @@ import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { Answering } from './Answering.ts'
+import { changeDisplay } from './displayCommands.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 import { tellTrendLine } from './patternTopics.ts'
 import { findTopic } from './topics.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny, priceIn } from './words.ts'
 
 const ADD = anyWordOf({
   'zh-CN': '打开|加上|添加|加入|加个|加一个|加|开启|显示|叠加',
@@ -21,8 +24,8 @@ const ADD = anyWordOf({
   ko: '추가|열어|켜|표시해|넣어',
 })
 const REMOVE = anyWordOf({
-  'zh-CN': '去掉|关闭|关掉|删除|删掉|移除|清除|擦掉|取消',
-  'zh-TW': '去掉|關閉|關掉|刪除|刪掉|移除|清除|擦掉|取消',
+  'zh-CN': '去掉|关闭|关掉|关了|删除|删掉|删了|移除|清除|清空|擦掉|取消|隐藏',
+  'zh-TW': '去掉|關閉|關掉|關了|刪除|刪掉|刪了|移除|清除|清空|擦掉|取消|隱藏',
   en: 'remove|close|delete|hide|turn off|switch off|erase|clear|take away',
   ja: '削除|消して|外して|閉じて|オフにして|消去',
   ko: '삭제|제거|지워|꺼|닫아|없애',
@@ -38,13 +41,20 @@ const GO = anyWordOf({
 const OPEN = anyWordOf({
   'zh-CN': '打开|切换到|换成|换到',
   'zh-TW': '開啟|打開|切換到|換成|換到',
-  en: 'open|switch to|change to',
+  en: 'open|switch to|change to|go to|take me to',
   ja: '開いて|切り替え',
   ko: '열어|전환',
 })
+const SET = anyWordOf({
+  'zh-CN': '改成|改为|设成|设为|设置为|调成|调到|调为',
+  'zh-TW': '改成|改為|設成|設為|設定為|調成|調到|調為',
+  en: 'set|change|adjust|make',
+  ja: '変えて|変更|設定して',
+  ko: '바꿔|변경|설정해',
+})
 const MARK = anyWordOf({
-  'zh-CN': '标出|标记|标注|画出|画上|标一下|画一下|画一条|画条',
-  'zh-TW': '標出|標記|標註|畫出|畫上|標一下|畫一下|畫一條|畫條',
+  'zh-CN': '标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
+  'zh-TW': '標出|標記|標註|標上|標在|標到|畫出|畫上|畫在|畫到|標一下|畫一下|畫一條|畫條|畫根|畫一根|畫個',
   en: 'mark|draw|plot|annotate',
   ja: '描いて|引いて|マークして|示して|印を',
   ko: '표시해|그려|그어',
@@ -59,12 +69,29 @@ const AGENTS = anyWordOf({
 })
 
 const LEVELS = anyWordOf({
-  'zh-CN': '关键价位|关键位|支撑|阻力|压力位',
-  'zh-TW': '關鍵價位|關鍵位|支撐|壓力|阻力',
-  en: 'level|levels|key level|key levels|support|resistance',
+  'zh-CN': '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点',
+  'zh-TW': '關鍵價位|關鍵位|支撐|壓力|阻力|高低點|高點|低點',
+  en: 'level|levels|key level|key levels|support|resistance|highs and lows|high and low',
   ja: '節目|支持線|抵抗線|サポート|レジスタンス',
   ko: '주요 가격대|가격대|지지선|저항선|지지|저항',
 })
+
+const LINES = anyWordOf({ 'zh-CN': '线', 'zh-TW': '線', en: 'line|lines', ja: '線|ライン', ko: '선' })
+const ALL_INDICATORS = anyWordOf({
+  'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全',
+  'zh-TW': '所有指標|全部指標|所有的指標|指標都|指標全',
+  en: 'all indicators|all the indicators|all my indicators|every indicator',
+  ja: 'すべてのインジケーター|全部のインジケーター',
+  ko: '모든 지표|지표 전부',
+})
+const ALL = anyWordOf({
+  'zh-CN': '所有|全部',
+  'zh-TW': '所有|全部',
+  en: 'all|every',
+  ja: 'すべて|全部',
+  ko: '모든|전부',
+})
+const AVERAGE_DAYS = /\d+\s*[日周週天](?:均)?[线線]/g
 
 /** By the ids of the workspace. A longer word wins over one that it contains. */
 const TIMEFRAMES: Record<string, Texts> = {
@@ -135,35 +162,35 @@ const GRIDS: Partial<Record<Grid, Texts>> = {
     ko: '차트 하나|차트 1개',
   },
   '1x2': {
-    'zh-CN': '两张图|两个图表|2张图|双图|两个图',
+    'zh-CN': '两张图|两个图表|2张图|双图|两个图|2个图',
     'zh-TW': '兩張圖|兩個圖表|2張圖|雙圖|兩個圖',
     en: 'two charts|2 charts',
     ja: 'チャートを2つ|2つのチャート|2画面',
     ko: '차트 두 개|차트 2개',
   },
   '1x3': {
-    'zh-CN': '三张图|三个图表|3张图',
+    'zh-CN': '三张图|三个图表|3张图|三个图|3个图',
     'zh-TW': '三張圖|三個圖表|3張圖',
     en: 'three charts|3 charts',
     ja: 'チャートを3つ|3つのチャート',
     ko: '차트 세 개|차트 3개',
   },
   '2x2': {
-    'zh-CN': '四张图|四个图表|4张图',
+    'zh-CN': '四张图|四个图表|4张图|四个图|4个图',
     'zh-TW': '四張圖|四個圖表|4張圖',
     en: 'four charts|4 charts',
     ja: 'チャートを4つ|4つのチャート',
     ko: '차트 네 개|차트 4개',
   },
   '2x3': {
-    'zh-CN': '六张图|六个图表|6张图',
+    'zh-CN': '六张图|六个图表|6张图|六个图|6个图',
     'zh-TW': '六張圖|六個圖表|6張圖',
     en: 'six charts|6 charts',
     ja: 'チャートを6つ|6つのチャート',
     ko: '차트 여섯 개|차트 6개',
   },
   '3x3': {
-    'zh-CN': '九张图|九个图表|9张图',
+    'zh-CN': '九张图|九个图表|9张图|九个图|9个图',
     'zh-TW': '九張圖|九個圖表|9張圖',
     en: 'nine charts|9 charts',
     ja: 'チャートを9つ|9つのチャート',
@@ -190,7 +217,7 @@ const DRAWINGS: Record<string, Texts> = {
   fibRetracement: {
     'zh-CN': '斐波那契',
     'zh-TW': '費波那契',
-    en: 'fibonacci|fibonacci retracement|retracements',
+    en: 'fibonacci|fibonacci retracement|fib retracement|fib|retracements',
     ja: 'フィボナッチ',
     ko: '피보나치',
   },
@@ -232,7 +259,12 @@ export async function changeCharts(answering: Answering, question: string): Prom
   if (!context || !chartDisplay || holdsAny(question, ASKS_NOTHING)) return false
   const quote = question.trim()
   const named = instrumentsIn(answering, question)
-  if (holdsAny(question, REMOVE) && (await removeDrawings(answering, quote))) return true
+  const [removes, adds, sets] = [holdsAny(question, REMOVE), holdsAny(question, ADD), holdsAny(question, SET)]
+  if (removes && holdsAny(question, ALL_INDICATORS)) {
+    await answering.use('set_chart_indicator', { quote, op: 'clear' })
+    return true
+  }
+  if (removes && (await removeDrawings(answering, quote))) return true
 
   // What is asked of another instrument is not for this chart.
   const isAboutChart = named.every((id) => id === context.instrumentId)
@@ -243,31 +275,32 @@ export async function changeCharts(answering: Answering, question: string): Prom
   }
   if (isAboutChart && holdsAny(question, MARK)) {
     if (holdsAny(question, LEVELS)) await act(markLevels(answering, quote))
-    if (findKey(question, DRAWING_WORDS) === 'trendLine') await act(drawTrendLine(answering, quote))
+    else if (findDrawingType(question) === 'trendLine') await act(drawTrendLine(answering, quote))
+    else if (findDrawingType(question) === 'fibRetracement') await act(drawRetracement(answering, quote))
+    else if (holdsAny(question, LINES) && priceIn(question)) await act(drawLineAt(answering, quote))
   }
-  const op = !isAboutChart
-    ? undefined
-    : holdsAny(question, REMOVE)
-      ? 'close'
-      : holdsAny(question, ADD)
-        ? 'open'
-        : undefined
+  const op = !isAboutChart ? undefined : removes ? 'close' : adds || sets ? 'open' : undefined
   const changes = op ? indicatorChanges(question, op, request.indicators) : []
   const analysis = op && changes.length === 0 ? findKey(question, ANALYSIS_WORDS) : undefined
   for (const change of changes) await act(answering.use('set_chart_indicator', { quote, ...change }))
   if (analysis) await act(answering.use('set_research_tool', { quote, op, tool: analysis }))
-  if (isAboutChart && (isDone || holdsAny(question, GO) || holdsAny(question, ADD))) {
-    const timeframe = findKey(question, TIMEFRAME_WORDS)
+  const goes = holdsAny(question, GO)
+  if (isAboutChart && (isDone || goes || adds)) {
+    // The days of an average are no timeframe: "20日线".
+    const timeframe = findKey(question.replaceAll(AVERAGE_DAYS, ' '), TIMEFRAME_WORDS)
     const grid = findKey(question, GRID_WORDS)
     if (timeframe) await act(answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe }))
     if (grid) await act(answering.use('set_workspace', { quote, change: { what: 'grid', grid } }))
   }
+  if (isDone) return true
+  const asks = { show: adds || goes || sets, hide: removes, open: holdsAny(question, OPEN) }
+  if (isAboutChart && (await changeDisplay(answering, question, asks))) return true
   // "Show the volume of AAPL" asks about it.
-  return isDone || (holdsAny(question, GO) && !findTopic(question) && openInstrument(answering, quote))
+  return goes && !findTopic(question) && openInstrument(answering, quote)
 }
 
 export function hasChartVerb(text: string): boolean {
-  return [ADD, REMOVE, GO, MARK].some((verbs) => holdsAny(text, verbs))
+  return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))
 }
 
 async function openInstrument(answering: Answering, question: string): Promise<boolean> {
@@ -297,12 +330,20 @@ function instrumentsIn({ reading }: Answering, question: string): string[] {
   return names.flatMap((name) => lookUp(markets.catalogue, name)[0]?.instrumentId ?? [])
 }
 
+/** An empty text stands for drawings of any type, and undefined for none. */
+export function findDrawingType(text: string): string | undefined {
+  return findKey(text, DRAWING_WORDS)
+}
+
 async function removeDrawings(answering: Answering, question: string): Promise<boolean> {
-  const { indicators } = answering.reading.request
-  const type = findKey(question, DRAWING_WORDS)
+  const { indicators, userDrawings } = answering.reading.request
+  const type = findDrawingType(question)
   if (type === undefined) return false
   // The lines of an indicator are no drawings, and "均线" (moving average) holds the word for a line.
   if (type === '' && findIndicators(question, indicators).length > 0) return false
+  if (type === '' && holdsAny(question, ALL) && userDrawings) {
+    await answering.use('edit_member_drawings', { quote: question, op: 'remove', all: true })
+  }
   // "Delete the lines" may mean either. Those of the user are only touched when they are named as theirs.
   if (holdsAny(question, AGENTS) || (type === '' && !holdsAny(question, OWN))) {
     await answering.use('erase_chart_drawings', { quote: question })
@@ -310,6 +351,30 @@ async function removeDrawings(answering: Answering, question: string): Promise<b
     await answering.use('edit_member_drawings', { quote: question, op: 'remove', ...(type ? { type } : { all: true }) })
   }
   return true
+}
+
+async function drawLineAt(answering: Answering, quote: string): Promise<void> {
+  const price = priceIn(quote)!
+  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'horizontalLine', points: [{ price }] }] })
+}
+
+/** Between the extremes of the bars that the chart shows, from the earlier to the later one. */
+async function drawRetracement(answering: Answering, quote: string): Promise<void> {
+  const { markets, request, turns } = answering.reading
+  const { instrumentId, interval, adjustment, visibleFromMs: fromMs, visibleToMs: toMs } = request.context!
+  const instrument = markets.catalogue.find(instrumentId)
+  const range = { fromMs, toMs }
+  const read = instrument && (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns }))
+  const bars = read?.bars ?? []
+  if (bars.length < 2) return tellUnreadable(answering)
+  const highest = bars.reduce((best, bar) => (bar.high > best.high ? bar : best))
+  const lowest = bars.reduce((best, bar) => (bar.low < best.low ? bar : best))
+  const points = [
+    { time: new Date(highest.startMs).toISOString(), price: highest.high },
+    { time: new Date(lowest.startMs).toISOString(), price: lowest.low },
+  ]
+  if (lowest.startMs < highest.startMs) points.reverse()
+  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'fibRetracement', points }] })
 }
 
 async function drawTrendLine(answering: Answering, quote: string): Promise<void> {
@@ -320,9 +385,14 @@ async function drawTrendLine(answering: Answering, quote: string): Promise<void>
   await answering.use('draw_on_chart', { quote, shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
 }
 
-/** The levels are told as well, since a line without its reason says little. */
+/** Whether the text asks for marks of what an answer can tell, as in "How does it stand? Mark the key levels." */
+export function marksLevels(text: string): boolean {
+  return holdsAny(text, MARK) && holdsAny(text, LEVELS) && !holdsAny(text, ASKS_NOTHING)
+}
+
+/** The levels are told as well, unless the answer has some already: a line without its reason says little. */
 async function markLevels(answering: Answering, quote: string): Promise<void> {
-  const topic = findTopic(quote)
+  const topic = answering.sections?.keyLevels.length ? undefined : findTopic(quote)
   if (topic && 'answer' in topic) await topic.answer(answering, undefined)
   const levels = answering.sections?.keyLevels ?? []
   if (levels.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(levels) })
@@ -330,18 +400,57 @@ async function markLevels(answering: Answering, quote: string): Promise<void> {
 
 const CLAUSE_END = /[,，、;；。]|\b(?:and|then)\b|然后|然後|并|並|再/i
 
+interface IndicatorRequest {
+  op: 'open' | 'close'
+  indicatorId: string
+  params?: Record<string, number | number[]>
+}
+
 /** In "Remove MACD and add RSI" each half has its own verb. A half without one goes with the verb before it. */
-function indicatorChanges(question: string, op: 'open' | 'close', indicators: AgentIndicators | undefined) {
+function indicatorChanges(
+  question: string,
+  op: 'open' | 'close',
+  indicators: AgentIndicators | undefined,
+): IndicatorRequest[] {
   const hasBoth = holdsAny(question, REMOVE) && holdsAny(question, ADD)
   let current = op
-  return (hasBoth ? question.split(CLAUSE_END) : [question]).flatMap((clause) => {
+  return (hasBoth ? question.split(CLAUSE_END) : [question]).flatMap((clause): IndicatorRequest[] => {
     if (holdsAny(clause, REMOVE)) current = 'close'
     else if (holdsAny(clause, ADD)) current = 'open'
     const own = current
-    return findIndicators(clause, indicators)
-      .flatMap((id) => (own === 'close' ? shownAs(id, indicators) : id))
-      .map((indicatorId) => ({ op: own, indicatorId }))
+    // "MA20" and "20日线" are the average over 20 bars.
+    const spelt = clause.replaceAll(/([a-z])(\d)/gi, '$1 $2').replaceAll(/(\d\s*[日天])([线線])/g, '$1均$2')
+    const named = findIndicators(clause, indicators)
+    const found = named.length > 0 ? named : findIndicators(spelt, indicators)
+    if (own === 'close')
+      return found.flatMap((id) => shownAs(id, indicators)).map((indicatorId) => ({ op: own, indicatorId }))
+    const params = found.length === 1 ? paramsIn(clause, found[0]!, indicators) : undefined
+    // "Make the average longer" names no change that could be made.
+    if (!params && !holdsAny(question, ADD)) return []
+    return found.map((indicatorId) => ({ op: own, indicatorId, ...(params && { params }) }))
   })
+}
+
+/** "The 20-day average", "RSI(21)", "a period of 21". */
+const PERIOD =
+  /(\d{1,3})[\s-]*(?:日|天|周期|週期|根|day|days|period|bar|bars|일)?[\s-]*(?:simple |exponential )?(?:均|移动平均|移動平均|moving average|average|이동평균|[a-z]{2,5}\b|[线線])|(?:period|length|周期|週期|参数|參數|期間|기간)\D{0,8}(\d{1,3})|[a-z]{2,8}\s?\(?(\d{1,3})\)?(?!\d)|(?:to|成|为|為|到)\s*(\d{1,3})\b/i
+
+/** What the text says of an indicator's period. One of several averages joins those that the chart has. */
+function paramsIn(
+  clause: string,
+  id: string,
+  { active = [] }: Partial<AgentIndicators> = {},
+): IndicatorRequest['params'] {
+  const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
+  const { rest } = takeTimeframe(clause.replaceAll(AVERAGE_DAYS, (text) => text.replace(/[日周週天]/, ' ')))
+  const period = Number(PERIOD.exec(rest)?.slice(1).find(Boolean))
+  if (!period) return undefined
+  if ('periods' in defaultParams) {
+    const shown = active.find((entry) => entry.id === id)?.params['periods']
+    const named = (rest.match(/\d+/g) ?? []).map(Number)
+    return { periods: [...new Set([...(Array.isArray(shown) ? shown : []), ...named])].toSorted((a, b) => a - b) }
+  }
+  return 'period' in defaultParams ? { period } : undefined
 }
 
 /** "Remove the moving average" means all that the chart has. */
@@ -350,8 +459,18 @@ function shownAs(id: string, { active = [] }: Partial<AgentIndicators> = {}): st
   return shown.length > 1 ? shown.map(({ instanceId }) => instanceId) : [id]
 }
 
+/** The names by which those on the chart can be changed. */
+export function findActiveIndicators(text: string, indicators: AgentIndicators | undefined): string[] {
+  const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id)
+  return findIndicators(text, indicators)
+    .filter(isShown)
+    .flatMap((id) => shownAs(id, indicators))
+}
+
 /** Many names end in these, and alone they mean the plain one. */
-const PLAIN_AVERAGE = ['均线', '均線', '移动平均', '移動平均', '이평선'].map((spelling) => ({ id: 'MA', spelling }))
+const PLAIN_AVERAGE = ['均线', '均線', '移动平均', '移動平均', 'moving average', 'moving averages', '이평선'].map(
+  (spelling) => ({ id: 'MA', spelling }),
+)
 
 /** Each word belongs to the indicator with the longest name that has it, and among equals to the first. */
 function findIndicators(question: string, indicators: AgentIndicators | undefined): string[] {

@@ -21,16 +21,16 @@ type Words = Partial<Record<ResearchDatasetName, Texts>>
 
 const SHARE_WORDS: Words = {
   daily_basic: {
-    'zh-CN': '估值|市盈率|市净率|市值|股息率|换手率|贵不贵',
-    'zh-TW': '估值|本益比|股價淨值比|市值|殖利率|週轉率|貴不貴',
-    en: 'valuation|p/e|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|overvalued|undervalued',
+    'zh-CN': '估值|市盈率|市净率|市值|股息率|换手率|贵不贵|便宜',
+    'zh-TW': '估值|本益比|股價淨值比|市值|殖利率|週轉率|貴不貴|便宜',
+    en: 'valuation|p/e|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|cheap|cheaper|overvalued|undervalued',
     ja: 'バリュエーション|時価総額|配当利回り|割高|割安|回転率',
     ko: '밸류에이션|시가총액|배당수익률|회전율|고평가|저평가',
   },
   moneyflow: {
-    'zh-CN': '资金流|主力资金|大单',
-    'zh-TW': '資金流|主力資金|大單',
-    en: 'money flow|money flows|fund flow|net inflow|large orders',
+    'zh-CN': '资金流|主力资金|主力在|主力买|主力卖|主力流|大单',
+    'zh-TW': '資金流|主力資金|主力在|主力買|主力賣|主力流|大單',
+    en: 'money flow|money flows|fund flow|net inflow|large orders|big orders|big money',
     ja: '資金フロー|資金の流れ',
     ko: '자금 흐름|자금흐름',
   },
@@ -136,8 +136,8 @@ export const economyTopic: Topic = {
 }
 
 async function tellTables(answering: Answering, words: Words, instrumentId?: string): Promise<void> {
-  const { request, language } = answering.reading
-  const asked = Object.entries(words).filter(([, texts]) => holdsAny(request.question, anyWordOf(texts)))
+  const { language } = answering.reading
+  const asked = Object.entries(words).filter(([, texts]) => holdsAny(answering.question, anyWordOf(texts)))
   const told: string[] = []
   for (const [dataset] of asked) {
     const found = await answering.use('read_research_dataset', { dataset, instrumentId })

@@ -15,6 +15,18 @@ interface SpanRule {
 const beforeNow = (words: string) =>
   new RegExp(String.raw`(?<!than |from |vs |比|较|較)(?:${words})(?!同期|比| ?대비)`, 'i')
 
+const NUMBERS: Record<string, number> = {
+  ...Object.fromEntries(Array.from('一二三四五六七八九十', (digit, index) => [digit, index + 1])),
+  ...Object.fromEntries(['one', 'two', 'three', 'four', 'five', 'six'].map((word, index) => [word, index + 1])),
+  两: 2,
+  兩: 2,
+}
+const NUMBER = `(\\d{1,3}|${Object.keys(NUMBERS).join('|')})`
+const numberOf = (text = '1') => NUMBERS[text.toLowerCase()] ?? Number(text)
+
+const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
+const CHINESE_WEEKDAYS = '日一二三四五六'
+
 /** From special words to general ones: "last year" is not the year so far. */
 const RULES: SpanRule[] = [
   {
@@ -39,6 +51,34 @@ const RULES: SpanRule[] = [
       /52[\s-]?(?:weeks?|周|週|週間|주)|(?:past|last) (?:12 months|365 days)|(?:past|one|1)[\s-]year|[近过過]去?一年|過去1年|최근 1년/i,
     read: (today) => ({ from: yearBefore(today) + 1, to: today }),
   },
+  {
+    words: new RegExp(
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:周|週|星期)|(?:past|last)\\s+${NUMBER}\\s+weeks|past week|최근 ${NUMBER}주`,
+      'i',
+    ),
+    read: (today, match) => ({ from: today + 1 - 7 * numberOf(match.slice(1).find(Boolean)), to: today }),
+  },
+  {
+    words: new RegExp(
+      `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]月|(?:past|last)\\s+${NUMBER}\\s+months|past month|최근 ${NUMBER}개월`,
+      'i',
+    ),
+    read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
+  },
+  { words: /半年|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
+  {
+    words: /上(?:个|個)?(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
+    read: (today, [, day]) =>
+      oneDay(monday(today) - 7 + ((CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日')) + 6) % 7)),
+  },
+  {
+    words: /(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
+    read: (today, [, day]) => latestWeekday(today, CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日'))),
+  },
+  {
+    words: new RegExp(`\\b(?:last |on )?(${WEEKDAYS.join('|')})\\b`, 'i'),
+    read: (today, [, day]) => latestWeekday(today, WEEKDAYS.indexOf(day!.toLowerCase())),
+  },
   { words: beforeNow('last year|去年|昨年|작년'), read: (today) => wholeYear(dateOfDay(today).year - 1) },
   {
     words: /this year|year to date|\bytd\b|今年(?:以来|以來)?|年初至今|年初来|올해/i,
@@ -62,7 +102,25 @@ const RULES: SpanRule[] = [
   { words: /\btoday\b|今天|今日|오늘/i, read: oneDay },
 ]
 
-const ALL_WORDS = new RegExp(RULES.map(({ words }) => words.source).join('|'), 'gi')
+/** Trading days, whose dates depend on the market. Not the days of an average. */
+const LAST_DAYS = new RegExp(
+  `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일`,
+  'i',
+)
+const FEW_DAYS =
+  /[这這]几天|這幾天|最近几天|最近幾天|近几[天日]|近幾[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
+const FEW = 5
+const ALL_WORDS = new RegExp(
+  [LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)].map(({ source }) => source).join('|'),
+  'gi',
+)
+
+/** How many of the newest trading days a question asks about. */
+export function lastDaysIn(question: string): number | undefined {
+  if (FEW_DAYS.test(question)) return FEW
+  const match = LAST_DAYS.exec(question)
+  return match ? numberOf(match.slice(1).find(Boolean)) : undefined
+}
 
 /** The days that a question asks about by a date or words like "this week". Undefined when there are none, or none yet. */
 export function datesInQuestion(question: string, today: Day): DaySpan | undefined {
@@ -73,6 +131,45 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
     return span.from <= today ? { from: span.from, to: Math.min(span.to, today) } : undefined
   }
   return undefined
+}
+
+/** What stands between the two sides of a comparison, and the words for the earlier one. */
+const COMPARED: Record<'day' | 'week' | 'month' | 'year', RegExp> = {
+  day: comparedWith('yesterday|昨天|昨日|어제', 'today|今天|今日|오늘'),
+  week: comparedWith(
+    String.raw`last week|上周|上週|上个?星期|先週|지난주`,
+    'this week|本周|本週|这周|這週|今週|이번 주',
+  ),
+  month: comparedWith('last month|上个月|上個月|上月|先月|지난달', 'this month|这个月|這個月|本月|今月|이번 달'),
+  year: comparedWith('last year|去年|昨年|작년', 'this year|今年|올해'),
+}
+
+function comparedWith(earlier: string, now: string): RegExp {
+  const english = String.raw`(?:than|compared? (?:it )?(?:to|with)|versus|vs\.?|against)\s+(?:${earlier})`
+  const chinese = `(?:和|跟|与|與|同|比|较|較)\\s*(?:${earlier})`
+  const both = `(?:compare|对比|對比|比较|比較|相比|비교).*(?:(?:${earlier}).*(?:${now})|(?:${now}).*(?:${earlier}))`
+  return new RegExp(`${english}|${chinese}|${both}|(?:${earlier})(?:と比べ|보다|와 비교)`, 'i')
+}
+
+/**
+ * The two stretches of time that "more than yesterday" or "和上周比" compares: the one that is running, and the one
+ * before it. Undefined for a question that compares nothing.
+ */
+export function spansCompared(
+  question: string,
+  today: Day,
+  previousTradingDay: (day: Day) => Day,
+): { now: DaySpan; before: DaySpan } | undefined {
+  if (COMPARED.day.test(question)) return { now: oneDay(today), before: oneDay(previousTradingDay(today)) }
+  if (COMPARED.week.test(question)) return spansFrom(monday(today), monday(today) - 7)
+  if (COMPARED.month.test(question)) return spansFrom(monthStart(today), monthStart(today, -1))
+  if (!COMPARED.year.test(question)) return undefined
+  const { year } = dateOfDay(today)
+  return spansFrom(dayOfDate(year, 1, 1), dayOfDate(year - 1, 1, 1))
+
+  function spansFrom(start: Day, earlierStart: Day) {
+    return { now: { from: start, to: today }, before: { from: earlierStart, to: start - 1 } }
+  }
 }
 
 /** The past year that a question is about, if it is about a whole one. */
@@ -90,6 +187,16 @@ export function withoutDates(question: string): string {
 function dayOf(parts: string[]): Day {
   const [year, month, day] = parts.map(Number)
   return dayOfDate(year!, month!, day!)
+}
+
+function monthsBefore(today: Day, months: number): DaySpan {
+  const { year, month, day } = dateOfDay(today)
+  return { from: dayOfDate(year, month - months, day) + 1, to: today }
+}
+
+/** Today doesn't count: it would be called by that name. */
+function latestWeekday(today: Day, weekday: number): DaySpan {
+  return oneDay(today - ((weekdayOfDay(today) - weekday + 6) % 7) - 1)
 }
 
 function oneDay(day: Day): DaySpan {

@@ -42,17 +42,74 @@ const ABOUT_ALL = anyWordOf({
   ko: '작업 공간|이 프로그램|이 앱|무엇을 할 수',
 })
 
+/** What no text of the program's own tells, because it is done outside of it. */
+const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
+  {
+    words: /语言模型|語言模型|大模型|language model|\bllm\b|言語モデル|언어 모델/i,
+    told: {
+      'zh-CN':
+        '启动服务时用 `KESTRUNE_MODEL_URL` 和 `KESTRUNE_MODEL_NAME` 指定模型服务器，README 里有例子。之后就可以在这个面板里选择模型。',
+      'zh-TW':
+        '啟動服務時用 `KESTRUNE_MODEL_URL` 和 `KESTRUNE_MODEL_NAME` 指定模型伺服器，README 裡有例子。之後就可以在這個面板裡選擇模型。',
+      en: "Start the services with `KESTRUNE_MODEL_URL` and `KESTRUNE_MODEL_NAME`, which name the model's server; the README has an example. Then this panel lets you choose the model.",
+      ja: 'サービスの起動時に`KESTRUNE_MODEL_URL`と`KESTRUNE_MODEL_NAME`でモデルのサーバーを指定します。例はREADMEにあります。その後、このパネルでモデルを選べます。',
+      ko: '서비스를 시작할 때 `KESTRUNE_MODEL_URL`과 `KESTRUNE_MODEL_NAME`으로 모델 서버를 지정합니다. 예는 README에 있습니다. 그러면 이 패널에서 모델을 고를 수 있습니다.',
+    },
+  },
+  {
+    words:
+      /数据.*(?:存|放|备份|保存)|(?:存|备份).*数据|資料.*(?:存|放|備份)|data (?:stored|kept|saved)|back ?up|データ.*保存|データの場所|데이터.*(?:저장|위치)/i,
+    told: {
+      'zh-CN': '服务存下的一切都在 `.data` 文件夹里。先停止服务，再复制这个文件夹，就是完整的备份。',
+      'zh-TW': '服務儲存的一切都在 `.data` 資料夾裡。先停止服務，再複製這個資料夾，就是完整的備份。',
+      en: 'Everything that the services store lies in the folder `.data`. Stop them before you copy it.',
+      ja: 'サービスが保存するデータはすべて`.data`フォルダにあります。コピーする前にサービスを停止してください。',
+      ko: '서비스가 저장하는 모든 것은 `.data` 폴더에 있습니다. 복사하기 전에 서비스를 중지하세요.',
+    },
+  },
+  {
+    words: /同步到|怎么同步|怎麼同步|另一台|换手机|換手機|\bsync\b|another device|on my phone|同期|동기화/i,
+    told: {
+      'zh-CN': '在另一台设备上登录同一个账号，自选、绘图、预警和设置都会跟过来。',
+      'zh-TW': '在另一台裝置上登入同一個帳號，自選、繪圖、警示和設定都會跟過來。',
+      en: 'Sign in to the same account on the other device: watchlist, drawings, alerts and settings follow.',
+      ja: '別の端末で同じアカウントにログインすると、ウォッチリスト、描画、アラート、設定が引き継がれます。',
+      ko: '다른 기기에서 같은 계정으로 로그인하면 관심종목, 드로잉, 알림, 설정이 따라옵니다.',
+    },
+  },
+  {
+    words:
+      /(?:说|說|用|换成|換成|切换到|切換到)(?:中文|英文|英语|日语|韩语|日文|韓文)|speak (?:chinese|english|japanese|korean)|(?:display|change the|switch the) language|日本語で|한국어로/i,
+    told: {
+      'zh-CN': '回答跟随页面的语言，在「设置 › 语言」里更换。',
+      'zh-TW': '回答跟隨頁面的語言，在「設定 › 語言」裡更換。',
+      en: 'Answers are in the language of the page. Change it under "Settings › Language".',
+      ja: '回答はページの言語に従います。「設定 › 言語」で変更できます。',
+      ko: "답변은 페이지의 언어를 따릅니다. '설정 › 언어'에서 바꿀 수 있습니다.",
+    },
+  },
+]
+
 /** What stands in every such question says nothing of what it is about. */
 const ASKING: Texts = {
-  'zh-CN': '怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么设置|能做什么',
-  'zh-TW': '怎麼用|怎麼使用|如何使用|怎麼操作|快速鍵|怎麼畫|怎麼新增|怎麼設定|能做什麼',
-  en: 'how do i|how can i|how to|where do i|shortcut|shortcuts|which key|which keys|what can you do',
+  'zh-CN':
+    '怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么加|怎么设置|怎么改|怎么换|怎么调|怎么导出|怎么导入|怎么连|怎么开|怎么关|怎么删|怎么同步|怎么登录|在哪设置|在哪里设置|在哪改|在哪里改|能做什么|什么意思|什么是',
+  'zh-TW':
+    '怎麼用|怎麼使用|如何使用|怎麼操作|快速鍵|怎麼畫|怎麼新增|怎麼加|怎麼設定|怎麼改|怎麼換|怎麼調|怎麼匯出|怎麼匯入|怎麼連|怎麼開|怎麼關|怎麼刪|怎麼同步|怎麼登入|在哪設定|在哪裡設定|能做什麼|什麼意思|什麼是',
+  en: 'how do i|how can i|how to|where do i|where can i|shortcut|shortcuts|which key|which keys|what can you do|meaning of|what is a|what is an',
   ja: '使い方|操作方法|ショートカット|どうやって|何ができ',
   ko: '사용법|사용하나요|단축키|어떻게 하|무엇을 할 수',
 }
 
+/** "What is MACD?", with nothing else, asks for the term and not for its value. */
+const TERM = /^\s*(?:what(?:'s| is)|explain)\s+[A-Z]{2,6}\s*\??\s*$/
+
+const BARE_ACTION = /^\s*(?:全屏|全螢幕|full ?screen)\s*[?？]?\s*$/i
+
 export const helpTopic: Topic = {
   words: ASKING,
+  isAsked: (question) =>
+    [TERM, BARE_ACTION, ...OUTSIDE.map(({ words }) => words)].some((words) => words.test(question)),
   example: {
     'zh-CN': '这个工作区怎么用？',
     'zh-TW': '這個工作區怎麼用？',
@@ -61,10 +118,12 @@ export const helpTopic: Topic = {
     ko: '이 작업 공간은 어떻게 사용하나요?',
   },
   async answerMarket(answering) {
-    const { language, request } = answering.reading
-    const isAboutAll = holdsAny(request.question, ABOUT_ALL)
-    const asked = request.question.replaceAll(new RegExp(anyWordOf(ASKING), 'gi'), ' ').trim()
-    const question = isAboutAll ? undefined : cutText(asked || request.question, 200)
+    const { language } = answering.reading
+    const outside = OUTSIDE.find(({ words }) => words.test(answering.question))
+    if (outside) return answering.write(outside.told[language])
+    const isAboutAll = holdsAny(answering.question, ABOUT_ALL)
+    const asked = answering.question.replaceAll(new RegExp(anyWordOf(ASKING), 'gi'), ' ').trim()
+    const question = isAboutAll ? undefined : cutText(asked || answering.question, 200)
     const { found = [] } = (await answering.use('search_help', { question })) ?? {}
     if (found.length === 0) return answering.write(NOTHING[language])
     const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)

@@ -6,6 +6,7 @@ import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Answering } from './Answering.ts'
 import { takeTimeframe } from './chartCommands.ts'
+import { OVER_LEVELS } from './overLevels.ts'
 import { ABOVE, anyWordOf, BELOW, holdsAny } from './words.ts'
 
 const TIMEFRAME_UNSUPPORTED: Texts = {
@@ -67,14 +68,6 @@ const EXTREME_WORDS = {
   rises_to: anyWordOf({ 'zh-CN': '超买', 'zh-TW': '超買', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
   falls_to: anyWordOf({ 'zh-CN': '超卖', 'zh-TW': '超賣', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
 }
-/** Where overbought and oversold begin, as in the editor of the alerts panel. */
-const EXTREMES: Partial<Record<AlertIndicator, Record<keyof typeof EXTREME_WORDS, number>>> = {
-  RSI: { rises_to: 80, falls_to: 20 },
-  KDJ: { rises_to: 80, falls_to: 20 },
-  CCI: { rises_to: 100, falls_to: -100 },
-  WR: { rises_to: -20, falls_to: -80 },
-}
-
 /** "RSI14", "MA(20)" */
 const CODE = new RegExp(String.raw`(?<![a-z\d])(${ALERT_INDICATORS.join('|')})(?:\(?(\d{1,3})\)?)?(?![a-z\d])`, 'i')
 /** "20日均线", "the 20-day moving average" */
@@ -145,7 +138,7 @@ function takeSign({ name, period, rest }: Named): { sign: IndicatorSign; rest: s
     if (holdsAny(rest, words)) return { sign: { name: name ?? 'MACD', sign }, rest: rest.replaceAll(words, ' ') }
   }
   for (const [sign, words] of entriesOf(EXTREME_WORDS)) {
-    const level = EXTREMES[name ?? 'RSI']?.[sign]
+    const level = OVER_LEVELS[name ?? 'RSI']?.[sign]
     if (level === undefined || !holdsAny(rest, words)) continue
     return { sign: withoutUndefined({ name: name ?? 'RSI', sign, level, period }), rest: rest.replaceAll(words, ' ') }
   }

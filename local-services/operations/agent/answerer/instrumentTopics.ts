@@ -1,5 +1,6 @@
 // Questions about the price, the indicators and the peers of an instrument.
 import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
+import type { IndicatorReading } from '#local-services/operations/agent/tools/readIndicator.ts'
 import type { QuotedInstrument } from '#local-services/operations/agent/tools/readQuotes.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
@@ -7,6 +8,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { Answering } from './Answering.ts'
+import { OVER_LEVELS } from './overLevels.ts'
 import type { Topic } from './Topic.ts'
 
 const UNREADABLE: Texts = {
@@ -115,9 +117,9 @@ export const comparisonTopic: Topic = {
     ko: 'SPY와 비교하면 어때요?',
   },
   async answerTogether(answering, instrumentIds, earlierIds) {
-    const { language, request } = answering.reading
+    const { language } = answering.reading
     // "How does it compare with …" names only the others.
-    const isAboutOther = instrumentIds.length === 1 || ITSELF.test(request.question)
+    const isAboutOther = instrumentIds.length === 1 || ITSELF.test(answering.question)
     const compared = isAboutOther ? [...earlierIds, ...instrumentIds] : instrumentIds
     if (new Set(compared).size < 2) return answering.write(NEEDS_TWO[language])
     const found = await answering.use('compare_instruments', { instrumentIds: compared })
@@ -155,8 +157,50 @@ const NO_VALUES: Texts = {
   ko: '봉이 적어 {indicator} 값을 아직 계산할 수 없습니다.',
 }
 
+const CROSSES = {
+  golden: {
+    'zh-CN': '{fast} 在 {slow} 上方，最近一次金叉在{when}。',
+    'zh-TW': '{fast} 在 {slow} 上方，最近一次黃金交叉在{when}。',
+    en: '{fast} is above {slow}. The golden cross came {when}.',
+    ja: '{fast}は{slow}の上にあり、直近のゴールデンクロスは{when}です。',
+    ko: '{fast} 값이 {slow} 위에 있습니다. 최근 골든크로스: {when}.',
+  },
+  death: {
+    'zh-CN': '{fast} 在 {slow} 下方，最近一次死叉在{when}。',
+    'zh-TW': '{fast} 在 {slow} 下方，最近一次死亡交叉在{when}。',
+    en: '{fast} is below {slow}. The death cross came {when}.',
+    ja: '{fast}は{slow}の下にあり、直近のデッドクロスは{when}です。',
+    ko: '{fast} 값이 {slow} 아래에 있습니다. 최근 데드크로스: {when}.',
+  },
+  onLastBar: {
+    'zh-CN': '最近一根已收盘K线',
+    'zh-TW': '最近一根已收盤K棒',
+    en: 'on the last closed bar',
+    ja: '直近の確定足',
+    ko: '마지막 마감 봉',
+  },
+  barsAgo: {
+    'zh-CN': ' {count} 根K线前',
+    'zh-TW': ' {count} 根K棒前',
+    en: '{count} bars before the last closed one',
+    ja: '{count}本前',
+    ko: '{count}봉 전',
+  },
+} satisfies Record<string, Texts>
+const ASKS_CROSS = /金叉|死叉|交叉|\bcross|クロス|크로스/i
+/** Those whose first two lines cross. */
+const CROSSING = ['MACD', 'KDJ']
+
 /** RSI is what tells of them. */
 const EXTREMES = /overbought|oversold|超[买卖買賣]|買われすぎ|売られすぎ|과매[수도]/i
+
+const COUNTS_AS: Texts = {
+  'zh-CN': '{low} 以下算超卖，{high} 以上算超买。',
+  'zh-TW': '{low} 以下算超賣，{high} 以上算超買。',
+  en: 'It counts as oversold below {low} and as overbought above {high}.',
+  ja: '{low}以下で売られすぎ、{high}以上で買われすぎとみなします。',
+  ko: '{low} 아래는 과매도, {high} 위는 과매수로 봅니다.',
+}
 
 /** What people call an indicator, beside its type. */
 const INDICATOR_NAMES: Record<string, string> = { 布林: 'BOLL', 布林带: 'BOLL', 布林線: 'BOLL', 布林通道: 'BOLL' }
@@ -178,8 +222,8 @@ export const indicatorTopic: Topic = {
     ko: 'MACD는 어때요?',
   },
   async answer(answering, instrumentId) {
-    const { language, request } = answering.reading
-    const indicatorId = findIndicator(request.question)
+    const { language } = answering.reading
+    const indicatorId = findIndicator(answering.question)
     const found = await answering.use('read_indicator', { indicatorId, instrumentId })
     if (!found) return answering.write(UNREADABLE[language])
     const last = found.lines.flatMap(({ name, values }) => {
@@ -196,8 +240,27 @@ export const indicatorTopic: Topic = {
         ref: `[${found.evidenceId}]`,
       }),
     )
+    const extremes = EXTREMES.test(answering.question) ? OVER_LEVELS[found.indicatorId] : undefined
+    if (extremes) {
+      const [low, high] = [extremes.falls_to, extremes.rises_to].map((level) => withRealMinus(String(level)))
+      answering.write(`\n${fillText(COUNTS_AS[language], { low: low!, high: high! })}`)
+    }
+    const cross = ASKS_CROSS.test(answering.question) ? tellCross(found, language) : ''
+    if (cross) answering.write(`\n${cross}`)
     answering.writeBlocks()
   },
+}
+
+/** On which side the fast line is, and since when. The last closed bar is 0 bars ago. */
+function tellCross({ indicatorId, lines: [fast, slow] }: IndicatorReading, language: Language): string {
+  if (!CROSSING.includes(indicatorId) || !fast || !slow) return ''
+  const isAbove = fast.values.map((value, index) => (value ?? 0) > (slow.values[index] ?? 0))
+  const last = isAbove.at(-1)
+  const before = isAbove.lastIndexOf(!last)
+  if (last === undefined || before < 0) return ''
+  const count = isAbove.length - 2 - before
+  const when = fillText(CROSSES[count === 0 ? 'onLastBar' : 'barsAgo'][language], { count })
+  return fillText(CROSSES[last ? 'golden' : 'death'][language], { fast: fast.name, slow: slow.name, when })
 }
 
 function findIndicator(question: string): string {

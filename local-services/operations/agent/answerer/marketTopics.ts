@@ -59,14 +59,18 @@ const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
   US: /美股|\b(?:US|U\.S\.)(?!\w)|american|wall street|米国|미국/,
 }
 
+export function marketNamedIn(question: string): BoardMarket | undefined {
+  return BOARD_MARKETS.find((market) => NAMED_MARKETS[market].test(question))
+}
+
 export const overviewTopic: Topic = {
   words: {
     'zh-CN':
-      '[美港A]股今天|今天[美港A]股|[美港A]股怎么样|[美港A]股行情|[美港A]股市场|涨幅榜|跌幅榜|涨得最多|跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
+      '涨得最好|涨得最猛|涨最多|跌得最惨|跌得最狠|跌最多|[美港A]股今天|今天[美港A]股|[美港A]股怎么样|[美港A]股行情|[美港A]股市场|涨幅榜|跌幅榜|涨得最多|跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
     'zh-TW':
       '[美港A]股怎麼樣|[美港A]股市場|漲幅榜|跌幅榜|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
     // Not the market cap of a company.
-    en: 'the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
+    en: 'the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
     ja: '市場全体|市場の概況|地合い|相場全体',
     ko: '시장 전체|시장 상황|오늘 시장|증시|장세',
   },
@@ -78,9 +82,8 @@ export const overviewTopic: Topic = {
     ko: '오늘 증시는 어때요?',
   },
   async answerMarket(answering) {
-    const { language, request } = answering.reading
-    const market = BOARD_MARKETS.find((one) => NAMED_MARKETS[one].test(request.question))
-    const breadth = await answering.use('read_market_overview', { market })
+    const { language } = answering.reading
+    const breadth = await answering.use('read_market_overview', { market: marketNamedIn(answering.question) })
     if (!breadth) return tellUnreadable(answering)
     const { up, down, limitUp, limitDown, turnover, gainers, losers, evidenceId } = breadth
     const template = limitUp === null || limitDown === null ? BREADTH.plain : BREADTH.withLimits
@@ -99,6 +102,18 @@ export const overviewTopic: Topic = {
     answering.writeBlocks()
   },
 }
+
+const NO_BOARD: Texts = {
+  'zh-CN': '这里没有「{name}」这个板块。全部行业：',
+  'zh-TW': '這裡沒有「{name}」這個板塊。全部產業：',
+  en: 'There is no sector "{name}" here. All industries:',
+  ja: '「{name}」というセクターはここにはありません。すべての業種：',
+  ko: "여기에는 '{name}' 업종이 없습니다. 전체 업종:",
+}
+/** What stands before the word for a board, unless it asks which one. */
+const NAMED_BOARD =
+  /([\p{Script=Han}]{2,6}?)(?:板块|板塊|概念|行业|產業|类股|類股)(?=.*(?:怎么样|怎麼樣|如何|走势|走勢|表现|表現|涨|漲|跌))/u
+const ASKS_WHICH = /[哪什今昨各所最热熱强弱強大个個的和与與些领領跌涨漲看下]|比较|比較|资金|資金/
 
 const BOARDS: Texts = {
   'zh-CN': '涨幅居前：{best}；涨幅靠后：{worst} {ref}。',
@@ -126,7 +141,15 @@ const BOARD: Texts = {
 
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
+const BOARD_NAMES = BOARD_MARKETS.flatMap((market) => boardsOf(market).flatMap(({ names }) => [names.zh, names.en]))
+/** "How are banks doing?", but not the name of a bank. */
+const BOARD_ALONE = new RegExp(
+  String.raw`^\s*(?:how (?:are|is) )?(?:the )?(?:${[...new Set(BOARD_NAMES)].join('|')})(?:股票?|类|類)?(?:今天|最近|现在|現在)?\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|表现|表現|走势|走勢|行情|doing|performing|today|stocks|呢|[?？]|$)`,
+  'i',
+)
+
 export const sectorTopic: Topic = {
+  isAsked: (question) => BOARD_ALONE.test(question),
   words: {
     'zh-CN': '行业|板块|概念|热点',
     'zh-TW': '產業|板塊|概念|類股|熱點',
@@ -142,9 +165,9 @@ export const sectorTopic: Topic = {
     ko: '어떤 업종이 오르나요?',
   },
   async answerMarket(answering) {
-    const { language, request } = answering.reading
-    const kind = CONCEPTS.test(request.question) ? 'concept' : 'industry'
-    const named = boardIn(request.question, marketOfChart(answering.reading))
+    const { language } = answering.reading
+    const kind = CONCEPTS.test(answering.question) ? 'concept' : 'industry'
+    const named = boardIn(answering.question, marketOfChart(answering.reading))
     const found = await answering.use('read_sector', named ? { board: named.code } : { kind })
     if (!found) return tellUnreadable(answering)
     if (found.board) {
@@ -159,6 +182,8 @@ export const sectorTopic: Topic = {
       answering.write(fillText(BOARD[language], values))
       return answering.writeBlocks()
     }
+    const [, unknown] = NAMED_BOARD.exec(answering.question) ?? []
+    if (unknown && !ASKS_WHICH.test(unknown)) answering.write(`${fillText(NO_BOARD[language], { name: unknown })}\n`)
     const tell = (boards: typeof found.boards) =>
       listText(
         boards.map(({ board, changePct }) => `${nameIn(board, language)} ${changeText(changePct)}`),
@@ -228,8 +253,8 @@ export const limitTopic: Topic = {
     ko: '상한가 종목은 무엇인가요?',
   },
   async answerMarket(answering) {
-    const { language, request } = answering.reading
-    const side = DOWN.test(request.question) ? 'down' : 'up'
+    const { language } = answering.reading
+    const side = DOWN.test(answering.question) ? 'down' : 'up'
     const pool = await answering.use('read_limit_pool', { side })
     if (!pool) return tellUnreadable(answering)
     answering.write(

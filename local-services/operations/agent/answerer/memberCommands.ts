@@ -1,12 +1,16 @@
-// What the answerer without a model can do for the user beside the charts: alerts, the watchlist and the theme.
-import { ABOVE, anyWordOf, ASKS_NOTHING, BELOW, holdsAny } from './words.ts'
+// What the answerer without a model can do for the user beside the charts: alerts, the watchlist, theme and colors.
+import { ABOVE, anyWordOf, ASKS_NOTHING, BELOW, holdsAny, PRICE, priceIn } from './words.ts'
+import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { Answering } from './Answering.ts'
 import { alertAtSign, indicatorSignIn } from './indicatorSigns.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import { alertChangeIn, ALERTS, changeAlerts } from './manageAlerts.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 
 /** Returns false when the text turns out to ask for nothing. */
-type Command = (answering: Answering, text: string) => Promise<false | void>
+export type Command = (answering: Answering, text: string) => Promise<false | void>
 
 const ALERT = anyWordOf({
   'zh-CN': '提醒我|通知我|告诉我|叫我|提醒|预警',
@@ -52,14 +56,13 @@ const SIDES = ['support', 'resistance'] as const
 /** What else stands in such sentences and names nothing. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
+    '一声|一下|记得|帮我|麻烦|从|它|这只|这个|当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
   'zh-TW':
-    '當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
-  en: 'when|if|once|as soon as|it|its|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|add|put|my|this|these|dollars|usd|yuan',
+    '一聲|一下|記得|幫我|麻煩|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
+  en: 'when|if|once|as soon as|it|its|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|from|off|add|put|my|this|these|dollars|usd|yuan',
   ja: 'になったら|に達したら|まで|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|追加して|追加|入れて|私の|この|て',
   ko: '가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|넣어 줘|넣어줘|넣어|내|이 종목',
 })
-const PRICE = /(?<![\w.:/])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?\s?(k|万|萬|만)?(?![\w%％]|\.\w)/gi
 
 const WATCHLIST = anyWordOf({
   'zh-CN': '自选股|自选|观察列表',
@@ -74,6 +77,13 @@ const ADD_TO = anyWordOf({
   en: 'add|put',
   ja: '追加|入れて',
   ko: '추가|넣어',
+})
+const REMOVE_FROM = anyWordOf({
+  'zh-CN': '删掉|删除|移除|移出|去掉|拿掉|取消',
+  'zh-TW': '刪掉|刪除|移除|移出|去掉|拿掉|取消',
+  en: 'remove|delete|drop|take',
+  ja: '削除|外して|消して',
+  ko: '삭제|빼|제거',
 })
 const WATCH_FIRST = /^\s*(?:please )?watch(?! ?list)\b/i
 
@@ -99,15 +109,80 @@ const LIGHT = anyWordOf({
   ko: '라이트|밝은',
 })
 
+/** Needs no "theme" beside it. */
+const IN_THEME =
+  /(?:换成|切到|切换到|切换成|改成|改为|換成|切換到|切換成|改為)\s*(?:深色|浅色|淺色|暗色|亮色|夜间|夜間|日间|日間)|\b(?:go|make it|switch to|turn)\s+(?:dark|light)\b/i
+/** The last one counts: "change red up to green up". */
+const PRICE_COLORS = {
+  red_up:
+    /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|red (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を赤|상승(?:을|은)? 빨/gi,
+  green_up:
+    /绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|green (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を緑|상승(?:을|은)? (?:초록|녹)/gi,
+} as const
+
+const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点|個點)/i
+const RISES = anyWordOf({
+  'zh-CN': '涨|升',
+  'zh-TW': '漲|升',
+  en: 'up|rises|rise|gains|gain|climbs|jumps',
+  ja: '上が|上昇',
+  ko: '오르|상승',
+})
+const FALLS = anyWordOf({
+  'zh-CN': '跌|降|回撤',
+  'zh-TW': '跌|降|回檔',
+  en: 'down|falls|fall|drops|drop|loses|dips',
+  ja: '下が|下落',
+  ko: '내리|떨어|하락',
+})
+/** "Tell me" may ask for an answer, and these only for an alert. */
+const REMINDS = /提醒我|通知我|叫我|\b(?:remind|alert|notify) me\b|通知して|알림 (?:설정|줘)/i
+
+const IS_AT_PERCENT: Texts = {
+  'zh-CN': '较现价 {change} 就是 {price}。',
+  'zh-TW': '較現價 {change} 就是 {price}。',
+  en: '{change} from the present price is {price}.',
+  ja: '現在値から{change}の価格は{price}です。',
+  ko: '현재가 대비 {change} 가격은 {price}입니다.',
+}
+const CAN_WAIT_FOR: Texts = {
+  'zh-CN': '预警可以等一个价位、一个涨跌幅或一个指标信号，例如「跌破1900提醒我」或「MACD金叉时提醒我」。',
+  'zh-TW': '警示可以等一個價位、一個漲跌幅或一個指標訊號，例如「跌破1900提醒我」或「MACD黃金交叉時提醒我」。',
+  en: 'An alert can wait for a price, for a change in percent or for an indicator, as in "Alert me below 1900" or "Alert me when MACD makes a golden cross".',
+  ja: 'アラートは、価格、騰落率、インジケーターのサインを待つことができます。例：「1900を下回ったら知らせて」「MACDがゴールデンクロスしたら知らせて」',
+  ko: "알림은 가격, 등락률, 지표 신호를 기다릴 수 있습니다. 예: '1900 아래로 내려가면 알려 줘', 'MACD 골든크로스가 나오면 알려 줘'",
+}
+
 const SYMBOL = /\b[A-Z]{2,5}\b/g
 
 /** Undefined for a text that asks for none of these. */
 export function memberCommandOf(text: string): Command | undefined {
   const isAlert = holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS)
-  if (isAlert && (priceIn(text) !== undefined || reachesLevel(text) || indicatorSignIn(text))) return setAlert
+  const isComplete = () => priceIn(text) !== undefined || reachesLevel(text) || indicatorSignIn(text) !== undefined
+  if (alertChangeIn(text)) return changeOwnAlerts
+  if (isAlert && isComplete()) return setAlert
+  if (isAlert && percentIn(text)) return setAlertAtPercent
+  if (isAlert && REMINDS.test(text)) return explainAlerts
   if (holdsAny(text, ASKS_NOTHING)) return undefined
+  if (holdsAny(text, WATCHLIST) && holdsAny(text, REMOVE_FROM)) return unwatch
   if ((holdsAny(text, WATCHLIST) && holdsAny(text, ADD_TO)) || WATCH_FIRST.test(text)) return watch
-  return holdsAny(text, THEME) && holdsAny(text, DARK) !== holdsAny(text, LIGHT) ? changeTheme : undefined
+  if (priceColorsIn(text)) return changePriceColors
+  const isTheme = IN_THEME.test(text) || (holdsAny(text, THEME) && holdsAny(text, DARK) !== holdsAny(text, LIGHT))
+  return isTheme ? changeTheme : undefined
+}
+
+/** With its sign. */
+function percentIn(text: string): number | undefined {
+  const percent = Number(PERCENT.exec(text)?.[1])
+  const rises = holdsAny(text, RISES)
+  return percent > 0 && rises !== holdsAny(text, FALLS) ? (rises ? percent : -percent) : undefined
+}
+
+function priceColorsIn(text: string): keyof typeof PRICE_COLORS | undefined {
+  const placeOf = (preset: keyof typeof PRICE_COLORS) => [...text.matchAll(PRICE_COLORS[preset])].at(-1)?.index ?? -1
+  const [red, green] = [placeOf('red_up'), placeOf('green_up')]
+  if (red === green) return undefined
+  return red > green ? 'red_up' : 'green_up'
 }
 
 function reachesLevel(text: string): boolean {
@@ -134,6 +209,45 @@ const setAlert: Command = async (answering, quote) => {
   const [isAbove, isBelow] = [holdsAny(quote, ABOVE), holdsAny(quote, BELOW)]
   const direction = isAbove === isBelow ? undefined : isAbove ? 'above' : 'below'
   await answering.use('create_price_alert', { quote, instrumentId, price: priceIn(quote)!, direction })
+}
+
+const setAlertAtPercent: Command = async (answering, quote) => {
+  const percent = percentIn(quote)!
+  const words = [PERCENT, RISES, FALLS].reduce((rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '), quote)
+  const [instrumentId] = await instrumentsIn(answering, words)
+  if (!instrumentId) return
+  const { language } = answering.reading
+  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId] })) ?? []
+  if (!quoted) return tellUnreadable(answering)
+  const price = quotedPrice(quoted.instrument, quoted.quote.last * (1 + percent / 100))
+  const told = { change: changeText(percent), price: priceText(quoted.instrument, price) }
+  answering.write(fillText(IS_AT_PERCENT[language], told))
+  await answering.use('create_price_alert', { quote, instrumentId, price })
+}
+
+const explainAlerts: Command = async (answering) => {
+  answering.write(CAN_WAIT_FOR[answering.reading.language])
+}
+
+const changeOwnAlerts: Command = async (answering, quote) => {
+  const { catalogue } = answering.reading.markets
+  const { names } = namesInQuestion(quote.replaceAll(ALERTS, ' '), catalogue)
+  const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
+  if (names.length > 0 && !found?.length) return answering.write(UNCLEAR[answering.reading.language])
+  await changeAlerts(
+    answering,
+    quote,
+    (found ?? []).map(({ instrumentId }) => instrumentId),
+  )
+}
+
+const unwatch: Command = async (answering, quote) => {
+  const instrumentIds = await instrumentsIn(answering, quote.replaceAll(REMOVE_FROM, ' '))
+  if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
+}
+
+const changePriceColors: Command = async (answering, quote) => {
+  await answering.use('change_settings', { quote, priceColors: priceColorsIn(quote)! })
 }
 
 const watch: Command = async (answering, quote) => {
@@ -179,11 +293,4 @@ function withoutNames({ reading }: Answering, text: string): string {
   const mentioned = (request.mentions ?? []).map(({ name }) => `@${name}`)
   const { names } = namesInQuestion(text, markets.catalogue)
   return [...mentioned, ...names].reduce((rest, name) => rest.replaceAll(name, ' '), text)
-}
-
-/** The last number is the price. */
-function priceIn(text: string): number | undefined {
-  const [, whole = '', decimals = '', unit] = [...text.matchAll(PRICE)].at(-1) ?? []
-  const price = Number(whole.replaceAll(',', '') + decimals) * (unit ? (/k/i.test(unit) ? 1e3 : 1e4) : 1)
-  return whole && price > 0 ? price : undefined
 }

@@ -21,10 +21,10 @@ const TOPIC_WORDS = anyWordOf(...TOPICS.map(({ words }) => words))
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '什么时候|有什么|什么|哪些|几天|比|帮我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '什么时候|有什么|什么|哪些|几天|那么|那|还有|比|帮我|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW':
-    '什麼時候|有什麼|什麼|哪些|幾天|比|幫我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
-  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|chart|market|markets|stocks|stock|coin|bar|bars|candle",
+    '什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|比|幫我|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
+  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|stocks|stock|coin|bar|bars|candle",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
   ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
@@ -68,6 +68,15 @@ const COMPARED_WITH = [
   /(#|[\p{Script=Hangul}a-z\d]{2,12}?)\s*(?:이랑|랑|와|과) ?비교/iu,
 ]
 
+/** "那茅台呢", "what about Tesla?": this too is meant as a name. */
+const SPOKEN_OF = [
+  /^\s*(?:那么?|那麼|还有|還有)?\s*(#|[\p{Script=Han}a-z\d]{2,10}?)(?:股票)?呢/iu,
+  /^\s*(?:[Aa]nd|[Ww]hat about|[Hh]ow about|[Ww]hat of)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)\s*\?/u,
+]
+/** What else is asked so. */
+const NO_NAMES =
+  /[我你它这這那是会會能要什怎哪谁誰了]|风险|風險|机会|機會|原因|后来|後來|然后|然後|接下来|接下來|结论|結論|其[他它余餘]|别的|別的/
+
 export interface QuestionNames {
   /** The parts that name instruments, as they were written. */
   names: string[]
@@ -94,8 +103,9 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     return ' # '
   }
   const withoutSymbols = question.replaceAll(SYMBOL, (text) => (isSymbol(text, catalogue) ? take(text) : text))
-  const compared = findCompared(withoutSymbols, catalogue)
-  const withoutCompared = compared && compared !== '#' ? withoutSymbols.replace(compared, take) : withoutSymbols
+  const compared = findMeant(withoutSymbols, COMPARED_WITH, catalogue)
+  const meant = compared ?? findMeant(withoutSymbols, SPOKEN_OF, catalogue)
+  const withoutCompared = meant && meant !== '#' ? withoutSymbols.replace(meant, take) : withoutSymbols
   // A golden cross is not about gold.
   const named = withoutCompared.replaceAll(TOPIC_WORDS, ' ')
   const lowerCase = named.toLowerCase()
@@ -114,14 +124,14 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
   }
 }
 
-/** The name or the "#" that something is compared with. */
-function findCompared(text: string, catalogue: Catalogue): string | undefined {
-  for (const pattern of COMPARED_WITH) {
+/** The name or the "#" that stands where one of the patterns has a name. */
+function findMeant(text: string, patterns: readonly RegExp[], catalogue: Catalogue): string | undefined {
+  for (const pattern of patterns) {
     const [, name] = pattern.exec(text) ?? []
     if (name === undefined) continue
     if (name === '#') return name
     // "比特币低于" begins with a name, and compares nothing.
-    const isOther = [GENERAL, TOPIC_WORDS, BEYOND_FIGURES].some((words) => holdsAny(name, words))
+    const isOther = NO_NAMES.test(name) || [GENERAL, TOPIC_WORDS, BEYOND_FIGURES].some((words) => holdsAny(name, words))
     if (isOther || INDICATOR_META_MAP.has(name) || matchName(catalogue, `比${name}`).length > 0) continue
     // A Latin symbol that is listed has become a "#", so this is no "USD".
     if (LATIN.test(name) && !LATIN_NAME.test(name)) continue
@@ -143,6 +153,11 @@ function isSymbol(text: string, catalogue: Catalogue): boolean {
   if (SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)) return false
   if (QUALIFIED_CODE.test(text) || lookUp(catalogue, text).length > 0) return true
   return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
+}
+
+/** What a text names and when, without what it asks of it. */
+export function withoutTopics(text: string): string {
+  return text.replaceAll(TOPIC_WORDS, ' ')
 }
 
 const fullNames = new WeakMap<Catalogue, string[]>()

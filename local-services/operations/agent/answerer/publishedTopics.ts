@@ -10,7 +10,8 @@ import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
 
 /** These ask about all instruments, also beside the chart of one. */
-const WHOLE_MARKET = /\b(?:market|who|which|today)\b|市场|市場|大盘|大盤|哪些|谁|誰|今天|今日|どの|증시|시장|어떤|오늘/i
+const WHOLE_MARKET =
+  /\b(?:market|who|which|today)\b|市场|市場|大盘|大盤|哪些|买了什么|買了什麼|谁|誰|今天|今日|どの|증시|시장|어떤|오늘/i
 
 const NEWS = {
   some: {
@@ -67,10 +68,10 @@ export const announcementsTopic: Topic = {
   },
 }
 
-export const newsTopic: Topic = {
+export const newsTopic = {
   words: {
-    'zh-CN': '新闻|资讯|消息|快讯',
-    'zh-TW': '新聞|資訊|消息|快訊',
+    'zh-CN': '新闻|资讯|消息|快讯|大事',
+    'zh-TW': '新聞|資訊|消息|快訊|大事',
     en: 'news|headlines|headline',
     ja: 'ニュース|速報',
     ko: '뉴스|속보|소식',
@@ -82,13 +83,13 @@ export const newsTopic: Topic = {
     ja: '最新のニュースは？',
     ko: '최근 뉴스는 무엇인가요?',
   },
-  async answer(answering, instrumentId) {
-    const isAboutMarket = instrumentId === undefined && WHOLE_MARKET.test(answering.reading.request.question)
+  async answer(answering: Answering, instrumentId: string | undefined) {
+    const isAboutMarket = instrumentId === undefined && WHOLE_MARKET.test(answering.question)
     if (isAboutMarket) return tellMarketNews(answering)
     tellNews(answering, await answering.use('read_news_evidence', { instrumentId }), NEWS)
   },
   answerMarket: tellMarketNews,
-}
+} satisfies Topic
 
 async function tellMarketNews(answering: Answering): Promise<void> {
   tellNews(answering, await answering.use('read_market_news', {}), NEWS)
@@ -144,8 +145,8 @@ export const dragonTopic: Topic = {
     ko: '최근 용호방에 올랐나요?',
   },
   async answer(answering, instrumentId) {
-    const { language, request } = answering.reading
-    if (instrumentId === undefined && WHOLE_MARKET.test(request.question)) return tellDragonMarket(answering)
+    const { language } = answering.reading
+    if (instrumentId === undefined && WHOLE_MARKET.test(answering.question)) return tellDragonMarket(answering)
     const found = await answering.use('read_stock_reference', { instrumentId, topic: 'dragon_tiger' })
     if (found?.evidence.kind !== 'dragon_tiger') {
       // Only A-shares can be on the list, so on another chart the question is about the list itself.
@@ -235,9 +236,9 @@ const BOOK: Texts = {
 
 export const bookTopic: Topic = {
   words: {
-    'zh-CN': '盘口|买一|卖一|挂单|订单流|主动买入|逐笔',
-    'zh-TW': '五檔|買一|賣一|掛單|訂單流|主動買進|成交明細',
-    en: 'order book|bid and ask|order flow|market depth',
+    'zh-CN': '盘口|买一|卖一|挂单|订单流|主动买入|逐笔|谁在买|谁在卖|买的多|卖的多|抛压',
+    'zh-TW': '五檔|買一|賣一|掛單|訂單流|主動買進|成交明細|誰在買|誰在賣|買的多|賣的多',
+    en: 'order book|bid and ask|order flow|market depth|who is buying|who is selling|buyers or sellers',
     ja: '板情報|気配値|歩み値|オーダーフロー',
     ko: '호가창|호가|체결 내역|오더플로우',
   },

@@ -2,10 +2,21 @@
 import { OWN_MARKET } from '#local-services/operations/agent/screener/checkSpec.ts'
 import { SCREEN_TEMPLATES, templatesOf } from '#local-services/operations/agent/screener/templates.ts'
 import type { ToolArguments } from '#local-services/operations/agent/tools/agentTools.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
+import { fillText, joinList, type Texts } from '#local-services/operations/api/languages.ts'
+import {
+  isScreenLeaf,
+  membersOf,
+  type ScreenLeaf,
+  type ScreenNode,
+  type ScreenSpec,
+} from '#packages/core/screen/ScreenSpec.ts'
 import type { Answering } from './Answering.ts'
+import { datesInQuestion } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { marketNamedIn } from './marketTopics.ts'
+import { readStockConditions, tellConditions, type StockConditions } from './stockConditions.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny, joinWords } from './words.ts'
 
@@ -25,6 +36,32 @@ const CHOOSE: Texts = {
   ko: "다음 조건 중에서 고르거나 '조건으로 종목 검색'에서 직접 설정하세요.",
 }
 
+/** So that the reader can check what was understood. */
+const SEARCHED: Texts = {
+  'zh-CN': '查找条件：{conditions}。',
+  'zh-TW': '尋找條件：{conditions}。',
+  en: 'Conditions: {conditions}.',
+  ja: '条件：{conditions}。',
+  ko: '조건: {conditions}.',
+}
+
+const LEFT_OUT: Texts = {
+  'zh-CN': '没有考虑：{list}。',
+  'zh-TW': '沒有考慮：{list}。',
+  en: 'Not considered: {list}.',
+  ja: '考慮していないもの：{list}。',
+  ko: '반영하지 않음: {list}.',
+}
+
+/** Today's figures are searched, and those of another day would need another search. */
+const TODAY_ONLY: Texts = {
+  'zh-CN': '选股只看最新一个交易日的数据，涨跌幅还可以看近 5、20 或 60 日，例如「5日涨幅超过10%的股票」。',
+  'zh-TW': '選股只看最新一個交易日的資料，漲跌幅還可以看近 5、20 或 60 日，例如「5日漲幅超過10%的股票」。',
+  en: 'Stocks are searched by the figures of the latest trading day, and by their change over 5, 20 or 60 days: "stocks with a 5-day change above 10%".',
+  ja: '銘柄は直近取引日の数値で検索します。騰落率は5日・20日・60日も使えます。例：「5日騰落率10%以上の銘柄」',
+  ko: "종목은 최근 거래일의 수치로 검색합니다. 등락률은 5일, 20일, 60일도 됩니다. 예: '5일 등락률 10% 이상 종목'",
+}
+
 const ASK: Texts = {
   'zh-CN': '选股：{label}',
   'zh-TW': '選股：{label}',
@@ -34,6 +71,10 @@ const ASK: Texts = {
 }
 
 const templateWords = new Map(SCREEN_TEMPLATES.map(({ id, words }) => [id, anyWordOf(words)]))
+
+/** Not "my stocks", which has a topic of its own. */
+const STOCKS =
+  /(?:哪些|哪几|哪幾|什么|什麼|找|选|選|有)[^，。？]*(?:股|票|公司)|股票?(?:有哪些|有什么|有什麼|推荐|推薦)|的(?:股票|个股|個股|票|公司)|\b(?:stocks|shares|companies|(?:which|what) (?:stock|share|company))\b|銘柄|종목/i
 
 export const screenTopic: Topic = {
   words: joinWords([
@@ -53,14 +94,49 @@ export const screenTopic: Topic = {
     ja: '小型株で出来高を伴って上昇したのは？',
     ko: '거래량이 늘며 오른 소형주는?',
   },
+  isAsked: (question) => {
+    const asked = STOCKS.test(question) && readStockConditions(question, { market: 'CN', language: 'en' })
+    return asked ? leavesOf(asked.where).some(isFigure) : false
+  },
   async answerMarket(answering) {
-    const { language, request } = answering.reading
+    const { question, reading } = answering
+    const { language, markets } = reading
+    const market = marketNamedIn(question) ?? marketOfChart(reading)
     const templates = templatesOf(OWN_MARKET)
-    const asked = templates.find(({ id }) => holdsAny(request.question, templateWords.get(id)!))
-    if (asked) return tellScreened(answering, asked.spec)
+    // Whoever names a number has conditions of their own.
+    const ready = /\d/.test(question)
+      ? undefined
+      : templates.find(({ id }) => holdsAny(question, templateWords.get(id)!))
+    if (ready) return tellScreened(answering, ready.spec)
+    const asked = readStockConditions(question, { market, language })
+    if (asked && leavesOf(asked.where).some(isFigure)) {
+      const { day } = markets.catalogue
+      const dates = datesInQuestion(question, day)
+      if (dates && dates.from < day) return answering.write(TODAY_ONLY[language])
+      return tellFound(answering, { market, ...asked })
+    }
     answering.write(CHOOSE[language])
     answering.followUps = templates.map(({ label }) => fillText(ASK[language], { label: label[language] }))
   },
+}
+
+async function tellFound(answering: Answering, { unmatched, ...spec }: ScreenSpec & StockConditions): Promise<void> {
+  const { language } = answering.reading
+  answering.write(`${fillText(SEARCHED[language], { conditions: tellConditions(spec.where, language) })}\n`)
+  if (unmatched.length > 0) {
+    answering.write(`${fillText(LEFT_OUT[language], { list: joinList(unmatched.map(plainText), language) })}\n`)
+  }
+  await tellScreened(answering, spec)
+}
+
+function leavesOf(node: ScreenNode): ScreenLeaf[] {
+  return isScreenLeaf(node) ? [node] : (membersOf(node) ?? []).flatMap(leavesOf)
+}
+
+/** "Which bank stocks …" and "which stocks are limit up" have topics of their own. */
+function isFigure({ field, value }: ScreenLeaf): boolean {
+  const isName = Array.isArray(value) && value.some((one) => typeof one === 'string')
+  return !isName && field !== 'limitUpDays'
 }
 
 export function screenArguments({ market, universe, where }: ScreenSpec): ToolArguments<'screen_stocks'> {

@@ -1,5 +1,5 @@
 // Without a language model no script can be written to the user's words, but a ready one may be close to them.
-import { fillText, sameText, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, sameText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { TEMPLATE_CODES } from '#pine/templates/templateCodes.ts'
 import type { Answering } from './Answering.ts'
@@ -95,15 +95,23 @@ export function scriptCommandOf(question: string): ((answering: Answering) => Pr
   return (isOfScript || holdsAny(question, INDICATOR)) && isToldTo(WRITE) ? giveReadyScript : undefined
 }
 
+/** The ready script that comes closest to the words. */
+export function readyScriptFor(text: string, language: Language): { code: string; isStrategy: boolean } | undefined {
+  const ready = READY_SCRIPTS.find(({ words }) => holdsAny(text, words))
+  if (!ready) return undefined
+  const code = ready.code((chinese, english) => (language.startsWith('zh') ? chinese : english))
+  return { code, isStrategy: /^strategy\(/m.test(code) }
+}
+
 async function giveReadyScript(answering: Answering): Promise<void> {
   const { language, request } = answering.reading
-  const ready = READY_SCRIPTS.find(({ words }) => holdsAny(request.question, words))
+  const ready = readyScriptFor(request.question, language)
   if (!ready) {
     answering.write(NONE_READY[language])
     answering.followUps = OFFERED.map((name) => fillText(OFFER[language], { name }))
     return
   }
-  const code = ready.code((chinese, english) => (language.startsWith('zh') ? chinese : english))
+  const { code } = ready
   answering.write(fillText(READY[language], { title: readScriptDeclarationTitle(code) ?? '' }))
   await answering.use('write_pine_script', { code })
 }

@@ -128,6 +128,22 @@ const AVERAGES = {
   },
 } satisfies Record<string, Texts>
 
+const AVERAGE_VALUES: Texts = {
+  'zh-CN': '均线现在位于：{list}。',
+  'zh-TW': '均線目前位於：{list}。',
+  en: 'The averages now stand at {list}.',
+  ja: '移動平均線の現在値：{list}。',
+  ko: '이동평균선 현재 값: {list}.',
+}
+
+const DISTANCES: Texts = {
+  'zh-CN': '最后的价格 {close}，距最高 {down}，距最低 {up}。',
+  'zh-TW': '最後的價格 {close}，距最高 {down}，距最低 {up}。',
+  en: 'The last price of {close} is {down} from the high and {up} from the low.',
+  ja: '直近の価格{close}は、高値から{down}、安値から{up}です。',
+  ko: '마지막 가격 {close}, 고가 대비 {down}, 저가 대비 {up}입니다.',
+}
+
 const EXTREMES: Texts = {
   'zh-CN': '{range}，{name}最高 {high}，最低 {low}{ref}。',
   'zh-TW': '{range}，{name}最高 {high}，最低 {low}{ref}。',
@@ -167,6 +183,61 @@ const VOLUME = {
   },
 } satisfies Record<string, Texts>
 
+const VOLUMES = {
+  days: {
+    'zh-CN': '{name} {to} 成交 {now}{ref}，前一交易日 {before}{refBefore}，是前一日的 {ratio} 倍。',
+    'zh-TW': '{name} {to} 成交 {now}{ref}，前一交易日 {before}{refBefore}，是前一日的 {ratio} 倍。',
+    en: '{name} traded {now} on {to} {ref}, and {before} on the trading day before {refBefore}: {ratio} times as much.',
+    ja: '{name}の{to}の出来高は{now}{ref}、前取引日は{before}{refBefore}で、前日の{ratio}倍です。',
+    ko: '{name} 종목의 {to} 거래량은 {now}{ref}, 전 거래일은 {before}{refBefore}로 전일의 {ratio}배입니다.',
+  },
+  dayAmong: {
+    'zh-CN': '{name} {to} 成交 {now}{ref}，此前 {count} 个交易日日均 {before}{refBefore}，是其 {ratio} 倍。',
+    'zh-TW': '{name} {to} 成交 {now}{ref}，此前 {count} 個交易日日均 {before}{refBefore}，是其 {ratio} 倍。',
+    en: '{name} traded {now} on {to} {ref}, {ratio} times the average of the {count} trading days before, which was {before} {refBefore}.',
+    ja: '{name}の{to}の出来高は{now}{ref}で、その前の{count}取引日の平均{before}{refBefore}の{ratio}倍です。',
+    ko: '{name} 종목의 {to} 거래량은 {now}{ref}로, 직전 {count}거래일 평균 {before}{refBefore}의 {ratio}배입니다.',
+  },
+  spans: {
+    'zh-CN': '{name}自 {from} 起日均成交 {now}{ref}，此前一段日均 {before}{refBefore}，是其 {ratio} 倍。',
+    'zh-TW': '{name}自 {from} 起日均成交 {now}{ref}，此前一段日均 {before}{refBefore}，是其 {ratio} 倍。',
+    en: '{name} has traded {now} a day since {from} {ref}, and {before} a day in the time before {refBefore}: {ratio} times as much.',
+    ja: '{name}の{from}以降の1日平均出来高は{now}{ref}、その前の期間は{before}{refBefore}で、{ratio}倍です。',
+    ko: '{name} 종목의 {from} 이후 일평균 거래량은 {now}{ref}, 그 이전은 {before}{refBefore}로 {ratio}배입니다.',
+  },
+  isOpen: {
+    'zh-CN': '当天还没有收盘。',
+    'zh-TW': '當天還沒有收盤。',
+    en: 'The day is not over yet.',
+    ja: '当日の取引はまだ終わっていません。',
+    ko: '당일 거래가 아직 끝나지 않았습니다.',
+  },
+} satisfies Record<string, Texts>
+
+/** The volumes of a day or of a longer time, and of the one before it. */
+export function tellVolumes(now: BarSummary, before: BarSummary, language: Language): string {
+  const { instrument, barCount, closedVolumes } = now
+  const isOfDay = barCount === 1
+  const wording = !isOfDay ? 'spans' : before.barCount === 1 ? 'days' : 'dayAmong'
+  // The last day counts with what it has traded so far, which would pull the average of a week down.
+  const closedSum = closedVolumes.reduce((sum, volume) => sum + volume, 0)
+  const own = isOfDay || closedVolumes.length === 0 ? now.volume / barCount : closedSum / closedVolumes.length
+  const earlier = before.volume / before.barCount
+  const { from, to, name, ref } = subjectOf(now, language)
+  const told = fillText(VOLUMES[wording][language], {
+    name,
+    from,
+    to,
+    count: before.barCount,
+    now: volumeText(instrument, own, language),
+    before: volumeText(instrument, earlier, language),
+    ratio: earlier > 0 ? formatFixed(own / earlier, 2) : '—',
+    ref,
+    refBefore: subjectOf(before, language).ref,
+  })
+  return joinSentences([told, isOfDay && closedVolumes.length === 0 ? VOLUMES.isOpen[language] : ''], language)
+}
+
 export function tellMove(summary: BarSummary, language: Language): string {
   const percent = percentText(summary.changePercent)
   // What rounds to zero has not moved.
@@ -193,6 +264,16 @@ export function tellAverages({ close, averages }: BarSummary, language: Language
   const position = above.length === 0 ? (below.length === 0 ? 'none' : 'below') : below.length === 0 ? 'above' : 'mixed'
   const lists = { above: listText(above, language), below: listText(below, language) }
   return fillText(AVERAGES[position][language], lists)
+}
+
+export function tellAverageValues({ instrument, averages }: BarSummary, language: Language): string {
+  const list = averages.map(({ period, price }) => `MA${period} ${priceText(instrument, price)}`)
+  return list.length > 0 ? fillText(AVERAGE_VALUES[language], { list: listText(list, language) }) : ''
+}
+
+export function tellDistances({ instrument, close, high, low }: BarSummary, language: Language): string {
+  const [down, up] = [high, low].map((price) => changeText((close / price - 1) * 100))
+  return fillText(DISTANCES[language], { close: priceText(instrument, close), down: down!, up: up! })
 }
 
 export function tellVolume(summary: BarSummary, language: Language): string {
@@ -226,6 +307,8 @@ function subjectOf({ instrument, target, evidence, barCount }: BarSummary, langu
   // Chinese puts a space between its own characters and Latin ones.
   const needsSpace = language.startsWith('zh') && /[\w)]$/.test(name)
   return {
+    from: from!,
+    to: to!,
     name: needsSpace ? `${name} ` : name,
     range: fillText(range[language], { bars, from: from!, to: to! }),
     ref: `[${evidence.id}]`,

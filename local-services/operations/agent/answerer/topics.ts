@@ -2,13 +2,13 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { tellExtremeLevels, tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
-import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { accountsTopic } from './accountsTopic.ts'
 import { alertsTopic } from './alertsTopic.ts'
 import { analysesTopic, tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
-import { datesInQuestion } from './datesInQuestion.ts'
+import { datesInQuestion, lastDaysIn, spansCompared, type DaySpan } from './datesInQuestion.ts'
 import { backtestTopic } from './backtestTopic.ts'
 import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { checkupTopic } from './checkupTopic.ts'
@@ -18,13 +18,17 @@ import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopi
 import {
   joinSentences,
   tellAverages,
+  tellAverageValues,
+  tellDistances,
   tellExtremes,
   tellLastMove,
   tellMove,
   tellRange,
   tellVolume,
+  tellVolumes,
 } from './tellSummary.ts'
 import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
+import { greetingTopic, holdingsTopic, reviewTopic, scriptsTopic, trainingTopic } from './memberTopics.ts'
 import { patternsTopic, trendLineTopic, wyckoffTopic } from './patternTopics.ts'
 import { addReport } from './reportTopics.ts'
 import { screenTopic } from './screenTopic.ts'
@@ -42,8 +46,8 @@ const UNREADABLE: Texts = {
 
 const volume: Topic = {
   words: {
-    'zh-CN': '成交量|量能|放量|缩量|成交',
-    'zh-TW': '成交量|量能|爆量|量縮|成交',
+    'zh-CN': '成交量|量比|量能|放量|缩量|成交',
+    'zh-TW': '成交量|量比|量能|爆量|量縮|成交',
     en: 'volume|volumes|traded|turnover',
     ja: '出来高|商い',
     ko: '거래량',
@@ -56,14 +60,15 @@ const volume: Topic = {
     ko: '거래량은 어때요?',
   },
   async answer(answering, instrumentId) {
+    if (await tellCompared(answering, instrumentId, tellVolumes, { withUsual: true })) return
     await tellOf(answering, instrumentId, [tellVolume])
   },
 }
 
 const averages: Topic = {
   words: {
-    'zh-CN': '均线|移动平均|金叉|死叉|黄金交叉|死亡交叉',
-    'zh-TW': '均線|移動平均|金叉|死叉|黃金交叉|死亡交叉',
+    'zh-CN': '[0-9]日线|均线|移动平均|金叉|死叉|黄金交叉|死亡交叉',
+    'zh-TW': '[0-9]日線|均線|移動平均|金叉|死叉|黃金交叉|死亡交叉',
     en: 'average|averages|moving average|moving averages|ma|golden cross|death cross',
     ja: '移動平均線|移動平均|ゴールデンクロス|デッドクロス',
     ko: '이동평균선|이동평균|이평선|골든크로스|데드크로스',
@@ -76,15 +81,15 @@ const averages: Topic = {
     ko: '가격이 이동평균선 위에 있나요?',
   },
   async answer(answering, instrumentId) {
-    await tellOf(answering, instrumentId, [tellMove, tellAverages])
+    await tellOf(answering, instrumentId, [tellMove, tellAverages, tellAverageValues])
   },
 }
 
 const levels: Topic = {
   words: {
-    'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点',
-    'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點',
-    en: 'level|levels|key level|key levels|support|resistance|high|low|highs|lows',
+    'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点|前高|前低',
+    'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點|前高|前低',
+    en: 'level|levels|key level|key levels|support|resistance|high|low|highs|lows|highest|lowest|peak',
     ja: '支持線|抵抗線|サポート|レジスタンス|高値|安値|値幅|節目',
     ko: '가격대|지지선|저항선|지지|저항|고가|저가|고점|저점',
   },
@@ -96,7 +101,7 @@ const levels: Topic = {
     ko: '주요 가격대는 어디인가요?',
   },
   async answer(answering, instrumentId) {
-    const summary = await tellOf(answering, instrumentId, [tellExtremes])
+    const summary = await tellOf(answering, instrumentId, [tellExtremes, tellDistances])
     if (!summary || summary.target.rangeKind === 'selected') return
     // They were asked for by name, so they keep it where the report has a level at the same price.
     if (summary.target.source === 'current_chart')
@@ -109,10 +114,10 @@ const levels: Topic = {
 export const course = {
   words: {
     'zh-CN':
-      '涨了吗|跌了吗|收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
+      '涨还是跌|跌还是涨|强不强|强势|弱势|看多|看空|波动|异动|涨了吗|跌了吗|收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
     'zh-TW':
-      '漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
-    en: 'the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars|happened here',
+      '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
+    en: 'going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
     ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
     ko: '어때|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
   },
@@ -124,6 +129,7 @@ export const course = {
     ko: '이 차트의 흐름은 어때요?',
   },
   async answer(answering: Answering, instrumentId: string | undefined) {
+    if (await tellCompared(answering, instrumentId, tellMoves)) return
     const summary = await tellOf(answering, instrumentId, [tellMove, tellRange, tellLastMove])
     if (!summary || summary.target.rangeKind === 'selected') return
     await addReport(answering, instrumentId)
@@ -140,8 +146,12 @@ export const course = {
 
 /** From special words to general ones. */
 export const TOPICS: readonly Topic[] = [
+  trainingTopic,
+  helpTopic,
   backtestTopic,
+  scriptsTopic,
   checkupTopic,
+  holdingsTopic,
   briefTopic,
   comparisonTopic,
   announcementsTopic,
@@ -156,7 +166,7 @@ export const TOPICS: readonly Topic[] = [
   overviewTopic,
   shareTablesTopic,
   economyTopic,
-  helpTopic,
+  reviewTopic,
   alertsTopic,
   analysesTopic,
   patternsTopic,
@@ -170,12 +180,15 @@ export const TOPICS: readonly Topic[] = [
   levels,
   quoteTopic,
   course,
+  greetingTopic,
 ]
 
 const patterns = new Map(TOPICS.map((topic) => [topic, anyWordOf(topic.words)]))
 
-export function findTopic(question: string): Topic | undefined {
-  return TOPICS.find((topic) => holdsAny(question, patterns.get(topic)!))
+/** The first that the question is about. With `after`, the rows up to that topic don't count. */
+export function findTopic(question: string, { after }: { after?: Topic } = {}): Topic | undefined {
+  const rows = after ? TOPICS.slice(TOPICS.indexOf(after) + 1) : TOPICS
+  return rows.find((topic) => holdsAny(question, patterns.get(topic)!) || topic.isAsked?.(question))
 }
 
 /**
@@ -190,7 +203,7 @@ async function tellOf(
   const { language, markets, request } = answering.reading
   const id = instrumentId ?? request.context?.instrumentId
   const schedule = id === undefined ? undefined : markets.catalogue.find(id)?.schedule
-  const dates = schedule && datesAsked(request.question, schedule, markets.endMs)
+  const dates = schedule && datesAsked(answering.question, schedule, markets.endMs)
   const summary = await answering.use('calculate_summary', { instrumentId, ...dates })
   if (!summary) {
     answering.write(UNREADABLE[language])
@@ -206,8 +219,52 @@ async function tellOf(
   return summary
 }
 
+type TellTwo = (now: BarSummary, before: BarSummary, language: Language) => string
+
+const tellMoves: TellTwo = (now, before, language) =>
+  joinSentences([tellMove(now, language), tellMove(before, language)], language)
+
+/** A day's volume says little without that of those before it. */
+const USUAL_DAYS = 5
+
+/**
+ * For a question such as "more than yesterday?". `withUsual` compares a single day with those before it, too. Returns
+ * false when there is nothing to compare.
+ */
+async function tellCompared(
+  answering: Answering,
+  instrumentId: string | undefined,
+  tell: TellTwo,
+  { withUsual = false } = {},
+): Promise<boolean> {
+  const { language, markets, request } = answering.reading
+  const schedule = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')?.schedule
+  if (!schedule) return false
+  const today = schedule.lastOpenedDay(markets.endMs)
+  const daysBefore = (day: Day, count: number): Day =>
+    count === 0 ? day : daysBefore(schedule.previousTradingDay(day), count - 1)
+  const asked = withUsual ? datesAsked(answering.question, schedule, markets.endMs) : undefined
+  const day = asked && asked.fromDate === asked.toDate ? dayOfDateKey(asked.toDate) : undefined
+  const spans =
+    spansCompared(answering.question, today, (last) => daysBefore(last, 1)) ??
+    (day && { now: { from: day, to: day }, before: { from: daysBefore(day, USUAL_DAYS), to: daysBefore(day, 1) } })
+  if (!spans) return false
+  const read = ({ from, to }: DaySpan) =>
+    answering.use('calculate_summary', { instrumentId, fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(to) })
+  const [now, before] = [await read(spans.now), await read(spans.before)]
+  answering.write(now && before ? tell(now, before, language) : UNREADABLE[language])
+  return true
+}
+
 /** Those of the question, for the summary. Before a day's first trade, and on a holiday, the last day tells the price. */
 function datesAsked(question: string, schedule: Instrument['schedule'], endMs: number) {
+  const lastDays = lastDaysIn(question)
+  if (lastDays) {
+    const to = schedule.lastOpenedDay(endMs)
+    let from = to
+    for (let left = lastDays; left > 1; left--) from = schedule.previousTradingDay(from)
+    return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(to) }
+  }
   const days = datesInQuestion(question, zonedDay(endMs, schedule.profile.timezone))
   if (!days) return undefined
   const from = days.from === days.to ? schedule.previousTradingDay(days.from + 1) : days.from

@@ -59,6 +59,12 @@ export interface TurnDraft {
   draft: PineDraft
 }
 
+export interface EarlierAction {
+  action: AgentAction
+  instrumentId: string | undefined
+  interval: string | undefined
+}
+
 /** What a tool may read, and for whom. */
 export interface Reading {
   request: TurnRequest
@@ -91,10 +97,10 @@ export interface Reading {
   /** The script that the question is about: the one that it names, else the last one of the conversation. */
   draft(): TurnDraft | undefined
   /**
-   * What earlier answers have done to the charts, and which instrument the chart showed. Unlike their texts, it holds
+   * What earlier answers have done, and what the chart showed when they were asked for. Unlike their texts, it holds
    * nobody's words.
    */
-  earlierActions(): { action: AgentAction; instrumentId: string | undefined }[]
+  earlierActions(): EarlierAction[]
   /** Each piece of evidence has an id of its own within its turn. */
   newEvidenceId(): string
   /** So has each shape that the agent draws, and each note on an indicator. */

@@ -18,6 +18,13 @@ import type { ReferenceReply } from '#packages/core/wire/reference.ts'
 import { alertsTopic } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import { analysesTopic } from '#local-services/operations/agent/answerer/analysesTopic.ts'
 import { helpTopic } from '#local-services/operations/agent/answerer/helpTopic.ts'
+import {
+  greetingTopic,
+  holdingsTopic,
+  reviewTopic,
+  scriptsTopic,
+  trainingTopic,
+} from '#local-services/operations/agent/answerer/memberTopics.ts'
 import { TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
 
@@ -149,8 +156,18 @@ test('three questions in one sentence get three answers, the second about what t
   expect(turn.answerBlocks!.every(({ slot }) => turn.answer.interpretation.includes(slot))).toBe(true)
 })
 
-/** What the open analyses show comes with the question, and neither the help nor the user's alerts have market figures. */
-const SERVED_TOPICS = TOPICS.filter((topic) => ![analysesTopic, helpTopic, alertsTopic].includes(topic))
+/** What the open analyses show comes with the question, and neither the help nor the user's own data are market figures. */
+const OTHERS = [
+  analysesTopic,
+  helpTopic,
+  alertsTopic,
+  holdingsTopic,
+  reviewTopic,
+  scriptsTopic,
+  trainingTopic,
+  greetingTopic,
+]
+const SERVED_TOPICS = TOPICS.filter((topic) => !OTHERS.includes(topic))
 
 test.each(SERVED_TOPICS.map(({ example }) => example))(
   '"$en" is answered with sources that are there',

@@ -25,6 +25,7 @@ test.each([
   ['市值超过1.5万亿', 'all(marketValue gt 15000)'],
   ['market cap over 100 billion', 'all(marketValue gt 1000)'],
   ['跌幅超过3%，近20日跌幅10%以上', 'all(pctChg lt -3, pctChgDays(20) lte -10)'],
+  ['涨跌幅大于3%', 'all(pctChg gt 3)'],
   ['浮亏超过5%', 'all(holdingProfit lt -5)'],
   ['turnover above 500M', 'all(turnover gt 5)'],
   ['volume at least twice its 5-day average', 'all(volume gte selfAvg(5)*2)'],

@@ -145,7 +145,7 @@ function compileFall(clause: string, newId: (prefix: string) => string): Conditi
 /** Each with the name of the figure that is then negative. */
 const FALLS: [words: RegExp, name: string][] = [
   [/浮亏|浮虧|持仓亏损|持股虧損/, '持仓盈亏'],
-  [/跌幅|下跌(?:了)?|下落率|하락률|\b(?:fell|fallen|dropped)\b(?:\s+by)?/i, '涨幅'],
+  [/(?<![涨漲])跌幅|下跌(?:了)?|下落率|하락률|\b(?:fell|fallen|dropped)\b(?:\s+by)?/i, '涨幅'],
 ]
 const MIRRORED: Partial<Record<ConditionOp, ConditionOp>> = { gt: 'lt', gte: 'lte', between: 'between' }
 

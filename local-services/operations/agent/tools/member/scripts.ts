@@ -30,7 +30,7 @@ export const readScriptLibrary = defineTool({
       if (!script) throw new ToolRefusal('unknown_script', 'The user has no such script.')
       return { data: { count: 1, scripts: [{ ...describeOwn(script), code: script.body.code }] } }
     }
-    const found: object[] = []
+    const found: ReturnType<typeof describeOwn>[] = []
     // An account may have 100 MB of scripts.
     for (const id of docs.keys(SCRIPT).toReversed()) {
       if (turns.isOver) await turns.next()

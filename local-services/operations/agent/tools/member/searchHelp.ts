@@ -2,12 +2,12 @@ import { z } from 'zod'
 import { loadCatalogFiles, type CatalogFiles } from '#app/i18n/catalog/catalogLoaders.ts'
 import type { Turns } from '#local-services/http/turns.ts'
 import { defineTool } from '#local-services/operations/agent/tools/AgentTool.ts'
-import type { Language } from '#local-services/operations/api/languages.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
 import type { LocaleCatalog } from '#locales/assembleCatalog.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
-import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { fieldsOf, type Fields } from '#packages/core/records/readFields.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import {
   getEffectiveShortcut,
@@ -20,14 +20,19 @@ const MAX_FOUND = 8
 const MAX_TEXT_LENGTH = 600
 /** A word of the title says more about a help text than one of its body. */
 const TITLE_WEIGHT = 3
+/** Of the best score. */
+const LEAST_PART = 0.4
 
 const FILES = {
   ...import.meta.glob('/locales/{platformUi/firstRunTask,shortcutItems}/*.ts', { import: 'default' }),
+  ...import.meta.glob('/locales/settings/{tabs,appearance,chart,drawing,alerts,review,language}/*.ts', {
+    import: 'default',
+  }),
   ...import.meta.glob('/locales/learningCenter/*.ts', { import: 'learningCenter' }),
 } as CatalogFiles
 
 export interface HelpText {
-  kind: 'first step' | 'shortcut' | 'lesson'
+  kind: 'first step' | 'shortcut' | 'setting' | 'lesson'
   title: string
   text: string
   /** Such as "Alt+W". */
@@ -45,7 +50,7 @@ const args = z.object({
 
 export const searchHelp = defineTool({
   purpose:
-    'How this program is used: first steps, keyboard shortcuts and lessons. Name buttons and keys as they are named here.',
+    'How this program is used: first steps, keyboard shortcuts, settings and lessons. Name buttons and keys as they are named here.',
   args,
   gives: undefined,
   hasOthersWords: false,
@@ -77,8 +82,26 @@ async function readHelp(language: Language, docs: Documents): Promise<HelpText[]
       return [{ kind: 'shortcut', title: String(label), text: String(description), keys }]
     },
   )
-  return [...steps, ...lessons, ...shortcuts]
+  return [...steps, ...lessons, ...shortcuts, ...settingsIn(fieldsOf(catalog['settings']), language)]
 }
+
+const SETTINGS: Texts = { 'zh-CN': '设置', 'zh-TW': '設定', en: 'Settings', ja: '設定', ko: '설정' }
+
+/** Those that the dialog explains, each with the tab that holds it. */
+function settingsIn(catalog: Fields, language: Language): HelpText[] {
+  return Object.entries(fieldsOf(catalog['tabs'])).flatMap(([tab, name]) => {
+    const texts = fieldsOf(catalog[tab])
+    const place = `${SETTINGS[language]} › ${String(name)}`
+    return Object.entries(texts).flatMap(([key, title]): HelpText[] => {
+      const explained = texts[`${key}Desc`]
+      if (typeof title !== 'string' || (explained === undefined && !UNEXPLAINED.includes(`${tab}.${key}`))) return []
+      return [{ kind: 'setting', title, text: [place, explained].filter(Boolean).join(' · ') }]
+    })
+  })
+}
+
+/** Their names say enough. */
+const UNEXPLAINED = ['appearance.theme', 'language.displayLanguage', 'alerts.sound', 'alerts.systemNotif']
 
 function textsIn(catalog: LocaleCatalog): string[] {
   return Object.values(catalog).flatMap((part) => (typeof part === 'string' ? part : textsIn(part)))
@@ -95,11 +118,12 @@ async function rank(texts: readonly HelpText[], question: string, turns: Turns):
     weights.reduce((sum, [word, weight]) => {
       return sum + weight * (Number(text.has(word)) + TITLE_WEIGHT * Number(title.has(word)))
     }, 0)
-  return texts
+  const found = texts
     .map((text, index) => ({ text, score: scoreOf(words[index]!) }))
     .filter(({ score }) => score > 0)
     .toSorted((a, b) => b.score - a.score)
-    .map(({ text }) => text)
+  // Texts that share only a common word with the question would bury the one that answers it.
+  return found.filter(({ score }) => score >= found[0]!.score * LEAST_PART).map(({ text }) => text)
 }
 
 /** Chinese, Japanese and Korean words have no safe borders, so each pair of characters counts as one. */
@@ -107,6 +131,7 @@ function wordsIn(text: string): Set<string> {
   const words = new Set<string>()
   for (const [run] of text
     .toLowerCase()
+    .replaceAll('colour', 'color')
     .matchAll(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+|\p{Script=Hangul}+|[\p{L}\p{N}]+/gu)) {
     if (/^[\p{Script=Latin}\p{N}]+$/u.test(run)) words.add(run.replace(/(?<=\w{3})s$/, ''))
     else for (let start = 0; start < Math.max(1, run.length - 1); start++) words.add(run.slice(start, start + 2))

@@ -1,0 +1,37 @@
+// What a question leaves out because an earlier one has said it: "And yesterday?"
+import type { Answering } from './Answering.ts'
+import { withoutDates } from './datesInQuestion.ts'
+import { namesInQuestion, withoutTopics } from './namesInQuestion.ts'
+import { findTopic } from './topics.ts'
+
+/** "And the volume?", "那茅台呢". */
+const GOES_ON =
+  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那麼|还有|還有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
+const MAX_LOOKED_BACK = 5
+
+/**
+ * Returns the question with what it takes from those before it: what is asked, of which instrument, and for which days.
+ * Each of these that it names itself takes the place of the earlier one.
+ */
+export function completeQuestion({ question, reading }: Answering): string {
+  if (!leavesOut(question)) return question
+  const { catalogue } = reading.markets
+  const asked = reading.earlierTurns().slice(-MAX_LOOKED_BACK)
+  const earlier = asked.reduce<string | undefined>(
+    (before, turn) => (before && leavesOut(turn.question) ? joinQuestions(turn.question, before) : turn.question),
+    undefined,
+  )
+  return earlier === undefined ? question : joinQuestions(question, earlier)
+
+  function joinQuestions(next: string, before: string): string {
+    const kept = findTopic(next) ? withoutTopics(before) : before
+    const { names } = namesInQuestion(next, catalogue)
+    const others = names.length > 0 ? namesInQuestion(before, catalogue).names : []
+    const rest = others.reduce((text, name) => text.replaceAll(name, ' '), kept)
+    return `${next}\n${withoutDates(next) === next ? rest : withoutDates(rest)}`
+  }
+}
+
+function leavesOut(question: string): boolean {
+  return GOES_ON.test(question) || !/[\p{L}\d]/u.test(withoutDates(question))
+}

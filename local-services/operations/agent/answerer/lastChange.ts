@@ -1,0 +1,175 @@
+// "Take that back" and "make it red": requests about what the agent has just done.
+import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
+import type { Answering } from './Answering.ts'
+import { findActiveIndicators, findDrawingType } from './chartCommands.ts'
+import type { Command } from './memberCommands.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
+
+const TAKE_BACK = anyWordOf({
+  'zh-CN': '撤销|撤回|撤掉|还原|恢复原样|回退|改回去|换回去|变回去|取消刚才',
+  'zh-TW': '復原|撤銷|撤回|還原|改回去|換回去|取消剛才',
+  en: 'take that back|take it back|take this back|undo|undo it|undo that|revert|revert that|put it back|change it back|go back to how it was',
+  ja: '元に戻して|取り消して|元どおり',
+  ko: '되돌려|취소해|원래대로',
+})
+/** "Remove it", with nothing that says what "it" is. */
+const REMOVE_IT =
+  /^\W*(?:please )?(?:remove|delete|close|hide|erase)\s+(?:it|that|this|them|those)\W*$|^[把将將]?(?:它|这个|這個|那个|那個)?(?:们|們)?(?:给我|給我)?(?:关掉|關掉|去掉|删掉|刪掉|删除|刪除|关闭|關閉|移除|擦掉)(?:它|这个|這個|那个|那個)?(?:们|們)?[吧。！!\s]*$|^(?:それ|これ)を?(?:消して|削除して|外して)\W*$|^(?:그거|이거|그것)\s*(?:지워|삭제|꺼)/iu
+
+const COLORS: Record<string, RegExp> = {
+  '#f23645': anyWordOf({
+    'zh-CN': '红色|红的',
+    'zh-TW': '紅色|紅的',
+    en: 'red',
+    ja: '赤く|赤色|赤に',
+    ko: '빨간|빨강',
+  }),
+  '#089981': anyWordOf({ 'zh-CN': '绿色|绿的', 'zh-TW': '綠色|綠的', en: 'green', ja: '緑', ko: '초록|녹색' }),
+  '#2962ff': anyWordOf({
+    'zh-CN': '蓝色|蓝的',
+    'zh-TW': '藍色|藍的',
+    en: 'blue',
+    ja: '青く|青色|青に',
+    ko: '파란|파랑',
+  }),
+  '#f5a623': anyWordOf({ 'zh-CN': '黄色|黄的', 'zh-TW': '黃色|黃的', en: 'yellow', ja: '黄色', ko: '노란|노랑' }),
+  '#ff6d00': anyWordOf({ 'zh-CN': '橙色|橘色', 'zh-TW': '橙色|橘色', en: 'orange', ja: 'オレンジ', ko: '주황' }),
+  '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
+}
+const RECOLOR = anyWordOf({
+  'zh-CN': '改成|换成|变成|设成|改为|设为|涂成|标成|用',
+  'zh-TW': '改成|換成|變成|設成|改為|設為|用',
+  en: 'make|change|turn|color|colour|paint|set',
+  ja: 'して|変えて',
+  ko: '바꿔|변경|으로|로 해',
+})
+
+const TEXTS = {
+  nothing: {
+    'zh-CN': '这次对话里没有可以撤回的改动。',
+    'zh-TW': '這次對話裡沒有可以復原的變更。',
+    en: 'Nothing has been changed in this conversation that could be taken back.',
+    ja: 'この会話には、元に戻せる変更がありません。',
+    ko: '이 대화에는 되돌릴 변경이 없습니다.',
+  },
+  waits: {
+    'zh-CN': '那项改动还在等你确认，什么都没有变。',
+    'zh-TW': '那項變更還在等你確認，什麼都沒有變。',
+    en: 'That change still waits for your click, so nothing has happened yet.',
+    ja: 'その変更はまだ確認待ちのため、何も変わっていません。',
+    ko: '그 변경은 아직 확인을 기다리고 있어 바뀐 것이 없습니다.',
+  },
+  onCard: {
+    'zh-CN': '点那项改动卡片上的「撤销」，就会恢复原样。',
+    'zh-TW': '點那項變更卡片上的「復原」，就會恢復原樣。',
+    en: 'Press "Undo" on the card of that change, and all is as before.',
+    ja: 'その変更のカードにある「元に戻す」を押すと、元の状態に戻ります。',
+    ko: "그 변경 카드의 '실행 취소'를 누르면 이전 상태로 돌아갑니다.",
+  },
+  noColor: {
+    'zh-CN': '能改颜色的是图上的指标和你自己的绘图，请说出是哪一个，例如「把均线改成红色」。',
+    'zh-TW': '能改顏色的是圖上的指標和你自己的繪圖，請說出是哪一個，例如「把均線改成紅色」。',
+    en: 'Indicators on the chart and your own drawings can have another color. Name one, as in "Make the moving average red".',
+    ja: '色を変えられるのは、チャートのインジケーターと自分の描画です。「移動平均線を赤くして」のように指定してください。',
+    ko: "차트의 지표와 직접 그린 드로잉의 색을 바꿀 수 있습니다. '이동평균선을 빨간색으로 바꿔 줘'처럼 지정하세요.",
+  },
+} satisfies Record<string, Texts>
+
+export function lastChangeCommandOf(text: string): Command | undefined {
+  if (holdsAny(text, ASKS_NOTHING)) return undefined
+  if (holdsAny(text, TAKE_BACK) || REMOVE_IT.test(text.trim())) return takeBack
+  return colorIn(text) && holdsAny(text, RECOLOR) ? recolor : undefined
+}
+
+function colorIn(text: string): string | undefined {
+  return Object.keys(COLORS).find((color) => holdsAny(text, COLORS[color]!))
+}
+
+const takeBack: Command = async (answering, quote) => {
+  const { language } = answering.reading
+  const last = lastChange(answering)
+  if (!last) return answering.write(TEXTS.nothing[language])
+  if (last.action.state === 'pending') return answering.write(TEXTS.waits[language])
+  const steps = reverse(last)
+  if (!steps) return answering.write(TEXTS.onCard[language])
+  for (const step of steps) await step(answering, quote)
+}
+
+/** What was declined, has failed or is undone already is no change. */
+function lastChange({ reading }: Answering): EarlierAction | undefined {
+  return reading.earlierActions().findLast(({ action: { state } }) => state === 'applied' || state === 'pending')
+}
+
+type Step = (answering: Answering, quote: string) => Promise<unknown>
+
+/** Undefined when the page alone knows what was there before. */
+function reverse({ action, interval }: EarlierAction): Step[] | undefined {
+  const { chartOps, chartOpResults = [], symbolSwitch, watchlistChange, objectIds = [] } = action
+  if (symbolSwitch) {
+    const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
+    return [(answering, quote) => answering.use('switch_chart_symbol', { quote, chartId, instrumentId })]
+  }
+  if (watchlistChange?.op === 'add') {
+    const instrumentIds = watchlistChange.items.map((item) => item.instrumentId)
+    return [(answering, quote) => answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })]
+  }
+  if (action.type === 'create_price_alert' && objectIds.length > 0) {
+    return [(answering, quote) => answering.use('manage_alert', { quote, op: 'delete', alertIds: objectIds })]
+  }
+  const chart = { chartId: action.chartTarget?.chartId, interval }
+  const done = chartOpResults.filter(({ status }) => status === 'applied')
+  const steps = done.map((result) => reverseOp(chartOps?.[result.index], result, chart))
+  return steps.length > 0 && steps.every((step) => step !== undefined) ? steps.toReversed() : undefined
+}
+
+function reverseOp(
+  op: ChartOp | undefined,
+  { objectIds }: ChartOpReceipt,
+  { chartId, interval: timeframe }: { chartId: string | undefined; interval: string | undefined },
+): Step | undefined {
+  if (op?.kind === 'draw') {
+    return (answering, quote) => answering.use('erase_chart_drawings', { quote, chartId, ids: objectIds })
+  }
+  if (op?.kind === 'indicator' && op.indicator.op === 'open') {
+    // One that was there before has no layer in its name, and belongs to the user.
+    const [indicatorId] = objectIds.filter((id) => id.includes('#'))
+    if (!indicatorId) return undefined
+    const change = { op: 'close', indicatorId, chartId }
+    return (answering, quote) => answering.use('set_chart_indicator', { quote, ...change })
+  }
+  if (op?.kind === 'view' && op.op === 'set_timeframe' && timeframe) {
+    return (answering, quote) => answering.use('set_chart_view', { quote, chartId, op: 'set_timeframe', timeframe })
+  }
+  return undefined
+}
+
+const recolor: Command = async (answering, quote) => {
+  const { language, request } = answering.reading
+  const color = colorIn(quote)!
+  const named = findActiveIndicators(quote, request.indicators)
+  const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
+  const type = findDrawingType(quote)
+  if (named.length === 0 && type !== undefined && request.userDrawings) {
+    const which = type ? { type } : { all: true }
+    await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: { color } })
+    return
+  }
+  if (indicatorIds.length === 0) return answering.write(TEXTS.noColor[language])
+  for (const indicatorId of indicatorIds) {
+    const shown = request.indicators?.active.find(
+      ({ id, instanceId }) => instanceId === indicatorId || id === indicatorId,
+    )
+    const colors = (shown?.colors ?? ['']).map(() => color)
+    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style: { colors } })
+  }
+}
+
+/** Those that the last change has opened. */
+function lastIndicators(answering: Answering): string[] {
+  const { chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
+  return chartOpResults.flatMap(({ index, status, objectIds }) => {
+    return status === 'applied' && chartOps[index]?.kind === 'indicator' ? objectIds : []
+  })
+}

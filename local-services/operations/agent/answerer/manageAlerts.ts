@@ -1,0 +1,62 @@
+// "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
+import { tellNoAlerts } from './alertsTopic.ts'
+import type { Answering } from './Answering.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
+
+export const ALERTS = anyWordOf({
+  'zh-CN': '预警|提醒',
+  'zh-TW': '警示|提醒',
+  en: 'alert|alerts',
+  ja: 'アラート',
+  ko: '알림',
+})
+
+/** An alert that is to be told when something is removed needs its own words, such as "delete". */
+const CHANGES = {
+  delete: anyWordOf({
+    'zh-CN': '删除|删掉|删了|取消|清空|去掉|撤掉|关掉',
+    'zh-TW': '刪除|刪掉|刪了|取消|清空|去掉|撤掉|關掉',
+    en: 'delete|remove|cancel|clear|turn off',
+    ja: '削除|取り消|消して',
+    ko: '삭제|취소|지워',
+  }),
+  pause: anyWordOf({
+    'zh-CN': '暂停',
+    'zh-TW': '暫停',
+    en: 'pause|mute|silence',
+    ja: '一時停止',
+    ko: '일시 중지|일시중지|멈춰',
+  }),
+  resume: anyWordOf({
+    'zh-CN': '恢复|继续',
+    'zh-TW': '恢復|繼續',
+    en: 'resume|restart|unpause',
+    ja: '再開',
+    ko: '재개',
+  }),
+}
+
+type AlertOp = keyof typeof CHANGES
+
+export function alertChangeIn(text: string): AlertOp | undefined {
+  if (!holdsAny(text, ALERTS) || holdsAny(text, ASKS_NOTHING)) return undefined
+  return (Object.keys(CHANGES) as AlertOp[]).find((op) => holdsAny(text, CHANGES[op]))
+}
+
+/** Of all instruments, unless some are named. */
+export async function changeAlerts(
+  answering: Answering,
+  quote: string,
+  instrumentIds: readonly string[],
+): Promise<void> {
+  const op = alertChangeIn(quote)!
+  const found = await answering.use('list_alerts', {})
+  const { catalogue } = answering.reading.markets
+  const symbols = instrumentIds.map((id) => catalogue.find(id)?.displaySymbol)
+  const meant = (found?.alerts ?? []).filter(({ symbol, status = 'active' }) => {
+    const isMeant = symbols.length === 0 || symbols.includes(symbol)
+    return isMeant && (op === 'delete' || (status === 'active') === (op === 'pause'))
+  })
+  if (meant.length === 0) return tellNoAlerts(answering)
+  await answering.use('manage_alert', { quote, op, alertIds: meant.map(({ id }) => id) })
+}

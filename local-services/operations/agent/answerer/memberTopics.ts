@@ -1,0 +1,273 @@
+// Questions about what the user has written down: holdings, the daily review and its plan, scripts, training.
+import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import type { Topic } from './Topic.ts'
+
+/** As many quotes as one tool call reads. */
+const MAX_HOLDINGS = 20
+const MAX_SCRIPTS = 8
+
+const HOLDINGS = {
+  lead: {
+    'zh-CN': '账本里持有 {count} 只：',
+    'zh-TW': '帳本裡持有 {count} 檔：',
+    en: 'Your ledger holds {count}:',
+    ja: '台帳の保有銘柄は{count}件です：',
+    ko: '장부의 보유 종목은 {count}개입니다:',
+  },
+  one: {
+    'zh-CN': '{name}：{quantity} 股，成本 {cost}，现价 {last}，盈亏 {profit} {currency}（{change}）{ref}',
+    'zh-TW': '{name}：{quantity} 股，成本 {cost}，現價 {last}，損益 {profit} {currency}（{change}）{ref}',
+    en: '{name}: {quantity} at {cost}, now {last}, {profit} {currency} ({change}) {ref}',
+    ja: '{name}：{quantity}、取得単価{cost}、現在値{last}、損益{profit} {currency}（{change}）{ref}',
+    ko: '{name}: {quantity}, 단가 {cost}, 현재가 {last}, 손익 {profit} {currency}({change}) {ref}',
+  },
+  unpriced: {
+    'zh-CN': '{name}：{quantity} 股，成本 {cost}',
+    'zh-TW': '{name}：{quantity} 股，成本 {cost}',
+    en: '{name}: {quantity} at {cost}',
+    ja: '{name}：{quantity}、取得単価{cost}',
+    ko: '{name}: {quantity}, 단가 {cost}',
+  },
+  none: {
+    'zh-CN': '账本里没有持仓。在自选股面板的「持仓」里记一笔买入，这里就能算盈亏。',
+    'zh-TW': '帳本裡沒有持股。在自選股面板的「持股」裡記一筆買進，這裡就能算損益。',
+    en: 'Your ledger holds nothing. Record a purchase under "Holdings" beside the watchlist, and its profit can be told here.',
+    ja: '台帳に保有銘柄がありません。ウォッチリストの隣の「保有」に買いを記録すると、ここで損益が分かります。',
+    ko: "장부에 보유 종목이 없습니다. 관심종목 옆의 '보유'에 매수를 기록하면 여기서 손익을 알 수 있습니다.",
+  },
+} satisfies Record<string, Texts>
+
+export const holdingsTopic: Topic = {
+  words: {
+    'zh-CN':
+      '我的持仓|持仓怎么样|持仓情况|我的仓位|我赚了|我亏了|赚了多少|亏了多少|我的盈亏|我的收益|我的交易|成本价|浮盈|浮亏',
+    'zh-TW': '我的持股|持股怎麼樣|持股情況|我的部位|我賺了|我虧了|賺了多少|虧了多少|我的損益|我的報酬|我的交易|成本價',
+    en: 'my holdings|my positions|my position|my portfolio|my profit|my profits|my loss|my losses|my p&l|my pnl|how much have i made|how much did i make|how much have i lost|am i up|am i down|my trades|my trading',
+    ja: '保有銘柄|保有株|私の損益|含み益|含み損',
+    ko: '내 보유|보유 종목|내 손익|내 수익|내 포트폴리오',
+  },
+  example: {
+    'zh-CN': '我的持仓怎么样？',
+    'zh-TW': '我的持股怎麼樣？',
+    en: 'How are my holdings doing?',
+    ja: '保有銘柄の損益は？',
+    ko: '내 보유 종목은 어때요?',
+  },
+  async answerMarket(answering) {
+    const { language, markets } = answering.reading
+    const { holdings } = (await answering.use('read_review_workspace', {})) ?? {}
+    if (!holdings) return tellUnreadable(answering)
+    if (holdings.length === 0) return answering.write(HOLDINGS.none[language])
+    const held = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
+    const instrumentIds = held.flatMap(({ instrument }) => instrument?.instrumentId ?? []).slice(0, MAX_HOLDINGS)
+    const quoted = instrumentIds.length > 0 ? await answering.use('read_realtime_quote', { instrumentIds }) : undefined
+    const lines = held.map(({ holding, instrument }) => {
+      const { quantity, avgCost, currency } = holding
+      const found = quoted?.find((one) => one.instrument === instrument)
+      const known = {
+        name: instrument ? nameIn(instrument, language) : plainText(holding.name),
+        quantity: formatPlainNumber(quantity, 4),
+        cost: formatPlainNumber(avgCost, 3),
+      }
+      if (!found) return `- ${fillText(HOLDINGS.unpriced[language], known)}`
+      const { last } = found.quote
+      return `- ${fillText(HOLDINGS.one[language], {
+        ...known,
+        last: priceText(found.instrument, last),
+        profit: withRealMinus(formatPlainNumber((last - avgCost) * quantity, 2)),
+        currency,
+        change: avgCost > 0 ? changeText((last / avgCost - 1) * 100) : '—',
+        ref: `[${found.evidenceId}]`,
+      })}`
+    })
+    answering.write([fillText(HOLDINGS.lead[language], { count: holdings.length }), '', ...lines].join('\n'))
+  },
+}
+
+const REVIEW = {
+  plan: {
+    'zh-CN': '{date} 复盘写下的作战单：',
+    'zh-TW': '{date} 複盤寫下的作戰單：',
+    en: 'The plan from the review of {date}:',
+    ja: '{date}の振り返りで立てた売買プラン：',
+    ko: '{date} 복기에서 세운 매매 계획:',
+  },
+  noPlan: {
+    'zh-CN': '{date} 的复盘里还没有作战单。打开「复盘」，在最后一步写下明天的计划。',
+    'zh-TW': '{date} 的複盤裡還沒有作戰單。開啟「複盤」，在最後一步寫下明天的計畫。',
+    en: 'The review of {date} has no plan yet. Open the daily review and write one in its last step.',
+    ja: '{date}の振り返りにはまだ売買プランがありません。振り返りを開き、最後のステップで明日のプランを立ててください。',
+    ko: '{date} 복기에는 아직 매매 계획이 없습니다. 복기를 열고 마지막 단계에서 내일의 계획을 세우세요.',
+  },
+  done: {
+    'zh-CN': '{date} 的复盘已完成。',
+    'zh-TW': '{date} 的複盤已完成。',
+    en: 'The review of {date} is finished.',
+    ja: '{date}の振り返りは完了しています。',
+    ko: '{date} 복기를 마쳤습니다.',
+  },
+  open: {
+    'zh-CN': '{date} 的复盘还没有完成。说「打开复盘」就能继续。',
+    'zh-TW': '{date} 的複盤還沒有完成。說「開啟複盤」就能繼續。',
+    en: 'The review of {date} isn\'t finished. Say "Open the review" to go on with it.',
+    ja: '{date}の振り返りはまだ完了していません。「振り返りを開いて」で続けられます。',
+    ko: "{date} 복기를 아직 마치지 않았습니다. '복기 열어 줘'라고 하면 이어서 할 수 있습니다.",
+  },
+} satisfies Record<string, Texts>
+
+const PLAN = /作战单|作戰單|计划|計畫|\bplan\b|プラン|계획/i
+
+const STANCES: Record<BattlePlanItem['stance'], Texts> = {
+  probe: { 'zh-CN': '试仓', 'zh-TW': '試單', en: 'Probe', ja: '打診', ko: '탐색' },
+  core: { 'zh-CN': '重点', 'zh-TW': '重點', en: 'Core', ja: '本命', ko: '핵심' },
+  avoid: { 'zh-CN': '回避', 'zh-TW': '迴避', en: 'Avoid', ja: '回避', ko: '회피' },
+  observe: { 'zh-CN': '观察', 'zh-TW': '觀察', en: 'Observe', ja: '様子見', ko: '관망' },
+}
+
+export const reviewTopic: Topic = {
+  words: {
+    'zh-CN': '明天的作战单|作战单|我的计划|明天的计划|交易计划|复盘',
+    'zh-TW': '明天的作戰單|作戰單|我的計畫|明天的計畫|交易計畫|複盤',
+    en: 'my plan for tomorrow|my plan|battle plan|trading plan|plan for tomorrow|daily review|my review|the review|review my day|review today',
+    ja: '売買プラン|振り返り',
+    ko: '매매 계획|복기',
+  },
+  example: {
+    'zh-CN': '明天的作战单上有什么？',
+    'zh-TW': '明天的作戰單上有什麼？',
+    en: 'What is my plan for tomorrow?',
+    ja: '明日の売買プランは？',
+    ko: '내일의 매매 계획은 무엇인가요?',
+  },
+  async answerMarket(answering) {
+    const { language } = answering.reading
+    const found = await answering.use('read_review_workspace', {})
+    if (!found) return tellUnreadable(answering)
+    const { date, isCompleted, plan, memo } = found
+    const lines = plan.map(({ name, symbol, stance, priceLevel, condition, reason }) => {
+      const texts = [`${plainText(name)} ${symbol}`, STANCES[stance][language], priceLevel, condition, reason]
+      return `- ${texts.flatMap((text) => (text ? plainText(text) : [])).join(' · ')}`
+    })
+    const told = lines.length > 0 || memo ? REVIEW.plan : REVIEW.noPlan
+    // Whoever asks for the plan doesn't ask how far the review has come.
+    const state = PLAN.test(answering.question)
+      ? []
+      : [fillText(REVIEW[isCompleted ? 'done' : 'open'][language], { date })]
+    answering.write(
+      [
+        ...state,
+        fillText(told[language], { date }),
+        ...(lines.length > 0 ? ['', ...lines] : []),
+        ...(memo ? ['', plainText(memo)] : []),
+      ].join('\n'),
+    )
+  },
+}
+
+const SCRIPTS = {
+  some: {
+    'zh-CN': '你有 {count} 个脚本，最近的是：{list}。',
+    'zh-TW': '你有 {count} 個腳本，最近的是：{list}。',
+    en: 'Your scripts: {count}. The latest: {list}.',
+    ja: 'スクリプトは{count}件です。最近のもの：{list}。',
+    ko: '스크립트는 {count}개입니다. 최근: {list}.',
+  },
+  none: {
+    'zh-CN': '你还没有保存的脚本。可以说「写一个 MACD 策略」。',
+    'zh-TW': '你還沒有儲存的腳本。可以說「寫一個 MACD 策略」。',
+    en: 'You have no saved script yet. Say "Write a strategy with MACD" for a first one.',
+    ja: '保存済みのスクリプトはまだありません。「MACDのストラテジーを書いて」と頼めます。',
+    ko: "저장된 스크립트가 아직 없습니다. 'MACD 전략을 작성해 줘'라고 할 수 있습니다.",
+  },
+} satisfies Record<string, Texts>
+
+export const scriptsTopic: Topic = {
+  words: {
+    'zh-CN': '我的脚本|哪些脚本|哪些策略|脚本有哪些',
+    'zh-TW': '我的腳本|哪些腳本|哪些策略|腳本有哪些',
+    en: 'my scripts|which scripts|what scripts|which strategies|what strategies',
+    ja: '私のスクリプト|どのスクリプト',
+    ko: '내 스크립트|어떤 스크립트',
+  },
+  example: {
+    'zh-CN': '我有哪些脚本？',
+    'zh-TW': '我有哪些腳本？',
+    en: 'Which scripts do I have?',
+    ja: 'どのスクリプトがありますか？',
+    ko: '어떤 스크립트가 있나요?',
+  },
+  async answerMarket(answering) {
+    const { language } = answering.reading
+    const { count, scripts } = (await answering.use('read_script_library', {})) ?? { count: 0, scripts: [] }
+    const titles = scripts.slice(0, MAX_SCRIPTS).map(({ title }) => plainText(title))
+    answering.write(
+      fillText(SCRIPTS[count > 0 ? 'some' : 'none'][language], { count, list: listText(titles, language) }),
+    )
+  },
+}
+
+const TRAINING: Texts = {
+  'zh-CN': '训练题和成绩在工具栏的「训练」里：每天一题，也可以随时抽一题。题目进行中，可以在这里问它的图表。',
+  'zh-TW': '訓練題和成績在工具列的「訓練」裡：每天一題，也可以隨時抽一題。題目進行中，可以在這裡問它的圖表。',
+  en: 'Questions and results stand under "Training" in the toolbar: one question a day, and others at any time. While one is open, you can ask about its chart here.',
+  ja: '問題と成績はツールバーの「トレーニング」にあります。1日1問のほか、いつでも出題できます。問題の途中で、そのチャートについてここで質問できます。',
+  ko: "문제와 성적은 도구 모음의 '트레이닝'에 있습니다. 하루 한 문제이며 언제든 다른 문제도 풀 수 있습니다. 문제를 푸는 동안 여기서 차트에 대해 물어볼 수 있습니다.",
+}
+
+/** The service plays the questions and keeps their future to itself, so the agent only says where they are. */
+export const trainingTopic: Topic = {
+  words: {
+    'zh-CN': '训练|练习题|每日一题',
+    'zh-TW': '訓練|練習題|每日一題',
+    en: 'training|drill|drills|daily question|practice',
+    ja: 'トレーニング|今日の問題',
+    ko: '트레이닝|오늘의 문제',
+  },
+  example: {
+    'zh-CN': '今天的训练题在哪里？',
+    'zh-TW': '今天的訓練題在哪裡？',
+    en: "Where is today's training question?",
+    ja: '今日のトレーニングはどこですか？',
+    ko: '오늘의 트레이닝 문제는 어디에 있나요?',
+  },
+  async answerMarket(answering) {
+    answering.write(TRAINING[answering.reading.language])
+  },
+}
+
+const GREETING: Texts = {
+  'zh-CN': '我能回答图表、个股、大盘和你的自选、持仓、预警，也能改图表、设预警。试试下面的问题。',
+  'zh-TW': '我能回答圖表、個股、大盤和你的自選、持股、警示，也能改圖表、設警示。試試下面的問題。',
+  en: 'I answer questions about charts, stocks, markets and your own lists, holdings and alerts. I also change charts and set alerts. Try one of these.',
+  ja: 'チャート、銘柄、市場、ウォッチリスト、保有銘柄、アラートについてお答えします。チャートの変更やアラートの設定もできます。次の質問を試してください。',
+  ko: '차트, 종목, 시장, 관심종목, 보유 종목, 알림에 대해 답합니다. 차트를 바꾸고 알림을 설정할 수도 있습니다. 아래 질문을 해 보세요.',
+}
+export const TRY: Texts<string[]> = {
+  'zh-CN': ['这张图表走势如何？', '今天涨幅超过5%的股票有哪些？', '标出关键价位'],
+  'zh-TW': ['這張圖表走勢如何？', '今天漲幅超過5%的股票有哪些？', '標出關鍵價位'],
+  en: ['How does the chart stand?', 'Which stocks rose more than 5% today?', 'Mark the key levels'],
+  ja: ['このチャートの推移はどうですか？', '今日の市場全体はどうですか？', '節目となる価格はどこですか？'],
+  ko: ['이 차트의 흐름은 어때요?', '오늘 증시는 어때요?', '주요 가격대는 어디인가요?'],
+}
+
+/** Stands last, since a greeting may go before any question. */
+export const greetingTopic: Topic = {
+  words: {
+    'zh-CN': '你好|您好|谢谢|多谢|你是谁|帮助|你会什么|你能干',
+    'zh-TW': '你好|您好|謝謝|多謝|你是誰|說明|你會什麼',
+    en: 'hi|hello|hey|thanks|thank you|thx|who are you|help',
+    ja: 'こんにちは|ありがとう|ヘルプ',
+    ko: '안녕|고마워|감사|도움말',
+  },
+  example: { 'zh-CN': '你好', 'zh-TW': '你好', en: 'Hello', ja: 'こんにちは', ko: '안녕하세요' },
+  async answerMarket(answering) {
+    const { language } = answering.reading
+    answering.write(GREETING[language])
+    answering.followUps = [...TRY[language]]
+  },
+}

@@ -1,0 +1,227 @@
+// What people ask in a market workspace, and what each question must lead to without a language model.
+import { afterAll, expect, test } from 'vitest'
+import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { TestServices } from '#local-services/services.testing.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { EMPTY_REVIEW_WORKFLOW } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+const services = await TestServices.open()
+// During the afternoon of a Friday.
+services.clock.set({ startMs: Date.parse('2026-03-06T14:10:00+08:00'), speed: 0 })
+const agent = new AgentClient(services, await services.register())
+afterAll(() => services.close())
+
+const available = [...INDICATOR_META_MAP.values()].map(({ type, name }) => ({ id: type, name, panel: 'sub' as const }))
+const average = { id: 'MA', instanceId: 'MA', params: { periods: [5, 10, 20] }, panel: 'main' as const }
+const chartDisplay = {
+  chartType: 'candle',
+  scale: 'linear',
+  volumePane: true,
+  magnet: 'off',
+  switches: { showGrid: true },
+  panels: ['news', 'review'],
+}
+
+/** Asks one question after the other, as a page would whose chart each answer has changed. */
+async function converse(texts: readonly string[]): Promise<Turn> {
+  let turn: Turn | undefined
+  const active: AgentIndicators['active'] = [average]
+  for (const text of texts) {
+    turn = await agent.answer(
+      question({
+        question: text,
+        origin: 'typed',
+        context: chartOf(services, '600519.SH', { visibleToMs: Date.parse('2026-03-06T00:00:00+08:00') }),
+        conversationId: turn?.conversationId,
+        responseLanguage: /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en',
+        indicators: { available, active },
+        chartDisplay,
+      }),
+    )
+    for (const action of turnActions(turn)) await carryOut(turn, action, active)
+  }
+  return turn!
+}
+
+/** Reports each change of the chart as done. Other actions wait for a click. */
+async function carryOut(turn: Turn, action: AgentAction, active: AgentIndicators['active']): Promise<void> {
+  if (!action.chartOps || action.requiresConfirmation) return
+  const chartOpResults = action.chartOps.map((op, index) => {
+    if (op.kind !== 'indicator') {
+      return { index, status: 'applied', objectIds: 'shapes' in op ? op.shapes.map(({ id }) => id) : [] }
+    }
+    const { indicatorId: id } = op.indicator
+    active.push({ id, instanceId: `${id}#layer`, params: {}, panel: 'sub', colors: ['#000000'] })
+    return { index, status: 'applied', objectIds: [`${id}#layer`] }
+  })
+  await agent.call(`/turns/${turn.id}/actions/receipt`, {
+    actionId: action.id,
+    contextHash: turn.contextHash,
+    state: 'applied',
+    key: action.id,
+    objectIds: [],
+    chartOpResults,
+  })
+}
+
+/** The text, and below it what the answer does: the values of each change without its ids. */
+function look(turn: Turn): string {
+  const done = turnActions(turn).map((action) => {
+    const { chartOps, alertProposal, watchlistChange, symbolSwitch, settingsChange } = action
+    const change = chartOps ?? alertProposal ?? watchlistChange ?? symbolSwitch ?? settingsChange ?? {}
+    return `> ${JSON.stringify(change).replaceAll(/[{}[\]"]/g, '')}`
+  })
+  const unclear = (turn.targetClarifications ?? []).map(({ query }) => `? ${query}`)
+  return [turn.answer.interpretation, ...done, ...unclear].join('\n')
+}
+
+test.each<[string, RegExp]>([
+  // The chart, and a stretch of it
+  ['这只股票现在怎么样', /^图中 \d+ 根日K线里，岚川酒业/],
+  ['最近一周表现怎么样', /^2026-03-02 至 2026-03-06 的 5 根/],
+  ['过去三天怎么样', /^2026-03-04 至 2026-03-06 的 3 根/],
+  ['周三收盘多少', /^2026-03-04，/],
+  ['What was the close last Friday?', /on 2026-02-27 /],
+  ['highest price this year', /reached 2211\.69 at the highest .*−7\.69% from the high/],
+  ['How far is it from the 52 week high?', /from 2025-03-07 to 2026-03-06.* from the high/],
+  ['离前高还有多远', /距最高 −7\.69%/],
+  ['5日线和10日线在哪', /MA5 2043\.51、MA10 2039\.47/],
+  ['成交量和昨天比怎么样？', /2026-03-06 成交 .*前一交易日 .*是前一日的 0\.57 倍。当天还没有收盘/],
+  ['volume compared to last week', /a day since 2026-03-02 .* in the time before .* times as much/],
+  ['今天放量了吗', /此前 5 个交易日日均 .*是其 0\.63 倍/],
+  ['对比一下今天和昨天', /^2026-03-06，.*2026-03-05，/],
+  ['为什么今天大跌', /^2026-03-06，.*上涨 1\.56%.*条资讯.*没有设置语言模型/s],
+  ['能解释一下这根K线吗', /^图中[^模]*$/],
+  // Slips of the hand
+  ['how does teh chart stnad', /^Lanchuan Spirits fell[^?]*volume\.$/s],
+  ['whats the prise', /is at 2041\.71/],
+  ['成交两怎么样', /共成交/],
+  // Indicators
+  ['RSI现在多少', /RSI 45\.663/],
+  ['is RSI overbought', /RSI 45\.663.*oversold below 20 and as overbought above 80/s],
+  ['MACD金叉了吗', /DIF 在 DEA 上方，最近一次金叉在 11 根K线前/],
+  ['加一个20日均线', /> kind:indicator,indicator:indicatorId:MA,params:periods:5,10,20,op:open/],
+  ['Add a 50 day moving average', /periods:5,10,20,50/],
+  ['加个MA60', /periods:5,10,20,60/],
+  ['Set the RSI period to 21', /indicatorId:RSI,params:period:21/],
+  ['把均线改成红色', /indicatorId:MA,style:colors:#f23645/],
+  ['关掉所有指标', /> kind:indicator_clear/],
+  ['隐藏成交量', /volumePane:false/],
+  ['How do I add MACD and remove RSI?', /^(?!.*>)/s],
+  // Drawings and the view
+  ['How does the chart stand? Mark the key levels', /^Lanchuan Spirits fell.*> kind:draw,.*price:1999\.15/s],
+  ['走势怎么样，顺便把关键位标出来', /下跌 4\.65%.*> kind:draw,/s],
+  ['画一条1900的水平线', /> kind:draw,.*type:horizontalLine.*price:1900/],
+  ['draw a fib retracement', /type:fibRetracement,.*price:2211\.69.*price:1972\.57/],
+  ['显示四个图', /layout:2x2/],
+  ['加一条20日线', /^\n?> kind:indicator[^>]*$/],
+  ['换成对数坐标', /scale:log/],
+  ['change to a line chart', /chartType:line/],
+  ['zoom to last month', /op:zoom_range/],
+  ['start a replay from last month', /op:start,barMs:1769875200000/],
+  ['open the review', /kind:panel,panel:review/],
+  // Alerts, lists and settings
+  ['到2100叫我一声', /condition:price_above,.*price:2100/],
+  ['tell me if it drops 3%', /−3\.00% from the present price is 1980\.46.*price_below/s],
+  ['remind me when earnings come out', /^An alert can wait for/],
+  ['pause my alerts', /^There is no such alert/],
+  ['加自选', /> op:add,items:instrumentId:cn\.stock\.sse\.600519/],
+  ['红涨绿跌改成绿涨红跌', /preset:green_up/],
+  ['换成浅色', /theme:classic-light/],
+  // Comparisons
+  ['Compare the industries today', /^Strongest: /],
+  ['它跑赢大盘了吗', /岚川酒业 .*沪深300 /],
+  ['compare with AAPL', /Lanchuan Spirits .* and Qiaomo Software/],
+  // All stocks of the market
+  ['Which shares rose more than 5% today?', /^Conditions: Change > 5%\.\nOn 2026-03-06, 3 of/],
+  ['今天跌幅超过5%的股票有哪些', /^查找条件：涨跌幅 < -5%/],
+  ['涨跌幅大于5%的股票', /^查找条件：涨跌幅 > 5%/],
+  ['放量上涨的股票', /^查找条件：涨跌幅 ≥ 2%、量比 ≥ 1\.5/],
+  ['连续三天上涨的股票', /^查找条件：连涨天数 ≥ 3/],
+  ['高股息股票有哪些', /^查找条件：股息率排名前 10%/],
+  ['stocks under 10 yuan', /^Conditions: Last price < 10/],
+  ['市盈率低于20而且管理层靠谱的股票', /市盈率 TTM < 20。\n没有考虑：管理层靠谱/],
+  ['上周涨幅超过10%的股票', /^选股只看最新一个交易日/],
+  ['what stocks are up the most', /^Among the A-shares/],
+  ['白酒板块怎么样', /^这里没有「白酒」这个板块/],
+  ['How are banks doing', /^Banks: /],
+  // Companies, flows and news
+  ['when are the next earnings', /^The date of the next report isn't known here/],
+  ['主力在买还是卖', /资金流向/],
+  ['who is buying', /buyers have taken/],
+  ['游资买了什么', /龙虎榜有 \d+ 只股票/],
+  ['今天市场有什么大事', /条资讯/],
+  // Scripts
+  ['backtest a moving average crossover', /^"Moving Average Crossover Strategy" would have returned/],
+  ['我的脚本有哪些', /^你还没有保存的脚本/],
+  // What the user has written down
+  ['我赚了多少', /^账本里没有持仓/],
+  ['现在比成本价高吗', /^账本里没有持仓/],
+  ["What's my plan for tomorrow", /^The review of 2026-03-06 has no plan yet[^.]*\.[^.]*\.$/],
+  ['今天的复盘写了吗', /^2026-03-06 的复盘还没有完成/],
+  // The program itself
+  ['how do I change the colours?', /^The help says.*\*\*Candle colors\*\*: Settings › Chart/s],
+  ['how do I start training', /"Training" in the toolbar/],
+  ['怎么连接语言模型', /KESTRUNE_MODEL_URL/],
+  ['where is my data stored', /`\.data`/],
+  ['can you speak chinese', /Settings › Language/],
+  ['谢谢', /^我能回答/],
+  ['Does the bank matter?', /^No language model is set here, so this can't be answered/],
+  ['tell me a joke', /^No language model is set here, so this can't be answered/],
+])('"%s"', async (text, leads) => {
+  expect(look(await converse([text]))).toMatch(leads)
+})
+
+test.each<[string[], RegExp]>([
+  [['成交量怎么样？', '昨天呢'], /2026-03-05 成交/],
+  [['成交量怎么样？', '昨天呢', '那比特币呢'], /^比特币 .*成交/],
+  [['成交量怎么样？', '那茅台呢'], /^还不清楚问的是哪个标的。\n\? 茅台$/],
+  [['How did AAPL do this week?', 'what about the volume?'], /^Qiaomo Software traded .*from 2026-03-02/],
+  [['How did it do this week?', 'and yesterday?'], /on 2026-03-05 /],
+  [['add RSI', 'make it red'], /indicatorId:RSI#layer,style:colors:#f23645/],
+  [['add RSI', 'take that back'], /indicatorId:RSI#layer,op:close/],
+  [['把关键位标出来', '撤销'], /> kind:erase,/],
+  [['Draw a trend line', 'remove it'], /> kind:erase,.*type:ray/],
+  [['Open AAPL', 'undo'], /^Nothing|still waits|toInstrumentId:cn\.stock\.sse\.600519/],
+  [['How does it stand?', 'take that back'], /^Nothing has been changed/],
+])('%j', async (texts, leads) => {
+  expect(look(await converse(texts))).toMatch(leads)
+})
+
+test("the user's holdings are told with their profit at the present price, and the plan as it was written", async () => {
+  const member = new AgentClient(services, await services.register())
+  let writes = 0
+  const put = (path: string, body: object) =>
+    services.call(OPERATIONS_ROUTES.review + path, {
+      method: 'PUT',
+      token: member.token,
+      body: { writeId: `w${++writes}`, series: `s${writes}`, ts: writes, ...body },
+    })
+  const holding = holdingOf([entry('buy 100 @2000')], { id: 'held' })
+  await put('/holdings/held', { holding, changed: [] })
+  const planned = {
+    id: 'p',
+    symbol: '600519.SH',
+    name: '岚川酒业',
+    market: 'SH',
+    stance: 'core',
+    order: 0,
+    updatedAt: 1,
+  }
+  const workflow = { ...EMPTY_REVIEW_WORKFLOW, battlePlanItems: [{ ...planned, priceLevel: '2000' }] }
+  await put('/days/2026-03-06/workflow', { workflow, changed: ['battlePlanItems/p'] })
+  const tell = async (text: string) => (await member.answer(question({ question: text }))).answer.interpretation
+  expect({
+    holdings: await tell('How are my holdings doing?'),
+    plan: await tell("What's my plan for tomorrow?"),
+  }).toEqual({
+    holdings: expect.stringMatching(/Lanchuan Spirits: 100 at 2000, now 2041\.71, 4171 CNY \(\+2\.09%\) \[ref-1\]$/),
+    plan: expect.stringMatching(/^The plan from the review of 2026-03-06:\n\n- 岚川酒业 600519\.SH · Core · 2000$/),
+  })
+})

@@ -1,0 +1,74 @@
+// Words that were typed wrongly. Only a question that says little else is corrected.
+import { pinyin } from 'pinyin-pro'
+
+/** Long enough that no other word is one slip away from them. */
+const LATIN = [
+  'volume',
+  'support',
+  'resistance',
+  'average',
+  'earnings',
+  'revenue',
+  'dividend',
+  'industry',
+  'industries',
+  'indicator',
+  'pattern',
+  'patterns',
+  'compare',
+  'watchlist',
+  'backtest',
+  'valuation',
+  'summary',
+  'trendline',
+  'trend',
+  'stand',
+  'price',
+]
+const LATIN_WORD = /[a-z]{5,}/gi
+/** Words that nothing else sounds like. Most wrong characters sound like the right ones. */
+const CHINESE =
+  '成交量|成交额|换手率|市盈率|市净率|支撑位|阻力位|压力位|关键位|趋势线|龙虎榜|自选股|净利润|布林带|收盘价|涨跌幅|均线|走势|涨停|跌停|财报|持仓'.split(
+    '|',
+  )
+const HAN_RUN = /\p{Script=Han}{2,}/gu
+const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
+
+let byReading: Map<string, string> | undefined
+
+/** Puts a known word in the place of one that sounds like it, or that differs from it by one slip. */
+export function correctSpelling(question: string): string {
+  const corrected = question.replaceAll(LATIN_WORD, (word) => {
+    return LATIN.find((right) => isOneSlip(word.toLowerCase(), right)) ?? word
+  })
+  return KANA.test(corrected) ? corrected : corrected.replaceAll(HAN_RUN, correctRun)
+}
+
+function correctRun(run: string): string {
+  byReading ??= new Map(CHINESE.map((word) => [readingOf(word), word]))
+  for (const [reading, right] of byReading) {
+    for (let start = 0; start + right.length <= run.length; start++) {
+      const part = run.slice(start, start + right.length)
+      if (part !== right && readingOf(part) === reading) return run.replace(part, right)
+    }
+  }
+  return run
+}
+
+function readingOf(word: string): string {
+  return pinyin(word, { toneType: 'none', type: 'array' }).join(' ')
+}
+
+/** One letter is missing, doubled or wrong, or two have changed places. */
+function isOneSlip(word: string, right: string): boolean {
+  if (word === right || Math.abs(word.length - right.length) > 1) return false
+  let start = 0
+  while (start < word.length && word[start] === right[start]) start++
+  const [one, other] = [word.slice(start), right.slice(start)]
+  return (
+    one.slice(1) === other.slice(1) ||
+    one.slice(1) === other ||
+    one === other.slice(1) ||
+    (one[0] === other[1] && one[1] === other[0] && one.slice(2) === other.slice(2))
+  )
+}

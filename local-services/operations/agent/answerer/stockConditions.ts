@@ -1,0 +1,188 @@
+// What a question such as "Which shares rose more than 5 %?" asks of the stocks of a market.
+import { boardsOf } from '#local-services/market/catalogue/boards.ts'
+import { BOARD_NAMES } from '#local-services/operations/agent/screener/fields/companyFields.ts'
+import { findField, SCREEN_FIELDS, type ScreenField } from '#local-services/operations/agent/screener/fields/fields.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { findCanvasField } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
+import { compileSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
+import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
+import { isGroup } from '#packages/core/canvas/conditionTree.ts'
+import {
+  isScreenLeaf,
+  membersOf,
+  type Comparison,
+  type ScreenLeaf,
+  type ScreenMarket,
+  type ScreenNode,
+} from '#packages/core/screen/ScreenSpec.ts'
+
+export interface StockConditions {
+  where: ScreenNode
+  /** What was asked for beside them, and can't be searched by. */
+  unmatched: string[]
+}
+
+const DIGITS = '一二三四五六七八九十'
+const ENGLISH_DIGITS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven']
+/** Before a figure. "Up 5 %" is a change, and "up to 5 %" is none. */
+const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|less than|under|超|大于|大於|高于|高於|至少|不到)?\s*\d)`
+
+/** People say it shorter than the names of the fields. Each row is applied to what the ones above it have made. */
+const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) => string)][] = [
+  [new RegExp(`[${DIGITS}](?=\\s*(?:天|日|连板|連板))`, 'g'), (digit) => String(DIGITS.indexOf(digit) + 1)],
+  [
+    new RegExp(String.raw`\b(?:${ENGLISH_DIGITS.join('|')})(?= (?:straight )?days)`, 'gi'),
+    (word) => String(ENGLISH_DIGITS.indexOf(word.toLowerCase()) + 1),
+  ],
+  [/[连連][续續]?\s*(\d+)\s*[天日]\s*(?:都|收)?(?:上[涨漲]|[涨漲]|[阳陽])/g, '连涨天数至少$1'],
+  [
+    /(?:risen|rose|rising|up|gained)(?: for)? (\d+) (?:straight days|days(?: in a row| running)?)/gi,
+    'rising days at least $1',
+  ],
+  [/高股息(?:率)?(?!概念)|high(?:est)?[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
+  [/大市值|large[- ]caps?/gi, '总市值排名前10%'],
+  [/放量上[涨漲]|ris(?:ing|en) on heavy volume|rose on heavy volume/gi, '涨幅至少2%，量比至少1.5'],
+  [new RegExp(String.raw`(?<![涨漲])(?:下跌|跌)(?:了|幅)?${FIGURE}`, 'gi'), '跌幅'],
+  [new RegExp(String.raw`上?[涨漲](?:了|幅)?${FIGURE}`, 'gi'), '涨幅'],
+  [new RegExp(String.raw`\b(?:rose|risen|gained|climbed|jumped|surged|went up|up)\b${FIGURE}`, 'gi'), 'rise '],
+  [new RegExp(String.raw`\b(?:lost|dropped|declined|went down|down)\b${FIGURE}`, 'gi'), 'fell '],
+  [/超(?=\s*\d)/g, '超过'],
+  // Who asks for those that rose 5 % doesn't mean 5.00 %.
+  [/([涨跌]幅)\s*(\d+(?:\.\d+)?\s*[%％])(?!\s*(?:以|左右|到|至|-|~))/g, '$1至少$2'],
+  [/(rise|fell)\s+(\d+(?:\.\d+)?\s*[%％])(?!\s*(?:to|or|-|~))/gi, '$1 at least $2'],
+]
+/** What asks for stocks, and is no condition. */
+const ASKING =
+  /(?:有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|都|呢|吗|嗎|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+const PRICED = /元|块|塊|\b(?:yuan|dollars?|usd|cny)\b|\$\s*\d/i
+
+const OPS: Partial<Record<ConditionOp, Comparison>> = {
+  gt: '>',
+  gte: '>=',
+  lt: '<',
+  lte: '<=',
+  eq: '=',
+  ne: '!=',
+}
+
+interface Asked {
+  market: ScreenMarket
+  language: Language
+}
+
+/** Undefined when the question names nothing that the market's stocks can be searched by. */
+export function readStockConditions(question: string, asked: Asked): StockConditions | undefined {
+  const spoken = SPOKEN.reduce(
+    (text, [words, meaning]) => text.replaceAll(words, meaning as string),
+    question.normalize('NFKC'),
+  )
+  const sentence = spoken.replaceAll(ASKING, ' ')
+  const plain = compileSentence(sentence)
+  // "Under 10 yuan" means the price.
+  const isPriced = plain.root.children.length === 0 && PRICED.test(sentence)
+  const { root, unmatched } = isPriced
+    ? compileSentence(`price ${sentence.replaceAll(/块钱?|塊錢?|\b(?:yuan|dollars?|usd|cny)\b|\$/gi, ' ')}`)
+    : plain
+  const left = [...unmatched]
+  const where = toScreenNode(root, asked, left)
+  return where && { where, unmatched: left }
+}
+
+/** Puts the names of what can't be searched by into `left`. */
+function toScreenNode(node: ConditionNode, asked: Asked, left: string[]): ScreenNode | undefined {
+  if (!isGroup(node)) {
+    const leaf = toScreenLeaf(node, asked.market)
+    if (!leaf) left.push(findCanvasField(node.field.id)!.label[asked.language])
+    return leaf
+  }
+  const members = node.children.flatMap((child) => toScreenNode(child, asked, left) ?? [])
+  // Without its negation a condition would find the very stocks that were to be left out.
+  const isKnown = members.length > 0 && (node.op === 'all' || node.op === 'any')
+  if (!isKnown) return undefined
+  return node.op === 'all' ? { all: members } : { any: members }
+}
+
+function toScreenLeaf({ field: ref, op, value, range, rhs, rank, seq }: ConditionLeaf, market: ScreenMarket) {
+  if (ref.id === 'limitState' && Array.isArray(value) && value.join() === 'up' && market === 'CN') {
+    return { field: 'limitUpDays', op: '>=', value: 1 } satisfies ScreenLeaf
+  }
+  const field = fieldOf(ref, market)
+  if (!field || seq) return undefined
+  const leaf = { field: field.id }
+  if (range && op === 'between') return { ...leaf, op, value: range } satisfies ScreenLeaf
+  if (Array.isArray(value)) {
+    const isIn = op === 'in' || op === 'containsAny'
+    return isIn || op === 'notIn' || op === 'containsNone'
+      ? ({ ...leaf, op: isIn ? 'in' : 'notIn', value } satisfies ScreenLeaf)
+      : undefined
+  }
+  const comparison = OPS[op]
+  if (!comparison) return undefined
+  if (rank) {
+    const { within, pct } = rank
+    const isKnown = pct !== null && (within === 'market' || within === 'industry')
+    return isKnown ? ({ ...leaf, op: comparison, pctRank: { within, value: pct } } satisfies ScreenLeaf) : undefined
+  }
+  if (rhs) {
+    const other = rhs.field && rhs.scale === 1 && rhs.offset === 0 ? fieldOf(rhs.field, market) : undefined
+    return other && ({ ...leaf, op: comparison, ref: other.id } satisfies ScreenLeaf)
+  }
+  return typeof value === 'number' ? ({ ...leaf, op: comparison, value } satisfies ScreenLeaf) : undefined
+}
+
+/** The screener has a field with a number once for each usual one, such as "ma20". */
+function fieldOf({ id, args }: Pick<FieldRef, 'id' | 'args'>, market: ScreenMarket): ScreenField | undefined {
+  const found = SCREEN_FIELDS.find(({ ref }) => ref.id === id && ref.args.join() === args.join())
+  return found && findField(found.id, market)
+}
+
+const RANKED: Texts = {
+  'zh-CN': '{label}排名前 {part}%',
+  'zh-TW': '{label}排名前 {part}%',
+  en: '{label} in the top {part}%',
+  ja: '{label}上位{part}%',
+  ko: '{label} 상위 {part}%',
+}
+const LOW_RANKED: Texts = {
+  'zh-CN': '{label}排名后 {part}%',
+  'zh-TW': '{label}排名後 {part}%',
+  en: '{label} in the lowest {part}%',
+  ja: '{label}下位{part}%',
+  ko: '{label} 하위 {part}%',
+}
+const ANY: Texts = { 'zh-CN': '或', 'zh-TW': '或', en: ' or ', ja: 'または', ko: ' 또는 ' }
+const SIGNS: Partial<Record<string, string>> = { '>=': '≥', '<=': '≤', '!=': '≠' }
+
+/** Such as "Change > 5%, P/E < 20", so that a reader can check what was understood. */
+export function tellConditions(node: ScreenNode, language: Language): string {
+  if (isScreenLeaf(node)) return tellLeaf(node, language)
+  const members = (membersOf(node) ?? []).map((member) => tellConditions(member, language))
+  return 'any' in node ? members.join(ANY[language]) : joinList(members, language)
+}
+
+function tellLeaf({ field: id, op = '>=', value, pctRank, ref }: ScreenLeaf, language: Language): string {
+  const field = SCREEN_FIELDS.find((one) => one.id === id)!
+  const label = field.label[language]
+  if (pctRank) {
+    const isTop = op === '>=' || op === '>'
+    const part = isTop ? 100 - pctRank.value : pctRank.value
+    return fillText((isTop ? RANKED : LOW_RANKED)[language], { label, part })
+  }
+  if (Array.isArray(value) && op !== 'between') {
+    const names = value.map((name) => nameOfChoice(String(name), language))
+    return `${label} ${op === 'notIn' ? '≠' : '='} ${joinList(names, language)}`
+  }
+  const unit = field.unit?.[language] ?? ''
+  if (Array.isArray(value)) return `${label} ${value.join('–')}${unit}`
+  const other = ref && SCREEN_FIELDS.find((one) => one.id === ref)?.label[language]
+  return `${label} ${SIGNS[op] ?? op} ${other ?? `${value}${unit}`}`
+}
+
+/** Industries and concepts are stored by their Chinese names. */
+function nameOfChoice(name: string, language: Language): string {
+  const board = boardsOf('CN').find(({ names }) => names.zh === name)
+  return board
+    ? nameIn(board, language)
+    : (Object.entries(BOARD_NAMES).find(([id]) => id === name)?.[1][language] ?? name)
+}
