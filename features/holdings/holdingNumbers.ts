@@ -21,9 +21,9 @@ export function formatHoldingNumber(value: number | null, decimals = MONEY_DECIM
 }
 
 /** With a plus above zero. What rounds to zero has no sign. */
-export function formatSignedAmount(value: number | null, decimals = MONEY_DECIMALS): string {
-  const text = formatHoldingNumber(value, decimals)
-  return value !== null && new Decimal(value).toDecimalPlaces(decimals).gt(0) ? `+${text}` : text
+export function formatSignedAmount(value: number | null): string {
+  const text = formatHoldingNumber(value)
+  return value !== null && new Decimal(value).toDecimalPlaces(MONEY_DECIMALS).gt(0) ? `+${text}` : text
 }
 
 /** How many decimals a column needs so that it shows all of its numbers whole, with their points in one line. */

@@ -3,8 +3,8 @@ import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
 import { compareSpeed } from '#tools/testing/compareSpeed.ts'
-import { heldInstrumentsOf, pricedRowOf } from './pane/heldInstruments.ts'
-import { sumPaneTotals } from './pane/liveHoldingQuote.ts'
+import { heldInstrumentsOf } from './pane/heldInstruments.ts'
+import { pricedRowOf, sumPaneTotals } from './pane/holdingValues.ts'
 
 const HOLDINGS = 300
 const TRADES = 10_000

@@ -39,7 +39,8 @@ test('at most six jobs run at once, and a hundred start within a minute', async 
 test('a settled price comes from the quotes, from the closes or from the bars, and is the same in each', async () => {
   const service = connectDataService(EVENING)
   const share = listedStock(SHARE)
-  const close = marketBars(share, '1d', 1)[0]!.close
+  const [friday, , today] = marketBars(share, '1d', 3)
+  const { close } = today!
   const settle = (settledTradeDate = '2026-03-03') =>
     within(0, review.fetchSettledQuotes([share], { settledTradeDate }))
   const fromQuotes = await settle()
@@ -48,6 +49,8 @@ test('a settled price comes from the quotes, from the closes or from the bars, a
   const earlier = (await settle('2026-03-02')).get(SHARE)!
   expect(service.requestsTo(DATA_ROUTES.dailyCloses)).toHaveLength(1)
   expect(fromQuotes.get(SHARE)!.changePercent).toBeCloseTo((close / earlier.price - 1) * 100, 6)
+  // The day's profit of a holding is worked out from the close before, to the last cent.
+  expect(earlier.price / (1 + earlier.changePercent! / 100)).toBeCloseTo(friday!.close, 6)
 
   await pass(60_000)
   service.intercept(({ url }, serve) =>

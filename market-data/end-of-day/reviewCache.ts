@@ -1,4 +1,4 @@
-/** Final figures of a trading day never change, so the page keeps them for as long as it is likely to need them. */
+// Final figures of a trading day never change, so the page keeps them for as long as it is likely to need them.
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 

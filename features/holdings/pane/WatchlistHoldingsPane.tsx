@@ -36,7 +36,7 @@ import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { heldInstrumentsOf, type HeldInstrument } from './heldInstruments.ts'
 import { HoldingRowMenu } from './HoldingRowMenu.tsx'
-import { sumPaneTotals } from './liveHoldingQuote.ts'
+import { sumPaneTotals } from './holdingValues.ts'
 import { useHeldRow, useHeldRows } from './useHeldRows.ts'
 import { useRawCloses, type RawCloses } from './useRawCloses.ts'
 import './WatchlistHoldingsPane.css'
@@ -117,12 +117,7 @@ function HoldingsPane() {
             action={{ label: t('reviewFlow.addHolding.title'), onClick: () => open({ kind: 'add' }) }}
             secondaryAction={canRecord && { label: t('holdingDay.view.upload'), onClick: () => chooseImages(upload) }}
           />
-          <Button
-            size="sm"
-            variant="ghost"
-
-            onClick={() => open({ kind: 'capital' })}
-          >
+          <Button size="sm" variant="ghost" onClick={() => open({ kind: 'capital' })}>
             {t('reviewFlow.capital.aria')}
           </Button>
         </div>

@@ -1,25 +1,12 @@
+import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { decimalProduct } from '#packages/core/math/Decimal.ts'
-import type { Quote } from '#packages/core/quotes/Quote.ts'
-import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import {
-  defaultCurrencyOf,
   holdingCurrency,
   ledgerTradesOf,
-  marketDateOf,
   type Holding,
   type LedgerTrade,
 } from '#packages/core/review/ledger/Holding.ts'
-import { hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
-import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
-import {
-  applyLiveQuote,
-  applyShotPrice,
-  ledgerRowOf,
-  liveHoldingQuote,
-  type HoldingViewRow,
-} from './liveHoldingQuote.ts'
-import type { RawCloses } from './useRawCloses.ts'
 
 /** An open holding with the instrument that prices it. */
 export interface HeldInstrument {
@@ -52,26 +39,4 @@ export function heldInstrumentsOf(
 
 function isOpenHolding({ deletedAt, quantity, status }: Holding): boolean {
   return !deletedAt && quantity > 0 && status !== 'hidden'
-}
-
-/** A wrong ledger has no value, and neither has a holding in another currency than its market's prices. */
-export function pricedRowOf(
-  { holding, trades, stock, currency, shotPrice }: HeldInstrument,
-  quote: Quote | null,
-  nowMs: number,
-  closes: RawCloses | undefined,
-): HoldingViewRow {
-  const row = ledgerRowOf(holding)
-  const { invalidTrade, openingDate } = computePositionFromTrades(trades)
-  const live = liveHoldingQuote(stock, quote, nowMs)
-  if (invalidTrade) return row
-  if (!live || currency !== defaultCurrencyOf(holding.market)) return shotPrice ? applyShotPrice(row, shotPrice) : row
-  const date = marketDateOf(nowMs, holding.market)
-  const day = live.day ?? date
-  const prevClose = hasPayoutOn(trades, day)
-    ? (closes?.findLast((candle) => candle.date < day)?.close ?? null)
-    : live.prevClose
-  const priced = applyLiveQuote(row, { ...live, prevClose }, { trades, date })
-  // On a Sunday the latest price is Friday's. A ledger that was begun since then can't tell what Friday has earned.
-  return openingDate && openingDate > day ? { ...priced, todayPnl: null } : priced
 }

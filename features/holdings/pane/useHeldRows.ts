@@ -1,3 +1,4 @@
+// Nothing renews the quotes that the last user has left in the store, so a visitor who is signed out gets none.
 import { useShallow } from 'zustand/react/shallow'
 import { useQuote, useQuotes } from '#market-data/quotes/useQuote.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -6,11 +7,9 @@ import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
-import { pricedRowOf, type HeldInstrument } from './heldInstruments.ts'
-import type { HoldingViewRow } from './liveHoldingQuote.ts'
+import type { HeldInstrument } from './heldInstruments.ts'
+import { pricedRowOf, type HoldingViewRow } from './holdingValues.ts'
 import type { RawCloses } from './useRawCloses.ts'
-
-// Nothing renews the quotes that the last user has left in the store, so a visitor who is signed out gets none.
 
 /** The quote that may price an instrument. A replay of it hides its price. Other prices cost the component nothing. */
 export function useShownQuote(stock: StockInfo): Quote | null {

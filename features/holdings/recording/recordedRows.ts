@@ -1,4 +1,5 @@
 // A recorded day as the tables show it, and how it differs from the record before.
+import type { Translate } from '#app/i18n/i18n.ts'
 import { formatHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
@@ -11,8 +12,6 @@ import {
 } from '#packages/core/review/records/HoldingDay.ts'
 import type { HoldingDayAnswer } from '#packages/core/wire/holdingDays.ts'
 import { toReviewInstrument } from '#state/review/model/model.ts'
-
-type Translate = (key: string, values?: Record<string, string | number>) => string
 
 /** In the order in which they are listed. */
 export const CHANGE_KINDS = ['added', 'cleared', 'increased', 'reduced'] as const

@@ -7,11 +7,10 @@ import {
   sharedDecimals,
   valueTone,
 } from '#features/holdings/holdingNumbers.ts'
-import { liveHoldingQuote } from '#features/holdings/pane/liveHoldingQuote.ts'
+import { liveHoldingQuote } from '#features/holdings/pane/holdingValues.ts'
 import { useShownQuote } from '#features/holdings/pane/useHeldRows.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
 import { useBoardNames } from '#market-data/reference/boardNames.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent } from '#state/review/model/model.ts'
 import { moveAfterSale, type ClosedPosition } from './closedPositions.ts'
 
@@ -82,7 +81,7 @@ const ClosedRow = memo(function ClosedRow({ record, nowMs, industry, onOpen }: C
   const boardNameOf = useBoardNames()
   const live = liveHoldingQuote(record.stock, useShownQuote(record.stock), nowMs)
   const { afterPct, afterKind } = moveAfterSale(record, live?.price ?? null)
-  const percent = (value: number | null) => (value === null ? UNKNOWN : withRealMinus(formatSignedPercent(value)))
+  const percent = (value: number | null) => (value === null ? UNKNOWN : formatSignedPercent(value))
   return (
     <tr>
       <td>

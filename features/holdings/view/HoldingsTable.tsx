@@ -8,7 +8,8 @@ import {
   sharedDecimals,
   valueTone,
 } from '#features/holdings/holdingNumbers.ts'
-import { pricedRowOf, type HeldInstrument } from '#features/holdings/pane/heldInstruments.ts'
+import type { HeldInstrument } from '#features/holdings/pane/heldInstruments.ts'
+import { pricedRowOf } from '#features/holdings/pane/holdingValues.ts'
 import { HoldingRowMenu } from '#features/holdings/pane/HoldingRowMenu.tsx'
 import { useHeldRow } from '#features/holdings/pane/useHeldRows.ts'
 import type { RawCloses } from '#features/holdings/pane/useRawCloses.ts'
@@ -16,7 +17,6 @@ import { holdingChangeLabel, type HoldingChange } from '#features/holdings/recor
 import type { HoldingActionHandler } from '#features/holdings/useHoldingDialogs.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent } from '#state/review/model/model.ts'
 import type { PricedProps } from './HoldingsSummary.tsx'
 
@@ -101,7 +101,7 @@ const TableRow = memo(function TableRow({ held, nowMs, closes, change, onAction 
   const { stock, holding } = held
   const row = useHeldRow(held, nowMs, closes)
   const name = nameOf(stock)
-  const percent = (value: number | null) => withRealMinus(formatSignedPercent(value))
+  const percent = (value: number | null) => formatSignedPercent(value)
   return (
     <tr>
       <td>

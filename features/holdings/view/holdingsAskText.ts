@@ -1,5 +1,4 @@
 import { t } from '#app/i18n/i18n.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent } from '#state/review/model/model.ts'
 
 /** A question has room for so many names. */
@@ -21,7 +20,7 @@ export function buildHoldingsAskText(items: readonly AskHolding[]): string {
   const list = picked
     .map(({ name, currency, change }) => {
       const named = hasCurrencies ? t('askAi.value.holdingWithCurrency', { name, currency }) : name
-      return change === null ? named : `${named} ${withRealMinus(formatSignedPercent(change))}`
+      return change === null ? named : `${named} ${formatSignedPercent(change)}`
     })
     .join(t('askAi.value.itemSeparator'))
   return picked.length < items.length

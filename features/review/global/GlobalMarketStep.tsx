@@ -12,7 +12,6 @@ import { ReviewSide, SideFact, SideSection } from '#features/review/window/Revie
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { MarketOverview } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { formatSignedPercent, reviewToneClass, toReviewInstrument } from '#state/review/model/model.ts'
 import { useEffect } from 'react'
@@ -179,14 +178,12 @@ function GlobalLeadersCard({ leaders, lang }: Pick<MarketOverview, 'leaders' | '
               {leaderName && (
                 <small>
                   {t('reviewFlow.globalMarket.leaderStock', { name: leaderName })}{' '}
-                  {isFiniteNumber(leaderChangePct) && withRealMinus(formatSignedPercent(leaderChangePct))}
+                  {isFiniteNumber(leaderChangePct) && formatSignedPercent(leaderChangePct)}
                 </small>
               )}
             </span>
             <small>{t('reviewFlow.globalMarket.industryCounts', { rise, fall })}</small>
-            <span className={`watchable__change ${reviewToneClass(changePct)}`}>
-              {withRealMinus(formatSignedPercent(changePct))}
-            </span>
+            <span className={`watchable__change ${reviewToneClass(changePct)}`}>{formatSignedPercent(changePct)}</span>
           </li>
         ))}
       </ul>
@@ -207,7 +204,7 @@ function GlobalFactsCard({ quotes, breadth }: { quotes: readonly GlobalIndexQuot
     <SideFact tone={quote.changePercent! > 0 ? 'up' : quote.changePercent! < 0 ? 'down' : 'flat'}>
       {t(`reviewFlow.globalMarket.${key}`, {
         name: nameOfQuote(quote),
-        change: withRealMinus(formatSignedPercent(quote.changePercent)),
+        change: formatSignedPercent(quote.changePercent),
       })}
     </SideFact>
   )

@@ -13,7 +13,6 @@ import { useReviewDay } from '#features/review/window/reviewDay.ts'
 import { marketOverviewLang, type MarketOverview } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { fetchPlateMembers } from '#market-data/reference/infoway/marketBoards.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { formatSignedPercent, reviewToneClass, toReviewInstrument } from '#state/review/model/model.ts'
 import { OverviewNote } from './OverviewNote.tsx'
@@ -129,7 +128,7 @@ function GlobalSectorList({ title, rows, lang, onExpand }: GlobalSectorListProps
                   t('reviewFlow.globalMarket.sectorTurnover', { value: formatCompactAmount(turnover) })}
               </small>
               <small>{t('reviewFlow.globalMarket.industryCounts', { rise, fall })}</small>
-              <span className={reviewToneClass(changePct)}>{withRealMinus(formatSignedPercent(changePct))}</span>
+              <span className={reviewToneClass(changePct)}>{formatSignedPercent(changePct)}</span>
             </button>
           </li>
         ))}
@@ -169,7 +168,7 @@ function BoardMembers({ board: { code, name } }: { board: Board }) {
 }
 
 function heatCell({ code, name, changePct }: Board, onOpen: (code: string) => void) {
-  const text = withRealMinus(formatSignedPercent(changePct))
+  const text = formatSignedPercent(changePct)
   const ariaLabel = `${name} ${text}`
   return {
     key: code,

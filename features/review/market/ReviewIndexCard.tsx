@@ -2,7 +2,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import {
   formatSignedPercent,
   reviewMarketOfSymbol,
@@ -65,7 +65,7 @@ function ReviewIndexCard({ item, isOfDay }: { item: ReviewIndexItem; isOfDay: bo
     <li>
       <small>{title}</small>
       <strong>{priceText}</strong>
-      <span className={reviewToneClass(change)}>{withRealMinus(formatSignedPercent(change))}</span>
+      <span className={reviewToneClass(change)}>{formatSignedPercent(change)}</span>
       <ReviewSparkline values={spark} tone={(change ?? 0) < 0 ? 'down' : 'up'} />
       {!isOfDay && <small>{t('reviewFlow.indexCard.historical', { date: asOfDate })}</small>}
     </li>

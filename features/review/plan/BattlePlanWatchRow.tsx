@@ -12,7 +12,6 @@ import { WatchFacts } from '#features/review/stocks/WatchFacts.tsx'
 import { useDraft } from '#features/review/window/useDraft.ts'
 import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
 import { planLineText } from './planText.ts'
 import { STANCES, type ReviewPlanTarget, type Stance } from './ReviewPlan.ts'
@@ -69,9 +68,7 @@ export function BattlePlanWatchRow(props: BattlePlanWatchRowProps) {
           <span className="plan-row__price">{formatInstrumentPrice(lastPrice, market, symbol)}</span>
         )}
         {lastPct !== undefined && (
-          <span className={`plan-row__change ${reviewToneClass(lastPct)}`}>
-            {withRealMinus(formatSignedPercent(lastPct))}
-          </span>
+          <span className={`plan-row__change ${reviewToneClass(lastPct)}`}>{formatSignedPercent(lastPct)}</span>
         )}
       </div>
       <WatchFacts

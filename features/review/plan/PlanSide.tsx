@@ -6,7 +6,6 @@ import { ReviewSide, SideFact, SideRow, SideSection } from '#features/review/win
 import { useFiguresDate, useReviewDay } from '#features/review/window/reviewDay.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { HoldingDecision } from '#packages/core/review/records/ReviewDay.ts'
 import {
   formatSignedPercent,
@@ -79,7 +78,7 @@ function HoldingsToday() {
       </h4>
       <strong className={reviewToneClass(pnl)}>{formatSignedAmount(pnl)}</strong>
       <p>
-        <span className={reviewToneClass(pct)}>{withRealMinus(formatSignedPercent(pct))}</span>
+        <span className={reviewToneClass(pct)}>{formatSignedPercent(pct)}</span>
         <span>{t('reviewFlow.recap.ofValue', { value: formatHoldingNumber(marketValue) })}</span>
       </p>
       <ul>
@@ -118,7 +117,7 @@ function HeldRow({ day: { holding, pnl, pct } }: { day: HeldDay }) {
           useReviewWorkspaceStore.getState().updateHoldingReview(holding.id, { decision: chosen || undefined })
         }
       />
-      <span className={reviewToneClass(pct)}>{withRealMinus(formatSignedPercent(pct))}</span>
+      <span className={reviewToneClass(pct)}>{formatSignedPercent(pct)}</span>
     </li>
   )
 }

@@ -6,6 +6,7 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
+import { reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
 import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
@@ -57,7 +58,7 @@ function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQuotes, e
     holding,
     pct,
     pnl: computeHoldingDayPnl(trades, tradeDate, price, closeBefore),
-    marketValue: decimalProduct(holding.quantity, price),
+    marketValue: decimalProduct(reviewedPosition(trades, tradeDate).quantity, price),
   }
 }
 

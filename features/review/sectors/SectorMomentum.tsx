@@ -3,7 +3,6 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
 import { useReviewBoardMomentum } from './useSectorData.ts'
 
@@ -16,7 +15,7 @@ interface SectorMomentumProps {
 export function SectorMomentum({ kind, onSelectSector }: SectorMomentumProps) {
   const { t } = useI18n()
   const boardNameOf = useBoardNames()
-  const { value, isLoading, dataState } = useReviewBoardMomentum(kind, true)
+  const { value, isLoading, dataState } = useReviewBoardMomentum(kind)
   return (
     <>
       <DataNote dataState={dataState} />
@@ -30,9 +29,7 @@ export function SectorMomentum({ kind, onSelectSector }: SectorMomentumProps) {
               <small>
                 {upRatio !== null && t('reviewFlow.marketStep.breadthUpPercent', { value: Math.round(upRatio * 100) })}
               </small>
-              <span className={reviewToneClass(avgChangePercent)}>
-                {withRealMinus(formatSignedPercent(avgChangePercent))}
-              </span>
+              <span className={reviewToneClass(avgChangePercent)}>{formatSignedPercent(avgChangePercent)}</span>
             </button>
           </li>
         ))}

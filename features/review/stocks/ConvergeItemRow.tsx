@@ -86,9 +86,7 @@ export function ConvergeItemRow({ item, metrics, votes, quote, result }: Converg
       <span className="converge-row__score" title={t('reviewFlow.stockStep.scoreTip')}>
         {score === undefined ? '--' : withRealMinus(`${score >= 0 ? '+' : ''}${score}`)}
       </span>
-      <span className={`converge-row__change ${reviewToneClass(change)}`}>
-        {withRealMinus(formatSignedPercent(change))}
-      </span>
+      <span className={`converge-row__change ${reviewToneClass(change)}`}>{formatSignedPercent(change)}</span>
       <Button size="xs" className="converge-row__action" onMouseDown={keepFocus} onClick={() => move(next.stage)}>
         {t(next.labelKey)}
       </Button>

@@ -9,7 +9,6 @@ import { review, useIsPastReview } from '#features/review/window/reviewDay.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { reviewSymbolKey, type WatchSource } from '#packages/core/review/records/watchItems.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
@@ -54,7 +53,7 @@ export function WatchableStock(props: WatchableStockProps) {
       </div>
       <span className="watchable__figures">{children}</span>
       <span className={`watchable__change ${reviewToneClass(changePercent)}`}>
-        {withRealMinus(formatSignedPercent(changePercent))}
+        {formatSignedPercent(changePercent)}
       </span>
       <div role="group" aria-label={t('reviewFlow.common.actionsFor', { name })} className="watchable__actions">
         {hasWatchlistToggle && <WatchlistToggle stock={stock} />}

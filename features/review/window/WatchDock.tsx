@@ -9,7 +9,6 @@ import { WatchItemDetail } from '#features/review/stocks/detail/WatchItemDetail.
 import type { SettledQuote } from '#market-data/end-of-day/fetchSettledQuotes.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { WatchItem } from '#packages/core/review/records/watchItems.ts'
 import { formatSignedPercent, reviewToneClass, watchItemToInstrument } from '#state/review/model/model.ts'
 import { activeWatchItems } from '#state/review/ReviewState.ts'
@@ -60,9 +59,7 @@ export function WatchDock() {
           <MenuItem
             key={item.id}
             label={nameOf(watchItemToInstrument(item))}
-            trailing={withRealMinus(
-              formatSignedPercent(quotes[toQualifiedCode(watchItemToInstrument(item))]?.changePercent),
-            )}
+            trailing={formatSignedPercent(quotes[toQualifiedCode(watchItemToInstrument(item))]?.changePercent)}
             onClick={() => {
               more.dropdown.onClose()
               anchor.current = more.button.ref.current
@@ -109,7 +106,7 @@ function DockItem({ item, quote, isOpen, isReachable, onOpen }: DockItemProps) {
       onClick={({ currentTarget }) => onOpen(currentTarget)}
     >
       {nameOf(watchItemToInstrument(item))}{' '}
-      <span className={reviewToneClass(change)}>{withRealMinus(formatSignedPercent(change))}</span>
+      <span className={reviewToneClass(change)}>{formatSignedPercent(change)}</span>
     </button>
   )
 }

@@ -3,7 +3,6 @@ import { invalid } from '#local-services/http/Refusal.ts'
 import type { Turns } from '#local-services/http/turns.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
-import { roundTo } from '#packages/core/math/roundTo.ts'
 import { MAX_DAILY_CLOSES, type DailyClose, type DailyClosesReply } from '#packages/core/wire/marketBoards.ts'
 
 export async function answerDailyCloses(
@@ -30,7 +29,8 @@ function closeOf(market: SimulatedMarket, instrumentId: string, day: Day, nowMs:
     instrumentId,
     state: report.day === day ? 'ok' : 'stale',
     close: report.close,
-    changePercent: roundTo(100 * (report.close / report.previousClose - 1), 4),
+    // Not rounded, because reviews work the close before out of it, and from that what the day has earned a holding.
+    changePercent: 100 * (report.close / report.previousClose - 1),
     barDate: dateKeyOfDay(report.day),
   }
 }

@@ -35,7 +35,7 @@ test('a market whose prices rest is sent once, as its entity tag says', async ()
   const path = `${DATA_ROUTES.marketOverview}?market=CN&lang=zh-CN`
   const first = await ask(path)
   const again = await ask(path, { headers: { 'If-None-Match': first.headers.get('ETag')! } })
-  expect([first.headers.get('X-Data-Stale'), again.status]).toEqual(['false', 304])
+  expect({ isStale: first.headers.get('X-Data-Stale'), again: again.status }).toEqual({ isStale: 'false', again: 304 })
 })
 
 test('a suspended share closes on its last day, and today has no close until it is over', async () => {

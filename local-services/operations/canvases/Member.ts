@@ -9,7 +9,7 @@ import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
-import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import { reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 
 /** What the ledger says about a stock at the end of a day. */
@@ -50,9 +50,7 @@ export async function readMember(
     if (turns.isOver) await turns.next()
     const instrument = findHeld(catalogue, holding)
     const trades = ledgerTradesOf(holding)
-    // What was bought after the day had no part in it yet, but the user holds it and wants to see it.
-    const onDay = computePositionFromTrades(trades, dateKeyOfDay(day))
-    const position = onDay.quantity > 0 ? onDay : computePositionFromTrades(trades)
+    const position = reviewedPosition(trades, dateKeyOfDay(day))
     if (!instrument) unknownHoldings++
     if (!instrument || position.quantity <= 0) continue
     held.set(instrument.instrumentId, {

@@ -16,7 +16,7 @@ const tell = (key: string, values: object = {}) => [key.split('.').at(-1), ...Ob
 
 test('figures are written with their sign, and a missing one as such', async () => {
   await speak('zh-CN')
-  expect([0, -0.004, 1.234, null].map(formatSignedPercent)).toEqual(['+0.00%', '-0.00%', '+1.23%', '--'])
+  expect([0, -0.004, 1.234, null].map(formatSignedPercent)).toEqual(['+0.00%', '−0.00%', '+1.23%', '--'])
   expect([9999.6, -15_000, 0].map((value) => formatMoneyflowBadge(value, tell))).toEqual([
     'moneyflow + 9999.60万',
     'moneyflow − 1.50亿',

@@ -1,10 +1,12 @@
-/** How the review's screens write figures, and how their items become instruments. */
+// How the review's screens write figures, and how their items become instruments.
+import type { Translate } from '#app/i18n/i18n.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
@@ -16,9 +18,6 @@ import {
   type WatchItem,
   type WatchSource,
 } from '#packages/core/review/records/watchItems.ts'
-
-type Translate = (key: string, values?: Record<string, string | number>) => string
-type MaybeNumber = number | null | undefined
 
 /** How long a toast that offers an undo stays. */
 export const UNDO_TOAST_MS = 7000
@@ -53,8 +52,8 @@ export function decisionLabelKey(decision: unknown): string {
 
 /** "+1.23%", and "--" for a missing value. */
 export function formatSignedPercent(value: MaybeNumber): string {
-  if (!isFiniteNumber(value)) return '--'
-  return `${value >= 0 ? '+' : ''}${value.toFixed(2)}%`
+  if (!isFiniteNumber(value)) return MISSING_NUMBER
+  return withRealMinus(`${value >= 0 ? '+' : ''}${value.toFixed(2)}%`)
 }
 
 export function reviewToneClass(value: MaybeNumber): string {

@@ -1,4 +1,4 @@
-/** What a question to the agent tells about the review that it comes from. Empty members are left out. */
+// What a question to the agent tells about the review that it comes from. Empty members are left out.
 import {
   clipEntryText,
   normalizeEntryCount,

@@ -1,6 +1,6 @@
 // How the held value splits over industries, and which holdings moved the day.
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
-import type { HoldingViewRow } from '#features/holdings/pane/liveHoldingQuote.ts'
+import type { HoldingViewRow } from '#features/holdings/pane/holdingValues.ts'
 import { inferPriceLimitPct } from '#packages/core/markets/priceLimits.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'

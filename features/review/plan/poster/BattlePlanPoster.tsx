@@ -3,7 +3,6 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { ProductMark } from '#app/kit/ProductMark.tsx'
 import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatSignedPercent, reviewToneClass } from '#state/review/model/model.ts'
 import type { BattlePosterData, PosterTarget } from './buildBattlePosterData.ts'
 import './BattlePlanPoster.css'
@@ -149,9 +148,7 @@ function Target({ target, number }: { target: PosterTarget; number: number }) {
       <div>
         <p className="plan-poster__name">
           <b>{name}</b>
-          <span className={reviewToneClass(pct)}>
-            {isFiniteNumber(pct) ? withRealMinus(formatSignedPercent(pct)) : '—'}
-          </span>
+          <span className={reviewToneClass(pct)}>{isFiniteNumber(pct) ? formatSignedPercent(pct) : '—'}</span>
         </p>
         <p>
           <small>{[symbol, tag].filter(Boolean).join(' · ')}</small>

@@ -52,5 +52,9 @@ test('the poster shows ten stocks, each with the strongest reason for it', async
 
 test('an empty plan makes a poster without a mood', () => {
   const poster = buildBattlePosterData(EMPTY, DAY, t)
-  expect([poster.market, poster.dateLabel, poster.targets]).toEqual([undefined, '2024.05.10', []])
+  expect({ market: poster.market, dateLabel: poster.dateLabel, targets: poster.targets }).toEqual({
+    market: undefined,
+    dateLabel: '2024.05.10',
+    targets: [],
+  })
 })

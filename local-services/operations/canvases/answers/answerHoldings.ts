@@ -60,11 +60,11 @@ const TEXTS = {
     '가장 강한 종목은 {best} {bestChange}, 가장 약한 종목은 {worst} {worstChange}입니다.',
   ),
   unpriced: text(
-    '当天才记入账本的持仓，没有当天盈亏',
-    '當天才記入帳本的持股，沒有當天損益',
-    'A holding that was entered on the day itself has no profit of the day',
-    '当日に記録した保有銘柄には当日損益がありません',
-    '당일에 기록한 보유 종목은 당일 손익이 없습니다',
+    '当天或之后才记入账本的持仓，没有当天盈亏',
+    '當天或之後才記入帳本的持股，沒有當天損益',
+    'A holding that was entered on the day or later has no profit of the day',
+    '当日以降に記録した保有銘柄には当日損益がありません',
+    '당일이나 그 후에 기록한 보유 종목은 당일 손익이 없습니다',
   ),
   near: text(
     '{count} 只已接近或越过你的价位',
@@ -241,7 +241,7 @@ function tellExtremes(asking: Asking, change: Figures): ReviewRichText[] {
   return [tell(TEXTS.extremes[asking.language], parts)]
 }
 
-/** As the holdings panel counts it. Null for a position that had no value before the day. */
+/** As the holdings panel counts it. Null for a position that the ledger didn't know before the day. */
 function dayProfitOf({ trades }: HeldStock, { market, instrument, day, atMs, quote }: StockDay): number | null {
   const date = dateKeyOfDay(day)
   // A quote's previous close has been lowered by the day's payout, which the ledger counts by itself.

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { appendClearingSell } from './appendClearingSell.ts'
-import { computePositionFromTrades } from './computePositionFromTrades.ts'
+import { computePositionFromTrades, reviewedPosition } from './computePositionFromTrades.ts'
 import type { Holding, LedgerTrade } from './Holding.ts'
 import { entry } from './ledger.testing.ts'
 import { tradesForDisplay } from './ledgerOrder.ts'
@@ -62,6 +62,18 @@ describe('a position follows from its entries', () => {
     )
     expect(quantities).toEqual([0, 100, 100, 0])
   })
+})
+
+test('a review shows what was held on its day, and what was only bought since as it is held now', () => {
+  const reviewed = (...texts: string[]) =>
+    reviewedPosition(
+      texts.map((text) => entry(text)),
+      '2026-03-02',
+    ).quantity
+  expect({
+    more: reviewed('buy 100 @10 2026-03-02', 'buy 50 @10 2026-03-04'),
+    since: reviewed('buy 50 @10 2026-03-04'),
+  }).toEqual({ more: 100, since: 50 })
 })
 
 test('entries of one day take effect in the order in which they can have happened, whatever the list says', () => {

@@ -37,6 +37,7 @@ test.each<{ name: string; entries: string[]; price: number | null; previous: num
     profit: 500,
   },
   { name: 'opened on the day', entries: [`opening 100 @10 ${DAY}`], price: 12, previous: 11, profit: null },
+  { name: 'opened since', entries: ['opening 100 @10 2026-03-04'], price: 12, previous: 11, profit: null },
   { name: 'without a close', entries: ['buy 100 @10'], price: 12, previous: 0, profit: null },
   { name: 'oversold before', entries: ['buy 1 @1', 'sell 2 @1'], price: 12, previous: 11, profit: null },
 ])('the profit of a day: $name', ({ entries, price, previous, profit }) => {

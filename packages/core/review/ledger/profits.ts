@@ -1,11 +1,10 @@
 import { Decimal, decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
+import type { MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import { computePositionFromTrades } from './computePositionFromTrades.ts'
 import { ledgerTradesOf, tradeKindOf, type Holding, type LedgerTrade } from './Holding.ts'
-
-type MaybeNumber = number | null | undefined
 
 export interface HoldingsTotals {
   /** Null when a quote is missing or a ledger is wrong; `knownMarketValue` and `knownPnl` then sum what is known. */
@@ -24,7 +23,8 @@ export interface HoldingsTotals {
 
 /**
  * What one day has earned: its closing value and the cash of its entries, less the value that it began with. Null when a
- * price is missing or the ledger is wrong, and on the day of an opening entry, which has no value before.
+ * price is missing or the ledger is wrong. A ledger that begins with an opening entry knows nothing of the time before,
+ * so that the first day it can answer for is the one after.
  */
 export function computeHoldingDayPnl(
   trades: readonly LedgerTrade[],
@@ -34,17 +34,14 @@ export function computeHoldingDayPnl(
 ): number | null {
   const start = computePositionFromTrades(trades, shiftDateText(day, -1))
   const end = computePositionFromTrades(trades, day)
-  if (start.invalidTrade || end.invalidTrade) return null
+  const { openingDate } = computePositionFromTrades(trades)
+  if (start.invalidTrade || end.invalidTrade || (openingDate && openingDate >= day)) return null
   if (start.quantity > 0 && !isPrice(previousClose)) return null
   if (end.quantity > 0 && !isPrice(price)) return null
   let profit = valueOf(end.quantity, price)
   // Most days have no entry, and share one position with the day before.
   if (end !== start) {
-    for (const trade of trades) {
-      if (trade.date !== day) continue
-      if (tradeKindOf(trade) === 'opening') return null
-      profit = decimalSum(profit, end.deltas.get(trade.id) ?? 0)
-    }
+    for (const trade of trades) if (trade.date === day) profit = decimalSum(profit, end.deltas.get(trade.id) ?? 0)
   }
   return decimalSum(profit, -valueOf(start.quantity, previousClose))
 }

@@ -43,7 +43,11 @@ test('adding an instrument again keeps what the user wrote, and revives it only 
   ])
   const full = Array.from({ length: 100 }, (_, index) => watched(`A${index}`))
   const grown = addWatchItemToList(full, input)
-  expect([grown.length, grown[0]!.symbol, grown.at(-1)!.symbol]).toEqual([100, '600519.SH', 'A98'])
+  expect({ count: grown.length, first: grown[0]!.symbol, last: grown.at(-1)!.symbol }).toEqual({
+    count: 100,
+    first: '600519.SH',
+    last: 'A98',
+  })
 })
 
 test('a workflow from outside is brought within its bounds', () => {

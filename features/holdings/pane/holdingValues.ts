@@ -6,8 +6,16 @@ import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import { ledgerTradesOf, marketDateOf, type Holding, type LedgerTrade } from '#packages/core/review/ledger/Holding.ts'
-import { computeHoldingDayPnl } from '#packages/core/review/ledger/profits.ts'
+import {
+  defaultCurrencyOf,
+  ledgerTradesOf,
+  marketDateOf,
+  type Holding,
+  type LedgerTrade,
+} from '#packages/core/review/ledger/Holding.ts'
+import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
+import type { HeldInstrument } from './heldInstruments.ts'
+import type { RawCloses } from './useRawCloses.ts'
 
 export interface LiveQuote {
   price: number
@@ -42,6 +50,26 @@ export interface LedgerLink {
 }
 
 const SECONDS_LIMIT = 10_000_000_000
+
+/** A wrong ledger has no value, and neither has a holding in another currency than its market's prices. */
+export function pricedRowOf(
+  { holding, trades, stock, currency, shotPrice }: HeldInstrument,
+  quote: Quote | null,
+  nowMs: number,
+  closes: RawCloses | undefined,
+): HoldingViewRow {
+  const row = ledgerRowOf(holding)
+  if (computePositionFromTrades(trades).invalidTrade) return row
+  const live = liveHoldingQuote(stock, quote, nowMs)
+  if (!live || currency !== defaultCurrencyOf(holding.market)) return shotPrice ? applyShotPrice(row, shotPrice) : row
+  const date = marketDateOf(nowMs, holding.market)
+  // On a Sunday the latest price is Friday's.
+  const day = live.day ?? date
+  const prevClose = hasPayoutOn(trades, day)
+    ? (closes?.findLast((candle) => candle.date < day)?.close ?? null)
+    : live.prevClose
+  return applyLiveQuote(row, { ...live, prevClose }, { trades, date })
+}
 
 /** Null for a quote that must not price a holding: none, an old one, or one of a suspended stock. */
 export function liveHoldingQuote(stock: StockInfo, quote: Quote | null, nowMs: number): LiveQuote | null {

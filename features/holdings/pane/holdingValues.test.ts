@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
-import { heldInstrumentsOf, pricedRowOf } from './heldInstruments.ts'
-import { liveHoldingQuote, sumPaneTotals } from './liveHoldingQuote.ts'
+import { heldInstrumentsOf } from './heldInstruments.ts'
+import { liveHoldingQuote, pricedRowOf, sumPaneTotals } from './holdingValues.ts'
 
 const NOON = Date.parse('2026-03-10T12:00:00+08:00')
 const SHARE: StockInfo = { code: '600519', name: 'A', market: 'SH', type: 'stock' }
