@@ -155,7 +155,7 @@ export async function runBlocks({ run, problems, answerPrompt, save }: Running, 
 
 async function finish(run: ReviewCanvasRun, asking: Asking, headline: string | null): Promise<void> {
   const { entering, language } = asking
-  const questions = run.blocks.filter((block) => block.kind === 'prompt' && promptModeOf(block) === 'answer')
+  const questions = run.blocks.filter(({ kind }) => kind === 'prompt')
   if (entering.length === 0 && headline !== null && !run.failure && run.answers.length === 0 && questions[0]) {
     run.answers.push(explainNothing(questions, headline))
   }

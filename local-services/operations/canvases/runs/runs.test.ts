@@ -127,16 +127,19 @@ test('a share bought after the last complete day has been held for no day yet', 
   expect(list!.items[0]!.cells['holdingDays 1d']!.facts[0]!.value).toBe(0)
 })
 
-test('a gate that the market doesn’t pass lets no stock through, and the headline says why', async () => {
-  const canvases = await TestCanvases.start()
-  const gate = [condition('g1', 'advancers', 'gte', { value: 5000 })]
-  const filter = filtering([condition('c1', 'price', 'gt', { value: 0 })], gate)
-  const canvas = await canvases.make([newBlock([], 'market'), filter, asking('Why?')])
-  const run = await canvases.run(canvas)
-  expect(run.steps.map(({ status, out }) => `${status} ${out}`)).toEqual(['done 293', 'done 0', 'skipped 0'])
-  expect(run.headline).toBe('The market does not meet "Rising stocks", so no stock was chosen')
-  expect(plainTextOf(run.answers[0]!.paragraphs[0]!)).toBe(run.headline)
-})
+test.each(['answer', 'filter'])(
+  'a gate that the market doesn’t pass lets no stock through, and the page says why (%s)',
+  async (mode) => {
+    const canvases = await TestCanvases.start()
+    const gate = [condition('g1', 'advancers', 'gte', { value: 5000 })]
+    const filter = filtering([condition('c1', 'price', 'gt', { value: 0 })], gate)
+    const canvas = await canvases.make([newBlock([], 'market'), filter, asking('Why?', mode)])
+    const run = await canvases.run(canvas)
+    expect(run.steps.map(({ status, out }) => `${status} ${out}`)).toEqual(['done 293', 'done 0', 'skipped 0'])
+    expect(run.headline).toBe('The market does not meet "Rising stocks", so no stock was chosen')
+    expect(plainTextOf(run.answers[0]!.paragraphs[0]!)).toBe(run.headline)
+  },
+)
 
 test('a prompt that filters keeps what it can’t judge, and counts it as such', async () => {
   const canvases = await TestCanvases.start()
