@@ -78,7 +78,7 @@ test.each([
 ])('a taken %s names its setting', async (setting, name) => {
   const port = Number(new URL(services.pageOrigin).port)
   await expect(startServices({ ...settings, [setting]: port })).rejects.toThrow(
-    `Port ${port} is taken. End the program that uses it, or set ${name}`,
+    new RegExp(`Port ${port} is taken\\..* ${name}`),
   )
 })
 

@@ -38,6 +38,11 @@ export interface Surroundings {
   identityKeys?: IdentityKeys
 }
 
+const OTHER_PORTS = {
+  pagePort: `Or choose another port with ${PORT_SETTINGS.pagePort.name}.`,
+  dataPort: `Another port, chosen with ${PORT_SETTINGS.dataPort.name}, serves the desktop window only.`,
+}
+
 /** Starts both services or neither. */
 export async function startServices(settings: Settings, surroundings: Surroundings = {}): Promise<RunningServices> {
   const { deliver = printCode, now = () => Date.now(), webhookNetwork, answerer, identityKeys } = surroundings
@@ -57,7 +62,7 @@ export async function startServices(settings: Settings, surroundings: Surroundin
     hasFaultRoute: settings.hasFaultRoute,
   })
   const serve = async (handle: typeof dataService.fetch, setting: 'pagePort' | 'dataPort') => {
-    const server = await serveOnLoopback(handle, { port: settings[setting], settingName: PORT_SETTINGS[setting].name })
+    const server = await serveOnLoopback(handle, { port: settings[setting], otherPorts: OTHER_PORTS[setting] })
     servers.push(server)
     return server.origin
   }

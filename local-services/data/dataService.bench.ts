@@ -28,7 +28,7 @@ const service = createDataService({
   isPagePort: () => false,
   hasFaultRoute: false,
 })
-const server = await serveOnLoopback(service.fetch, { port: 0, settingName: '' })
+const server = await serveOnLoopback(service.fetch, { port: 0 })
 const headers = { Authorization: 'Bearer bench' }
 
 await timePages()

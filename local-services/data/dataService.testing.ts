@@ -40,7 +40,7 @@ export async function startDataService(startMs = beijing('03-03 10:00:07'), ownM
     isPagePort: (port) => PAGE_ORIGIN.endsWith(`:${port}`),
     hasFaultRoute: true,
   })
-  const server = await serveOnLoopback(service.fetch, { port: 0, settingName: '' })
+  const server = await serveOnLoopback(service.fetch, { port: 0 })
   onTestFinished(async () => {
     service.dispose()
     await server.close()

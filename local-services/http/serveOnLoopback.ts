@@ -10,21 +10,22 @@ export interface LoopbackServer {
   close(): Promise<void>
 }
 
+interface Listening {
+  port: number
+  /** What the user should know about other ports when this one is taken. */
+  otherPorts?: string
+}
+
 type Handler = Parameters<typeof getRequestListener>[0]
 
-export async function serveOnLoopback(
-  handle: Handler,
-  { port, settingName }: { port: number; settingName: string },
-): Promise<LoopbackServer> {
+export async function serveOnLoopback(handle: Handler, { port, otherPorts = '' }: Listening): Promise<LoopbackServer> {
   const listener = getRequestListener(handle)
   const server = createServer((request, response) => void listener(request, response))
   try {
     await once(server.listen(port, '127.0.0.1'), 'listening')
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
-    throw new Error(`Port ${port} is taken. End the program that uses it, or set ${settingName} to another port.`, {
-      cause: error,
-    })
+    throw new Error(`Port ${port} is taken. End the program that uses it. ${otherPorts}`, { cause: error })
   }
   const bound = (server.address() as AddressInfo).port
   return {
