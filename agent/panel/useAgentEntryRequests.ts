@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
-import { resumeEntryConversation } from '#agent/asking/taking/entryConversations.ts'
+import { resumeEntryConversation } from '#agent/history/entryConversations.ts'
 import { provideAskUnavailability } from '#agent/asking/entry/askAi.ts'
 import {
   consumeAgentRequest,

@@ -18,9 +18,9 @@ import { FutHoldingPanel, FutWsrPanel } from './futures/FuturesMarketPanels.tsx'
 import { InstrumentResearchPanel } from './intelligence/InstrumentResearchPanel.tsx'
 import { MarketIntelligencePanel } from './intelligence/MarketIntelligencePanel.tsx'
 import { SecurityIntelligencePanel } from './intelligence/SecurityIntelligencePanel.tsx'
-import { DetailsPanel, QuoteOverviewPanel } from './quote/quotePanels.tsx'
+import { DetailsPanel, QuoteOverviewPanel } from './quotePanels.tsx'
 import { TopListSummaryCard } from '#features/rankings/dragon/TopListSummaryCard.tsx'
-import { InfowayMarketProfilePanel } from './sessions/InfowayMarketProfilePanel.tsx'
+import { InfowayMarketProfilePanel } from './InfowayMarketProfilePanel.tsx'
 
 /** The panels of the market tab, each with the name of its heading. */
 export const MARKET_PANELS = {

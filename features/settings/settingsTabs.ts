@@ -37,7 +37,7 @@ export const SETTINGS_TABS: Partial<Record<SettingsTabId, SettingsTabRow>> = {
   },
   review: {
     icon: ClipboardCheck,
-    Content: lazyWithRetry(() => import('#features/review/settings/ReviewTab.tsx'), 'ReviewTab', {
+    Content: lazyWithRetry(() => import('#features/review/ReviewTab.tsx'), 'ReviewTab', {
       displayKey: 'settings.tabs.review',
     }),
   },

@@ -31,7 +31,7 @@ export const PHONE_SCREENS: readonly PhoneScreenRow[] = [
   {
     path: '/review',
     screen: lazyScreen(
-      () => import('#features/review/phone/MobileNotice.tsx'),
+      () => import('#features/review/MobileNotice.tsx'),
       'MobileNotice',
       'reviewFlow.panel.dailyReview',
     ),

@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react'
 import { create } from 'zustand'
 import { useStableValue } from '#app/kit/useStableValue.ts'
 import { fetchSettledQuotes, type SettledQuote } from '#market-data/end-of-day/fetchSettledQuotes.ts'
-
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'

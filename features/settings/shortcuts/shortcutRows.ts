@@ -1,4 +1,4 @@
-/** What the shortcuts tab lists, and how it changes a binding. */
+// What the shortcuts tab lists, and how it changes a binding.
 import { t, type Translate } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { sanitizeCustomShortcuts } from '#state/shortcuts/bindings.ts'

@@ -2,7 +2,7 @@
 // is found again by the session's entry key.
 import { create } from 'zustand'
 import { getLocale, t } from '#app/i18n/i18n.ts'
-import { findEntryConversation } from '#agent/asking/taking/entryConversations.ts'
+import { findEntryConversation } from '#agent/history/entryConversations.ts'
 import { trainingObjectKey } from '#agent/asking/entry/entryKeys.ts'
 import { AnswerStream } from '#agent/sending/answerStream.ts'
 import { classifyTurnFailure } from '#agent/sending/turnFailure.ts'

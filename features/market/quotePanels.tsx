@@ -5,9 +5,9 @@ import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
-import { closedSinceText } from '#features/market/closedSinceText.ts'
-import { LiveFigure } from '#features/market/LiveFigure.tsx'
-import { useMarketQuote, type MarketQuote } from '#features/market/MarketQuoteContext.ts'
+import { closedSinceText } from './closedSinceText.ts'
+import { LiveFigure } from './LiveFigure.tsx'
+import { useMarketQuote, type MarketQuote } from './MarketQuoteContext.ts'
 import {
   FactList,
   FundamentalEmpty,
@@ -15,7 +15,7 @@ import {
   LoginToViewState,
   marketValueText,
   SectionNote,
-} from '#features/market/panelParts.tsx'
+} from './panelParts.tsx'
 import { activityOf, type DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'

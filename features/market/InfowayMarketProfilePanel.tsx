@@ -1,7 +1,7 @@
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
-import { FactList, formatCompactDate, FundamentalEmpty } from '#features/market/panelParts.tsx'
+import { FactList, formatCompactDate, FundamentalEmpty } from './panelParts.tsx'
 import {
   InfowayResourceView,
   ResearchLoadError,
