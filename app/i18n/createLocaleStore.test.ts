@@ -61,7 +61,10 @@ test('a catalogue that keeps failing leaves the last language, and is tried agai
 test('the page gets ready even when no catalogue ever loads', async () => {
   const { getState, spoken } = openLanguage({ 'zh-CN': Infinity })
   await getState().startCatalogLoad()
-  expect([getState().catalogReady, spoken()]).toEqual([true, 'language'])
+  expect({ catalogReady: getState().catalogReady, spoken: spoken() }).toEqual({
+    catalogReady: true,
+    spoken: 'language',
+  })
 })
 
 test('a missing learning centre fails and leaves the catalogue usable', async () => {

@@ -126,7 +126,10 @@ test('a page asked for at localhost is redirected to the one name that has the c
   const { pageOrigin } = await startTestServices()
   const headers = { Host: `localhost:${new URL(pageOrigin).port}` }
   const [reply] = (await once(get(`${pageOrigin}//app/?symbol=A`, { headers }), 'response')) as [IncomingMessage]
-  expect([reply.statusCode, reply.headers.location]).toEqual([302, `${pageOrigin}//app/?symbol=A`])
+  expect({ status: reply.statusCode, location: reply.headers.location }).toEqual({
+    status: 302,
+    location: `${pageOrigin}//app/?symbol=A`,
+  })
 })
 
 test.each([

@@ -45,7 +45,7 @@ test('a series is sorted and loses its doubles and broken bars; a clean one is n
   const context = { symbol: 'X', timeframe: '1m' }
   const dirty = [bar(300), bar(100), bar(200, { high: 0 }), bar(0), bar(100, { volume: 9 })]
   const clean = normalizeCandleSeries(dirty, context)
-  expect([clean, dirty[0]]).toEqual([[bar(100, { volume: 9 }), bar(300)], bar(300)])
+  expect({ clean, mended: dirty[0] }).toEqual({ clean: [bar(100, { volume: 9 }), bar(300)], mended: bar(300) })
   expect(normalizeCandleSeries(clean, context)).toBe(clean)
 })
 

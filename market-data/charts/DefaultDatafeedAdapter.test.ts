@@ -25,7 +25,10 @@ describe('the datafeed', () => {
     connectDataService()
     const all = await read({ countBack: 1000 }, '1mo')
     const newest = await read({ countBack: 12 }, '1mo')
-    expect([newest.bars.length, newest.meta.presentationState]).toEqual([12, 'ready'])
+    expect({ bars: newest.bars.length, presentationState: newest.meta.presentationState }).toEqual({
+      bars: 12,
+      presentationState: 'ready',
+    })
     const earlier = await read({ firstDataRequest: false, countBack: 1000, toMs: newest.bars[0]!.time }, '1mo')
     expect([...earlier.bars, ...newest.bars]).toEqual(all.bars)
     const beyond = await read({ firstDataRequest: false, toMs: earlier.bars[0]!.time }, '1mo')

@@ -124,7 +124,11 @@ describe('demand', () => {
     manager.unsubscribe(coin, '1m')
     await pass(1000)
     manager.subscribe(share, '1m')
-    expect([await isMoving(share), await isMoving(coin), streamRequests().length]).toEqual([true, false, 1])
+    expect({ share: await isMoving(share), coin: await isMoving(coin), streams: streamRequests().length }).toEqual({
+      share: true,
+      coin: false,
+      streams: 1,
+    })
     manager.unsubscribe(share, '1m')
     await pass(IDLE_DISCONNECT_MS)
     expect(manager.state).toBe('disconnected')
@@ -234,7 +238,7 @@ describe('faults', () => {
     // Events that the client cannot read leave the connection busy, but the page without data.
     const lift = faults.add({ kind: 'sequences', mode: 'lowered' })
     await pass(75_000)
-    expect([counts(), health[0]?.stalled]).toEqual([[1, 2], true])
+    expect({ counts: counts(), stalled: health[0]?.stalled }).toEqual({ counts: [1, 2], stalled: true })
     await pass(80_000)
     expect(counts()).toEqual([2, 3])
     lift()
@@ -246,7 +250,11 @@ describe('faults', () => {
     const health = record('market:stream-health')
     manager.subscribe(share)
     await pass(4 * MINUTE_MS)
-    expect([health, subscribeRequests().length, await isMoving(share)]).toEqual([[], 2, true])
+    expect({ health, subscriptions: subscribeRequests().length, isMoving: await isMoving(share) }).toEqual({
+      health: [],
+      subscriptions: 2,
+      isMoving: true,
+    })
   })
 
   test('an instrument refused for capacity is left to polling until the stream takes it', async () => {
@@ -281,7 +289,11 @@ describe('faults', () => {
     expect(notices.map(({ payload }) => parseConnectionLimitInfo(payload))).toEqual([
       { code: 'sse_connection_limit', active: 0, limit: 0 },
     ])
-    expect([requestsTo(DATA_ROUTES.stream).length, network.events.isOpen, isStreamFlagSet()]).toEqual([1, false, false])
+    expect({
+      streams: requestsTo(DATA_ROUTES.stream).length,
+      hasEvents: network.events.isOpen,
+      isFlagSet: isStreamFlagSet(),
+    }).toEqual({ streams: 1, hasEvents: false, isFlagSet: false })
   })
 })
 
@@ -310,10 +322,17 @@ describe('sessions', () => {
     expect(await isMoving(coin)).toBe(true)
     const [market, events] = [streamRequests().at(-1)!, requestsTo(OPERATIONS_ROUTES.events).at(-1)!]
     expect([market, events].map(({ headers }) => headers.get('Authorization'))).toEqual(['Bearer bob', 'Bearer bob'])
-    expect([new URL(events.url).searchParams.get('topics'), annsEvents.isOpen]).toEqual(['news', false])
+    expect({ topics: new URL(events.url).searchParams.get('topics'), isOpen: annsEvents.isOpen }).toEqual({
+      topics: 'news',
+      isOpen: false,
+    })
 
     switchAccount(null)
-    expect([await isMoving(coin), network.events.isOpen, streamRequests().length]).toEqual([false, false, 2])
+    expect({
+      isMoving: await isMoving(coin),
+      hasEvents: network.events.isOpen,
+      streams: streamRequests().length,
+    }).toEqual({ isMoving: false, hasEvents: false, streams: 2 })
   })
 
   test('tokens are renewed at most once a minute, until one comes, and the healthy stream is left alone', async () => {
@@ -322,14 +341,23 @@ describe('sessions', () => {
     await pass(100)
     await network.events.send('error', { code: 'auth_expired' })
     await pass(100)
-    expect([refresh.mock.calls.length, network.events.isOpen]).toEqual([1, true])
+    expect({ refreshes: refresh.mock.calls.length, hasEvents: network.events.isOpen }).toEqual({
+      refreshes: 1,
+      hasEvents: true,
+    })
 
     refresh.mockRejectedValueOnce(new TypeError('fetch failed'))
     await network.events.send('error', { code: 'auth_expired' })
     await pass(90_000)
-    expect([refresh.mock.calls.length, network.events.isOpen]).toEqual([2, false])
+    expect({ refreshes: refresh.mock.calls.length, hasEvents: network.events.isOpen }).toEqual({
+      refreshes: 2,
+      hasEvents: false,
+    })
     await pass(150_000)
-    expect([refresh.mock.calls.length, network.events.isOpen]).toEqual([3, true])
+    expect({ refreshes: refresh.mock.calls.length, hasEvents: network.events.isOpen }).toEqual({
+      refreshes: 3,
+      hasEvents: true,
+    })
     expect(requestsTo(DATA_ROUTES.stream)).toHaveLength(2)
   })
 

@@ -202,7 +202,10 @@ test('removed scripts stay off the chart after a reload, and a community script 
   }
   await add('Last')
   await reload()
-  expect([store().activeScriptIds, store().scriptInputOverridesById]).toEqual([[], {}])
+  expect({
+    activeScriptIds: store().activeScriptIds,
+    scriptInputOverridesById: store().scriptInputOverridesById,
+  }).toEqual({ activeScriptIds: [], scriptInputOverridesById: {} })
   StrategyCatalog.install('community:7', data)
   expect(StrategyCatalog.isInstalled('community:7')).toBe(true)
 })

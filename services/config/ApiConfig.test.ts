@@ -26,7 +26,10 @@ test.each([noAnswer, () => refusal(500, 'INTERNAL_ERROR'), () => new Response('<
     const page = await openTestPage()
     page.answer('config/api', answer)
     await config.load()
-    expect([config.isLoaded(), config.get('tushare_token_configured')]).toEqual([true, 'not_configured'])
+    expect({ isLoaded: config.isLoaded(), token: config.get('tushare_token_configured') }).toEqual({
+      isLoaded: true,
+      token: 'not_configured',
+    })
   },
 )
 

@@ -21,7 +21,10 @@ test('the menu speaks the user’s language, and a tooltip that a page has set s
   expect([icon.toolTip, itemOf('action').label]).toEqual(['Kestrune — watching the market', 'Show main window'])
   tray.setToolTip('3 alerts'.padEnd(300, '.'))
   locale.setMainLocale('ja')
-  expect([icon.toolTip.length, itemOf('action', 1).label]).toEqual([200, '終了'])
+  expect({ toolTipLength: icon.toolTip.length, label: itemOf('action', 1).label }).toEqual({
+    toolTipLength: 200,
+    label: '終了',
+  })
 })
 
 test('a click hides the window and brings it back, and the menu quits for good', async () => {
@@ -30,7 +33,7 @@ test('a click hides the window and brings it back, and the menu quits for good',
   icon.emit('click')
   expect(window.state).toBe('hidden')
   icon.emit('click')
-  expect([window.state, window.isFocused]).toEqual(['normal', true])
+  expect({ state: window.state, isFocused: window.isFocused }).toEqual({ state: 'normal', isFocused: true })
   itemOf('checkbox').click(false)
   expect(storage.get('closeToTray')).toBe(false)
   itemOf('checkbox').click(true)
@@ -53,7 +56,7 @@ test('a flash ends on the icon, and a second one begins anew', () => {
   expect([shows.mock.calls.length, vi.getTimerCount()]).toEqual([14, 0])
   tray.flash()
   tray.destroy()
-  expect([vi.getTimerCount(), icon.isDestroyed]).toEqual([0, true])
+  expect({ timers: vi.getTimerCount(), isDestroyed: icon.isDestroyed }).toEqual({ timers: 0, isDestroyed: true })
 })
 
 test('the icon is a rounded square in two sizes', () => {

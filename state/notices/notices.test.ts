@@ -26,7 +26,10 @@ test.each([
   { code: 'SERVER_ERROR', afterMs: 11_000, isShown: true },
   { code: 'NO_DATA', afterMs: 0, isShown: true },
 ])('$code again after $afterMs ms is shown: $isShown', ({ code, afterMs, isShown }) => {
-  expect([shouldShowDataWarning(code, 0), shouldShowDataWarning(code, afterMs)]).toEqual([true, isShown])
+  expect({ first: shouldShowDataWarning(code, 0), again: shouldShowDataWarning(code, afterMs) }).toEqual({
+    first: true,
+    again: isShown,
+  })
 })
 
 test('the next user is warned anew', () => {

@@ -80,7 +80,10 @@ test.each([
   await given.meet(b)
   await settle(b, a)
   for (const tab of [a, b])
-    expect([await tab.ids(), await tab.get('timeframe')]).toEqual([['old', 'of b', 'of a'], '5m'])
+    expect({ ids: await tab.ids(), timeframe: await tab.get('timeframe') }).toEqual({
+      ids: ['old', 'of b', 'of a'],
+      timeframe: '5m',
+    })
 })
 
 test("at a device's first pull the newer value wins, and takes the other's entries and finished steps", async () => {

@@ -81,7 +81,10 @@ const statesOf = (turn: ActionTurn) => turnActions(turn).map(({ state }) => stat
 
 test('a plan is done in its order and taken back from its end', async () => {
   const { turn } = await executePlan(openPlan(), context)
-  expect([done.join(''), new Set(statesOf(turn))]).toEqual(['12345', new Set(['applied'])])
+  expect({ done: done.join(''), states: new Set(statesOf(turn)) }).toEqual({
+    done: '12345',
+    states: new Set(['applied']),
+  })
   faults = { 2: 'undo' }
   const { error } = await undoPlan(turn, context)
   expect([done.join(''), error]).toEqual(['12', 'You have changed it since'])
@@ -90,7 +93,7 @@ test('a plan is done in its order and taken back from its end', async () => {
 test('when a step fails, those before it are taken back and those after it are given up', async () => {
   faults = { 3: 'execute' }
   const { error } = await executePlan(openPlan(), context)
-  expect([done, error]).toEqual([[], expect.stringContaining('3')])
+  expect({ done, error }).toEqual({ done: [], error: expect.stringContaining('3') })
   expect(chartAgentApi.cancelTurn).toHaveBeenCalledWith(expect.anything(), expect.anything(), {
     reason: 'step_failed',
     actionId: '3',
@@ -111,5 +114,5 @@ test('when a step fails, those before it are taken back and those after it are g
 
   faults = { 1: 'undo', 3: 'execute' }
   const partly = await executePlan(openPlan(), context)
-  expect([done, partly.error !== error]).toEqual([['1'], true])
+  expect({ done, saysMore: partly.error !== error }).toEqual({ done: ['1'], saysMore: true })
 })

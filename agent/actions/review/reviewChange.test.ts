@@ -77,7 +77,10 @@ test('a position that was traded since the answer keeps its trades', async () =>
   review().updateHolding(holdingId, { thesis: 'Mine' })
   for (const late of [more, removal]) {
     await late.execute()
-    expect([late.outcome(), look().held]).toEqual(['failed review_changed', ['AAPL 10 @100']])
+    expect({ outcome: late.outcome(), held: look().held }).toEqual({
+      outcome: 'failed review_changed',
+      held: ['AAPL 10 @100'],
+    })
   }
   const current = { ...held, expectedRevision: review().holdings[0]!.revision! }
   const twice = change([
@@ -85,7 +88,10 @@ test('a position that was traded since the answer keeps its trades', async () =>
     op('AAPL', { op: 'update_holding', stopLoss: 90, ...current }),
   ])
   await twice.execute()
-  expect([twice.outcome(), look().held]).toEqual(['applied applied review_changed', ['AAPL 20 @100']])
+  expect({ outcome: twice.outcome(), held: look().held }).toEqual({
+    outcome: 'applied applied review_changed',
+    held: ['AAPL 20 @100'],
+  })
   await twice.undo()
   current.expectedRevision = review().holdings[0]!.revision!
   const last = change([op('AAPL', { op: 'remove_holding', ...current })])

@@ -48,9 +48,13 @@ test('a removed instrument comes back to its place and its group', async () => {
   workspace().addWatchlistGroup('Mine')
   workspace().toggleStockGroup(before[1]!, workspace().watchlistGroups[0]!.id)
   const removal = await run('watchlist_change', { watchlistChange: { op: 'remove', items: [itemAt(1)] } })
-  expect([shown(), groups(), removal.outcome()]).toEqual([before.toSpliced(1, 1), { Mine: [] }, 'applied applied'])
+  expect({ shown: shown(), groups: groups(), outcome: removal.outcome() }).toEqual({
+    shown: before.toSpliced(1, 1),
+    groups: { Mine: [] },
+    outcome: 'applied applied',
+  })
   await removal.undo()
-  expect([shown(), groups()]).toEqual([before, { Mine: [before[1]] }])
+  expect({ shown: shown(), groups: groups() }).toEqual({ shown: before, groups: { Mine: [before[1]] } })
 })
 
 test('a full list says that it takes nothing more, not that the instrument is unknown', async () => {
@@ -61,7 +65,10 @@ test('a full list says that it takes nothing more, not that the instrument is un
   await run('watchlist_change', { watchlistChange: { op: 'remove', items: [item] } })
   vi.spyOn(watchlistApi, 'add').mockRejectedValue(new Error('The list is full'))
   const adding = await run('watchlist_change', { watchlistChange: { op: 'add', items: [item] } })
-  expect([adding.outcome(), shown()]).toEqual(['failed sync_failed', before.slice(1)])
+  expect({ outcome: adding.outcome(), shown: shown() }).toEqual({
+    outcome: 'failed sync_failed',
+    shown: before.slice(1),
+  })
 })
 
 test('what the user has filed in a new group since stays there', async () => {

@@ -16,7 +16,7 @@ const calculator = new ChanLunCalculator()
 const calculate = (turns: Turn[], params?: Partial<ChanLunParams>) => calculator.calculate(barsThrough(turns), params)
 
 test('bars that contain each other merge the way the price came', () => {
-  // prettier-ignore
+  // oxfmt-ignore
   const bars = barsOfRanges([[10, 12], [9, 13], [11, 15], [12, 15], [10, 16], [8, 14], [9, 13], [7, 12], [7, 12], [8, 13]])
   const { mergedKlines, fenxings } = calculator.calculate(bars)
   expect(mergedKlines.map((line) => `${line.low}@${line.lowIndex} ${line.high}@${line.highIndex}`)).toEqual([

@@ -23,7 +23,7 @@ function afterDecline(rows: Row[], step = 0.5): BarColumns {
   return barsOf([...lead, ...rows].map(([open, high, low, close]) => ({ open, high, low, close })))
 }
 
-// prettier-ignore
+// oxfmt-ignore
 test.each([
   ['morning_star', 'evening_star', [[100, 100, 98.9, 99], [98.9, 99, 98.6, 98.8], [99, 99.8, 99, 99.7]]],
   ['three_white_soldiers', 'three_black_crows', [[99.5, 100.2, 99.4, 100.1], [100, 100.8, 100, 100.7], [100.6, 101.4, 100.6, 101.3]]],

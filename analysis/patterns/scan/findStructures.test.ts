@@ -74,7 +74,7 @@ test('a bottom comes back from the mirror in real prices and with its own roles'
 })
 
 describe('what becomes of a structure', () => {
-  // prettier-ignore
+  // oxfmt-ignore
   const BEGINNINGS = {
     double_top: [[20, 12], [9, 7], [9, 12], [6, 8.5]],
     ascending_triangle: [[20, 13], [9, 5], [9, 13], [9, 7.5], [9, 13], [9, 10], [5, 12.5]],
@@ -82,7 +82,7 @@ describe('what becomes of a structure', () => {
     box: [[8, 9], [26, 9]],
   } as const
 
-  // prettier-ignore
+  // oxfmt-ignore
   test.each([
     { pattern: 'double_top', next: [], state: 'forming', direction: 'bearish', brokeOut: false },
     { pattern: 'double_top', next: [[4, 5]], state: 'confirmed', direction: 'bearish', brokeOut: true },

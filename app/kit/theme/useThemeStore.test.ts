@@ -20,7 +20,10 @@ test('each user keeps a theme, and toggling stays within its pair', async () => 
   await provideThemeStorage(first)
   useThemeStore.getState().toggleTheme()
   await provideThemeStorage(storageWith())
-  expect([useThemeStore.getState().currentTheme, useThemeStore.getState().customColors]).toEqual(['classic-dark', {}])
+  expect({
+    currentTheme: useThemeStore.getState().currentTheme,
+    customColors: useThemeStore.getState().customColors,
+  }).toEqual({ currentTheme: 'classic-dark', customColors: {} })
   await provideThemeStorage(first)
   expect(useThemeStore.getState()).toMatchObject({ currentTheme: 'eye-light', customColors: { highlight: '#ff6d00' } })
 })

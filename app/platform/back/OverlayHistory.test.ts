@@ -63,7 +63,7 @@ test('an overlay that opens while the history is going back stays open and gets 
   vi.advanceTimersByTime(TRAVEL_MS / 2)
   open('second')
   vi.runAllTimers()
-  expect([entries.length, closedByBack]).toEqual([2, []])
+  expect({ entries: entries.length, closedByBack }).toEqual({ entries: 2, closedByBack: [] })
   pressBack()
   expect(closedByBack).toEqual(['second'])
 })
@@ -74,7 +74,7 @@ test('back skips the entry of an overlay that closed beneath another', () => {
   closeMiddle!()
   vi.runAllTimers()
   pressBack()
-  expect([entries.length, closedByBack]).toEqual([2, ['top']])
+  expect({ entries: entries.length, closedByBack }).toEqual({ entries: 2, closedByBack: ['top'] })
 })
 
 test.each([1, 2])('back in the instant in which %i sheets close leads to the page before', (count) => {

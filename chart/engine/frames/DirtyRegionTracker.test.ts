@@ -9,7 +9,7 @@ function trackerWith(marks: number[][]): DirtyRegionTracker {
   return tracker
 }
 
-// prettier-ignore
+// oxfmt-ignore
 test.each([
   { name: 'overlapping marks merge', marks: [[10, 10, 100, 100], [105, 20, 50, 50]], regions: [[10, 10, 145, 100]] },
   { name: 'touching marks merge', marks: [[0, 0, 100, 100], [100, 0, 50, 50]], regions: [[0, 0, 150, 100]] },

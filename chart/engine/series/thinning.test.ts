@@ -17,7 +17,12 @@ test.each([301, 5000])('thinning %d bars keeps both ends, a spike, and the highe
   const { high, low } = downsampleExtremes(bars, kept)!
 
   expect([...kept]).toEqual([...new Set(kept)].sort((a, b) => a - b))
-  expect([kept.length, kept[0], kept.at(-1), kept.includes(123)]).toEqual([300, 0, count - 1, true])
+  expect({ count: kept.length, first: kept[0], last: kept.at(-1), holdsExtreme: kept.includes(123) }).toEqual({
+    count: 300,
+    first: 0,
+    last: count - 1,
+    holdsExtreme: true,
+  })
   expect(Math.max(...Array.from(kept, (k) => high[k]!))).toBe(900)
   expect(Math.min(...Array.from(kept, (k) => low[k]!))).toBe(1)
 })

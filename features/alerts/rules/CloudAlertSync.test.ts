@@ -164,7 +164,7 @@ test('a refused rule is not sent again until it changes or the user asks', async
   await synced()
   const timesSent = () =>
     page.requests.filter(({ route, body }) => route === 'alerts/sync' && JSON.stringify(body).includes(id)).length
-  expect([cloudAlertSync.getStatus(id)?.phase, timesSent()]).toEqual(['rejected', 1])
+  expect({ phase: cloudAlertSync.getStatus(id)?.phase, sent: timesSent() }).toEqual({ phase: 'rejected', sent: 1 })
   expect(await cloudAlertSync.syncNow()).toMatchObject({ outcome: 'partial', skippedCount: 1 })
   expect(timesSent()).toBe(2)
 })

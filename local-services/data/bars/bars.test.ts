@@ -84,7 +84,10 @@ test('a range includes both its ends and has no earlier page', async () => {
   const { bars } = await startDataService()
   const times = ['03-02 10:00', '03-02 10:05', '03-02 10:10'].map(beijing)
   const page = await bars(SHARE, '5m', { from_ms: times[0]!, to_ms: times[2]! })
-  expect([page.bars.map((bar) => bar.start_ms), page.series.has_more]).toEqual([times, false])
+  expect({ starts: page.bars.map((bar) => bar.start_ms), hasMore: page.series.has_more }).toEqual({
+    starts: times,
+    hasMore: false,
+  })
 })
 
 test('a Hong Kong share answers under each of its identifiers', async () => {

@@ -173,7 +173,10 @@ test('wherever a client was cut off, a restarted service sends what it has misse
     const { ack, frames } = await restarted.subscribe({ ...COIN_MINUTES, lastCursors: { [COIN_SHARD]: last.cursor } })
     const again = last === sent.at(-1) ? [] : ['10:00 final', '10:01 final']
     expect(outline(frames)).toEqual([...again, '10:02 final', '10:03 forming', 'quote'])
-    expect([ack.resumeShards, envelopesOf(frames)[0]!.streamId]).toEqual([1, last.streamId])
+    expect({ resumeShards: ack.resumeShards, streamId: envelopesOf(frames)[0]!.streamId }).toEqual({
+      resumeShards: 1,
+      streamId: last.streamId,
+    })
     expect(rises([last.sequence, ...sequencesOf(frames)])).toBe(true)
   }
 })

@@ -134,7 +134,7 @@ test.each([
     for (const next of errors.splice(0)) throw next
   })
   const asked = question()
-  expect([await agent.result(asked), await agent.result(asked)]).toEqual(['failed', again])
+  expect({ first: await agent.result(asked), again: await agent.result(asked) }).toEqual({ first: 'failed', again })
 })
 
 test('a turn that never ends is ended after ten minutes, unless it was stopped before', async () => {

@@ -170,7 +170,7 @@ test('new code is a new version, and bad input is refused by its field and chang
   ]
   for (const [route, field, value] of refusals) {
     const { status, reply } = await author.ask(route, { title: 'T', code: CODE, content: 'C', [field]: value })
-    expect([status, reply.error.details.field]).toEqual([400, field])
+    expect({ status, field: reply.error.details.field }).toEqual({ status: 400, field })
   }
   await author.ask(`PUT my/scripts/${id}/code`, { code: 'plot(open)', changelog: 'Simpler' })
   expect(await author.titles('my/scripts')).toEqual(['Cross'])

@@ -13,7 +13,11 @@ test('an owner reaches only their own documents', () => {
   ann.put('note', 'a', { text: 'a\0😀' })
   bob.put('note', 'b', 1)
   bob.keepNewest('note', 0)
-  expect([bob.get('note', 'a'), bob.remove('note', 'a'), bob.list('note')]).toEqual([undefined, false, []])
+  expect({ read: bob.get('note', 'a'), removed: bob.remove('note', 'a'), listed: bob.list('note') }).toEqual({
+    read: undefined,
+    removed: false,
+    listed: [],
+  })
   expect(ann.list('note')).toEqual([{ key: 'a', rev: 1000, at: 1000, body: { text: 'a\0😀' } }])
 })
 

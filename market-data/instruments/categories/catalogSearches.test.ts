@@ -70,5 +70,8 @@ test('contracts are named after their product, and other names are kept for late
   expect(catalogNamesOf('RB9999.SHF')?.localizedNames['en']).toBe('RB Continuous')
 
   const gold = items.find((item) => item.displaySymbol?.endsWith('.SGE'))!
-  expect([gold.name, isGlobalMarketInstrument(listedStock(gold.displaySymbol!))]).toEqual(['Other', false])
+  expect({ category: gold.name, isGlobal: isGlobalMarketInstrument(listedStock(gold.displaySymbol!)) }).toEqual({
+    category: 'Other',
+    isGlobal: false,
+  })
 })

@@ -53,7 +53,7 @@ describe('a refresh', () => {
     const page = await world.openPage('desktop', world.ada)
     world.service.skipTime(PAST_TOKEN_EXPIRY_MS)
     page.answerOnce('users/refresh', answer)
-    expect([await whoAmI(), await whoAmI()]).toEqual(['TOKEN_EXPIRED', world.ada.id])
+    expect({ first: await whoAmI(), again: await whoAmI() }).toEqual({ first: 'TOKEN_EXPIRED', again: world.ada.id })
   })
 
   test.each(['browser', 'desktop'] as const)(

@@ -150,7 +150,7 @@ test('a notification brings the window back, and shows the program’s own pictu
   expect(shell.notices.map(({ iconPath }) => iconPath?.endsWith('renderer/bell.png'))).toEqual([true, undefined])
   main.setState('hidden')
   shell.notices[0]!.onClick!()
-  expect([main.state, main.isFocused]).toEqual(['normal', true])
+  expect({ state: main.state, isFocused: main.isFocused }).toEqual({ state: 'normal', isFocused: true })
 })
 
 test('a window in front does not ask for attention', async () => {

@@ -88,12 +88,19 @@ test.each([
   expect(toasts).toEqual([expect.stringContaining('another device')])
   draw('more')
   await page.reload()
-  expect([shown(), await inCloud(), store().drawingSyncConflicts]).toEqual(['first,mine,more', 'first,theirs', [KEY]])
+  expect({ shown: shown(), inCloud: await inCloud(), drawingSyncConflicts: store().drawingSyncConflicts }).toEqual({
+    shown: 'first,mine,more',
+    inCloud: 'first,theirs',
+    drawingSyncConflicts: [KEY],
+  })
 
   await store().resolveDrawingSyncConflict(KEY, choice)
   await page.reload()
   await until(() => shown() === result)
-  expect([await inCloud(), store().drawingSyncConflicts]).toEqual([result, []])
+  expect({ inCloud: await inCloud(), drawingSyncConflicts: store().drawingSyncConflicts }).toEqual({
+    inCloud: result,
+    drawingSyncConflicts: [],
+  })
 })
 
 test.each(['at once', 'after a reload'])('a lost answer is no conflict for what was drawn since, %s', async (when) => {
@@ -201,7 +208,11 @@ test('an offline line that is too large for the recovery area outlasts a reload'
   draw('large')
   await until(() => page.currentDevice().textOf(account.id, DRAWINGS_CACHE_KEY)?.includes('large'))
   await page.reload()
-  expect([shown(), await inCloud(), store().pendingDrawingSyncKeys]).toEqual(['first,small,large', 'first', [KEY]])
+  expect({ shown: shown(), inCloud: await inCloud(), pendingDrawingSyncKeys: store().pendingDrawingSyncKeys }).toEqual({
+    shown: 'first,small,large',
+    inCloud: 'first',
+    pendingDrawingSyncKeys: [KEY],
+  })
 })
 
 test('a line reaches the cloud although the storage is full', async () => {

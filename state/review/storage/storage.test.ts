@@ -58,7 +58,7 @@ test('a market keeps the newest 120 dates on the device', async () => {
   tab.review.useStore.setState({ notesByDate })
   await tab.review.storage.flush()
   const kept = Object.keys((await tab.reload()).state.notesByDate)
-  expect([kept.length, kept.toSorted()[0]]).toEqual([120, dates[10]])
+  expect({ count: kept.length, oldest: kept.toSorted()[0] }).toEqual({ count: 120, oldest: dates[10] })
 })
 
 test("another tab's write takes no old date away from the one that shows it", async () => {

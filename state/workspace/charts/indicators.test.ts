@@ -56,7 +56,7 @@ test('an instance without a panel counts as one of a sub-panel', () => {
 
 test('showing all brings back just what hiding all took away', () => {
   const toggled = () => (workspace().toggleAllIndicatorsVisibility(), shown())
-  expect([toggled(), useAppHistoryStore.getState().done.length]).toEqual(['', 0])
+  expect({ toggled: toggled(), steps: useAppHistoryStore.getState().done.length }).toEqual({ toggled: '', steps: 0 })
   add('MA', { visible: false })
   add('VOL')
   expect(toggled()).toBe('MA VOL')

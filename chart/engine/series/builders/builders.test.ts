@@ -95,7 +95,7 @@ describe('point and figure', () => {
       1,
       Array.from({ length: 6000 }, (_, i) => (i % 2 ? 20 : 10)),
     )
-    expect([columns.length, columns.at(-1)]).toEqual([5000, 'X 11-20 @5999'])
+    expect({ count: columns.length, last: columns.at(-1) }).toEqual({ count: 5000, last: 'X 11-20 @5999' })
   })
 })
 

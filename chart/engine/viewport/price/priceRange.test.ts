@@ -73,7 +73,7 @@ test('a range set by hand stays until it is given back', () => {
   viewport.pan(-50)
   viewport.setSize(800, 500)
   viewport.setCandles(makeCandles(1001), true)
-  expect([pricesOf(viewport), viewport.getAutoScale()]).toEqual([prices, false])
+  expect({ shown: pricesOf(viewport), autoScale: viewport.getAutoScale() }).toEqual({ shown: prices, autoScale: false })
   viewport.resetPriceScale()
   expect(pricesOf(viewport)).not.toEqual(prices)
 })

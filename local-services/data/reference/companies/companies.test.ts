@@ -163,7 +163,10 @@ test('the boards that a security names can be opened, and its valuation is that 
     expect(JSON.stringify(members)).toContain('AAPL')
   }
   const { buy, hold, sell, no_opinion, total, target_low, target_high } = row.ratings
-  expect([buy + hold + sell + no_opinion, target_low < target_high]).toEqual([total, true])
+  expect({ opinions: buy + hold + sell + no_opinion, isLowBelowHigh: target_low < target_high }).toEqual({
+    opinions: total,
+    isLowBelowHigh: true,
+  })
   const { rows } = await unwrap<ReferenceReply>(`${DATA_ROUTES.reference}/infoway_statistics?symbol=AAPL&periods=1`)
   const ratioOf = (id: string) => rows.find((item) => item['itemId'] === id)!['currentValue']
   expect(row.valuation).toMatchObject({ cur_pe: ratioOf('price_earnings'), cur_pb: ratioOf('price_book') })

@@ -66,5 +66,8 @@ test('the agent sends ten tickets a day', async () => {
     return asked.outcome('execute')
   }
   for (let count = 0; count < 10; count++) expect(await send()).toBe('ok')
-  expect([await send(), await tickets()]).toEqual(['409 CHART_AGENT_RATE_LIMITED', 10])
+  expect({ outcome: await send(), tickets: await tickets() }).toEqual({
+    outcome: '409 CHART_AGENT_RATE_LIMITED',
+    tickets: 10,
+  })
 })

@@ -108,7 +108,7 @@ test('each expired token is reported, but not a second refusal without a stream 
   client.stop()
   await restart(new HttpError('', { status: 401 }))
   expect(told).toEqual(['auth_expired', 'unauthorized'])
-  expect([client.isPolling, vi.getTimerCount()]).toEqual([false, 0])
+  expect({ isPolling: client.isPolling, timers: vi.getTimerCount() }).toEqual({ isPolling: false, timers: 0 })
 })
 
 test('a 429 ends it for good', async () => {
@@ -118,5 +118,5 @@ test('a 429 ends it for good', async () => {
   await pass(1000)
   client.start()
   await pass(600_000)
-  expect([told, service.queries.length]).toEqual([['limit: Too many'], 2])
+  expect({ told, queries: service.queries.length }).toEqual({ told: ['limit: Too many'], queries: 2 })
 })

@@ -98,7 +98,11 @@ describe('events', () => {
     const onEvent = vi.fn(() => opened.client.destroy())
     const opened = await openClient({ onEvent })
     await opened.service.stream.send('batch', { events: [quote(MOUTAI, 1), quote(MOUTAI, 2)] })
-    expect([onEvent.mock.calls.length, opened.told.status, vi.getTimerCount()]).toEqual([1, 'connected', 0])
+    expect({ events: onEvent.mock.calls.length, status: opened.told.status, timers: vi.getTimerCount() }).toEqual({
+      events: 1,
+      status: 'connected',
+      timers: 0,
+    })
   })
 
   test.each([
@@ -114,7 +118,7 @@ describe('events', () => {
     if (streams > 1) await connect()
     await service.stream.send('data', quote(MOUTAI, 2))
     expect(service.requests.at(-1)!.lastCursors).toEqual(cursors)
-    expect([service.streams.length, told.events.length]).toEqual([streams, 3])
+    expect({ streams: service.streams.length, events: told.events.length }).toEqual({ streams, events: 3 })
   })
 })
 
@@ -146,7 +150,7 @@ describe('connections', () => {
       expect(told.status).toBe('connected')
       service.stream.write('x')
       await pass(0)
-      expect([told.status, service.stream.isOpen]).toEqual(['connecting', false])
+      expect({ status: told.status, isOpen: service.stream.isOpen }).toEqual({ status: 'connecting', isOpen: false })
     },
   )
 
@@ -175,20 +179,24 @@ describe('connections', () => {
     client.updateSubscription({ instrumentIds: [MOUTAI] })
     client.reconnect('test')
     expect(told.limits).toEqual([{ retryAfterMs: 30_000, detail: 'Too many', payload: { limit: 4 } }])
-    expect([told.status, service.stream.isOpen, vi.getTimerCount()]).toEqual(['failed', false, 0])
+    expect({ status: told.status, isOpen: service.stream.isOpen, timers: vi.getTimerCount() }).toEqual({
+      status: 'failed',
+      isOpen: false,
+      timers: 0,
+    })
   })
 
   test('after "auth_expired" it waits for a subscription, which the owner may give from within the report', async () => {
     const onAuthFailure = vi.fn()
     const { client, service, told, connect } = await openClient({ onAuthFailure })
     await service.stream.send('error', { code: 'auth_expired' })
-    expect([told.status, vi.getTimerCount()]).toEqual(['disconnected', 0])
+    expect({ status: told.status, timers: vi.getTimerCount() }).toEqual({ status: 'disconnected', timers: 0 })
 
     client.updateSubscription(SUBSCRIPTION)
     onAuthFailure.mockImplementation(() => client.updateSubscription(SUBSCRIPTION))
     await service.stream.send('error', { code: 'entitlement_changed' })
     await connect()
-    expect([told.status, service.streams.length]).toEqual(['connected', 3])
+    expect({ status: told.status, streams: service.streams.length }).toEqual({ status: 'connected', streams: 3 })
   })
 })
 
@@ -201,7 +209,10 @@ describe('subscribe requests', () => {
     await pass(1050)
     await connect({ exactBarSeries: true })
     const [, plain, exact] = service.requests
-    expect([plain!.channels, plain!.channelInstrumentIds]).toEqual([['depth', 'quote'], { depth: [MOUTAI] }])
+    expect({ channels: plain!.channels, channelInstrumentIds: plain!.channelInstrumentIds }).toEqual({
+      channels: ['depth', 'quote'],
+      channelInstrumentIds: { depth: [MOUTAI] },
+    })
     expect([plain!.instrumentIntervals, exact!.instrumentIntervals]).toEqual([undefined, instrumentIntervals])
   })
 
@@ -234,7 +245,7 @@ describe('subscribe requests', () => {
     client.forceResync('test')
     await pass(9000)
     expect(told).toMatchObject({ status, authFailures })
-    expect([service.streams.length, service.requests.length]).toEqual([streams, 2])
+    expect({ streams: service.streams.length, requests: service.requests.length }).toEqual({ streams, requests: 2 })
   })
 
   test('a rejected subscription is not sent again, but a different one is', async () => {

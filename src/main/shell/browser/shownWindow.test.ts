@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { expect, onTestFinished, test, vi } from 'vitest'
-
 import { NoticeServer, openDesktop, Panel } from '#src/main/shell/system/FakeDesktop.testing.ts'
 import { XWindows } from '#src/main/shell/system/XWindows.ts'
 import { happens, openShell } from './openTestShell.testing.ts'
