@@ -30,7 +30,7 @@ const swings = (first: number, ...levels: number[]): Leg[] => [
 const arc = Array.from({ length: 8 }, (_, i): Leg => [4, 6 * (1 - ((i - 3) / 4) ** 2)])
 const shelf = Array.from({ length: 14 }, (_, i): Leg => [2, 9 - 0.6 * ((i + 1) % 2)])
 
-// prettier-ignore
+// oxfmt-ignore
 const OUTLINES: Outline[] = [
   { top: 'double_top', bottom: 'double_bottom', legs: swings(9, 5, 9, 2) },
   { top: 'triple_top', bottom: 'triple_bottom', legs: swings(9, 5, 9, 5, 9, 2) },

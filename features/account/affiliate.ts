@@ -1,4 +1,4 @@
-/** The affiliate programme, and the other ways to reach the vendor. */
+// The affiliate programme, and the other ways to reach the vendor.
 import { useEffect, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'

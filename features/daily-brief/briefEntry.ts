@@ -1,4 +1,4 @@
-/** The state behind the buttons of the daily brief: whether its dialog is open, and whether there is something new. */
+// The state behind the buttons of the daily brief: whether its dialog is open, and whether there is something new.
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'

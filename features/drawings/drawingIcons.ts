@@ -1,7 +1,5 @@
-/**
- * The icon of every tool and group. Those that lucide lacks are drawn on its grid of 24 with a margin of 2, from the
- * tool's own geometry. A small ring marks an anchor, and a line that runs on reaches the margin.
- */
+// The icon of every tool and group. Those that lucide lacks are drawn on its grid of 24 with a margin of 2, from the
+// tool's own geometry. A small ring marks an anchor, and a line that runs on reaches the margin.
 import {
   ArrowBigDown,
   ArrowBigUp,
@@ -32,7 +30,7 @@ const THREE_WAVES = 'M2 22l6-7 5 5 9-7'
 const FIVE_WAVES = 'M2 22l4-7 4 5 4-6 4 4 4-6'
 
 /** Each is a path, and then the centres of its rings. */
-// prettier-ignore
+// oxfmt-ignore
 const SHAPES = {
   trendLine: ['M6.5 17.5l11-11', [5, 19], [19, 5]],
   ray: ['M6.5 17.5l5-5M14.5 9.5L22 2', [5, 19], [13, 11]],

@@ -1,4 +1,4 @@
-/** The part of the first steps that runs with the workbench: it ticks tasks off, and opens the list for a newcomer. */
+// The part of the first steps that runs with the workbench: it ticks tasks off, and opens the list for a newcomer.
 import { createRef, useEffect } from 'react'
 import { create } from 'zustand'
 import { openWhenCalm } from '#app/kit/dialog/openWhenCalm.ts'

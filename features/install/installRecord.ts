@@ -1,10 +1,10 @@
 // When the bar that offers to install the page may show. It is kept for the device, whoever is signed in.
 import { deviceStore } from '#app/platform/browserStores.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
 const RECORD_KEY = 'ks_pwa_install'
 const FIRST_OFFERED_VISIT = 3
-const DAY_MS = 86_400_000
 /** An answer keeps the bar away for this long. */
 const ANSWER_LASTS_MS = 60 * DAY_MS
 
@@ -17,13 +17,13 @@ function readRecord(): { visits: number; answeredAtMs: number } {
 }
 
 /** Counts this visit, and returns whether the page may offer itself during it. */
-export function beginInstallVisit(nowMs = Date.now()): boolean {
+export function beginInstallVisit(): boolean {
   const record = readRecord()
   const visits = record.visits + 1
   deviceStore.set(RECORD_KEY, JSON.stringify({ ...record, visits }))
-  return visits >= FIRST_OFFERED_VISIT && nowMs - record.answeredAtMs >= ANSWER_LASTS_MS
+  return visits >= FIRST_OFFERED_VISIT && Date.now() - record.answeredAtMs >= ANSWER_LASTS_MS
 }
 
-export function recordInstallAnswer(nowMs = Date.now()): void {
-  deviceStore.set(RECORD_KEY, JSON.stringify({ ...readRecord(), answeredAtMs: nowMs }))
+export function recordInstallAnswer(): void {
+  deviceStore.set(RECORD_KEY, JSON.stringify({ ...readRecord(), answeredAtMs: Date.now() }))
 }

@@ -1,7 +1,5 @@
-/**
- * Whether the tickets are shown, and what the user is writing. Drafts live here so that closing the dialog loses
- * nothing. They count as unsaved content, and go when the account does.
- */
+// Whether the tickets are shown, and what the user is writing. Drafts live here so that closing the dialog loses
+// nothing. They count as unsaved content, and go when the account does.
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'

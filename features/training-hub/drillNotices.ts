@@ -1,3 +1,4 @@
+// Notices that a board or a league has closed. They bring facts, since the service doesn't know the reader's language.
 import { t } from '#app/i18n/i18n.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
@@ -8,8 +9,6 @@ import { formatLeagueResult, formatLeagueResultDetail } from './league/leagueTex
 import { parseLeagueResults } from './model/leagues.ts'
 import { formatPeriodLabel, parsePeriodKey } from './model/periods.ts'
 import { openDrillHub } from './useDrillHubStore.ts'
-
-// Notices that a board or a league has closed. They bring facts, since the service doesn't know the reader's language.
 
 interface DrillNotice {
   period: BoardPeriod | null

@@ -1,4 +1,4 @@
-/** Starts what detects a new version, and applies one. The page loads this after its first chart. */
+// Starts what detects a new version, and applies one. The page loads this after its first chart.
 import { tabStore } from '#app/platform/browserStores.ts'
 import { flushBeforeExit } from '#features/account/exit/guardedExit.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'

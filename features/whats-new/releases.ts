@@ -1,4 +1,5 @@
-/** The release notes. Their texts are "shellUi.whatsNew.*", and `e2e/first-steps/whatsNewMedia.pictures.ts` makes the media. */
+// The release notes. Their texts are "shellUi.whatsNew.*", and `e2e/first-steps/whatsNewMedia.pictures.ts` makes the
+// media.
 import { NEWEST_RELEASE_ID } from './whatsNewStore.ts'
 
 export interface Clip {

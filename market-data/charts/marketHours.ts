@@ -16,7 +16,8 @@ export function isOpenAt(symbol: SessionInstrument, timeMs: number): boolean {
 }
 
 /** Whether the instrument's newest bar can still change. */
-export function isMarketInSession(symbol: SessionInstrument, nowMs = Date.now()): boolean {
+export function isMarketInSession(symbol: SessionInstrument): boolean {
+  const nowMs = Date.now()
   return isOpenAt(symbol, nowMs) || isOpenAt(symbol, nowMs - FINAL_VALUES_MS)
 }
 

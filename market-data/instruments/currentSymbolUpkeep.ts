@@ -62,9 +62,9 @@ export function useRefreshCurrentSymbolBinding(enabled = true): void {
   }, [enabled, symbolKey, hasDetails])
 }
 
-export async function switchInactiveSymbols(signal: AbortSignal, status = lookupCatalogStatus): Promise<void> {
+export async function switchInactiveSymbols(signal: AbortSignal): Promise<void> {
   const before = useAppStore.getState()
-  const { replacement, invalidOverrideIndices } = await findActiveSymbolReplacement(before, status, signal)
+  const { replacement, invalidOverrideIndices } = await findActiveSymbolReplacement(before, lookupCatalogStatus, signal)
   throwIfAborted(signal)
   // The record may have been refreshed in the meantime, so the instruments are compared and not the objects.
   const { currentSymbol, setCurrentSymbol, chartOverrides, setChartOverride } = useAppStore.getState()

@@ -1,10 +1,8 @@
-/**
- * What an instrument is called in the reader's language. A stored record has one name, in the edition's language, and
- * it stays as it is whatever language the page is in. The others come with the rows of the catalogue.
- *
- * A name that a screen asks for and that no row has brought yet is asked of the catalogue. Until then the one that was
- * last shown on this device stands in, or else the symbol.
- */
+// What an instrument is called in the reader's language. A stored record has one name, in the edition's language, and
+// it stays as it is whatever language the page is in. The others come with the rows of the catalogue.
+//
+// A name that a screen asks for and that no row has brought yet is asked of the catalogue. Until then the one that was
+// last shown on this device stands in, or else the symbol.
 import { useMemo } from 'react'
 import { create } from 'zustand'
 import { getLocale, localeStore } from '#app/i18n/i18n.ts'

@@ -1,7 +1,5 @@
-/**
- * What the mainland's industries and concepts are called in the reader's language. The figures of these boards carry
- * their Chinese names only, while the overview of the market lists every board in Chinese and in English.
- */
+// What the mainland's industries and concepts are called in the reader's language. The figures of these boards carry
+// their Chinese names only, while the overview of the market lists every board in Chinese and in English.
 import { useEffect, useMemo } from 'react'
 import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'

@@ -1,7 +1,5 @@
-/**
- * The ranges of a backtest: which of them a timeframe offers, and which dates each one means. A date is the
- * instrument's own, so that a preset covers the same bars wherever the user sits.
- */
+// The ranges of a backtest: which of them a timeframe offers, and which dates each one means. A date is the
+// instrument's own, so that a preset covers the same bars wherever the user sits.
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import {
   dateKeyOfDay,

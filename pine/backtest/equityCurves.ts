@@ -1,8 +1,9 @@
 // What follows from the equity of each bar alone: drawdowns, and the returns of months and years.
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import type { MonthlyReturn, YearlyReturn } from './BacktestResult.ts'
 
-const MONTH_OFFSET_MS = 8 * 3_600_000
+const MONTH_OFFSET_MS = 8 * HOUR_MS
 
 /** The deepest fall in money and the deepest as a fraction of its peak, which may be different falls. */
 export function computeMaxDrawdown(values: ArrayLike<number>, firstPeak: number) {

@@ -1,12 +1,10 @@
-/**
- * The one description of the script engine's functions. Completion, hover, signature help and the downloadable
- * reference all read it. A row of the files beside this one is
- *
- *     name(required, optional?, with=default, *, byNameOnly?) result | Chinese | English
- *
- * A name without parentheses is a variable. A parameter's type and meaning come from `parameters.ts`, unless the row
- * gives a type as `name:type`.
- */
+// The one description of the script engine's functions. Completion, hover, signature help and the downloadable
+// reference all read it. A row of the files beside this one is
+//
+//     name(required, optional?, with=default, *, byNameOnly?) result | Chinese | English
+//
+// A name without parentheses is a variable. A parameter's type and meaning come from `parameters.ts`, unless the row
+// gives a type as `name:type`.
 import { CHART_ROWS } from './chartRows.ts'
 import { COLLECTION_ROWS } from './collectionRows.ts'
 import { PARAMETERS } from './parameters.ts'

@@ -1,8 +1,6 @@
-/**
- * The signed-in user's community data: what they have published, their favourites, and the script or author that is
- * open. No action throws or shows a toast; its answer says how it went. Of overlapping loads only the latest counts,
- * and a change of account empties the store and drops the replies that are still on their way.
- */
+// The signed-in user's community data: what they have published, their favourites, and the script or author that is
+// open. No action throws or shows a toast; its answer says how it went. Of overlapping loads only the latest counts,
+// and a change of account empties the store and drops the replies that are still on their way.
 import { create } from 'zustand'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'

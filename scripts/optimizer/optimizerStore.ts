@@ -1,8 +1,6 @@
-/**
- * The optimiser's ranges, results and runs. They outlast the dialog, so that the user can run the best values in the
- * studio and come back. One sweep or one walk-forward analysis runs at a time, on a subject of its own: whatever changes
- * in the studio meanwhile only makes its result outdated.
- */
+// The optimiser's ranges, results and runs. They outlast the dialog, so that the user can run the best values in the
+// studio and come back. One sweep or one walk-forward analysis runs at a time, on a subject of its own: whatever
+// changes in the studio meanwhile only makes its result outdated.
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'

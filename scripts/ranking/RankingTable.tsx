@@ -1,7 +1,5 @@
-/**
- * The table of every ranking of backtests: the scans' and the optimiser's. It shows the rows in the order given, and
- * keeps only the visible ones in the page, so it carries thousands. Sorting is the caller's job.
- */
+// The table of every ranking of backtests: the scans' and the optimiser's. It shows the rows in the order given, and
+// keeps only the visible ones in the page, so it carries thousands. Sorting is the caller's job.
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { useId, useRef, useState, type CSSProperties, type KeyboardEvent, type ReactNode } from 'react'

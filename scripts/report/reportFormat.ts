@@ -1,7 +1,5 @@
-/**
- * How a report writes its figures. Statistics may be infinite or absurdly large, as the yearly rate of a doubling within
- * one minute is, so nothing here ever writes "Infinity", "NaN" or an exponent.
- */
+// How a report writes its figures. Statistics may be infinite or absurdly large, as the yearly rate of a doubling
+// within one minute is, so nothing here ever writes "Infinity", "NaN" or an exponent.
 import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'

@@ -1,7 +1,5 @@
-/**
- * Backtests each strategy on each stock, for both scans. Nothing stops it but the signal: whatever gets no row is
- * named among the omissions. The backtest is the studio's own, so a row that is opened there shows the same figures.
- */
+// Backtests each strategy on each stock, for both scans. Nothing stops it but the signal: whatever gets no row is
+// named among the omissions. The backtest is the studio's own, so a row that is opened there shows the same figures.
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'

@@ -6,6 +6,7 @@ import { isIpcErrorReply, type DataKlineReply, type IpcErrorReply } from '#packa
 import { HttpError, MAX_RETRY_AFTER_MS, parseRetryAfterMsValue } from '#packages/core/http/HttpError.ts'
 import { createAbortError, delay, throwIfAborted, unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
@@ -38,7 +39,7 @@ const ALLOWED_PATHS: Record<Method, string[]> = {
 const PLACEHOLDER_ORIGIN = 'https://data.invalid'
 
 const MAX_TAGGED_REPLIES = 64
-const TAGGED_REPLY_LIFETIME_MS = 86_400_000
+const TAGGED_REPLY_LIFETIME_MS = DAY_MS
 const RATE_LIMIT_CODES = ['rate_limited', 'too_many_requests']
 /** How long bar reads pause after a rate limit that names no delay. */
 const DEFAULT_COOLDOWN_MS = 1000

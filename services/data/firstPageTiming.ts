@@ -4,6 +4,7 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { trackEvent } from '#services/reporting/trackEvent.ts'
@@ -12,7 +13,7 @@ const ID_PATTERN = /^[\w.:/@()+&-]+$/
 const SLOW_MS = 1500
 const SAMPLING_RATE = 0.05
 const MAX_DURATION_MS = 600_000
-const MAX_SINCE_APP_START_MS = 86_400_000
+const MAX_SINCE_APP_START_MS = DAY_MS
 const MAX_BARS = 100_000
 const EVENT_WINDOW_MS = 60_000
 const MAX_EVENTS_PER_WINDOW = 20

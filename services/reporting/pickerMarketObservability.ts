@@ -1,7 +1,5 @@
-/**
- * Measures one journey from end to end: the picker opens, its lists load, the user clicks an instrument, and the chart
- * draws it. All steps carry the identifier of one interaction, and travel in batches. Nothing here throws or waits.
- */
+// Measures one journey from end to end: the picker opens, its lists load, the user clicks an instrument, and the chart
+// draws it. All steps carry the identifier of one interaction, and travel in batches. Nothing here throws or waits.
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { normalizeCodeForMarket } from '#packages/core/instruments/spelling/normalizeCodeForMarket.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'

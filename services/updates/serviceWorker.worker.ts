@@ -1,11 +1,9 @@
-/**
- * The page's service worker, served as `/sw.js`. It keeps the files of `/assets/` as they are used, asks the network
- * first for everything else of the page, and leaves the services alone. Without a network, every address of the app gets
- * the page that was kept last. It is built by itself, so it imports only types.
- *
- * Each build has a cache of its own. Earlier caches stay as long as a page lives that was open when this worker took
- * over, because the server keeps the files of one earlier build only.
- */
+// The page's service worker, served as `/sw.js`. It keeps the files of `/assets/` as they are used, asks the network
+// first for everything else of the page, and leaves the services alone. Without a network, every address of the app
+// gets the page that was kept last. It is built by itself, so it imports only types.
+//
+// Each build has a cache of its own. Earlier caches stay as long as a page lives that was open when this worker took
+// over, because the server keeps the files of one earlier build only.
 import type { ServiceWorkerMessage } from '#packages/core/wire/serviceWorker.ts'
 
 declare const self: ServiceWorkerGlobalScope

@@ -9,7 +9,7 @@ export function createMainLogger(moduleName: string): Logger {
 }
 
 /** The host's own setting wins even when it names no level, and then the default counts. */
-export function chooseMainLogLevel(environment = process.env, argv = process.argv): Level {
-  const named = parseLogLevel(environment['KS_MAIN_LOG_LEVEL'] ?? environment['KS_LOG_LEVEL'])
-  return named ?? (isDevelopmentMode(environment, argv) ? 'debug' : 'warn')
+export function chooseMainLogLevel(): Level {
+  const named = parseLogLevel(process.env['KS_MAIN_LOG_LEVEL'] ?? process.env['KS_LOG_LEVEL'])
+  return named ?? (isDevelopmentMode() ? 'debug' : 'warn')
 }

@@ -1,4 +1,4 @@
-/** Hands a prepared alert from any screen to the alert dialog, which may not have loaded yet. */
+// Hands a prepared alert from any screen to the alert dialog, which may not have loaded yet.
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'

@@ -1,10 +1,8 @@
-/**
- * The user's drawings of every instrument, and the preferences of the drawing bar.
- *
- * `drawingsMap` is what is saved; `drawings` is its entry for the main chart's instrument, on which the edit actions
- * work. A chart saves what was drawn on it with `commitDrawingsForKey`, and follows `onDrawingsReplaced` for every
- * change that came from elsewhere. The store is emptied and loaded again whenever the user changes.
- */
+// The user's drawings of every instrument, and the preferences of the drawing bar.
+//
+// `drawingsMap` is what is saved; `drawings` is its entry for the main chart's instrument, on which the edit actions
+// work. A chart saves what was drawn on it with `commitDrawingsForKey`, and follows `onDrawingsReplaced` for every
+// change that came from elsewhere. The store is emptied and loaded again whenever the user changes.
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'

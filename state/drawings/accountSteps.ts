@@ -1,4 +1,4 @@
-/** The drawings' share in a sign-in and a sign-out. */
+// The drawings' share in a sign-in and a sign-out.
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'

@@ -36,8 +36,8 @@ export function resolveDrawingsKey(map: DrawingsMap, code: string, market?: Mark
   return keys.find((key) => Object.hasOwn(map, key)) ?? null
 }
 
-export function findDrawings(map: DrawingsMap, code: string, market?: Market): DrawingRecord[] {
-  const key = resolveDrawingsKey(map, code, market)
+export function findDrawings(map: DrawingsMap, code: string): DrawingRecord[] {
+  const key = resolveDrawingsKey(map, code)
   return key === null ? NO_DRAWINGS : map[key]!
 }
 

@@ -1,4 +1,4 @@
-/** The user's saved looks of drawings. They are read ahead, because a new drawing needs them at once. */
+// The user's saved looks of drawings. They are read ahead, because a new drawing needs them at once.
 import { create } from 'zustand'
 import { deviceStore } from '#app/platform/browserStores.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'

@@ -1,4 +1,4 @@
-/** What the workspace does when its page is hidden or shown, the service returns, or another tab stores something. */
+// What the workspace does when its page is hidden or shown, the service returns, or another tab stores something.
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'

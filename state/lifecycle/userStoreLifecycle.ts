@@ -1,4 +1,4 @@
-/** The steps by which a signed-in user's stores follow the cloud: after a sign-in, and when the page is shown again. */
+// The steps by which a signed-in user's stores follow the cloud: after a sign-in, and when the page is shown again.
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { eventBus } from '#services/events/pageEvents.ts'

@@ -4,10 +4,17 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 
-const PERSISTENCE_WARNING_MS = 8000
-const ADJUSTMENT_WARNING_MS = 6000
-const SCRIPT_SYNC_ERROR_TOAST_WINDOW_MS = 60_000
-const DISK_FULL_WINDOW_MS = 60_000
+/** How long each toast stays. */
+const SHOWN_MS = {
+  migration: 8000,
+  diskFull: 8000,
+  adjustment: 6000,
+  scriptLimit: 8000,
+  scriptAuth: 6000,
+  script: 5000,
+}
+/** A fault that lasts is told again after this long. */
+const REPEAT_AFTER_MS = 60_000
 /** Twice the longest window. An entry older than this can hold nothing back any more. */
 const PRUNE_AGE_MS = 120_000
 const MAX_UNPRUNED_ENTRIES = 16
@@ -54,9 +61,9 @@ onStartFresh(() => {
 export function startNotices(): Release {
   return releaseAll(
     eventBus.on('store:toast', ({ type, message }) => queuedToast[type](message)),
-    eventBus.on('persistence:migration-warning', ({ message }) => queuedToast.warning(message, PERSISTENCE_WARNING_MS)),
+    eventBus.on('persistence:migration-warning', ({ message }) => queuedToast.warning(message, SHOWN_MS.migration)),
     eventBus.on('data:warning', ({ type, message }) => {
-      if (type === 'adjustment_failed') queuedToast.warning(message, ADJUSTMENT_WARNING_MS)
+      if (type === 'adjustment_failed') queuedToast.warning(message, SHOWN_MS.adjustment)
     }),
     eventBus.on('script:sync-error', showScriptSyncError),
     eventBus.on('operations:disk-full', showDiskFull),
@@ -76,14 +83,14 @@ export function resetDataWarningThrottle(): void {
 }
 
 function showScriptSyncError({ reason, code = 'none', message }: ScriptSyncError): void {
-  if (!passThrottle(syncErrors, `${reason}:${code}`, SCRIPT_SYNC_ERROR_TOAST_WINDOW_MS, Date.now())) return
-  if (reason === 'limit') queuedToast.error(message, 8000)
-  else queuedToast.warning(message, reason === 'auth' ? 6000 : 5000)
+  if (!passThrottle(syncErrors, `${reason}:${code}`, REPEAT_AFTER_MS, Date.now())) return
+  if (reason === 'limit') queuedToast.error(message, SHOWN_MS.scriptLimit)
+  else queuedToast.warning(message, reason === 'auth' ? SHOWN_MS.scriptAuth : SHOWN_MS.script)
 }
 
 function showDiskFull(): void {
-  if (!passThrottle(syncErrors, 'diskFull', DISK_FULL_WINDOW_MS, Date.now())) return
-  queuedToast.error(t('stateUi.persistence.diskFull'), PERSISTENCE_WARNING_MS)
+  if (!passThrottle(syncErrors, 'diskFull', REPEAT_AFTER_MS, Date.now())) return
+  queuedToast.error(t('stateUi.persistence.diskFull'), SHOWN_MS.diskFull)
 }
 
 function passThrottle(shownAt: Map<string, number>, key: string, windowMs: number, nowMs: number): boolean {

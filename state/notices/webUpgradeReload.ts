@@ -1,7 +1,5 @@
-/**
- * Reloads a browser page for a new version. Whether and when to do so is decided by the code that detects upgrades,
- * which passes its decision to `startWebUpgradeReload` and calls back into the other two functions.
- */
+// Reloads a browser page for a new version. Whether and when to do so is decided by the code that detects upgrades,
+// which passes its decision to `startWebUpgradeReload` and calls back into the other two functions.
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'

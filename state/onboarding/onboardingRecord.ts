@@ -1,4 +1,4 @@
-/** What is stored about a user's first steps, and how it is read back. */
+// What is stored about a user's first steps, and how it is read back.
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 

@@ -1,8 +1,7 @@
-/**
- * Most keys are settings, of which one device's value simply replaces another's. The keys here hold lists of things that
- * people made. When both sides have changed such a key, the winner also takes what only the loser has, or a guest's
- * single template would delete all templates of an account. No history is kept, so a deleted entry may come back.
- */
+// Most keys are settings, of which one device's value simply replaces another's. The keys here hold lists of things
+// that people made. When both sides have changed such a key, the winner also takes what only the loser has, or a
+// guest's single template would delete all templates of an account. No history is kept, so a deleted entry may come
+// back.
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 

@@ -1,7 +1,5 @@
-/**
- * Changes of a stored record: each entry that differs, by its new value. A record within it is changed by its own
- * entries, and undefined removes an entry.
- */
+// Changes of a stored record: each entry that differs, by its new value. A record within it is changed by its own
+// entries, and undefined removes an entry.
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 
 export type RecordChanges = Readonly<Record<string, unknown>>

@@ -1,7 +1,5 @@
-/**
- * Small values of the current user that are needed at once, such as a panel's position. They live in the page's
- * key-value store, on the desktop too, and never follow the account to another device.
- */
+// Small values of the current user that are needed at once, such as a panel's position. They live in the page's
+// key-value store, on the desktop too, and never follow the account to another device.
 import { useMemo, useSyncExternalStore } from 'react'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'

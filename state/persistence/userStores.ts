@@ -1,8 +1,6 @@
-/**
- * Stores that are kept whole under one key, for each user. Such a store is made with zustand's `persist` and
- * `userStoreOptions`, and handed to `registerUserStore`; `useChartPreferencesStore.ts` is the example. From then on it
- * is emptied and read again whenever the user changes.
- */
+// Stores that are kept whole under one key, for each user. Such a store is made with zustand's `persist` and
+// `userStoreOptions`, and handed to `registerUserStore`; `useChartPreferencesStore.ts` is the example. From then on it
+// is emptied and read again whenever the user changes.
 import type { StoreApi } from 'zustand'
 import { createJSONStorage, type StateStorage } from 'zustand/middleware'
 import type { Release } from '#packages/core/lifetime/Owner.ts'

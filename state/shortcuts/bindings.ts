@@ -1,7 +1,6 @@
-/**
- * A binding is a text such as "Ctrl+Shift+Z": the modifiers in the order Ctrl, Alt, Shift, and then the key. "Ctrl"
- * stands for Command too, and the wheel has four keys of its own. This file makes bindings from events and from storage.
- */
+// A binding is a text such as "Ctrl+Shift+Z": the modifiers in the order Ctrl, Alt, Shift, and then the key. "Ctrl"
+// stands for Command too, and the wheel has four keys of its own. This file makes bindings from events and from
+// storage.
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import {

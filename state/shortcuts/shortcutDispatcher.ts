@@ -1,7 +1,5 @@
-/**
- * Finds the action of a key or a turn of the wheel. It performs none itself: the folder that can do an action registers
- * how, and an action that nobody has registered leaves its key to the browser.
- */
+// Finds the action of a key or a turn of the wheel. It performs none itself: the folder that can do an action registers
+// how, and an action that nobody has registered leaves its key to the browser.
 import { useEffect, useEffectEvent } from 'react'
 import { takesTypedText } from '#app/kit/interaction/keyEvents.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -57,9 +55,9 @@ export function registerShortcut(id: ShortcutId, handler: ShortcutHandler): Rele
     )
 }
 
-export function useShortcut(id: ShortcutId, handler: ShortcutHandler, isEnabled = true): void {
+export function useShortcut(id: ShortcutId, handler: ShortcutHandler): void {
   const handle = useEffectEvent(handler)
-  useEffect(() => (isEnabled ? registerShortcut(id, (event) => handle(event)) : undefined), [id, isEnabled])
+  useEffect(() => registerShortcut(id, (event) => handle(event)), [id])
 }
 
 /** Returns the actions that exist in this edition and on this platform, and that somebody has registered. */

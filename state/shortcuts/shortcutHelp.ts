@@ -1,4 +1,4 @@
-/** How shortcuts are shown: in the list of all of them, and as hints beside buttons. */
+// How shortcuts are shown: in the list of all of them, and as hints beside buttons.
 import { partsOfBinding } from './bindings.ts'
 import {
   getEffectiveShortcut,

@@ -1,4 +1,4 @@
-/** The rules that keep a custom binding from taking a key that is reserved or already in use. */
+// The rules that keep a custom binding from taking a key that is reserved or already in use.
 import { t } from '#app/i18n/i18n.ts'
 import { isSymbolSearchShortcut } from './bindings.ts'
 import {

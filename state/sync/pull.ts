@@ -1,4 +1,4 @@
-/** From the service to this device. A push that meets a conflict settles it by the same rules. */
+// From the service to this device. A push that meets a conflict settles it by the same rules.
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'

@@ -1,4 +1,4 @@
-/** From this device to the service. A key stays dirty until the service has confirmed the very value that it holds. */
+// From this device to the service. A key stays dirty until the service has confirmed the very value that it holds.
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'

@@ -1,4 +1,4 @@
-/** The watchlist that a new workspace starts with, and the doors for a stored one. */
+// The watchlist that a new workspace starts with, and the doors for a stored one.
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'

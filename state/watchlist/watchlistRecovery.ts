@@ -1,4 +1,4 @@
-/** Two small records of each user decide whether an empty list at the service is filled again from this device. */
+// Two small records of each user decide whether an empty list at the service is filled again from this device.
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { readStoredJson, removeStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import type { WatchedItem } from './server/WatchlistSyncMeta.ts'

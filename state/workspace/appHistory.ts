@@ -1,4 +1,4 @@
-/** The page's one undo history. Indicators, drawings and scripts record their steps here, and are undone in order. */
+// The page's one undo history. Indicators, drawings and scripts record their steps here, and are undone in order.
 import { create } from 'zustand'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'

@@ -1,7 +1,5 @@
-/**
- * Charts whose bars come from outside the workspace, as in a training drill. Loaders, the cloud merge and replay ask
- * here before they touch a chart, and the bar service never fetches a symbol that was fed recently.
- */
+// Charts whose bars come from outside the workspace, as in a training drill. Loaders, the cloud merge and replay ask
+// here before they touch a chart, and the bar service never fetches a symbol that was fed recently.
 import { create } from 'zustand'
 import { canonicalSymbolKey, symbolCodeKey, type KeyedSymbol } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'

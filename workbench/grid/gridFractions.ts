@@ -1,4 +1,4 @@
-/** How the grid divides its room. Each row and each column has a weight, and only their ratios count. */
+// How the grid divides its room. Each row and each column has a weight, and only their ratios count.
 import { useEffect, useState } from 'react'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'

@@ -1,4 +1,4 @@
-/** The shapes of the rows by which a screen joins the workbench. The tables stand beside this file, one for each place. */
+// The shapes of the rows by which a screen joins the workbench. The tables stand beside this file, one for each place.
 import type { ComponentType, ReactNode } from 'react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
 import type { MobileTab } from '#app/platform/phone/mobileTabs.ts'

@@ -1,4 +1,4 @@
-/** Which pane the right panel shows, and the ways to change it. */
+// Which pane the right panel shows, and the ways to change it.
 import { create } from 'zustand'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'

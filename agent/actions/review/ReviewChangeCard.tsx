@@ -1,6 +1,7 @@
 import { useEffect, type ReactNode } from 'react'
 import { ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
 import type { ActionCardProps, ActionDetailsProps, ActionView } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
@@ -206,8 +207,6 @@ function NumberFields({ op, draft, disabled, onChange }: EditorProps & { op: Rev
     </div>
   )
 }
-
-type Translate = ReturnType<typeof useI18n>['t']
 
 /** What is written instead of trades that somebody has recorded one by one. */
 function replacesTrades({ recordedTrades = 0 }: ReviewOp, { quantity, avgCost }: ReviewOpPlan): boolean {

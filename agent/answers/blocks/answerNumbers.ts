@@ -2,7 +2,13 @@
 import type { Locale } from '#app/i18n/locale.ts'
 import type { AnswerBoundNumber, AnswerFormat } from '#packages/core/agent/blocks/answerData.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { decimalsToTell, formatCount, formatFixed, formatPlainNumber } from '#packages/core/numbers/decimals.ts'
+import {
+  decimalsToTell,
+  formatCount,
+  formatFixed,
+  formatPlainNumber,
+  type MaybeNumber,
+} from '#packages/core/numbers/decimals.ts'
 import { MAGNITUDE_WORDS, WAN } from '#packages/core/numbers/magnitudes.ts'
 
 /** "up" and "down" have the price colours, "flat" is muted. */
@@ -21,8 +27,6 @@ export interface AnswerCell {
   /** A second, smaller line. */
   sub?: string | undefined
 }
-
-type MaybeNumber = number | null | undefined
 
 export const EMPTY_VALUE = '—'
 export const PRICE_FORMAT: AnswerFormat = { style: 'price' }

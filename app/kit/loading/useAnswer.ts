@@ -1,4 +1,4 @@
-/** The state of a screen's own requests, for data that no store holds. */
+// The state of a screen's own requests, for data that no store holds.
 import { useEffect, useRef, useState } from 'react'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 

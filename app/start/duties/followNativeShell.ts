@@ -10,7 +10,8 @@ import { findShellApp, releaseShellListeners } from '#services/config/shell.ts'
 const CHART_PATH = '/chart'
 
 /** Answers the shell's links, back button and keyboard. In a browser there is nothing to follow. */
-export function followNativeShell(app = findShellApp()): Release {
+export function followNativeShell(): Release {
+  const app = findShellApp()
   const listeners = app
     ? [app.addListener('appUrlOpen', ({ url }) => openLink(url)), app.addListener('backButton', goBack)]
     : []

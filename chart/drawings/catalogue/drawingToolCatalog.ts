@@ -1,4 +1,4 @@
-/** The tools as the user finds them: in nine groups, some with titled sections. It loads none of the tools' code. */
+// The tools as the user finds them: in nine groups, some with titled sections. It loads none of the tools' code.
 import { t } from '#app/i18n/i18n.ts'
 import { BUILTIN_DRAWING_TYPES as TYPES, type DrawingType } from './drawingTypes.ts'
 

@@ -9,7 +9,7 @@ const RETIRED_TYPES = ['priceLabel', 'balloon']
 export const ALL_TYPES = [...Object.values(BUILTIN_DRAWING_TYPES).flatMap(Object.keys), ...RETIRED_TYPES]
 
 /** Pairs of x and y, in percent of the area. */
-// prettier-ignore
+// oxfmt-ignore
 const PLACES: Record<string, number[]> = {
   1: [20, 45],
   2: [10, 85, 80, 15],

@@ -1,4 +1,4 @@
-/** Placing a new drawing, press by press, with a drawing tool in hand. */
+// Placing a new drawing, press by press, with a drawing tool in hand.
 import { t } from '#app/i18n/i18n.ts'
 import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'

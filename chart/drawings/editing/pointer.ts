@@ -1,4 +1,4 @@
-/** Hands each press, move and release to what it is meant for: the placement, a drag, the selection or the hover. */
+// Hands each press, move and release to what it is meant for: the placement, a drag, the selection or the hover.
 import type { DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
 import { HANDLE_TOLERANCE_PX, HIT_TOLERANCE_PX, type DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'

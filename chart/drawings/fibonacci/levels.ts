@@ -1,4 +1,4 @@
-/** The levels that each Fibonacci tool has until the user saves others, as ratio and colour. */
+// The levels that each Fibonacci tool has until the user saves others, as ratio and colour.
 import type { FibLevel } from '#chart/drawings/model/DrawingStyle.ts'
 
 export const NEUTRAL_LEVEL_COLOR = '#787b86'
@@ -15,14 +15,14 @@ const ORCHID = '#b05fd0'
 
 type Row = readonly [value: number, color: string, state?: 'hidden']
 
-// prettier-ignore
+// oxfmt-ignore
 const RETRACEMENT: Row[] = [[0, NEUTRAL_LEVEL_COLOR], [0.236, RED], [0.382, ORANGE], [0.5, GREEN], [0.618, BLUE], [0.786, ORCHID], [1, NEUTRAL_LEVEL_COLOR]]
-// prettier-ignore
+// oxfmt-ignore
 const CHANNEL: Row[] = [[0, RED], [0.236, ORANGE], [0.382, YELLOW], [0.5, GREEN], [0.618, BLUE], [0.786, PURPLE], [1, RED]]
-// prettier-ignore
+// oxfmt-ignore
 const RADIAL: Row[] = [[0.236, RED], [0.382, ORANGE], [0.5, YELLOW], [0.618, GREEN], [0.786, BLUE], [1, PURPLE]]
 
-// prettier-ignore
+// oxfmt-ignore
 const FACTORY_LEVELS = {
   fibRetracement: RETRACEMENT,
   fibExtension: [...RETRACEMENT, [1.272, CYAN], [1.618, BLUE], [2.618, PINK]],

@@ -1,4 +1,4 @@
-/** The Fibonacci tools whose levels are prices. A ratio is one of prices on every scale, also on a logarithmic one. */
+// The Fibonacci tools whose levels are prices. A ratio is one of prices on every scale, also on a logarithmic one.
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'

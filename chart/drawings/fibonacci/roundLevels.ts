@@ -1,4 +1,4 @@
-/** The Fibonacci tools that wind around their first anchor. The second anchor gives the radius. */
+// The Fibonacci tools that wind around their first anchor. The second anchor gives the radius.
 import { t } from '#app/i18n/i18n.ts'
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'

@@ -1,4 +1,4 @@
-/** The Fibonacci tools whose levels are sloping lines. They are laid out in pixels, and so stay straight on every scale. */
+// The Fibonacci tools whose levels are sloping lines. They are laid out in pixels, and so stay straight on every scale.
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen, LabelLook } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'

@@ -1,4 +1,4 @@
-/** The Fibonacci tools whose levels are points in time. */
+// The Fibonacci tools whose levels are points in time.
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'
 import { LEGEND_ROW_PX, type Pen } from '#chart/drawings/figure/Pen.ts'

@@ -73,7 +73,7 @@ export abstract class BoxFigure extends Figure {
     if (this.handles === 'anchors') return this.points.map((_, i) => [i, i])
     const [left, right] = a.x <= b.x ? [0, 1] : [1, 0]
     const [top, bottom] = a.y <= b.y ? [0, 1] : [1, 0]
-    // prettier-ignore
+    // oxfmt-ignore
     const grips: Grip[] = [[left, top], [right, top], [right, bottom], [left, bottom], [0.5, top], [right, 0.5], [0.5, bottom], [left, 0.5]]
     return this.handles === 'corners' ? grips.slice(0, 4) : grips
   }

@@ -1,4 +1,4 @@
-/** The Gann tools that divide a box into fixed shares of its width and height. */
+// The Gann tools that divide a box into fixed shares of its width and height.
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'

@@ -1,4 +1,4 @@
-/** The segments that carry a measurement. */
+// The segments that carry a measurement.
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'

@@ -1,4 +1,4 @@
-/** The lines that run on beyond their anchors. Each may have a name. */
+// The lines that run on beyond their anchors. Each may have a name.
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'

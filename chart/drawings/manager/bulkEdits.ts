@@ -1,4 +1,4 @@
-/** Deleting, hiding, locking and copying any number of drawings, each as one undo step. */
+// Deleting, hiding, locking and copying any number of drawings, each as one undo step.
 import { cancelActiveDrawing } from '#chart/drawings/editing/placing.ts'
 import { step, type StepName } from '#chart/drawings/history/UndoRecorder.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'

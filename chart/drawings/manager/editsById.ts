@@ -1,4 +1,4 @@
-/** Edits of one drawing. Each is one undo step, and returns false when there is no such drawing or nothing changed. */
+// Edits of one drawing. Each is one undo step, and returns false when there is no such drawing or nothing changed.
 import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import { step, type StepName } from '#chart/drawings/history/UndoRecorder.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'

@@ -1,4 +1,4 @@
-/** Lists of records that go into and out of the manager: stored ones, those of other charts, compositions, the AI's. */
+// Lists of records that go into and out of the manager: stored ones, those of other charts, compositions, the AI's.
 import { step, type InstrumentSnapshot } from '#chart/drawings/history/UndoRecorder.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import {

@@ -1,4 +1,4 @@
-/** The boxes that measure the price change, the time or both between their anchors. */
+// The boxes that measure the price change, the time or both between their anchors.
 import { formatTimeDiff } from '#app/i18n/time/dateTexts.ts'
 import { BoxFigure } from '#chart/drawings/figure/BoxFigure.ts'
 import type { Anchors } from '#chart/drawings/figure/Figure.ts'

@@ -1,7 +1,5 @@
-/**
- * Between drawings and their records. A drawing remembers the record it was loaded from, and gives that very record
- * back until it is edited: opening a chart changes nothing, and lists of mostly equal drawings share their records.
- */
+// Between drawings and their records. A drawing remembers the record it was loaded from, and gives that very record
+// back until it is edited: opening a chart changes nothing, and lists of mostly equal drawings share their records.
 import type { DrawingAnchor, DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'

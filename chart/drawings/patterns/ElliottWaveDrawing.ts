@@ -24,7 +24,7 @@ interface WaveCount {
 const WAVE_COUNTS = {
   elliottImpulse: { labels: '012345', disc: LARGE },
   elliottCorrection: { labels: ' ABC', disc: LARGE, color: '#ee6570' },
-  // prettier-ignore
+  // oxfmt-ignore
   elliottTriangle: { labels: ' ABCDE', disc: SMALL, color: '#9c27b0', boundaries: [[1, 3], [2, 4]] },
   elliottDouble: { labels: ' WXY', disc: SMALL, color: '#ff5722' },
   elliottTriple: { labels: ' WXYXZ', disc: SMALL, color: '#795548' },

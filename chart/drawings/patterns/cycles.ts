@@ -1,4 +1,4 @@
-/** The tools that repeat the distance in time between their two anchors. */
+// The tools that repeat the distance in time between their two anchors.
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'
 import type { Probe } from '#chart/drawings/figure/Probe.ts'

@@ -1,4 +1,4 @@
-/** Finding drawings by where they are: under the pointer, in a marquee, or as targets of the magnet. */
+// Finding drawings by where they are: under the pointer, in a marquee, or as targets of the magnet.
 import type { DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
 import { HIT_TOLERANCE_PX, type DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { boundsOverlap, type DrawingBounds } from '#chart/drawings/model/geometry.ts'

@@ -1,4 +1,4 @@
-/** What the user has made the default of a tool. The manager gives it to every new drawing. */
+// What the user has made the default of a tool. The manager gives it to every new drawing.
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import {
   readFibLevels,

@@ -1,4 +1,4 @@
-/** Two tools that the bar no longer offers. Drawings that were stored with them still show. */
+// Two tools that the bar no longer offers. Drawings that were stored with them still show.
 import { t } from '#app/i18n/i18n.ts'
 import { Figure, type Anchors } from '#chart/drawings/figure/Figure.ts'
 import type { Pen } from '#chart/drawings/figure/Pen.ts'

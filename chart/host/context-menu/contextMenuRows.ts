@@ -1,4 +1,4 @@
-/** What the chart's right-click menu offers. A higher folder adds its rows with `addContextMenuRows`. */
+// What the chart's right-click menu offers. A higher folder adds its rows with `addContextMenuRows`.
 import {
   BringToFront,
   ClipboardCopy,

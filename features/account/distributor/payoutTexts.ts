@@ -1,4 +1,4 @@
-/** How the records of the payout programme are put into words. */
+// How the records of the payout programme are put into words.
 import { t } from '#app/i18n/i18n.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { AFFILIATE_TERMS } from '#features/account/affiliate.ts'

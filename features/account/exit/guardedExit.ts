@@ -1,4 +1,4 @@
-/** Signing out and closing the window, without losing work and without hanging on a slow storage. */
+// Signing out and closing the window, without losing work and without hanging on a slow storage.
 import { t } from '#app/i18n/i18n.ts'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { notify } from '#app/kit/toast/notify.ts'

@@ -1,8 +1,6 @@
-/**
- * Keeps the store's rules and the service's in step: changes are uploaded after a short pause, one upload at a time,
- * and the service's copies are merged back. It runs for one signed-in user from `start` to `stop`. Everything that
- * belongs to that user is held by a `SyncRun`, so an answer that arrives after `stop` finds its run disposed.
- */
+// Keeps the store's rules and the service's in step: changes are uploaded after a short pause, one upload at a time,
+// and the service's copies are merged back. It runs for one signed-in user from `start` to `stop`. Everything that
+// belongs to that user is held by a `SyncRun`, so an answer that arrives after `stop` finds its run disposed.
 import { t } from '#app/i18n/i18n.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { buildCloudAlertPayload } from '#packages/core/alerts/cloudAlertPayload.ts'

@@ -1,4 +1,4 @@
-/** What the rows of objects and of compositions have in common. */
+// What the rows of objects and of compositions have in common.
 import { useRef, type ComponentProps, type KeyboardEvent } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'

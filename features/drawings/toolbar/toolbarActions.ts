@@ -1,4 +1,4 @@
-/** What the buttons of the drawing bar do. They change the drawings store or send commands, and hold no chart. */
+// What the buttons of the drawing bar do. They change the drawings store or send commands, and hold no chart.
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import {

@@ -1,4 +1,4 @@
-/** Where the controls are that a guide points at. Every length is in the window's pixels, as boxes are measured. */
+// Where the controls are that a guide points at. Every length is in the window's pixels, as boxes are measured.
 import { clamp } from '#packages/core/math/clamp.ts'
 
 export const GUIDE_RING_MARGIN = 4

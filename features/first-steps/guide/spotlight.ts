@@ -1,4 +1,4 @@
-/** Draws the eye to a control for a moment: the page dims around it, and it beats. Neither takes any input. */
+// Draws the eye to a control for a moment: the page dims around it, and it beats. Neither takes any input.
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { growRect, guideElements, isRectFullyVisible, unzoomRect, type GuideTarget } from './guideGeometry.ts'

@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp, Star } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import type { Translate } from '#app/i18n/i18n.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
@@ -161,8 +162,6 @@ function BuyShare({ entry }: { entry: DailyEntryView }) {
     </div>
   )
 }
-
-type Translate = ReturnType<typeof useI18n>['t']
 
 function signalsOf(entry: DailyEntryView, t: Translate): ReactNode[] {
   const { instNet, instSeatNet, instCount, coreInstCount, quantCount, top1Ratio, offset } = computeDragonSignals(entry)

@@ -1,10 +1,9 @@
+// Badges as data: the screen draws them as vectors, the poster onto its canvas. All lengths are units of a square view.
 import type { HonorKey } from '#packages/core/training/honors.ts'
 import { LEAGUE_TIERS, type LeagueTier } from '#packages/core/wire/drillHub.ts'
 import { ruleOf, type HonorTone } from '#features/training-hub/model/honors.ts'
 import { GLYPH_OF_HONOR, type HonorGlyph } from './honorGlyphs.ts'
 import * as shape from './badgeShapes.ts'
-
-// Badges as data: the screen draws them as vectors, the poster onto its canvas. All lengths are units of a square view.
 
 export const HONOR_ART_SIZE = 64
 

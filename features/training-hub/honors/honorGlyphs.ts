@@ -1,6 +1,5 @@
-import type { HonorKey } from '#packages/core/training/honors.ts'
-
 // The signs in the middle of the badges: strokes of width 2. As paths, they are drawn on screen and on a canvas alike.
+import type { HonorKey } from '#packages/core/training/honors.ts'
 
 /** The side of the square in which they are drawn. */
 export const GLYPH_BOX = 24

@@ -1,10 +1,9 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { useOfficialDay } from '#features/training-hub/official/useMinuteTick.ts'
-
 // How the hub's screens ask the drill service. An answer counts only for the latest request, and what belongs to
 // another player, board or scope is never shown in the meantime. Places and records belong to an official day, so
 // everything is read again when the next one begins.
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { useOfficialDay } from '#features/training-hub/official/useMinuteTick.ts'
 
 export type ReadStatus = 'loading' | 'ready' | 'error'
 

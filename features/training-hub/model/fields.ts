@@ -1,6 +1,5 @@
-import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-
 // How the hub reads a field of an answer. A value of the wrong type counts as absent, and nothing is thrown.
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
 export function numberOrNull(value: unknown): number | null {
   return isFiniteNumber(value) ? value : null

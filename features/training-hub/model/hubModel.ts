@@ -1,3 +1,5 @@
+// Turns what the drill service answers into records that no screen has to doubt. Nothing here fails: what is missing
+// or malformed becomes an empty list, a zero or null.
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { fieldsOf, isJsonObject, isOneOf, listOf } from '#packages/core/records/readFields.ts'
@@ -15,9 +17,6 @@ import {
 import { countOf, nameOf, numberOrNull, placeOf, readUnique, textOf } from './fields.ts'
 import { parseHonors } from './honors.ts'
 import { normalizeLeagueTier } from './leagues.ts'
-
-// Turns what the drill service answers into records that no screen has to doubt. Nothing here fails: what is missing
-// or malformed becomes an empty list, a zero or null.
 
 const EXCLUDED_REASONS = ['no_name', 'off', 'no_trade', 'drawdown'] as const
 const ATTEMPT_STATES = ['active', 'locked', 'void'] as const

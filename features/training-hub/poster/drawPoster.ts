@@ -1,11 +1,10 @@
+// Draws a poster from top to bottom. Lengths are drawing units, of which the picture has two pixels each. It keeps its
+// own colours, because it leaves the page and its theme.
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
 import { drawBadgeArt } from '#features/training-hub/honors/drawBadgeArt.ts'
 import type { PosterChart, PosterMark, PosterModel } from './buildPosterModel.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { fitText, wrapTextLines } from './fitText.ts'
-
-// Draws a poster from top to bottom. Lengths are drawing units, of which the picture has two pixels each. It keeps its
-// own colours, because it leaves the page and its theme.
 
 const POSTER_SIZE = { width: 750, height: 1400 }
 const PIXEL_RATIO = 2

@@ -1,3 +1,4 @@
+// Where everything of a review lies on the chart, in CSS px of its main canvas.
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { returnTone, type ReturnTone } from '#features/training/archive/trainingFormat.ts'
@@ -8,8 +9,6 @@ import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import type { ReviewLevel, ReviewTimeline } from '#packages/core/training/ReviewTimeline.ts'
-
-// Where everything of a review lies on the chart, in CSS px of its main canvas.
 
 const MARKER_HEIGHT = 20
 const MARKER_GAP = 10

@@ -1,7 +1,6 @@
+// How every training screen writes a return, a size and a plain number. Rates are fractions: 0.05 is 5 %.
 import { MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-
-// How every training screen writes a return, a size and a plain number. Rates are fractions: 0.05 is 5 %.
 
 export type ReturnTone = 'up' | 'down' | 'flat'
 

@@ -1,3 +1,4 @@
+// What remains of a round: its record on this device, and the usage events.
 import {
   appendTrainingArchiveRecord,
   type TrainingArchiveRecord,
@@ -6,8 +7,6 @@ import { describeTrainingOutcome } from '#packages/core/training/describeTrainin
 import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingEvent, TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { trackEvent } from '#services/reporting/trackEvent.ts'
-
-// What remains of a round: its record on this device, and the usage events.
 
 export function archiveRound(run: TrainingRun, rounds: readonly TrainingRoundSummary[], blind: boolean): void {
   appendTrainingArchiveRecord(buildTrainingArchiveRecord(run, summarizeTrainingRound(run, rounds), blind))

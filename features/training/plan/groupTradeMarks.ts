@@ -1,7 +1,6 @@
+// The marks that say where somebody has traded: B for buying, S for selling, T for both on one bar.
 import type { PlotArea } from './trainingViewportTicker.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
-
-// The marks that say where somebody has traded: B for buying, S for selling, T for both on one bar.
 
 export const MARK_RADIUS_PX = 9
 const GAP_PX = 4

@@ -1,7 +1,6 @@
+// What the three prices of a plan may be, whichever way the user gives them.
 import { referenceCents } from '#packages/core/training/position.ts'
 import type { TrainingPlan, TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
-
-// What the three prices of a plan may be, whichever way the user gives them.
 
 export type LineKind = 'entry' | 'stop' | 'target'
 export type PlanPrices = Readonly<Record<LineKind, number | null>>

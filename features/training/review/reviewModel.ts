@@ -1,10 +1,9 @@
+// How a review words its operations, and marks its trades.
 import type { Translate } from '#app/i18n/i18n.ts'
 import { formatTrainingPercent } from '#features/training/archive/trainingFormat.ts'
 import { reviewMessageText } from '#features/training/session/reviewMessageText.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { ReviewOp, ReviewTimeline } from '#packages/core/training/ReviewTimeline.ts'
-
-// How a review words its operations, and marks its trades.
 
 const NO_PRICE = '—'
 const MAX_DECIMALS = 8

@@ -1,7 +1,6 @@
-import { isRecord } from '#packages/core/records/isRecord.ts'
-
 // Some days allow several attempts at the official question. This reads them from today's record, where a value of the
 // wrong type counts as absent.
+import { isRecord } from '#packages/core/records/isRecord.ts'
 
 const DAY_STATES = ['none', 'active', 'locked', 'open'] as const
 /** A void attempt does not count. */

@@ -1,10 +1,9 @@
+// Answers of the drill service that several screens show at once. Each is asked for once, and kept for a moment.
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { DrillReview } from '#packages/core/wire/drills.ts'
 import { createSharedLoader, SHARED_LOAD_MAX_AGE_MS, type SharedLoadOptions } from '#services/sharedReads/sharedLoad.ts'
 import { drillApi, type HubRecord } from './drillApi.ts'
-
-// Answers of the drill service that several screens show at once. Each is asked for once, and kept for a moment.
 
 /** A question that has just ended may take the service a while to write down. */
 const REVIEW_RETRY_DELAYS_MS = [2 * SECOND_MS, 6 * SECOND_MS, 15 * SECOND_MS]

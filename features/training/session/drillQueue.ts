@@ -1,3 +1,5 @@
+// The only sender of steps. One request runs at a time, so that each names the bars and the round that the page really
+// has, and orders arrive as they were given.
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -8,9 +10,6 @@ import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { MAX_STEP_COMMANDS, type DrillAdvance, type DrillStepResult } from '#packages/core/wire/drills.ts'
 import { drillApi } from './drillApi.ts'
 import { applyDrillView, drillViewStore, mergeDrillStepDelta } from './drillViewStore.ts'
-
-// The only sender of steps. One request runs at a time, so that each names the bars and the round that the page really
-// has, and orders arrive as they were given.
 
 const MAX_BUSY_RETRIES = 5
 const DEFAULT_RETRY_DELAY_MS = SECOND_MS

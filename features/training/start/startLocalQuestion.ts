@@ -1,3 +1,5 @@
+// A question that the page deals by itself, for somebody who is signed out: a real stock, whose name and dates the page
+// keeps to itself.
 import { rememberTrainedChart } from '#chart/host/replay/trainedCharts.ts'
 import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import { toSeriesRevisionStamp } from '#market-data/charts/seriesStatus.ts'
@@ -18,9 +20,6 @@ import { setReplaySnapshotFromTraining } from './setReplaySnapshotFromTraining.t
 import { TrainingPickError } from './startFailures.ts'
 import type { TrainingBoard } from './trainingSettings.ts'
 import { loadTrainingUniverse } from './trainingUniverse.ts'
-
-// A question that the page deals by itself, for somebody who is signed out: a real stock, whose name and dates the page
-// keeps to itself.
 
 const MIN_HISTORY_BARS = 120
 const MIN_SPAN_MS = 350 * DAY_MS

@@ -1,10 +1,9 @@
+// What the user last chose for a question of their own. The service counts its questions in days; those that the page
+// deals by itself are counted in bars.
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { isSize } from '#packages/core/training/validateTrainingPlan.ts'
 import { DEFAULT_QUESTION_DAYS, MAX_QUESTION_DAYS, MIN_QUESTION_DAYS } from '#packages/core/wire/drills.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
-
-// What the user last chose for a question of their own. The service counts its questions in days; those that the page
-// deals by itself are counted in bars.
 
 export const TRAINING_BOARDS = ['random', 'main', 'star', 'chinext'] as const
 export const QUESTION_DAYS_PRESETS = [10, 20, 40, 60]

@@ -1,3 +1,4 @@
+// The stocks from which a visitor's questions are drawn. The list is long, so the page keeps it for a day.
 import { fetchAShareUniverse, fetchUsStockUniverse } from '#market-data/instruments/stockUniverses.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -6,8 +7,6 @@ import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { TrainingPickError } from './startFailures.ts'
-
-// The stocks from which a visitor's questions are drawn. The list is long, so the page keeps it for a day.
 
 interface UniverseRecord {
   fetchedAt: number

@@ -1,7 +1,5 @@
-/**
- * What a row shows as its quote: the polled one, or that of the quotes store while it is newer. The two are joined when
- * they are read, so a price that ticks costs nothing unless its row is on the screen.
- */
+// What a row shows as its quote: the polled one, or that of the quotes store while it is newer. The two are joined when
+// they are read, so a price that ticks costs nothing unless its row is on the screen.
 import { useMemo } from 'react'
 import { create } from 'zustand'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'

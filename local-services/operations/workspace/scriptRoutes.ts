@@ -15,7 +15,6 @@ import {
   type ScriptContent,
   type ScriptSyncResponse,
 } from '#packages/core/wire/scriptSync.ts'
-
 import { findScriptVersion, forgetScriptVersions, keepScriptVersion, listScriptVersions } from './scriptVersions.ts'
 
 const MAX_TITLE_LENGTH = 500

@@ -1,9 +1,7 @@
-/**
- * What has changed between two versions of a record, down to the parts that a plan names, so that the change can be
- * applied to a third version without undoing what others have changed there.
- *
- * A list whose items have ids is compared item by item, and its order counts only for new items.
- */
+// What has changed between two versions of a record, down to the parts that a plan names, so that the change can be
+// applied to a third version without undoing what others have changed there.
+//
+// A list whose items have ids is compared item by item, and its order counts only for new items.
 import { isPlainRecord } from './isRecord.ts'
 import { isSameJson } from './isSameJson.ts'
 import { joinLines } from './joinLines.ts'

@@ -1,7 +1,5 @@
-/**
- * The value of a synced key is stored with the time of its last change, by which devices decide whose value wins. A
- * record gets the time as a further field, a list is wrapped in a record, and any other value is stored without one.
- */
+// The value of a synced key is stored with the time of its last change, by which devices decide whose value wins. A
+// record gets the time as a further field, a list is wrapped in a record, and any other value is stored without one.
 import { isPlainRecord, isRecord } from '#packages/core/records/isRecord.ts'
 import { isSyncedKey } from './storeKeys.ts'
 

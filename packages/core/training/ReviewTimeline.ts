@@ -1,7 +1,6 @@
+// What a finished question looks like afterwards, bar by bar. Prices are those of the chart, not whole price units.
 import type { TrainingMessage } from './TrainingMessage.ts'
 import type { ScaleKind, TrainingSide } from './TrainingRun.ts'
-
-// What a finished question looks like afterwards, bar by bar. Prices are those of the chart, not whole price units.
 
 export type ReviewOpKind =
   | 'plan'

@@ -1,10 +1,9 @@
-import type { Candle, LimitFlag } from '#packages/core/bars/Candle.ts'
-import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import type { TrainingMessage } from './TrainingMessage.ts'
-
 // The record of one round of simulated trading. The page and the drill service play by it, and send it to each other.
 // Prices are whole numbers of price units: with the price scale 100, a price of 10.59 is 1059. Rates, sizes and
 // fractions are plain: 0.05 is 5 %. Sizes are shares of the account.
+import type { Candle, LimitFlag } from '#packages/core/bars/Candle.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { TrainingMessage } from './TrainingMessage.ts'
 
 export const TRAINING_SCHEMA_VERSION = 4
 

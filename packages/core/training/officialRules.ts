@@ -1,9 +1,8 @@
+// The rules of the day's questions, their boards and the leagues. The drill service goes by these figures, and the texts
+// that explain the rules to players take theirs from here.
 import { getEdition } from '#packages/core/markets/edition.ts'
 import { BEIJING_TIME_ZONE, NEW_YORK_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
-
-// The rules of the day's questions, their boards and the leagues. The drill service goes by these figures, and the texts
-// that explain the rules to players take theirs from here.
 
 /** The day's questions. Each can be begun once, in their order. */
 export const OFFICIAL_QUESTIONS = 3

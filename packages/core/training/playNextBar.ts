@@ -1,3 +1,5 @@
+// What one bar does to the waiting orders. A bar does not tell in which order it reached its prices, so wherever that
+// matters, the worse case for the trader counts.
 import { barCentsAt, entrySide, exitSide, isLockedAgainst, type BarCents } from './position.ts'
 import {
   closePosition,
@@ -12,9 +14,6 @@ import {
 } from './RunDraft.ts'
 import type { ExitTrigger, ScaleKind, ScaleOrder, TrainingPosition, WaitingPrice } from './TrainingRun.ts'
 import { isBetweenExits } from './validateTrainingPlan.ts'
-
-// What one bar does to the waiting orders. A bar does not tell in which order it reached its prices, so wherever that
-// matters, the worse case for the trader counts.
 
 /** Reveals the next bar, and fills what it reaches. */
 export function playNextBar(draft: RunDraft): void {

@@ -1,7 +1,6 @@
-import type { HonorKey, StyleTagKey } from '#packages/core/training/honors.ts'
-
 // What the drill service answers to the training hub, under `OPERATIONS_ROUTES.drills`. Players are known by their
 // public id, which is called `userId` here. Returns, rates and drawdowns are fractions, times are in ms.
+import type { HonorKey, StyleTagKey } from '#packages/core/training/honors.ts'
 
 export const BOARD_PERIODS = ['day', 'week', 'month'] as const
 export type BoardPeriod = (typeof BOARD_PERIODS)[number]

@@ -1,11 +1,10 @@
+// What the drill service and the page send each other, under `OPERATIONS_ROUTES.drills`.
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { AssetType } from '#packages/core/markets/assetType.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import type { TrainingMessage } from '#packages/core/training/TrainingMessage.ts'
 import type { CommandReceipt, TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
-
-// What the drill service and the page send each other, under `OPERATIONS_ROUTES.drills`.
 
 export const DRILL_BOARDS = ['all', 'main', 'star', 'chinext'] as const
 export const DRILL_TIMEFRAMES = ['15m', '30m', '1h', '1d', '1w'] as const

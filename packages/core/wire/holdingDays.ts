@@ -1,4 +1,4 @@
-/** The records of the operations service's routes for days that are recorded from screenshots. */
+// The records of the operations service's routes for days that are recorded from screenshots.
 import type { HoldingDay, HoldingDayDiff } from '#packages/core/review/records/HoldingDay.ts'
 
 /** Pages cut and shrink their pictures to fit. */

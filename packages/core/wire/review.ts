@@ -1,8 +1,6 @@
-/**
- * The records of the operations service's review routes. Every write has an id, and a repeat gets the first answer and
- * changes nothing. A record is sent whole, with the names of the parts that this device has changed, as `namesOfChange`
- * writes them, so that what other devices have changed stays.
- */
+// The records of the operations service's review routes. Every write has an id, and a repeat gets the first answer and
+// changes nothing. A record is sent whole, with the names of the parts that this device has changed, as `namesOfChange`
+// writes them, so that what other devices have changed stays.
 import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import type { HoldingReview, ReviewSession, ReviewSnapshot } from '#packages/core/review/records/ReviewDay.ts'

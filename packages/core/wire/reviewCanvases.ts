@@ -1,4 +1,4 @@
-/** The paths and requests of the canvas service. What it answers is in `packages/core/canvas/ReviewCanvas.ts`. */
+// The paths and requests of the canvas service. What it answers is in `packages/core/canvas/ReviewCanvas.ts`.
 import type { CanvasBlock, CanvasDraft } from '#packages/core/canvas/CanvasBlock.ts'
 import type { FieldRef } from '#packages/core/canvas/conditions.ts'
 import type { CanvasProblem, ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'

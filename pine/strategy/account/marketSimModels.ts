@@ -1,5 +1,5 @@
 import { A_SHARE_PROFILE } from '#packages/core/markets/tradingProfiles.ts'
-import { DAY_MS, type Day } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS, type Day } from '#packages/core/markets/zones/days.ts'
 import { positiveOr } from '#packages/core/math/positiveOr.ts'
 import type { TradeDirection } from '#packages/core/scripts/PineStrategyCommand.ts'
 import { quantizeQtyToStep, roundToDecimalsOf } from './quantities.ts'
@@ -56,7 +56,7 @@ interface AShareSimOptions {
   symbolCode?: string
 }
 
-const CHINA_OFFSET_MS = 8 * 3_600_000
+const CHINA_OFFSET_MS = 8 * HOUR_MS
 const MIN_COMMISSION_YUAN = 5
 
 /** The broker's days change at midnight in China, in every market. */

@@ -1,7 +1,5 @@
-/**
- * One list of every script that the user can see: templates, installed scripts and their own. It is derived from the
- * script store and the interface language, and follows both by itself. Its actions take catalogue ids.
- */
+// One list of every script that the user can see: templates, installed scripts and their own. It is derived from the
+// script store and the interface language, and follows both by itself. Its actions take catalogue ids.
 import { create } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { localeStore, t } from '#app/i18n/i18n.ts'

@@ -1,7 +1,5 @@
-/**
- * The user's scripts and all that is remembered about them. The store belongs to one user at a time: when the user
- * changes it is emptied at once, editor included, and `startScriptLibrary` reads the next one's.
- */
+// The user's scripts and all that is remembered about them. The store belongs to one user at a time: when the user
+// changes it is emptied at once, editor included, and `startScriptLibrary` reads the next one's.
 import { create } from 'zustand'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'

@@ -1,8 +1,6 @@
-/**
- * Walk-forward analysis asks whether good parameters are more than a fit to the past. In each window the grid is
- * searched on the in-sample bars, and the winner is backtested once on the bars that follow, which the search never
- * saw. Those out-of-sample parts make one track record. Every failure is thrown with a message for the user.
- */
+// Walk-forward analysis asks whether good parameters are more than a fit to the past. In each window the grid is
+// searched on the in-sample bars, and the winner is backtested once on the bars that follow, which the search never
+// saw. Those out-of-sample parts make one track record. Every failure is thrown with a message for the user.
 import { t } from '#app/i18n/i18n.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'

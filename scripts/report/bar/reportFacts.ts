@@ -1,4 +1,4 @@
-/** What a report says about its own run. All of it comes from the result, never from the settings as they are now. */
+// What a report says about its own run. All of it comes from the result, never from the settings as they are now.
 import type { Translate } from '#app/i18n/i18n.ts'
 import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'

@@ -1,4 +1,4 @@
-/** What the equity curve and the drawdown curve share: their frame, the choice of points, lines and areas. */
+// What the equity curve and the drawdown curve share: their frame, the choice of points, lines and areas.
 import type { Surface } from './useCanvasRedraw.ts'
 
 export const MARGIN_PX = { top: 4, right: 10, bottom: 14, left: 54 }

@@ -1,4 +1,4 @@
-/** A backtest as CSV. Numbers have a decimal point, a plain minus and no grouping, so that a spreadsheet reads them. */
+// A backtest as CSV. Numbers have a decimal point, a plain minus and no grouping, so that a spreadsheet reads them.
 import { t } from '#app/i18n/i18n.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'

@@ -1,4 +1,4 @@
-/** Reads a part of a run as if it were a run of its own, which starts with the equity that the account had by then. */
+// Reads a part of a run as if it were a run of its own, which starts with the equity that the account had by then.
 import { sliceBars } from '#packages/core/bars/BarColumns.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { windowInReplay, type BacktestWindow } from '#pine/backtest/backtestRanges.ts'

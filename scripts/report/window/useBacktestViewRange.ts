@@ -1,7 +1,6 @@
-/**
- * The date window through which a report is read. The store holds two ranges, one for the next run and one for the
- * report. They are kept alike here, so that narrowing the report needs no new run, and the next run covers what is shown.
- */
+// The date window through which a report is read. The store holds two ranges, one for the next run and one for the
+// report. They are kept alike here, so that narrowing the report needs no new run, and the next run covers what is
+// shown.
 import { useLayoutEffect, useMemo } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { t } from '#app/i18n/i18n.ts'

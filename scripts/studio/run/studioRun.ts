@@ -1,7 +1,5 @@
-/**
- * The studio's one run at a time, from the check of the text to the drawing and the report. A run is given up as soon
- * as its script, its user or its chart changes, so nothing that it computes can appear under another name.
- */
+// The studio's one run at a time, from the check of the text to the drawing and the report. A run is given up as soon
+// as its script, its user or its chart changes, so nothing that it computes can appear under another name.
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import type { ScriptRunOutcome, ScriptRunTarget } from '#chart/host/scripts/scriptCommands.ts'

@@ -12,14 +12,14 @@ import { applySession } from './completeLogin.ts'
 const log = createLogger('AuthStore')
 
 /** Takes the recorded user as it is. When the record names another one or none, the page begins anew. */
-export function followRecordedSession(reload = beginAnew): Release {
+export function followRecordedSession(): Release {
   const user = readRecordedUser()
   if (user) applySession({ user, token: null }, 'restore')
   useAuthStore.setState({ isHydrated: true, isRestoring: user !== null })
   if (user) void openRecordedWorkspace(user.id)
   return listen(window, 'storage', ({ key }: StorageEvent) => {
     const mayHaveChanged = key === AUTH_STORAGE_KEY || key === null
-    if (mayHaveChanged && readRecordedUser()?.id !== user?.id) reload()
+    if (mayHaveChanged && readRecordedUser()?.id !== user?.id) beginAnew()
   })
 }
 

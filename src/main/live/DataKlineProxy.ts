@@ -1,6 +1,7 @@
 import { IPC_CHANNELS } from '#packages/core/desktop/channels.ts'
 import type { DataKlineReply } from '#packages/core/desktop/HostBridge.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { fieldsOf, scalarText } from '#packages/core/records/readFields.ts'
@@ -21,7 +22,7 @@ const MARKET_PATHS: readonly string[] = [
 ]
 const ALLOWED_PATHS: readonly string[] = [DATA_ROUTES.bars, DATA_ROUTES.marketQuotes, ...MARKET_PATHS]
 const MAX_TAGGED_ANSWERS = 64
-const TAGGED_ANSWER_LIFETIME_MS = 86_400_000
+const TAGGED_ANSWER_LIFETIME_MS = DAY_MS
 const AUTH_RETRY_AFTER_MS = 250
 
 interface DataKlineOptions {

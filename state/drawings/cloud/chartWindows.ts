@@ -1,7 +1,5 @@
-/**
- * A detached chart window stores nothing. It reports its changes to the main window, which merges them. For a short
- * time they then lie over every commit of that instrument, because a chart may still commit a list from before them.
- */
+// A detached chart window stores nothing. It reports its changes to the main window, which merges them. For a short
+// time they then lie over every commit of that instrument, because a chart may still commit a list from before them.
 import { applyDrawingChanges, byId, type DrawingChanges } from '#packages/core/drawings/drawingLists.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'

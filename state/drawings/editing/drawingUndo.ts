@@ -1,4 +1,4 @@
-/** The undo history of edits that are made in the store. Those made on a chart have their own, in its drawing manager. */
+// The undo history of edits that are made in the store. Those made on a chart have their own, in its drawing manager.
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 
 const MAX_HISTORY_ENTRIES = 100

@@ -1,9 +1,10 @@
-/** A tombstone says that a drawing was deleted here, so that a cloud list which still holds it does not bring it back. */
+// A tombstone says that a drawing was deleted here, so that a cloud list which still holds it does not bring it back.
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 
 const MAX_TOMBSTONES = 200
-const TOMBSTONE_LIFETIME_MS = 7 * 86_400_000
+const TOMBSTONE_LIFETIME_MS = 7 * DAY_MS
 
 const log = createLogger('DrawingsStore')
 

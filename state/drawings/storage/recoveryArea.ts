@@ -1,4 +1,4 @@
-/** Keeps the lists that the cloud does not have yet across a restart. It is written at once, ahead of any cloud save. */
+// Keeps the lists that the cloud does not have yet across a restart. It is written at once, ahead of any cloud save.
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { asStringList, fieldsOf, isJsonObject } from '#packages/core/records/readFields.ts'

@@ -1,8 +1,6 @@
-/**
- * For each instrument, the cloud revision that the list in the local cache contains. With it, a page that starts
- * offline, or a second tab, can go on from that revision instead of running into a conflict with its own device.
- * A revision is noted only after the cache has been written.
- */
+// For each instrument, the cloud revision that the list in the local cache contains. With it, a page that starts
+// offline, or a second tab, can go on from that revision instead of running into a conflict with its own device.
+// A revision is noted only after the cache has been written.
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'

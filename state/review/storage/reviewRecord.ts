@@ -1,7 +1,5 @@
-/**
- * The review as it is compared and joined between tabs. Whatever market a tab shows, the days of every market stand side
- * by side here, so that two tabs on different markets don't write over each other.
- */
+// The review as it is compared and joined between tabs. Whatever market a tab shows, the days of every market stand
+// side by side here, so that two tabs on different markets don't write over each other.
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import type { ChangePlan } from '#packages/core/records/partialChange.ts'
@@ -113,9 +111,9 @@ export function differsFromStored(state: ReviewFields, before: ReviewFields): bo
   return STORED_FIELDS.some((field) => state[field] !== before[field])
 }
 
-/** The fields that a record gives to a tab which shows `view`. */
-export function fieldsOfRecord(record: ReviewRecord, view = record.view): Partial<ReviewFields> {
-  const { archivedDates, markets, holdings, initialCapital, capitalLedger, preferences, outbox } = record
+/** The fields that a record gives to a tab. */
+export function fieldsOfRecord(record: ReviewRecord): Partial<ReviewFields> {
+  const { view, archivedDates, markets, holdings, initialCapital, capitalLedger, preferences, outbox } = record
   const marketArchive: ReviewFields['marketArchive'] = {}
   for (const [name, days] of Object.entries(markets)) {
     const market = name as ReviewMarket

@@ -1,4 +1,4 @@
-/** The definitions of groups travel as a synced key. An item's memberships are part of its entry at the service. */
+// The definitions of groups travel as a synced key. An item's memberships are part of its entry at the service.
 import { t } from '#app/i18n/i18n.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'

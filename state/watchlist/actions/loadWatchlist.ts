@@ -1,4 +1,4 @@
-/** The service's list is the truth. A load first tells the service what it has missed, and then shows its list. */
+// The service's list is the truth. A load first tells the service what it has missed, and then shows its list.
 import { t } from '#app/i18n/i18n.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { stockFromWatchlistItem } from '#packages/core/instruments/normalizeStockInfo.ts'

@@ -1,4 +1,4 @@
-/** An item that was added by its code alone has that code for a name. The catalogue or the reference data know better. */
+// An item that was added by its code alone has that code for a name. The catalogue or the reference data know better.
 import { searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { queryReferenceDataset } from '#market-data/reference/referenceClient.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'

@@ -1,4 +1,4 @@
-/** The record of what the service has not been told about a user's watchlist yet. `watchlistOutbox.ts` keeps it. */
+// The record of what the service has not been told about a user's watchlist yet. `watchlistOutbox.ts` keeps it.
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'

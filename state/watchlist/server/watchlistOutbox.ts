@@ -1,9 +1,7 @@
-/**
- * Notes what the service must still be told about the current user's watchlist, and sends the noted removals.
- *
- * All tabs share the stored record. So a change is a function, which is applied to the record as it is stored at that
- * moment; a tab never writes its own copy back over the entries of the others.
- */
+// Notes what the service must still be told about the current user's watchlist, and sends the noted removals.
+//
+// All tabs share the stored record. So a change is a function, which is applied to the record as it is stored at that
+// moment; a tab never writes its own copy back over the entries of the others.
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'

@@ -1,4 +1,4 @@
-/** The doors for stored indicators and favourites, and the tests that screens apply to both lists. */
+// The doors for stored indicators and favourites, and the tests that screens apply to both lists.
 import { ADVANCED_INDICATOR_TYPES, type IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'

@@ -1,4 +1,4 @@
-/** The doors for timeframes that come from storage, the cloud and templates. */
+// The doors for timeframes that come from storage, the cloud and templates.
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'

@@ -1,7 +1,5 @@
-/**
- * The fields of the workspace store that are read from storage, each with the rule by which a stored value is
- * accepted. A field that is to outlast a reload gets a row here, and its name goes into `storeKeys.ts`.
- */
+// The fields of the workspace store that are read from storage, each with the rule by which a stored value is
+// accepted. A field that is to outlast a reload gets a row here, and its name goes into `storeKeys.ts`.
 import { DOW_THEORY_DEFAULTS } from '#packages/core/analysis/dowTheoryParams.ts'
 import { normalizeSmcParams } from '#packages/core/analysis/smcParams.ts'
 import { normalizeChartSettings } from '#packages/core/chart/ChartSettings.ts'

@@ -1,4 +1,4 @@
-/** The changes of one chart session, as functions from a session to the next. */
+// The changes of one chart session, as functions from a session to the next.
 import { CandleFactStore, countBefore, isSameCandle, mergeCandleFact } from '#market-data/bars/candleFacts.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'

@@ -1,4 +1,4 @@
-/** Which symbol and timeframe each chart of the grid shows. Chart 0 is the main chart. */
+// Which symbol and timeframe each chart of the grid shows. Chart 0 is the main chart.
 import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'

@@ -1,4 +1,4 @@
-/** Opens instruments on charts. Only the newest open counts: it aborts the one that is still being resolved. */
+// Opens instruments on charts. Only the newest open counts: it aborts the one that is still being resolved.
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'

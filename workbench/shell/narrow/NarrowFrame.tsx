@@ -1,4 +1,4 @@
-/** The parts of the frame that a narrow window has in place of title bar, toolbar, right panel and status bar. */
+// The parts of the frame that a narrow window has in place of title bar, toolbar, right panel and status bar.
 import { ChartCandlestick, Ellipsis } from 'lucide-react'
 import { useState, type ComponentProps, type ReactNode } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'

@@ -1,4 +1,4 @@
-/** The toolbar's menus whose items other screens bring as rows. */
+// The toolbar's menus whose items other screens bring as rows.
 import { Fragment } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'

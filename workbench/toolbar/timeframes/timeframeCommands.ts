@@ -1,4 +1,4 @@
-/** The toolbar's timeframe is that of the active chart. */
+// The toolbar's timeframe is that of the active chart.
 import { t } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { queuedToast } from '#app/kit/toast/notify.ts'

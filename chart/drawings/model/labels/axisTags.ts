@@ -1,4 +1,4 @@
-/** The tags that drawings put on the price axis and the time axis. All lengths are CSS px. */
+// The tags that drawings put on the price axis and the time axis. All lengths are CSS px.
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { AxisLabelLayout, DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import { coverOf, crowds } from '#chart/engine/axes/AxisLabel.ts'

@@ -1,4 +1,4 @@
-/** The boxes in which drawings show values and names. All lengths are CSS px. */
+// The boxes in which drawings show values and names. All lengths are CSS px.
 import type { DrawingThemeColors } from '#chart/drawings/model/drawingColors.ts'
 import { asZeros, measureTextCached, measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
 import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'

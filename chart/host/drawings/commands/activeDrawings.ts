@@ -1,4 +1,4 @@
-/** How the drawings of the active chart stand, and how to command them, for screens that hold no chart. */
+// How the drawings of the active chart stand, and how to command them, for screens that hold no chart.
 import { create } from 'zustand'
 import type { AlignMode } from '#chart/drawings/selection/alignDrawings.ts'
 import type { SelectionMode } from '#chart/drawings/selection/DrawingSelection.ts'

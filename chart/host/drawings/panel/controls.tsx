@@ -1,4 +1,4 @@
-/** The small parts that the panel's sections are made of. */
+// The small parts that the panel's sections are made of.
 import { Check } from 'lucide-react'
 import { useState, type ComponentProps, type KeyboardEvent, type ReactNode } from 'react'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'

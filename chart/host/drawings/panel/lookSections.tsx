@@ -1,4 +1,4 @@
-/** The sections that say how a drawing looks, and where it lies. */
+// The sections that say how a drawing looks, and where it lies.
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
@@ -25,7 +25,7 @@ const MAX_SAMPLE_WIDTH_PX = 8
 type LineField = 'lineColor' | 'lineWidth' | 'lineStyle'
 
 /** The tools that read only part of the line's look, since they bring colours or strokes of their own. */
-// prettier-ignore
+// oxfmt-ignore
 const PARTIAL_LINES: { reads: LineField[]; types: (DrawingType | 'priceLabel' | 'balloon')[] }[] = [
   { reads: [], types: [
     'measure', 'priceRange', 'dateRange', 'dateAndPriceRange', 'longPosition', 'shortPosition', 'volumeProfileRegion',

@@ -1,4 +1,4 @@
-/** What the properties panel shows for which drawing. A tool with settings of its own adds a row. */
+// What the properties panel shows for which drawing. A tool with settings of its own adds a row.
 import type { ComponentType } from 'react'
 import type { DrawingType } from '#chart/drawings/catalogue/drawingTypes.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'

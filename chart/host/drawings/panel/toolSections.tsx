@@ -1,4 +1,4 @@
-/** The sections that only one tool or a few have. */
+// The sections that only one tool or a few have.
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'

@@ -1,7 +1,5 @@
-/**
- * What passes between charts besides the store: the live preview of an edit, and for the desktop's other windows,
- * which have stores of their own, each saved list.
- */
+// What passes between charts besides the store: the live preview of an edit, and for the desktop's other windows,
+// which have stores of their own, each saved list.
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { readDrawingRecords, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'

@@ -1,4 +1,4 @@
-/** What the user last wrote on each kind of drawing. The properties panel offers it for a new one. */
+// What the user last wrote on each kind of drawing. The properties panel offers it for a new one.
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 

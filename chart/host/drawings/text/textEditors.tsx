@@ -1,4 +1,4 @@
-/** The two editors of a drawing's text: a box over the drawing, and on a phone a sheet. */
+// The two editors of a drawing's text: a box over the drawing, and on a phone a sheet.
 import { useEffect, useLayoutEffect, useRef, type KeyboardEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'

@@ -1,7 +1,5 @@
-/**
- * What the animated drawings of all lessons share. A drawing is 280 units wide; its words keep 8 units from both sides.
- * With `animate` off, everything stands in its place at once.
- */
+// What the animated drawings of all lessons share. A drawing is 280 units wide; its words keep 8 units from both sides.
+// With `animate` off, everything stands in its place at once.
 import type { CSSProperties, SVGProps } from 'react'
 
 export interface DiagramProps extends SVGProps<SVGSVGElement> {

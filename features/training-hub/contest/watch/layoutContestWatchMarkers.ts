@@ -1,10 +1,9 @@
+// Where the trades of a watched player stand, in CSS px of the chart's main canvas.
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
 import { barIndexOf } from '#features/training/plan/groupTradeMarks.ts'
 import type { PlotArea } from '#features/training/plan/trainingViewportTicker.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { ContestWatchMarker } from './useContestWatchStore.ts'
-
-// Where the trades of a watched player stand, in CSS px of the chart's main canvas.
 
 export const MARKER_HALF_WIDTH = 6
 const TRIANGLE_HEIGHT = 8

@@ -1,11 +1,11 @@
 // One sound item of each kind of evidence, for the tests of those who make, check or show them.
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import type { EvidenceKind, EvidenceOf } from './analysisEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from './backtestNotes.ts'
 
 const BASE = { source: '/v5/k/bars', quality: 'complete' } as const
 const RETRIEVED_AT = '2026-03-05T07:00:00.000Z'
 const CLOSE_MS = Date.parse(RETRIEVED_AT)
-const DAY_MS = 86_400_000
 const INSTRUMENT_ID = 'cn.stock.sse.600519'
 
 export const SAMPLE_EVIDENCE: { [Kind in EvidenceKind]: EvidenceOf<Kind> } = {

@@ -22,7 +22,7 @@ const ROWS = {
 }
 
 /** The order of every list that users see. A row joins the catalogue by being named here. */
-// prettier-ignore
+// oxfmt-ignore
 const ORDER: (keyof typeof ROWS)[] = [
   'MA', 'EMA', 'SMA', 'WMA', 'HMA', 'VWMA', 'SAR', 'SUPERTREND', 'ICHIMOKU', 'ALLIGATOR', 'AROON', 'DMI', 'MACD',
   'RSI', 'KDJ', 'SLOWKD', 'STOCHRSI', 'CCI', 'WILLR', 'ROC', 'MOM', 'BIAS', 'ULTOSC', 'TRIX', 'VWAP', 'OBV', 'MFI',

@@ -22,12 +22,12 @@ const WINDOWS_PROGRAMS = [
 ]
 
 /** The installed browser that shows the windows: the one that the setting names, or else Chromium, Chrome or Edge. */
-export function findDesktopBrowser(environment: Environment, platform = process.platform): string | undefined {
-  return environment[BROWSER_SETTING] || candidates(environment, platform).find(isProgram)
+export function findDesktopBrowser(environment: Environment): string | undefined {
+  return environment[BROWSER_SETTING] || candidates(environment).find(isProgram)
 }
 
-function candidates(environment: Environment, platform: NodeJS.Platform): string[] {
-  switch (platform) {
+function candidates(environment: Environment): string[] {
+  switch (process.platform) {
     case 'win32': {
       const roots = [environment['ProgramFiles'], environment['ProgramFiles(x86)'], environment['LOCALAPPDATA']]
       return WINDOWS_PROGRAMS.flatMap((program) => roots.flatMap((root) => (root ? [join(root, program)] : [])))
