@@ -17,7 +17,11 @@ test('the wish to install leaves the address, and lasts through a reload until i
   onTestFinished(() => history.replaceState(null, '', href))
   const load = () => (watchInstallPrompt()(), hasPwaInstallIntent())
   history.replaceState(null, '', '?a=1&install=1#b')
-  expect([load(), location.search + location.hash, load()]).toEqual([true, '?a=1#b', true])
+  expect({ first: load(), address: location.search + location.hash, again: load() }).toEqual({
+    first: true,
+    address: '?a=1#b',
+    again: true,
+  })
   clearPwaInstallIntent()
   expect(load()).toBe(false)
 })

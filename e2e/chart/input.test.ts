@@ -66,7 +66,7 @@ test('the mouse pans past the chart’s edge, zooms around the pointer, scales t
   expect([await cursorOf(opened), await reported(opened, 'Zoom')]).toEqual(['ew-resize', '110 %'])
   await page.mouse.dblclick(400, 300)
   await drawn()
-  expect([await reported(opened, 'Zoom'), await barAt(opened, 300)]).toEqual(['100 %', held])
+  expect({ zoom: await reported(opened, 'Zoom'), held: await barAt(opened, 300) }).toEqual({ zoom: '100 %', held })
 
   await page.mouse.click(400, 300, { button: 'right' })
   await moveMouse(opened, [1200, 300])

@@ -45,7 +45,11 @@ test('the system’s button asks the same question, once, and hears that the win
   const [show, refuse] = [vi.fn(), vi.fn()]
   const detail: CloseRequest = { show, refuse }
   const ask = () => dispatchEvent(new CustomEvent(CLOSE_REQUEST_EVENT, { cancelable: true, detail }))
-  expect([ask(), ask(), show.mock.calls.length]).toEqual([false, false, 2])
+  expect({ first: ask(), again: ask(), shown: show.mock.calls.length }).toEqual({
+    first: false,
+    again: false,
+    shown: 2,
+  })
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect.poll(() => refuse.mock.calls.length).toBe(2)
   expect(host.closeWindow).not.toHaveBeenCalled()

@@ -43,10 +43,16 @@ test('a dialog stays for its exit, can reopen during it, and leaves nothing when
   await rerender(<Sample open />)
   vi.runAllTimers()
   vi.useRealTimers()
-  expect([panel.isConnected, document.body.style.overflow]).toEqual([true, 'hidden'])
+  expect({ isConnected: panel.isConnected, overflow: document.body.style.overflow }).toEqual({
+    isConnected: true,
+    overflow: 'hidden',
+  })
   await rerender(<Sample open={false} />)
   await unmount()
-  expect([dialogStack.getState().stack, document.body.style.overflow]).toEqual([[], ''])
+  expect({ stack: dialogStack.getState().stack, overflow: document.body.style.overflow }).toEqual({
+    stack: [],
+    overflow: '',
+  })
 })
 
 test('the backdrop ignores the click that opened the dialog', async () => {

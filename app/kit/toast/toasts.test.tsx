@@ -58,7 +58,7 @@ test('a closing toast ignores a second click and the end of its countdown', asyn
   flushSync(() => notify.info('Deleted', { duration: 100, action: { label: 'Undo', onClick }, onClose }))
   await page.getByRole('button', { name: 'Undo' }).dblClick()
   pass(150)
-  expect([onClick.mock.calls.length, onClose.mock.calls]).toEqual([1, [['manual']]])
+  expect({ clicks: onClick.mock.calls.length, closes: onClose.mock.calls }).toEqual({ clicks: 1, closes: [['manual']] })
 })
 
 test.each([

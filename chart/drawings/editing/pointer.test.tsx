@@ -45,7 +45,11 @@ test('the first anchor shows before the pointer has moved on', () => {
 test('a mere click with the brush leaves nothing, and the brush in hand', () => {
   const { manager, draw } = openDrawingChart()
   draw('brush', A)
-  expect([manager.getDrawings(), manager.isEditing(), manager.getCurrentTool()]).toEqual([[], false, 'brush'])
+  expect({
+    drawings: manager.getDrawings(),
+    isEditing: manager.isEditing(),
+    currentTool: manager.getCurrentTool(),
+  }).toEqual({ drawings: [], isEditing: false, currentTool: 'brush' })
 })
 
 test('a press on the price axis places nothing, and another tool gives up the placement', () => {

@@ -96,7 +96,11 @@ test('a step of one instrument is never restored on another', () => {
   manager.importDrawings([line('a')], { instrumentKey: 'A' })
   manager.deleteById('a')
   manager.importDrawings([line('b')], { instrumentKey: 'B' })
-  expect([manager.undo(), manager.restoreGlobalHistorySnapshot(snapshot), listed()]).toEqual([false, false, ['b']])
+  expect({ undone: manager.undo(), restored: manager.restoreGlobalHistorySnapshot(snapshot), ids: listed() }).toEqual({
+    undone: false,
+    restored: false,
+    ids: ['b'],
+  })
 })
 
 test('records that cannot be shown keep their place and their fields, and the others work', () => {
@@ -166,7 +170,12 @@ test('among many drawings the topmost is hit, an extension too, and nothing beyo
   )
   manager.importDrawings([...rows, lineRecord('long', A, B, { style: { extendRight: true } })])
   const hit = (x: number, y: number) => manager.hitTest(x, y)?.id
-  expect([hit(40, 32), hit(700, 200), hit(780, 200), inkAt({ x: 780, y: 200 })]).toEqual(['row3', 'long', undefined, 0])
+  expect({
+    row: hit(40, 32),
+    extension: hit(700, 200),
+    beyondPlot: hit(780, 200),
+    inkThere: inkAt({ x: 780, y: 200 }),
+  }).toEqual({ row: 'row3', extension: 'long', beyondPlot: undefined, inkThere: 0 })
 })
 
 test('a drawing made for one timeframe is only faint on the others, and only on request', () => {
@@ -176,7 +185,11 @@ test('a drawing made for one timeframe is only faint on the others, and only on 
   manager.resetStyleToFactoryDefault(line.id)
   chart.setTimeframe('5m')
   chart.render()
-  expect([inkAt(ON_LINE), manager.countHiddenOnCurrentTimeframe(), line.selected]).toEqual([0, 1, false])
+  expect({ ink: inkAt(ON_LINE), hidden: manager.countHiddenOnCurrentTimeframe(), selected: line.selected }).toEqual({
+    ink: 0,
+    hidden: 1,
+    selected: false,
+  })
   chart.setDrawingPeekHiddenOnTimeframe(true)
   expect(inkAt(ON_LINE)).toBeCloseTo(77, -1)
 })
@@ -224,5 +237,5 @@ test('a line that was hidden with all others is not deleted unseen', () => {
   const { manager, listed } = openWithLines('a', 'b')
   manager.selectDrawing(manager.getDrawingById('a')!)
   manager.setAllVisible(false)
-  expect([manager.deleteSelected(), listed()]).toEqual([false, ['a', 'b']])
+  expect({ deleted: manager.deleteSelected(), ids: listed() }).toEqual({ deleted: false, ids: ['a', 'b'] })
 })

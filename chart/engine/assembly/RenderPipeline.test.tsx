@@ -45,7 +45,11 @@ test('a paused chart takes in its bars, and draws them for a picture or once it 
   const before = close()
   opened.chart.setPaused(true)
   tick(opened, 0.5)
-  expect([close() === before, opened.clock.frames.size, frames.mock.calls.length]).toEqual([false, 0, 0])
+  expect({
+    isUnchanged: close() === before,
+    framesDue: opened.clock.frames.size,
+    framesDrawn: frames.mock.calls.length,
+  }).toEqual({ isUnchanged: false, framesDue: 0, framesDrawn: 0 })
   opened.context.renderPipeline.drawDueFrame()
   expect(frames).toHaveBeenCalled()
 

@@ -54,7 +54,7 @@ test.each([
   expect(onLoadMore).not.toHaveBeenCalled()
   chart.scrollToIndex(76)
   expect(onLoadMore).toHaveBeenCalledOnce()
-  expect([asksAfter(50), asksAfter(30)]).toEqual([false, asksAgain])
+  expect({ at50: asksAfter(50), at30: asksAfter(30) }).toEqual({ at50: false, at30: asksAgain })
   chart.resetLoadMore()
   expect(asksAfter(80)).toBe(true)
   chart.resetLoadMore()
@@ -205,7 +205,10 @@ test('without bars nothing moves and nothing is reported', () => {
   chart.setExternalRangeByTime(1, 2)
   chart.setExternalCrosshairByTime(1)
   chart.flashArrowAtIndex(0, 'neutral')
-  expect([chart.placeReplayCursor(3), chart.restoreRightEdgeByTime(1, 8)]).toEqual(['kept', false])
+  expect({ cursor: chart.placeReplayCursor(3), restored: chart.restoreRightEdgeByTime(1, 8) }).toEqual({
+    cursor: 'kept',
+    restored: false,
+  })
   expect([onViewportChange.mock.calls.length, clock.frames.size]).toEqual([0, 0])
 })
 

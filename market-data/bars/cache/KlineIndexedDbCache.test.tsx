@@ -64,7 +64,7 @@ test('a series is written later, but before the page is left', async () => {
   await tab.ready()
   const put = vi.spyOn(IDBObjectStore.prototype, 'put')
   void tab.setKline('A', '1d', BARS, QFQ)
-  expect([await tab.getKline('A', '1d', 0, QFQ), put.mock.calls]).toEqual([BARS, []])
+  expect({ bars: await tab.getKline('A', '1d', 0, QFQ), writes: put.mock.calls }).toEqual({ bars: BARS, writes: [] })
   window.dispatchEvent(new PageTransitionEvent('pagehide'))
   expect(await openTab().getKline('A', '1d', DAY_MS, QFQ)).toEqual(BARS)
 })
@@ -105,7 +105,10 @@ test('a refused database leaves the front', async () => {
   }
   const tab = openTab(refusing as unknown as IDBFactory)
   await write(tab, 'A')
-  expect([tab.isMemoryFallback(), await tab.getKline('A', '1d', 0, QFQ)]).toEqual([true, BARS])
+  expect({ isMemoryFallback: tab.isMemoryFallback(), bars: await tab.getKline('A', '1d', 0, QFQ) }).toEqual({
+    isMemoryFallback: true,
+    bars: BARS,
+  })
 })
 
 test('a full database is left alone after three failed writes, and tried again later', async () => {
@@ -115,7 +118,10 @@ test('a full database is left alone after three failed writes, and tried again l
   })
   await tab.getStock('anything')
   for (const symbol of ['A', 'B', 'C']) await write(tab, symbol)
-  expect([tab.isMemoryFallback(), await tab.getKline('C', '1d', 0, QFQ)]).toEqual([true, BARS])
+  expect({ isMemoryFallback: tab.isMemoryFallback(), bars: await tab.getKline('C', '1d', 0, QFQ) }).toEqual({
+    isMemoryFallback: true,
+    bars: BARS,
+  })
   commit.mockRestore()
   await vi.advanceTimersByTimeAsync(30_000)
   await expect.poll(() => tab.isMemoryFallback()).toBe(false)

@@ -76,7 +76,7 @@ test('a signed-out phone subscribes and never polls', async () => {
   const { asked, subscribe } = openPhone()
   await renderHook(() => useMobileWatchlistQuotes(STOCKS))
   await vi.advanceTimersByTimeAsync(130_000)
-  expect([subscribe.mock.calls.length, asked]).toEqual([300, []])
+  expect({ subscriptions: subscribe.mock.calls.length, asked }).toEqual({ subscriptions: 300, asked: [] })
 })
 
 test('one new price renders one row of 300', async () => {

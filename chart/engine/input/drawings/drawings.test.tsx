@@ -24,7 +24,10 @@ test.each([
   const { chart, mouse, drawings } = openDrawings({ handleMouseDown: vi.fn(() => true) })
   mouse.down(AT, keys)
   const options = Object.entries(drawings.handleMouseDown.mock.lastCall![1]!)
-  expect([options.filter(([, isOn]) => isOn), chart.isUserDragging()]).toEqual([[[option, true]], false])
+  expect({ optionsOn: options.filter(([, isOn]) => isOn), isDragging: chart.isUserDragging() }).toEqual({
+    optionsOn: [[option, true]],
+    isDragging: false,
+  })
 })
 
 test('Shift on the empty chart drags a marquee', () => {
@@ -53,7 +56,10 @@ test('a dragged point redraws no candle; held at the edge it scrolls the chart u
   expect(drawings.handleMouseMove.mock.lastCall![0].index).toBe(atEdge - 12)
   mouse.up()
   settle()
-  expect([viewport.xToIndex(4), drawings.handleMouseUp.mock.calls.length]).toEqual([atEdge - 12, 1])
+  expect({ leftIndex: viewport.xToIndex(4), releases: drawings.handleMouseUp.mock.calls.length }).toEqual({
+    leftIndex: atEdge - 12,
+    releases: 1,
+  })
 })
 
 test('the information panel of a bar stays away while a drawing is placed or dragged', async () => {

@@ -24,9 +24,15 @@ test('the bar under the pointer stays there through a pan, earlier bars, new bar
   mouse.move(by(PLOT, 900))
   mouse.move(by(PLOT, 120))
   expect(context.mousePosition).toMatchObject({ x: PLOT.x + 120, time: held })
-  expect([context.canvas.style.cursor, viewport.getAllCandles().length]).toEqual(['grabbing', 400])
+  expect({ cursor: context.canvas.style.cursor, bars: viewport.getAllCandles().length }).toEqual({
+    cursor: 'grabbing',
+    bars: 400,
+  })
   mouse.up()
-  expect([context.canvas.style.cursor, viewport.getAllCandles().length]).toEqual(['grab', 401])
+  expect({ cursor: context.canvas.style.cursor, bars: viewport.getAllCandles().length }).toEqual({
+    cursor: 'grab',
+    bars: 401,
+  })
 })
 
 test('the moves of a frame count once, are drawn in that frame, and draw no candle unless the view moves', () => {

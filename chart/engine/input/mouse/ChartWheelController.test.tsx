@@ -38,9 +38,15 @@ test('a zoom ends when the wheel rests, and reports its range once more', () => 
   const { viewport, mouse, frame, clock } = openHandledChart({ onViewportChange })
   mouse.wheel(AT, { deltaY: -100 })
   frame()
-  expect([viewport.isZoomGesture(), onViewportChange.mock.calls.length]).toEqual([true, 1])
+  expect({ isZooming: viewport.isZoomGesture(), changes: onViewportChange.mock.calls.length }).toEqual({
+    isZooming: true,
+    changes: 1,
+  })
   clock.advance(1000)
-  expect([viewport.isZoomGesture(), onViewportChange.mock.calls.length]).toEqual([false, 2])
+  expect({ isZooming: viewport.isZoomGesture(), changes: onViewportChange.mock.calls.length }).toEqual({
+    isZooming: false,
+    changes: 2,
+  })
 })
 
 test.each([
@@ -51,7 +57,10 @@ test.each([
   const start = viewport.getStartIndex()
   for (let i = 0; i < 80; i++) mouse.wheel(AT, { deltaX })
   frame()
-  expect([start - viewport.getStartIndex(), viewport.getCandleWidth()]).toEqual([bars, 8])
+  expect({ movedBars: start - viewport.getStartIndex(), candleWidth: viewport.getCandleWidth() }).toEqual({
+    movedBars: bars,
+    candleWidth: 8,
+  })
 })
 
 test('a swipe against the oldest bar asks again for earlier ones', () => {

@@ -61,7 +61,10 @@ test('a finger may miss a divider and a second finger commits it; the mouse may 
   fingers.down(near)
   fingers.move(down(near, -30))
   fingers.down(near, IN_RECT)
-  expect([opened.heights()[0], onSubPanelHeightCommit.mock.calls.length]).toEqual([height! + 30, 1])
+  expect({ height: opened.heights()[0], commits: onSubPanelHeightCommit.mock.calls.length }).toEqual({
+    height: height! + 30,
+    commits: 1,
+  })
 })
 
 test('a panel held by its title takes the place of the one whose centre it passes', () => {
@@ -73,7 +76,7 @@ test('a panel held by its title takes the place of the one whose centre it passe
   mouse.move(down(from, heights()[1]!))
   expect(order()).toBe('ABC')
   mouse.move(down(from, heights()[1]! + 6))
-  expect([order(), context.subPanelDragging]).toEqual(['ACB', { panelIndex: 2 }])
+  expect({ order: order(), dragging: context.subPanelDragging }).toEqual({ order: 'ACB', dragging: { panelIndex: 2 } })
   mouse.up()
   expect(context.subPanelDragging).toBeNull()
 
@@ -107,7 +110,10 @@ test('two quick clicks on a button, a divider or a mark are no double click on t
   context.barMarkHitAreas = [{ rect: RECT, onClick }]
   // The first click moves the collapse button away from under the second.
   for (const point of [dividerOf(opened, 0), buttonOf(opened, 0, 'collapseBtn'), IN_RECT]) mouse.doubleClick(point)
-  expect([[...context.collapsedPanels], onClick.mock.calls.length]).toEqual([['A'], 2])
+  expect({ collapsed: [...context.collapsedPanels], clicks: onClick.mock.calls.length }).toEqual({
+    collapsed: ['A'],
+    clicks: 2,
+  })
   expect(onChartBodyDoubleClick).not.toHaveBeenCalled()
   mouse.doubleClick({ x: 300, y: 100 })
   expect(onChartBodyDoubleClick).toHaveBeenCalledOnce()
@@ -149,7 +155,10 @@ test('annotations, divergences and notes are hovered; marks and annotations take
   const onClick = vi.fn()
   context.barMarkHitAreas = [{ rect: RECT, onClick }]
   fingers.tap(IN_RECT)
-  expect([onAnnotationClick.mock.calls, onClick.mock.calls.length]).toEqual([[[annotation], [annotation]], 1])
+  expect({ annotations: onAnnotationClick.mock.calls, clicks: onClick.mock.calls.length }).toEqual({
+    annotations: [[annotation], [annotation]],
+    clicks: 1,
+  })
 })
 
 test('the name of a highlight that can be closed takes a press or a tap', () => {
@@ -186,7 +195,10 @@ test('the legend’s gear asks for the settings, and its drag ends with the loss
     getDowTheoryLegend: () => legend,
   })
   mouse.down(IN_RECT)
-  expect([onOpenAnalysisSettings.mock.calls, chart.isUserDragging()]).toEqual([[['DOW_THEORY']], false])
+  expect({ opened: onOpenAnalysisSettings.mock.calls, isDragging: chart.isUserDragging() }).toEqual({
+    opened: [['DOW_THEORY']],
+    isDragging: false,
+  })
 
   mouse.down({ x: 300, y: 100 })
   mouse.move({ x: 320, y: 100 })

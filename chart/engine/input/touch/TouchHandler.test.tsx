@@ -18,7 +18,10 @@ test('a finger pans from where it landed once it has moved, coasts, and is stopp
   fingers.move(at(304))
   expect(chart.isUserDragging()).toBe(false)
   for (const x of [306, 330, 360]) fingers.move(at(x))
-  expect([chart.isUserDragging(), viewport.xToIndex(360)]).toEqual([true, held])
+  expect({ isDragging: chart.isUserDragging(), index: viewport.xToIndex(360) }).toEqual({
+    isDragging: true,
+    index: held,
+  })
   expect(fingers.up().defaultPrevented).toBe(true)
   frame()
   frame()
@@ -37,7 +40,11 @@ test('a finger on the price axis scales the prices and never pans', () => {
   for (const step of [1, 2, 3]) fingers.move(at(770 - 30 * step, 150 + 10 * step))
   fingers.up()
   settle()
-  expect([chart.isPriceAutoScale(), viewport.getStartIndex(), onPanEnd.mock.calls.length]).toEqual([false, start, 1])
+  expect({
+    isAutoScale: chart.isPriceAutoScale(),
+    startIndex: viewport.getStartIndex(),
+    pansEnded: onPanEnd.mock.calls.length,
+  }).toEqual({ isAutoScale: false, startIndex: start, pansEnded: 1 })
 })
 
 test('a pinch keeps its bar between the fingers, ignores a third, and its last finger reports the end and is no tap', () => {
