@@ -4,12 +4,9 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
-import { useNowTicker } from '#app/kit/useNowTicker.ts'
-import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { LedgerStatus, LedgerSync } from '#features/holdings/LedgerStatus.tsx'
 import { heldInstrumentsOf } from '#features/holdings/pane/heldInstruments.ts'
 import { pricedRowOf } from '#features/holdings/pane/holdingValues.ts'
-import { useRawCloses } from '#features/holdings/pane/useRawCloses.ts'
 import { HoldingDayChangeBar } from '#features/holdings/recording/HoldingDayChangeBar.tsx'
 import { HoldingsEmptyDrop } from '#features/holdings/recording/HoldingsEmptyDrop.tsx'
 import { RecordedTable } from '#features/holdings/recording/RecordedTable.tsx'
@@ -24,10 +21,9 @@ import { chooseImages, useImageDrop } from '#features/holdings/recording/useImag
 import { useRecordedDays } from '#features/holdings/recording/useRecordedDays.ts'
 import { useHoldingDialogs } from '#features/holdings/useHoldingDialogs.tsx'
 import { askAboutHoldings, HOLDINGS_SCENE } from '#features/review/asking/askAboutHoldings.ts'
-import { instrumentDisplayName, useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { decimalProduct } from '#packages/core/math/Decimal.ts'
 import { CAPITAL_CURRENCY, holdingCurrency, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { isComplete } from '#packages/core/review/records/HoldingDay.ts'
@@ -35,12 +31,8 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { clearLedger } from './clearLedger.ts'
-import { buildClosedPositions } from './closedPositions.ts'
-import { ClosedPositionsTable } from './ClosedPositionsTable.tsx'
 import { buildHoldingsAskText, type AskHolding } from './holdingsAskText.ts'
-import { HoldingsSummary } from './HoldingsSummary.tsx'
-import { HoldingsTable } from './HoldingsTable.tsx'
-import { useHoldingIndustryFlows } from './sectors/useHoldingIndustryFlows.ts'
+import { PresentHoldings } from './PresentHoldings.tsx'
 import './HoldingsView.css'
 
 type Listed = 'hidden' | 'removed'
@@ -68,13 +60,11 @@ interface HoldingsViewProps {
 export function HoldingsView(props: HoldingsViewProps) {
   const { variant = 'embedded', ask = false, footer, startRecording = false, onAsked, onConfirmed } = props
   const { t } = useI18n()
-  const { nameOf } = useInstrumentNames()
   const holdings = useReviewWorkspaceStore((review) => review.holdings)
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const { act, open, dialogs } = useHoldingDialogs(onAsked)
   const [chosenCurrency, setCurrency] = useState('')
   const [listed, setListed] = useState<Listed | null>(null)
-  const [sector, setSector] = useState<string | null>(null)
   const currencies = useMemo(() => currenciesOf(holdings), [holdings])
   const currency = currencies.includes(chosenCurrency) ? chosenCurrency : currencies[0]
   const ofCurrency = useMemo(
@@ -87,8 +77,6 @@ export function HoldingsView(props: HoldingsViewProps) {
   const held = useMemo(() => heldInstrumentsOf(ofCurrency, undefined, shotPrices), [ofCurrency, shotPrices])
   const countOf = (value: Listed) => ofCurrency.filter(LISTED[value]).length
   useMobileWatchlistQuotes(held.map(({ stock }) => stock))
-  const closes = useRawCloses(held)
-  const nowMs = useNowTicker(MINUTE_MS)
 
   const canRecord = isSignedIn && recording.canRead
   const upload = (files: File[]) => void recorder.upload(files)
@@ -101,23 +89,6 @@ export function HoldingsView(props: HoldingsViewProps) {
 
   const isEmpty = holdings.length === 0 && !draft
   const invitesDrop = isEmpty && canRecord
-
-  const flows = useHoldingIndustryFlows(
-    held.map(({ holding }) => holding.symbol),
-    isSignedIn,
-  )
-  const isShown = ({ symbol }: Holding) =>
-    (sector === null || (flows.industryOf(symbol) ?? t('holdingDay.view.noIndustry')) === sector) &&
-    (!filter || changes.get(symbol)?.kind === filter)
-  const shown = (listed ? heldInstrumentsOf(ofCurrency, LISTED[listed]) : held).filter(({ holding }) =>
-    isShown(holding),
-  )
-  const closed = useMemo(
-    () => buildClosedPositions(ofCurrency.map((holding) => ({ ...holding, name: nameOf(holdingInstrument(holding)) }))),
-    [ofCurrency, nameOf],
-  )
-  const cleared = new Set(record?.diff?.cleared.map(({ symbol }) => symbol))
-  const shownClosed = filter === 'cleared' ? closed.filter(({ symbol }) => cleared.has(symbol)) : closed
 
   const tellConfirmed = useEffectEvent(() => onConfirmed?.())
   useEffect(() => eventBus.on('review:holding-snapshot-changed', () => tellConfirmed()), [])
@@ -202,33 +173,16 @@ export function HoldingsView(props: HoldingsViewProps) {
           label={t('holdingDay.view.pastTag', { day: formatHoldingDayLabel(past.day.day) })}
         />
       ) : (
-        <>
-          {held.length > 0 && (
-            <HoldingsSummary
-              held={held}
-              all={ofCurrency}
-              nowMs={nowMs}
-              closes={closes}
-              flows={flows}
-              sector={sector}
-              onSector={setSector}
-            />
-          )}
-          {shown.length > 0 && (
-            <HoldingsTable held={shown} nowMs={nowMs} closes={closes} changes={changes} onAction={act} />
-          )}
-          {shownClosed.length > 0 && (
-            <section>
-              <h3>{t('holdingDay.view.closedAria')}</h3>
-              <ClosedPositionsTable
-                records={shownClosed}
-                nowMs={nowMs}
-                industryOf={flows.industryOf}
-                onOpen={(id) => act(id, 'trades')}
-              />
-            </section>
-          )}
-        </>
+        <PresentHoldings
+          key={currency}
+          holdings={ofCurrency}
+          held={held}
+          isListed={listed ? LISTED[listed] : undefined}
+          diff={record?.diff}
+          changes={changes}
+          filter={filter}
+          onAction={act}
+        />
       )}
       {holdings.length > 0 && (
         <div className="holdings-view__foot">
