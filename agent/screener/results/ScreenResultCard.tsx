@@ -1,11 +1,10 @@
 import { ChevronDown, Maximize2, Pencil, RefreshCw, X } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useRef, useState, type ComponentProps } from 'react'
+import { useEffect, useMemo, useRef, useState, type ComponentProps } from 'react'
 import { AnswerDataTableView } from '#agent/answers/blocks/table/AnswerDataTableView.tsx'
 import { useInstrumentDisabledReason } from '#agent/answers/useInstrumentDisabledReason.ts'
 import { buildScreenChips, removeChip, type ScreenChip } from '#agent/screener/screenChips.ts'
 import { ScreenChipEditor } from '#agent/screener/ScreenChipEditor.tsx'
 import { useScreenCatalog } from '#agent/screener/screenCatalog.ts'
-import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatShortDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -21,25 +20,22 @@ import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
-import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useScreeningOff } from '#agent/screener/useScreeningOff.ts'
 import type { LocalScreenRecord } from './localScreenRecords.ts'
-import { describeScreenError, FIRST_PAGE_ROWS, loadLocalScreenPage, MAX_ROWS, readAllRows } from './runScreen.ts'
+import { MAX_ROWS } from './runScreen.ts'
 import { ScreenFunnel } from './ScreenFunnel.tsx'
 import {
   formatScreenCells,
   narrowColumnsOf,
   screenRowInstrument,
-  screenViewFromRun,
   sortOf,
   tableColumnsOf,
   type ScreenView,
 } from './screenViews.ts'
+import { useScreenResult, type ScreenRecordChange } from './useScreenResult.ts'
 import '#agent/screener/screener.css'
-
-export type ScreenRecordChange = Partial<Pick<LocalScreenRecord, 'spec' | 'specHash' | 'tradeDate' | 'edited'>>
 
 interface ScreenResultCardProps {
   record: LocalScreenRecord
@@ -55,73 +51,16 @@ interface ScreenResultCardProps {
 /** What a screen has found, in the conversation in which it was run. */
 export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: ScreenResultCardProps) {
   const { t } = useI18n()
-  const [view, setView] = useState(result)
+  const { catalog } = useScreenCatalog(record.spec.market)
   const isOff = useScreeningOff()
+  const { view, running, failure, rerun, expand } = useScreenResult({ record, result, isOff, catalog, onChange })
   const card = useRef<HTMLElement>(null)
   useEffect(() => {
     if (isNew) card.current?.scrollIntoView({ block: 'nearest' })
   }, [isNew])
-  const [running, setRunning] = useState<'rerun' | 'expand'>()
-  const [failure, setFailure] = useState<{ text: string; invalid: ReadonlyMap<string, string>; retry: () => void }>()
   const [isEditing, setEditing] = useState(false)
   const [edited, setEdited] = useState<ScreenChip | 'new'>()
   const [isEnlarged, setEnlarged] = useState(false)
-  const operation = useRef<AbortController>(undefined)
-  const { catalog } = useScreenCatalog(record.spec.market)
-  useEffect(() => () => operation.current?.abort(), [])
-  // Other cards of the conversation may change while this one waits for its answer.
-  const tellChange = useEffectEvent(onChange)
-
-  async function run(name: 'rerun' | 'expand', work: (signal: AbortSignal) => Promise<void>): Promise<void> {
-    operation.current?.abort()
-    const own = (operation.current = new AbortController())
-    setRunning(name)
-    setFailure(undefined)
-    try {
-      await work(own.signal)
-    } catch (error) {
-      if (own.signal.aborted || isAbortError(error)) return
-      setFailure({
-        ...describeScreenError(error, catalog ? buildScreenChips(record.spec, catalog) : []),
-        retry: () => void run(name, work),
-      })
-    } finally {
-      if (operation.current === own) setRunning(undefined)
-    }
-  }
-  const rerun = (spec = record.spec) => {
-    void run('rerun', async (signal) => {
-      const { tradeDate, edited, specHash: before } = record
-      const next = await chartAgentApi.runScreen({ ...spec, offset: 0, limit: FIRST_PAGE_ROWS, tradeDate }, signal)
-      if (signal.aborted) return
-      setView(screenViewFromRun(next))
-      const { specHash } = next
-      tellChange({
-        spec: next.spec,
-        specHash,
-        tradeDate: next.tradeDate,
-        edited: edited === true || specHash !== before,
-      })
-    })
-  }
-  const readFirst = useEffectEvent((signal: AbortSignal) => {
-    loadLocalScreenPage(record, signal).then(
-      (page) => signal.aborted || setView(screenViewFromRun(page)),
-      (error) => {
-        if (signal.aborted || isAbortError(error)) return
-        setFailure({ ...describeScreenError(error, []), retry: () => rerun() })
-      },
-    )
-  })
-  const isMissing = !view && !isOff
-  useEffect(() => {
-    if (!isMissing) return undefined
-    const load = new AbortController()
-    readFirst(load.signal)
-    return () => load.abort()
-  }, [isMissing])
-
-  const expand = () => void run('expand', (signal) => readAllRows(view!, signal, setView))
 
   const toggleEditing = () => {
     setEditing(!isEditing)
