@@ -215,8 +215,12 @@ export class ChartWindows {
     return [...this.entries.values()].filter(({ win, isRetained }) => !win.isDestroyed && !isRetained)
   }
 
-  /** Closes a window that comes back later. Until it has closed, its page may still report what was drawn. */
+  /**
+   * Closes a window that comes back later. Until it has closed, its page may still report what was drawn, and may also
+   * fail to load, which must not save it twice.
+   */
   private retain(entry: Entry): void {
+    if (entry.isRetained) return
     this.retainedWindows = [...this.retainedWindows, savedFormOf(entry)]
     entry.isRetained = true
     entry.win.close()

@@ -133,6 +133,20 @@ test('windows belong to the user who opened them, and nobody else sees what they
   expect(await next.restoreChartWindows(3, 'bob')).toBe(3)
 })
 
+test('a window whose page fails while it closes for the next user comes back once', async () => {
+  const { shell, main, pop, charts } = await openHost()
+  const signIn = (userId: string) => shell.invoke(main, 'chart-window:restore', 3, userId)
+  await signIn('ann')
+  await pop()
+  const [chart] = charts()
+  chart!.refusesToClose = true
+  await signIn('bob')
+  chart!.emit('load-failed', 'gone')
+  chart!.refusesToClose = false
+  chart!.close()
+  expect(await signIn('ann')).toBe(1)
+})
+
 test('the watchlist is the main window’s, which carries out what chart windows ask for', async () => {
   const { shell, main, pop, charts } = await openHost()
   await pop()
