@@ -25,6 +25,15 @@ test('a damaged preference is mended and written back', () => {
   expect(stored).toBe('{"locale":"zh-CN","followSystem":false}')
 })
 
+test('a language that is chosen in one window is spoken in the others too', async () => {
+  let stored: string | null = null
+  const host = { localStorage: { getItem: () => stored, setItem: (_: string, value: string) => void (stored = value) } }
+  const [first, second] = [openLanguage({}, host), openLanguage({}, host)]
+  await first.getState().setLocale('ko')
+  await second.getState().followStoredPreference()
+  expect(second.spoken()).toBe('ko')
+})
+
 test('without storage the language still changes, and follows the system when asked to', async () => {
   const host = {
     get localStorage(): never {

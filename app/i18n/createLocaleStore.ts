@@ -35,6 +35,8 @@ export interface LocaleState {
   setLocale: (locale: Locale) => Promise<void>
   setFollowSystem: (isOn: boolean) => Promise<void>
   refreshSystemLocale: () => Promise<void>
+  /** For a choice that was made in another window. */
+  followStoredPreference: () => Promise<void>
   startCatalogLoad: () => Promise<void>
 }
 
@@ -58,6 +60,7 @@ export function createLocaleStore(catalogs: CatalogCache, host: LocaleHost): Sto
       setFollowSystem: (isOn) =>
         choose({ locale: isOn ? get().systemLocale : get().preference.locale, followSystem: isOn }),
       refreshSystemLocale: () => choose(get().preference, detectSystemLocale(host.navigator)),
+      followStoredPreference: () => choose(readStoredLocalePreference(host) ?? get().preference),
       startCatalogLoad,
     }
   })

@@ -2,7 +2,7 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import { DEFAULT_LOCALE, isLocale, type Locale } from './locale.ts'
 
 /** The desktop host reads this entry too, for its menus: key and form are shared with it. */
-const STORAGE_KEY = 'ks_locale_preference'
+export const LOCALE_PREFERENCE_KEY = 'ks_locale_preference'
 
 export interface LocalePreference {
   locale: Locale
@@ -21,7 +21,7 @@ export interface PreferenceHost {
 
 export function readStoredLocalePreference(host: PreferenceHost): LocalePreference | undefined {
   try {
-    const stored: unknown = JSON.parse(host.localStorage?.getItem(STORAGE_KEY) ?? 'null')
+    const stored: unknown = JSON.parse(host.localStorage?.getItem(LOCALE_PREFERENCE_KEY) ?? 'null')
     if (!isRecord(stored)) return undefined
     return {
       locale: isLocale(stored['locale']) ? stored['locale'] : DEFAULT_LOCALE,
@@ -34,7 +34,7 @@ export function readStoredLocalePreference(host: PreferenceHost): LocalePreferen
 
 export function storeLocalePreference(host: PreferenceHost, { locale, followSystem }: LocalePreference): void {
   try {
-    host.localStorage?.setItem(STORAGE_KEY, JSON.stringify({ locale, followSystem }))
+    host.localStorage?.setItem(LOCALE_PREFERENCE_KEY, JSON.stringify({ locale, followSystem }))
   } catch {
     // Without storage the choice lasts as long as the page.
   }

@@ -1,5 +1,6 @@
 // Everything that is started once for each page, before the first render. A part that needs starting adds its row.
 import { localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
+import { LOCALE_PREFERENCE_KEY } from '#app/i18n/localePreference.ts'
 import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
 import { injectWebApiBridge } from '#app/platform/bridge/WebApiBridge.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
@@ -64,6 +65,7 @@ const STARTS: (() => unknown)[] = [
   loadUiFont,
   startLocaleCatalogLoad,
   () => listen(window, 'languagechange', () => void localeStore.getState().refreshSystemLocale()),
+  followLanguageOfOtherWindows,
   labelDocument,
 
   // The notices must hear the workspace's load, and the workspace must be there when the session enters it.
@@ -100,6 +102,12 @@ const STARTS: (() => unknown)[] = [
 export function startPage(): void {
   for (const start of STARTS) start()
   getStartupMarks().markBootstrapReady()
+}
+
+function followLanguageOfOtherWindows(): Release {
+  return listen(window, 'storage', ({ key }: StorageEvent) => {
+    if (key === LOCALE_PREFERENCE_KEY) void localeStore.getState().followStoredPreference()
+  })
 }
 
 function labelDocument(): void {
