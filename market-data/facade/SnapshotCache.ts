@@ -32,11 +32,10 @@ export class SnapshotCooldownError extends Error {
   override readonly name = 'SnapshotCooldownError'
 
   constructor(
-    key: string,
     readonly until: number,
     cause: Error,
   ) {
-    super(t('dataUi.snapshot.cooldown', { key }), { cause })
+    super(t('dataUi.snapshot.cooldown'), { cause })
   }
 }
 
@@ -63,7 +62,7 @@ export class SnapshotCache {
 
     const failure = this.failures.get(cooldownKey)
     if (failure && failure.until > Date.now() && (!forceRefresh || referenceRateLimitKey)) {
-      return this.staleValueOr(new SnapshotCooldownError(cooldownKey, failure.until, failure.error), key, options)
+      return this.staleValueOr(new SnapshotCooldownError(failure.until, failure.error), key, options)
     }
 
     let read = this.inflight.get(key)

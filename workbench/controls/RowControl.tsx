@@ -142,7 +142,7 @@ function RowButton({ row, face, isInSheet, onClick, ...rest }: RowButtonProps) {
     onClick: face.isDisabled ? undefined : onClick,
   }
   if (isInSheet) {
-    const leadsOn = 'menu' in row || 'pane' in row
+    const leadsOn = 'menu' in row || 'pane' in row || row.opens || row.leadsOn
     const trailing = (face.value || leadsOn) && (
       <span className="sheet-row__end">
         {face.value}

@@ -37,6 +37,7 @@ const REVIEW: CommandRow = {
   moreGroup: 'study',
   labelKey: 'reviewFlow.panel.dailyReview',
   icon: ClipboardCheck,
+  leadsOn: true,
   run: () => openPage(REVIEW_PATH),
 }
 

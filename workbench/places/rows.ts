@@ -87,6 +87,8 @@ export interface CommandRow extends ControlButtonRow {
   run: () => void
   /** The screen that the command shows. Its code starts to load when the button is pointed at. */
   opens?: Pick<Screen, 'preload'>
+  /** The command shows a screen that cannot load ahead. Like `opens`, it gives the row an arrow in the sheet "More". */
+  leadsOn?: true
 }
 
 export interface MenuButtonRow extends ControlButtonRow {

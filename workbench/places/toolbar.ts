@@ -167,6 +167,7 @@ export const TOOLBAR: readonly ControlRow[] = [
     anchors: TRAINING_LOBBY_ANCHOR,
     showsLabel: true,
     useFace: useTrainingFace,
+    leadsOn: true,
     run: toggleTraining,
   },
   {

@@ -24,7 +24,7 @@ interface WatchableStockProps {
   changePercent: number | null | undefined
   /** Further figures, before the change. */
   children?: ReactNode
-  /** A second, quiet line. */
+  /** Follows the code in a second, quiet line. */
   detail?: ReactNode
   /** Offers the watchlist too. */
   hasWatchlistToggle?: boolean
@@ -48,8 +48,13 @@ export function WatchableStock(props: WatchableStockProps) {
         >
           {name}
         </button>
-        <small>{toQualifiedCode(stock)}</small>
-        {detail && <p>{detail}</p>}
+        {detail ? (
+          <p>
+            {toQualifiedCode(stock)} · {detail}
+          </p>
+        ) : (
+          <small>{toQualifiedCode(stock)}</small>
+        )}
       </div>
       <span className="watchable__figures">{children}</span>
       <span className={`watchable__change ${reviewToneClass(changePercent)}`}>

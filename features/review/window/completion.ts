@@ -65,12 +65,12 @@ export function reviewHoldingsOf(holdings: readonly Holding[], market: ReviewMar
   )
 }
 
-/** Holdings are reviewed by a decision on each, or by a note on the day. Whoever holds nothing has nothing to do. */
+/** Holdings are reviewed by a decision on each, or by a note on the day. Without any, nothing has been reviewed. */
 export function holdingsReviewDone(
   note: string,
   holdings: readonly Holding[],
   reviews: readonly HoldingReview[] = [],
 ): boolean {
   const decided = new Set(reviews.flatMap(({ holdingId, decision }) => (decision ? [holdingId] : [])))
-  return note.trim() !== '' || holdings.every(({ id }) => decided.has(id))
+  return note.trim() !== '' || (holdings.length > 0 && holdings.every(({ id }) => decided.has(id)))
 }

@@ -1,3 +1,3 @@
 export default {
-  cooldown: 'The last request failed. Try again shortly. ({key})',
+  cooldown: 'The last request failed. Try again shortly.',
 }

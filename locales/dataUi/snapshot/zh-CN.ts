@@ -1,3 +1,3 @@
 export default {
-  cooldown: '上次请求失败，请稍后重试。（{key}）',
+  cooldown: '上次请求失败，请稍后重试。',
 }

@@ -1,3 +1,3 @@
 export default {
-  cooldown: '上次請求失敗，請稍後重試。（{key}）',
+  cooldown: '上次請求失敗，請稍後重試。',
 }

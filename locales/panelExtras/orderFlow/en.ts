@@ -10,7 +10,7 @@ export default {
   sold: '{percent} sold',
   recentShares: 'Bought in the last minute: {minute}, in the last hour: {hour}',
   netBuying: 'Net buying',
-  balance: 'Order balance',
+  balance: 'Balance',
   largeTrades: 'Large trades',
   statisticsFrom: 'Since {time}',
   closedSince: 'Closed {time}',

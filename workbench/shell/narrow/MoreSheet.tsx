@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { Fragment, useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
@@ -34,12 +34,12 @@ export function MoreSheet({ places, open, onClose, pages = [] }: MoreSheetProps)
       <BottomSheet open={open} onClose={onClose} title={t('chrome.more')} className="menu-sheet" noPadding>
         <SheetMenu label={t('chrome.more')}>
           {groups.map((rows, index) => (
-            <div key={rows[0]!.id} role="none">
+            <Fragment key={rows[0]!.id}>
               {index > 0 && <MenuSeparator />}
               {rows.map((row) => (
                 <RowControl key={row.id} row={withoutEvent(row)} onCloseSheet={onClose} />
               ))}
-            </div>
+            </Fragment>
           ))}
         </SheetMenu>
         <div className="more-status">
