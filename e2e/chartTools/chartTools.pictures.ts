@@ -38,7 +38,7 @@ test.each([
   const shoot = (name: string) => photograph(page, `${theme}-${name}`)
   await page.locator('[data-row="compare"]').click()
   for (let i = 0; i < 2; i++) await page.locator('.compare-popover__picks button').first().click()
-  await page.locator('.legend-change').nth(1).waitFor()
+  await page.locator('.legend-row--comparison [data-sign]').nth(1).waitFor()
   await shoot('compare')
   await page.getByRole('combobox').fill('000')
   await page.locator('.compare-popover').getByRole('option').first().waitFor()

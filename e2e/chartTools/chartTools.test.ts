@@ -17,7 +17,7 @@ test('two compared instruments come along into earlier history, and the keys mov
   await page.getByRole('combobox').fill('BTC/USDT')
   await page.locator('.compare-popover').getByRole('option').first().click()
   await page.keyboard.press('Escape')
-  await expect.poll(() => page.locator('.legend-row--comparison .legend-change').count()).toBe(2)
+  await expect.poll(() => page.locator('.legend-row--comparison [data-sign]').count()).toBe(2)
 
   const latest = await viewOf(page)
   await page.locator('.chart-container').focus()

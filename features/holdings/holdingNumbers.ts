@@ -31,7 +31,7 @@ export function sharedDecimals(values: readonly number[], fewest = 0): number {
   return values.reduce((most, value) => Math.max(most, new Decimal(value).decimalPlaces()), fewest)
 }
 
-/** Completes the class "hv-<tone>", which colours a gain or a loss. */
+/** The `data-tone` that colours a gain or a loss. */
 export function valueTone(value: number | null): 'up' | 'down' | 'flat' {
   return !value ? 'flat' : value > 0 ? 'up' : 'down'
 }

@@ -86,16 +86,17 @@ interface FactProps {
   note?: string | false
   /** Stands out among the others. */
   isKey?: boolean
-  className?: string
+  /** Gives the value the colour of a rise or a fall. */
+  sign?: 1 | -1
 }
 
 /** One line of a `dl` in the result column. */
-export function Fact({ label, value, note, isKey, className }: FactProps) {
+export function Fact({ label, value, note, isKey, sign }: FactProps) {
   return (
     <div className="report-fact" data-key={isKey}>
       <dt>{label}</dt>
       {note && <dd className="report-fact__note">{note}</dd>}
-      <dd className={className}>{value}</dd>
+      <dd data-sign={sign}>{value}</dd>
     </div>
   )
 }

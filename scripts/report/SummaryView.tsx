@@ -27,7 +27,7 @@ export function SummaryView({ result, view, viewSliceActive, displayMode, format
   const { metrics, initialEquity } = view
   const { totalReturn, winTrades: wins, lossTrades: losses, flatTrades: flats } = metrics
   const { scored, grade, score, tone } = scoreBacktest(metrics, { knowsFuture: result.hasUnsafeLookahead })
-  const toneClass = tone === 'positive' ? 'report-up' : 'report-down'
+  const sign = tone === 'positive' ? 1 : -1
   const isPercent = displayMode === 'percent'
   const { available, current, ask } = useBacktestAsk(result, view)
   const whyUnscored = result.hasUnsafeLookahead
@@ -36,12 +36,12 @@ export function SummaryView({ result, view, viewSliceActive, displayMode, format
   return (
     <div className="report-summary">
       <div className="report-summary__head">
-        <strong className={toneClass}>
+        <strong data-sign={sign}>
           {isPercent ? formatSignedPercent(metrics.totalReturnPct) : format.signedMoney(totalReturn)}
         </strong>
         {scored ? (
           <span className="report-dim">
-            <b className={toneClass}>{grade}</b> {t('scriptStudio.summary.scoreSuffix', { score: score! })}
+            <b data-sign={sign}>{grade}</b> {t('scriptStudio.summary.scoreSuffix', { score: score! })}
           </span>
         ) : (
           <Tooltip content={t(whyUnscored)}>
@@ -72,7 +72,7 @@ export function SummaryView({ result, view, viewSliceActive, displayMode, format
         <Fact
           label={t(totalReturn >= 0 ? 'scriptStudio.summary.profit' : 'scriptStudio.summary.lossLabel')}
           value={totalReturn >= 0 ? format.signedMoney(totalReturn) : format.money(-totalReturn)}
-          className={toneClass}
+          sign={sign}
         />
         <Fact
           label={t('scriptStudio.common.maxDrawdown')}

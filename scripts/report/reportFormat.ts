@@ -86,12 +86,6 @@ export function formatQuantity(qty: number): string {
   return qty.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 10, maximumSignificantDigits: 12 })
 }
 
-/** The class that gives a figure its price colour. Zero gets none. */
-export function toneClass(value: number): string | undefined {
-  if (value > 0) return 'report-up'
-  return value < 0 ? 'report-down' : undefined
-}
-
 function plusSign(value: number): string {
   return value >= 0 ? '+' : ''
 }

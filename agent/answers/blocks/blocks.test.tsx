@@ -130,7 +130,7 @@ test('a breadth of zeros has no bar, and empty cells of a heat map are flat', as
     ),
   )
   await expect.element(page.getByRole('img', { name: /: Up 0, Flat 0, Down 0$/ })).toBeEmptyDOMElement()
-  expect(document.querySelectorAll('li[data-tone="flat"]')).toHaveLength(60)
+  expect(document.querySelectorAll('li[data-heat="flat"]')).toHaveLength(60)
 })
 
 test('a calendar has a heading for each run of events of a day, and only safe links', async () => {

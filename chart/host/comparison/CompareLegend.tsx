@@ -97,7 +97,7 @@ function CompareValue({ entry, status, color }: { entry: CompareEntry; status: C
     <span className="legend-row__values">
       <SteadyNumber text={formatInstrumentPrice(value.close, entry.symbol.market, entry.symbol.code)} color={color} />
       <Tooltip content={t('chartScaleCompare.compare.changeTooltip')}>
-        <span className="legend-change" data-direction={Math.sign(value.changePct ?? 0)}>
+        <span data-sign={Math.sign(value.changePct ?? 0)}>
           <SteadyNumber text={formatChartPercent(value.changePct)} />
         </span>
       </Tooltip>

@@ -86,7 +86,7 @@ export function Figure({ label, text, direction }: { label?: string; text: strin
   return (
     <span className="intraday__figure">
       {label}
-      <b data-direction={direction}>{text}</b>
+      <b data-sign={direction}>{text}</b>
     </span>
   )
 }

@@ -17,7 +17,6 @@ import {
   toFieldText,
   valueTone,
 } from '#features/holdings/holdingNumbers.ts'
-import '#features/holdings/holdingNumbers.css'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import {
@@ -185,7 +184,7 @@ function Figures({ initialCapital, entries, holdings, cash }: Money) {
       {figures.map(([labelKey, text, tone = 'flat']) => (
         <div key={labelKey}>
           <dt>{t(labelKey)}</dt>
-          <dd className={`hv-${tone}`}>{text}</dd>
+          <dd data-tone={tone}>{text}</dd>
         </div>
       ))}
     </dl>
@@ -251,7 +250,7 @@ function Timeline({ initialCapital, entries, holdings, cash }: Money) {
                 <td>{date || NOTHING}</td>
                 <td>{t(CAPITAL_KIND_LABEL_KEYS[kind])}</td>
                 <td>{names.get(symbol ?? '') ?? NOTHING}</td>
-                <td data-number className={`hv-${valueTone(delta)}`}>
+                <td data-number data-tone={valueTone(delta)}>
                   {formatSignedAmount(delta)}
                 </td>
                 <td data-number>{formatHoldingNumber(balanceAfter)}</td>

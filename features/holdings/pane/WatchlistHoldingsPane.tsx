@@ -15,7 +15,6 @@ import {
   sharedDecimals,
   valueTone,
 } from '#features/holdings/holdingNumbers.ts'
-import '#features/holdings/holdingNumbers.css'
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { LedgerStatus } from '#features/holdings/LedgerStatus.tsx'
 import { RecordingStatus } from '#features/holdings/recording/RecordingStatus.tsx'
@@ -173,12 +172,12 @@ function Totals({ held, currency, nowMs, closes }: TotalsProps) {
   return (
     <section className="holdings-total">
       <span>{[t('holdingDay.pane.today'), currency].filter(Boolean).join(' · ')}</span>
-      <strong className={`hv-${valueTone(todayPnl)}`}>{formatSignedAmount(todayPnl)}</strong>
+      <strong data-tone={valueTone(todayPnl)}>{formatSignedAmount(todayPnl)}</strong>
       <span>
         {t('reviewFlow.holdingsStep.summary.marketValue')} <b>{formatHoldingNumber(marketValue)}</b>
       </span>
       <span>
-        {t('holdingDay.pane.total')} <b className={`hv-${valueTone(pnl)}`}>{formatSignedAmount(pnl)}</b>
+        {t('holdingDay.pane.total')} <b data-tone={valueTone(pnl)}>{formatSignedAmount(pnl)}</b>
       </span>
     </section>
   )
@@ -209,9 +208,9 @@ const HoldingRow = memo(function HoldingRow({ held, nowMs, closes, onAction }: H
           {formatHoldingNumber(row.marketValue)}
           <small>{formatInstrumentPrice(row.price, stock.market, stock.code)}</small>
         </span>
-        <span className={`hv-${valueTone(row.todayPnl)}`}>
+        <span data-tone={valueTone(row.todayPnl)}>
           {formatSignedAmount(row.todayPnl)}
-          <small className={`hv-${valueTone(row.pnl)}`}>{formatSignedAmount(row.pnl)}</small>
+          <small data-tone={valueTone(row.pnl)}>{formatSignedAmount(row.pnl)}</small>
         </span>
       </button>
       <HoldingRowMenu name={name} holding={holding} onAction={(action) => onAction(holding.id, action)} />
@@ -240,7 +239,7 @@ function SoldHoldings({ sold, onAction }: { sold: readonly Holding[]; onAction: 
               <li key={holding.id} className="holding-row holding-row--sold">
                 <button type="button" onClick={() => onAction(holding.id, 'trades')}>
                   <span title={holding.symbol}>{name}</span>
-                  <span className={`hv-${valueTone(realizedPnl)}`}>{formatSignedAmount(realizedPnl)}</span>
+                  <span data-tone={valueTone(realizedPnl)}>{formatSignedAmount(realizedPnl)}</span>
                 </button>
                 <HoldingRowMenu name={name} holding={holding} onAction={(action) => onAction(holding.id, action)} />
               </li>

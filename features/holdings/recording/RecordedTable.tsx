@@ -53,7 +53,7 @@ export function RecordedTable({ day, changes, label }: RecordedTableProps) {
             <NumberCell row={row} field="quantity" />
             <NumberCell row={row} field="cost" />
             <td data-number>{formatHoldingNumber(row.marketValue)}</td>
-            <td data-number data-minor className={`hv-${valueTone(row.pnl)}`}>
+            <td data-number data-minor data-tone={valueTone(row.pnl)}>
               {formatSignedAmount(row.pnl)}
             </td>
             {!isDraft && <td data-number>{holdingChangeLabel(t, row.change)}</td>}

@@ -107,11 +107,11 @@ const ClosedRow = memo(function ClosedRow({ record, nowMs, industry, onOpen }: C
         {formatHoldingNumber(record.avgCost, PRICE_DECIMALS)}
         <small>{formatHoldingNumber(record.sellPrice, PRICE_DECIMALS)}</small>
       </td>
-      <td data-number className={`hv-${valueTone(record.realizedPnl)}`}>
+      <td data-number data-tone={valueTone(record.realizedPnl)}>
         {formatSignedAmount(record.realizedPnl)}
         <small>{percent(record.realizedPct)}</small>
       </td>
-      <td data-number className={`hv-${valueTone(afterPct)}`}>
+      <td data-number data-tone={valueTone(afterPct)}>
         {percent(afterPct)}
         {afterKind && <small>{t(`holdingDay.view.${afterKind}`)}</small>}
       </td>

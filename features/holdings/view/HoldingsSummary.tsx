@@ -67,7 +67,7 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
         {metrics.map(([labelKey, value]) => (
           <div key={labelKey}>
             <span>{t(labelKey)}</span>
-            <b className={`hv-${valueTone(value)}`}>{formatSignedAmount(value)}</b>
+            <b data-tone={valueTone(value)}>{formatSignedAmount(value)}</b>
           </div>
         ))}
         {priced.length > 1 && (boost || drag || outflow || unpricedCount > 0) && (
@@ -80,7 +80,7 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
                     {t(index === 0 ? 'holdingDay.view.movers.boost' : 'holdingDay.view.movers.drag', {
                       name: mover.name,
                     })}{' '}
-                    <span className={`hv-${valueTone(mover.value)}`}>{formatSignedAmount(mover.value)}</span>
+                    <span data-tone={valueTone(mover.value)}>{formatSignedAmount(mover.value)}</span>
                     {mover.limit && ` · ${t(`holdingDay.view.movers.limit.${mover.limit}`)}`}
                   </li>
                 ),

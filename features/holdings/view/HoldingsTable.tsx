@@ -124,13 +124,13 @@ const TableRow = memo(function TableRow({ held, nowMs, closes, change, onAction 
           {row.priceFromShot && ' *'}
         </small>
       </td>
-      <td data-number className={`hv-${valueTone(row.pnl)}`}>
+      <td data-number data-tone={valueTone(row.pnl)}>
         {formatSignedAmount(row.pnl)}
         <small>{percent(row.pnlPct)}</small>
       </td>
-      <td data-number className={`hv-${valueTone(row.todayPnl)}`}>
+      <td data-number data-tone={valueTone(row.todayPnl)}>
         {formatSignedAmount(row.todayPnl)}
-        <small className={`hv-${valueTone(row.todayPct)}`}>{percent(row.todayPct)}</small>
+        <small data-tone={valueTone(row.todayPct)}>{percent(row.todayPct)}</small>
       </td>
       <td>
         <HoldingRowMenu name={name} holding={holding} onAction={(action) => onAction(holding.id, action)} />

@@ -2,6 +2,7 @@ import { CloudOff } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
@@ -64,7 +65,11 @@ export function MarketStep() {
         )}
       </section>
       <ReviewSide label={t('reviewFlow.marketStep.sideAria')}>
-        {overview && <MarketConclusion overview={overview} />}
+        {overview ? (
+          <MarketConclusion overview={overview} />
+        ) : (
+          !isUnavailable && <Skeleton lines={4} className="market-step__waiting" />
+        )}
         <MarketChecklist isReplay={isPast} />
         <MacroConclusion />
       </ReviewSide>

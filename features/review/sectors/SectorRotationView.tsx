@@ -68,8 +68,8 @@ export function SectorRotationView({ kind, onSelectSector, onOpenRank }: SectorR
             scope: t(`reviewFlow.sectorStep.rotation.scope${kind === 'industry' ? 'Industry' : 'Concept'}`),
           })}
         </span>
-        <span data-tone="up">{t('reviewFlow.common.netInflow')}</span>
-        <span data-tone="down">{t('reviewFlow.common.netOutflow')}</span>
+        <span data-line="up">{t('reviewFlow.common.netInflow')}</span>
+        <span data-line="down">{t('reviewFlow.common.netOutflow')}</span>
       </div>
       <div className="rotation-brief">
         <p>

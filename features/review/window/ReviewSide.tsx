@@ -44,7 +44,7 @@ interface SideFactProps {
 /** A fact has a dot in the colour of its direction, so that its text stays quiet. */
 export function SideFact({ tone, title, children }: SideFactProps) {
   return (
-    <li className="review-side__fact" data-tone={tone} title={title}>
+    <li className="review-side__fact" data-dot={tone} title={title}>
       {children}
     </li>
   )

@@ -41,7 +41,7 @@ export function WatchlistBreadthBar({ summary, filter, onFilterClick }: Watchlis
       title={t(filter === side ? whenOn : whenOff, summary)}
       onClick={() => onFilterClick(side)}
     >
-      {t(text)} <span data-side={side}>{summary[count]}</span>
+      {t(text)} <span data-tone={side}>{summary[count]}</span>
     </Button>
   ))
 }

@@ -65,11 +65,11 @@ function PointTooltip({ tooltip, allTrades, format }: PointTooltipProps) {
   const { t } = useI18n()
   const { x, y, trade, valueStr, dateStr } = tooltip
   const isWin = trade && trade.netPnl >= 0
-  const tone = isWin ? 'report-gain' : 'report-loss'
-  const row = (labelKey: string, value: ReactNode, className?: string) => (
+  const sign = isWin ? 1 : -1
+  const row = (labelKey: string, value: ReactNode, valueSign?: 1 | -1) => (
     <div className="report-tip__row">
       <span>{t(labelKey)}</span>
-      <b className={className}>{value}</b>
+      <b data-sign={valueSign}>{value}</b>
     </div>
   )
   return (
@@ -85,11 +85,11 @@ function PointTooltip({ tooltip, allTrades, format }: PointTooltipProps) {
           <>
             <div className="report-tip__row">
               <b>{t('scriptStudio.charts.tradeNum', { num: allTrades.indexOf(trade) + 1 })}</b>
-              <b className={tone}>{t(isWin ? 'scriptStudio.charts.profit' : 'scriptStudio.charts.loss')}</b>
+              <b data-sign={sign}>{t(isWin ? 'scriptStudio.charts.profit' : 'scriptStudio.charts.loss')}</b>
             </div>
             {row('scriptStudio.charts.cumulativeReturn', valueStr)}
-            {row('scriptStudio.charts.tradeNetPnl', format.signedMoney(trade.netPnl), tone)}
-            {row('scriptStudio.common.returnPct', formatSignedPercent(trade.returnPct), tone)}
+            {row('scriptStudio.charts.tradeNetPnl', format.signedMoney(trade.netPnl), sign)}
+            {row('scriptStudio.common.returnPct', formatSignedPercent(trade.returnPct), sign)}
             {row('scriptStudio.charts.position', t('scriptStudio.charts.holdingBars', { count: trade.holdingBars }))}
           </>
         ) : (

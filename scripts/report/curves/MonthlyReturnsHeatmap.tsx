@@ -9,7 +9,7 @@ const MONTHS = Array.from({ length: 12 }, (_, month) => month)
 /** The share of the colour in a cell, in percent. */
 const TINT = { weakest: 14, strongest: 80 }
 /** From this tint on, text in the cell's own colour can no longer be read. */
-const STRONG_TINT = 55
+const STRONG_TINT = 45
 
 export function MonthlyReturnsHeatmap({ monthlyReturns }: { monthlyReturns: readonly MonthlyReturn[] }) {
   const { t } = useI18n()
@@ -67,5 +67,5 @@ function MonthCell({ record, scale }: { record: MonthlyReturn | undefined; scale
 
 function YearCell({ startEquity, endEquity }: { startEquity: number; endEquity: number }) {
   const total = startEquity > 0 ? ((endEquity - startEquity) / startEquity) * 100 : 0
-  return <td className={total >= 0 ? 'report-gain' : 'report-loss'}>{formatPercent(total, 1)}</td>
+  return <td data-sign={total >= 0 ? 1 : -1}>{formatPercent(total, 1)}</td>
 }

@@ -7,7 +7,7 @@ export interface Surface {
   /** CSS px. */
   width: number
   height: number
-  /** Reads a colour of the theme, such as "success". */
+  /** Reads a colour of the theme, such as "danger". */
   color: (name: string) => string
 }
 

@@ -144,11 +144,11 @@ function drawGainsAndLosses({ ctx, color, width, height }: Surface, plot: Plot, 
   const baseY = plot.yOf(curve.initialCapital)
   const indexes = pointsToDraw(curve.equity, plot.right - plot.left, { keepHighest: true })
   const { line, area } = traceCurve(plot, curve.equity, indexes, baseY)
-  // The border lies below the capital's line, or a flat start would be half red.
+  // The border lies below the capital's line, or a flat start would look half like a loss.
   const borderY = baseY + 1
   for (const [tone, top, bottom] of [
-    ['success', 0, borderY],
-    ['danger', borderY, height],
+    ['price-up-text', 0, borderY],
+    ['price-down-text', borderY, height],
   ] as const) {
     ctx.save()
     ctx.beginPath()
@@ -164,7 +164,7 @@ function drawGainsAndLosses({ ctx, color, width, height }: Surface, plot: Plot, 
 }
 
 function drawTrades({ ctx, color }: Surface, plot: Plot, { trades, equity, barOffset }: EquityCurve): void {
-  const [win, loss] = [color('success'), color('danger')]
+  const [win, loss] = [color('price-up-text'), color('price-down-text')]
   ctx.strokeStyle = color('bg-default')
   for (const { exitBar, netPnl } of trades) {
     const index = exitBar - barOffset

@@ -1,22 +1,22 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
-import { formatFigure, formatPercent, toneClass, type DisplayMode } from '#scripts/report/reportFormat.ts'
+import { formatFigure, formatPercent, type DisplayMode } from '#scripts/report/reportFormat.ts'
 import { computeDirectionTradeStats, type DirectionTradeStats } from './computeDirectionTradeStats.ts'
 import './trades.css'
 
 /** A text, or an amount together with its percentage. */
-type Cell = { text: string; className?: string } | { amount: number; percent: number }
+type Cell = { text: string; isGood?: boolean } | { amount: number; percent: number }
 
 const whole = (value: number): Cell => ({ text: formatFigure(value, 0) })
-const share = (percent: number, className?: string): Cell => ({ text: formatPercent(percent), className })
+const share = (percent: number, isGood = false): Cell => ({ text: formatPercent(percent), isGood })
 
 const ROWS: Record<string, (stats: DirectionTradeStats) => Cell> = {
   'scriptStudio.summary.stats.totalVolume': (s) => whole(s.totalTrades),
   'scriptStudio.summary.stats.winTrades': (s) => whole(s.winTrades),
   'scriptStudio.summary.stats.lossTrades': (s) => whole(s.lossTrades),
   'scriptStudio.summary.stats.flatTrades': (s) => whole(s.flatTrades),
-  'scriptStudio.common.winRate': (s) => share(s.winRate, s.winRate >= 50 ? 'report-up' : undefined),
+  'scriptStudio.common.winRate': (s) => share(s.winRate, s.winRate >= 50),
   'scriptStudio.summary.stats.avgPnl': (s) => ({ amount: s.avgPnl, percent: s.avgPnlPct }),
   'scriptStudio.summary.stats.avgWinTrade': (s) => ({ amount: s.avgWin, percent: s.avgWinPct }),
   'scriptStudio.summary.stats.avgLossTrade': (s) => ({ amount: -s.avgLoss, percent: -s.avgLossPct }),
@@ -60,7 +60,7 @@ export function DetailedStatsView({ trades, ...units }: DetailedStatsViewProps) 
               return (
                 <td key={titleKey} className="report-table__figure">
                   {'text' in cell ? (
-                    <span className={cell.className}>{cell.text}</span>
+                    <span data-sign={cell.isGood ? 1 : undefined}>{cell.text}</span>
                   ) : (
                     <DualValueCell {...cell} {...units} />
                   )}
@@ -95,7 +95,7 @@ function DualValueCell({ amount, percent, displayMode, currency }: DualValueCell
   const [primary, secondary] = displayMode === 'absolute' ? texts.toReversed() : texts
   return (
     <>
-      <div className={toneClass(amount)}>{primary}</div>
+      <div data-sign={Math.sign(amount)}>{primary}</div>
       <div className="report-dim">{secondary}</div>
     </>
   )

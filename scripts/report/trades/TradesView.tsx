@@ -5,7 +5,6 @@ import { instrumentMentionFor } from '#agent/asking/entry/askedObjects.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { classNames } from '#app/kit/classNames.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
@@ -15,7 +14,6 @@ import { tradeMarkerEventsOf, type TradeMarkerEvent } from '#scripts/backtest/tr
 import {
   formatQuantity,
   formatSignedPercent,
-  toneClass,
   type DisplayMode,
   type ReportFormat,
 } from '#scripts/report/reportFormat.ts'
@@ -201,7 +199,9 @@ const TradeRow = memo(function TradeRow(props: TradeRowProps) {
         <td className={trade ? undefined : 'report-dim'}>
           {trade ? format.time(trade.exitTime) : t('scriptStudio.report.notClosed')}
         </td>
-        <td className={classNames('report-table__figure', toneClass(trade?.netPnl ?? 0))}>{pnl ?? '—'}</td>
+        <td className="report-table__figure" data-sign={Math.sign(trade?.netPnl ?? 0)}>
+          {pnl ?? '—'}
+        </td>
         <td className="report-trades__actions">
           {tradeIndex && asking && (
             <AskAiButton
@@ -250,7 +250,7 @@ function FillRow({ event, result, format }: RowContext & { event: TradeMarkerEve
       {...leadingTo(event, result)}
     >
       <td />
-      <td className={type === 'buy' ? 'report-up' : 'report-down'}>
+      <td data-sign={type === 'buy' ? 1 : -1}>
         {t(type === 'buy' ? 'scriptStudio.summary.trades.buy' : 'scriptStudio.summary.trades.sell')} {marker}
       </td>
       <td colSpan={4}>

@@ -96,7 +96,7 @@ function HeadlinePrice({ onPress }: { onPress: (() => void) | undefined }) {
       <span>{formatChartPercent(changePercent)}</span>
     </>
   )
-  const look = { className: 'headline-price', 'data-direction': Math.sign(changePercent ?? 0) }
+  const look = { className: 'headline-price', 'data-sign': Math.sign(changePercent ?? 0) }
   if (!onPress) return <div {...look}>{texts}</div>
   return (
     <button

@@ -22,7 +22,7 @@ export function AnswerHeatmapView({ cells, label }: { cells: readonly HeatCell[]
       {cells.map(({ key, label: name, value, cell, ariaLabel, secondary, open }) => {
         const { level, tone } = heatOf(value, largest)
         return (
-          <li key={key} data-level={level} data-tone={tone} {...(!open && { 'aria-label': ariaLabel })}>
+          <li key={key} data-level={level} data-heat={tone} {...(!open && { 'aria-label': ariaLabel })}>
             <InstrumentOpenButton open={open && { ...open, label: `${ariaLabel} · ${open.label}` }}>
               <span className="answer-heatmap__texts">
                 <span>{name}</span>

@@ -29,7 +29,7 @@ export function BattlePlanPoster({ data, ref }: BattlePlanPosterProps) {
       ref={ref}
       className="plan-poster"
       data-testid="battle-plan-poster"
-      data-tone={market?.tone ?? 'flat'}
+      data-market={market?.tone ?? 'flat'}
       data-compact={isCompact}
     >
       <header>

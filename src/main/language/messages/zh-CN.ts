@@ -56,7 +56,8 @@ export const ZH_CN = {
   'wechat.hintHtmlLang': 'zh-CN',
   'wechat.hintTitle': '微信登录',
   'wechat.hintHeading': '微信账号尚未绑定{brand}账号',
-  'wechat.hintBody': '请先用手机号验证码登录客户端，再到「账号中心 → 资料与登录」绑定微信；或在系统浏览器中完成本次登录。',
+  'wechat.hintBody':
+    '请先用手机号验证码登录客户端，再到「账号中心 → 资料与登录」绑定微信；或在系统浏览器中完成本次登录。',
   'wechat.popupTitle': '微信扫码登录',
 }
 
