@@ -76,6 +76,16 @@ test('theme, timeframe, watchlist, group and line follow to the other profile', 
   await expect.poll(() => bringToFront(first), SLOWLY).toEqual(expected)
 })
 
+test('an instrument that is removed on one device leaves the other, which nobody touches', async () => {
+  const { first, second } = await openTwoProfiles()
+  // The first load fills an empty list.
+  for (const page of [first, second]) await page.waitForFunction(() => probe.workspace().isWatchlistLoaded)
+  const codesOn = (page: Page) => page.evaluate(() => probe.workspace().watchlist.map(({ code }) => code))
+  const [removed] = await codesOn(second)
+  await first.evaluate((code) => probe.workspace().removeFromWatchlist(code), removed!)
+  await expect.poll(() => codesOn(second), SLOWLY).not.toContain(removed)
+})
+
 test('what two profiles and a second tab made while the services were down is everywhere afterwards', async () => {
   const { stage, first, second } = await openTwoProfiles()
   const tab = await openTabBeside(first)

@@ -15,6 +15,8 @@ import type { PollingHost, RealtimePollingHostOptions } from './RealtimePollingH
 
 /** A chart window may be faster than the main window after a change of account, and is refused until that has come. */
 const REFUSED_RETRY_MS = 2000
+/** The service sends these to every page of an account, but the host sends a window with topics nothing else. */
+const ACCOUNT_TOPIC = 'app:*'
 const MARKET_EVENT = /^(?:quote|bar|trade|depth|orderflow)\.(?:upsert|invalidate|append|replace|delta)$/
 
 const log = createLogger('HostRelay')
@@ -104,6 +106,8 @@ export class HostRelay implements PollingHost {
     const accountKey = currentUserId()
     this.retry.clear()
     if (!accountKey) return void getDesktopBridge().realtimeDisconnect?.()
+    const topics = new Set(this.topics.references)
+    if (topics.size > 0) topics.add(ACCOUNT_TOPIC)
     const { instrumentIds = [], channelInstrumentIds = {}, instrumentIntervals = {} } = this.subscription ?? {}
     const reply = await getDesktopBridge().realtimePollingUpdate?.({
       accountKey,
@@ -112,7 +116,7 @@ export class HostRelay implements PollingHost {
         intervals.map((interval) => ({ instrumentId, interval, adjustment: 'raw' as const })),
       ),
       channelInstrumentIds,
-      topics: [...new Set(this.topics.references)],
+      topics: [...topics],
     })
     if (this.running && isIpcErrorReply(reply)) this.retry.start(REFUSED_RETRY_MS, () => this.queueSend())
   }

@@ -1,12 +1,15 @@
-// What the workspace does when its page is hidden or shown, the service returns, or another tab stores something.
+// What the workspace does when its page is hidden or shown, the service returns, another tab stores something, or another
+// device changes the watchlist.
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { fromStoredForm, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { L2_USER_TOOLS } from '#packages/core/storage/storeKeys.ts'
+import { WATCHLIST_CHANGED_EVENT } from '#packages/core/wire/watchlist.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
 import { OVERFLOW_NEWS_NAME } from '#state/persistence/adapters/WebStorage.ts'
@@ -17,6 +20,7 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { refreshUserStores } from '#state/persistence/userStores.ts'
 import { REVIEW_STORAGE_KEY } from '#state/review/storage/reviewKeys.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { reloadAppStoreKeys } from '#state/workspace/load/mergeAppStoreFromCloud.ts'
 import { APP_STORE_PERSISTED_KEYS, type PersistedKey } from '#state/workspace/load/persistedFields.ts'
 import { syncOnVisibility } from './userStoreLifecycle.ts'
@@ -58,7 +62,15 @@ const SETTINGS_KEYS: readonly PersistedKey[] = [
   'themeOverrides',
 ]
 
+/**
+ * An instrument may come with a group that the other device has just made. It sends the group's name two seconds later.
+ * One load also serves all changes of that time.
+ */
+const OTHER_DEVICE_DELAY_MS = 3000
+
 const log = createLogger('Workspace')
+
+const otherDeviceTimer = new Timer()
 
 /** The other keys that other tabs have stored since the user last came to this one. */
 const missedKeys = new Set<string>()
@@ -67,7 +79,7 @@ export function followPage(): Release {
   cloudSync.registerOnVisibleSync(syncOnVisibility)
   const releases = [
     eventBus.on('persistence:cloud-written', ({ key }) => reloadKey(key)),
-    eventBus.on('operations:connected', ({ isFirst }) => void (isFirst ? cloudSync.pullIfStale() : cloudSync.resume())),
+    eventBus.on('operations:connected', followService),
   ]
   if (typeof document === 'undefined') return releaseAll(...releases)
   return releaseAll(
@@ -79,7 +91,16 @@ export function followPage(): Release {
     listen(window, 'pagehide', () => flush({ isLeaving: true })),
     listen(window, 'online', () => void cloudSync.resume()),
     listen(window, 'storage', followOtherTab),
+    listen(window, 'ws:app-message', followOtherDevice),
+    () => otherDeviceTimer.clear(),
   )
+}
+
+function followService({ isFirst }: { isFirst: boolean }): void {
+  if (!isFirst) return void cloudSync.resume()
+  void cloudSync.pullIfStale()
+  // Of what happened between the page's first load and this moment, no event will tell.
+  syncWatchlistSoon()
 }
 
 function flush(options?: { isLeaving: boolean }): void {
@@ -121,6 +142,26 @@ function joinCrossedWrite(key: string, theirs: unknown): void {
   if (updateTimeOf(stored) !== persistenceManager.getLocalModifiedAt(key)) return
   const joined = joinStoredValues(key, stored, theirs)
   if (joined !== stored) void persistenceManager.persist(key, fromStoredForm(joined), { intent: 'user' })
+}
+
+/** The two devices may lie side by side, so the page doesn't wait until its user comes back to it. */
+function followOtherDevice({ detail }: CustomEvent<unknown>): void {
+  const { type, payload } = fieldsOf(detail)
+  const own = cloudSync.captureIdentityContext()
+  // Before the first pull there is no identity, and that pull brings the list anyway.
+  if (type !== WATCHLIST_CHANGED_EVENT || !own || fieldsOf(payload)['sessionIdentity'] === own.sessionIdentity) return
+  syncWatchlistSoon()
+}
+
+function syncWatchlistSoon(): void {
+  if (!otherDeviceTimer.isPending)
+    otherDeviceTimer.start(OTHER_DEVICE_DELAY_MS, () => reload('watchlist', syncWatchlist()))
+}
+
+async function syncWatchlist(): Promise<void> {
+  await cloudSync.pullKeys(['watchlistGroups'])
+  await reloadAppStoreKeys(['watchlistGroups'])
+  await useAppStore.getState().loadWatchlistFromCloud()
 }
 
 function reloadKey(key: string): void {

@@ -14,7 +14,7 @@ import { apiRequest } from '#services/http/apiRequest.ts'
 import { isAnonymousNamespace } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { CloudSyncTabCoordinator, type TabCoordinatorOptions } from './CloudSyncTabCoordinator.ts'
-import { pullStores } from './pull.ts'
+import { adoptEntries, fetchEntries, pullStores } from './pull.ts'
 import { pushDirtyKeys, pushWhileHiding, type PushOutcome } from './push.ts'
 import { SyncJournal } from './SyncJournal.ts'
 import {
@@ -172,6 +172,18 @@ export class CloudSync {
       else log.warn('Pull from cloud failed (offline/storage unavailable?):', error)
       if (isIdentityMismatch(error)) generation.trustedIdentity = undefined
       throw error
+    }
+  }
+
+  /** Takes in these keys alone, and leaves the page's next whole pull as due as it was. It never rejects. */
+  async pullKeys(keys: readonly string[]): Promise<void> {
+    const operation = this.beginOperation()
+    if (!operation) return
+    try {
+      const identity = await this.ensureOperationIdentity(operation, this.generation)
+      await adoptEntries(operation, await fetchEntries(operation, identity, keys))
+    } catch (error) {
+      if (!operation.isCancellation(error)) log.warn(`Pull of ${keys.join()} failed:`, messageOf(error))
     }
   }
 

@@ -3,8 +3,9 @@ import { toCatalogInstrument } from '#local-services/data/catalogue/toCatalogIns
 import { startTestServices } from '#local-services/services.testing.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import type { SignedInUser } from '#packages/core/wire/accounts.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { MAX_WATCHLIST_ENTRIES, type WatchlistItem } from '#packages/core/wire/watchlist.ts'
+import { MAX_WATCHLIST_ENTRIES, WATCHLIST_CHANGED_EVENT, type WatchlistItem } from '#packages/core/wire/watchlist.ts'
 
 const PATH = OPERATIONS_ROUTES.watchlist
 
@@ -60,6 +61,19 @@ test('refusals change nothing, and no user sees the list of another', async () =
   expect(await send('POST', '', entry('AAPL'))).toBe('409 WATCHLIST_LIMIT_EXCEEDED')
   expect(await send('POST', '', entry('S1'))).toBe('ok')
   expect(await services.call(PATH, await services.register())).toEqual([])
+})
+
+test('each change is announced with the session that made it, and a call that changes nothing is not', async () => {
+  const services = await startTestServices()
+  const { id, token } = await services.register()
+  const send = (method: string, path: string, body?: object) => services.call(path, { method, token, body })
+  const { sessionIdentity } = await services.call<SignedInUser>(OPERATIONS_ROUTES.me, { token })
+  for (const _ of [1, 2]) await send('POST', PATH, entry('AAPL'))
+  for (const _ of [1, 2]) await send('DELETE', `${PATH}/AAPL`)
+  const events = services.operations.events.readAfter(id, 0, 10)
+  const change = { type: WATCHLIST_CHANGED_EVENT, payload: JSON.stringify({ sessionIdentity }) }
+  expect(events).toMatchObject([change, change])
+  expect(events).toHaveLength(2)
 })
 
 test('every instrument is found by the symbol under which a page files it', async () => {

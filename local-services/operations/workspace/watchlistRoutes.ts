@@ -6,7 +6,13 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { OPERATIONS_HEADERS, OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { DEFAULT_WATCHLIST_SEED, MAX_WATCHLIST_ENTRIES, type WatchlistItem } from '#packages/core/wire/watchlist.ts'
+import {
+  DEFAULT_WATCHLIST_SEED,
+  MAX_WATCHLIST_ENTRIES,
+  WATCHLIST_CHANGED_EVENT,
+  type WatchlistChange,
+  type WatchlistItem,
+} from '#packages/core/wire/watchlist.ts'
 
 const KIND = 'watchlist'
 const KEY = 'list'
@@ -29,10 +35,21 @@ export function addWatchlistRoutes(api: Api, operations: Operations): void {
     const catalogue = operations.catalogue()
     return readWatchlist(docs).entries.map((entry, order) => toItem(entry, order, catalogue))
   })
-  api.signedIn('POST', ROUTES.watchlist, (call) => addEntry(call, operations))
-  api.signedIn('PUT', ROUTES.watchlist, reorder)
-  api.signedIn('DELETE', `${ROUTES.watchlist}/:symbol`, removeEntry)
-  api.signedIn('PUT', `${ROUTES.watchlist}/:symbol/groups`, setGroups)
+  const addChange = (method: 'POST' | 'PUT' | 'DELETE', path: string, change: (call: SignedInCall) => unknown) =>
+    api.signedIn(method, path, (call) => {
+      const { docs, session } = call
+      const before = docs.getText(KIND, KEY)?.json
+      const answer = change(call)
+      // Devices repair entries as they read them. What changes nothing must not make the others read again.
+      if (before?.equals(docs.getText(KIND, KEY)!.json)) return answer
+      const payload: WatchlistChange = { sessionIdentity: session.id }
+      operations.events.publish(session.userId, WATCHLIST_CHANGED_EVENT, payload)
+      return answer
+    })
+  addChange('POST', ROUTES.watchlist, (call) => addEntry(call, operations))
+  addChange('PUT', ROUTES.watchlist, reorder)
+  addChange('DELETE', `${ROUTES.watchlist}/:symbol`, removeEntry)
+  addChange('PUT', `${ROUTES.watchlist}/:symbol/groups`, setGroups)
 }
 
 function addEntry({ body, context, docs }: SignedInCall, { catalogue, now }: Operations): WatchlistItem {

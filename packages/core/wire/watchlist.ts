@@ -41,3 +41,11 @@ export interface WatchlistPosition {
   symbol: string
   order: number
 }
+
+/** The business event after each change of an account's list. Its payload is a `WatchlistChange`. */
+export const WATCHLIST_CHANGED_EVENT = 'app:watchlist-changed'
+
+export interface WatchlistChange {
+  /** The session that made the change, which needs no news of it. */
+  sessionIdentity: string
+}
