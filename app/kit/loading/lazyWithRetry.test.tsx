@@ -35,6 +35,20 @@ test('only the development server’s failures are given up at once', () => {
   expect([isStaleDevModule(failure, true), isStaleDevModule(failure, false)]).toEqual([true, false])
 })
 
+test('without a network it says at once that it could not load', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const Greeting = () => <h1>Hello</h1>
+  const loader = vi.fn(() => Promise.resolve({ Greeting })).mockRejectedValue(new Error('offline'))
+  const Lazy = lazyWithRetry(loader, 'Greeting', { displayKey: 'platformUi.lazyLoad.chart' })
+  await render(
+    <Suspense>
+      <Lazy />
+    </Suspense>,
+  )
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The chart could not be loaded')
+  expect(loader).toHaveBeenCalledOnce()
+})
+
 test.each([
   { returning: 'network', announce: () => window.dispatchEvent(new Event('online')) },
   { returning: 'service', announce: () => eventBus.emit('operations:connected', { isFirst: false }) },

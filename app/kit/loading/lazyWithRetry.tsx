@@ -1,6 +1,7 @@
 import { use, useEffect, type ComponentProps, type ElementType, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
+import { isOffline } from '#services/http/reachability.ts'
 import { failedStylesheets, reloadFailedStylesheets } from './failedStylesheets.ts'
 import { LazyLoadErrorScreen, type LazyLabel, type RetryCause } from './LazyLoadErrorScreen.tsx'
 import { isStaleDevModule, loadWithRetries, type LoadOutcome } from './loadWithRetries.ts'
@@ -45,8 +46,9 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
     loadWithRetries(tryOnce, {
       tag: exportName,
       retries,
+      // Without a network the user need not wait for the retries: the retry screen notices when it is back.
       isHopeless: (failure) =>
-        (cause === 'click' && failure instanceof UnrecoverableImportError) || isStaleDevModule(failure),
+        isOffline() || (cause === 'click' && failure instanceof UnrecoverableImportError) || isStaleDevModule(failure),
     })
   const currentLoad = () => (load ??= start())
 
