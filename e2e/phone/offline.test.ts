@@ -3,11 +3,16 @@ import { PHONE } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { rowOf } from '#e2e/watchlist/locate.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
-import { untilKept } from './untilKept.ts'
+import { noteLoadedFiles, untilKept } from './untilKept.ts'
 
 test('after one visit the phone starts without its services, and a line says that there is no connection', async () => {
   const stage = await OwnStage.open()
-  const options = { ...PHONE, serviceWorkers: 'allow', expectedErrors: /fetch|network|Unable to/i } as const
+  const options = {
+    ...PHONE,
+    serviceWorkers: 'allow',
+    expectedErrors: /fetch|network|Unable to/i,
+    prepare: noteLoadedFiles,
+  } as const
   const page = await openWorkbench('/', options, (path, more) => stage.openProduct(path, more))
   const banner = page.getByText('No connection.')
   await untilKept(page)

@@ -4,6 +4,7 @@ import { expect } from 'vitest'
 import { enterText } from '#e2e/harness/enterText.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import type { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { noteLoadedFiles } from '#e2e/phone/untilKept.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { Trader, type Language } from './Trader.ts'
@@ -35,7 +36,9 @@ export async function arrive(
     account,
     prepare: async (page: Page) => {
       await answerMeasures(page)
-      if (isInstalled) await page.addInitScript(() => Object.defineProperty(navigator, 'standalone', { value: true }))
+      if (!isInstalled) return
+      await page.addInitScript(() => Object.defineProperty(navigator, 'standalone', { value: true }))
+      await noteLoadedFiles(page)
     },
   }
   const page = await openWorkbench(isInstalled ? HOME_SCREEN_PATH : '/', options, stage.openProduct.bind(stage))

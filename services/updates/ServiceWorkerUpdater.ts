@@ -19,7 +19,9 @@ const log = createLogger('ServiceWorkerUpdater')
  */
 export class ServiceWorkerUpdater extends Owner {
   private readonly registration: Promise<ServiceWorkerRegistration | undefined>
-  private loadedFiles: PerformanceObserver | undefined
+  /** The paths of the files that have come. The browser's own list ends at 250 requests, and a page also polls. */
+  private readonly loadedFiles = new Set<string>()
+  private takenOverMs = 0
 
   /** `entry` is the path of this page's first script. */
   constructor(
@@ -31,13 +33,16 @@ export class ServiceWorkerUpdater extends Owner {
       log.warn('SW 注册失败', messageOf(failure))
       return undefined
     })
+    const files = new PerformanceObserver((list) => this.noteFiles(list.getEntries()))
+    files.observe({ type: 'resource', buffered: true })
+    this.own(() => files.disconnect())
     this.own(
       listen(container, 'controllerchange', () => {
-        this.keepLoadedFiles()
+        this.takenOverMs = performance.now()
+        this.keep([...this.loadedFiles])
         void this.check()
       }),
     )
-    this.own(() => this.loadedFiles?.disconnect())
     void this.check()
   }
 
@@ -45,18 +50,19 @@ export class ServiceWorkerUpdater extends Owner {
    * A first visit asks for most of its files before the worker takes over, and the next start may be without a network.
    * Some of them are still on their way at that moment, and are kept once they have come.
    */
-  private keepLoadedFiles(): void {
-    const takenOverMs = performance.now()
-    this.loadedFiles?.disconnect()
-    this.loadedFiles = new PerformanceObserver((list) => {
-      const asked = list.getEntries().filter(({ startTime }) => startTime < takenOverMs)
-      const keep = asked.flatMap(({ name }) => {
-        const { origin, pathname } = new URL(name, location.href)
-        return origin === location.origin && !pathname.startsWith('/api/') ? pathname : []
-      })
-      if (keep.length > 0 && this.container.controller) send(this.container.controller, { keep: [...new Set(keep)] })
-    })
-    this.loadedFiles.observe({ type: 'resource', buffered: true })
+  private noteFiles(requests: PerformanceEntryList): void {
+    const late: string[] = []
+    for (const { name, startTime } of requests) {
+      const { origin, pathname } = new URL(name, location.href)
+      if (origin !== location.origin || pathname.startsWith('/api/')) continue
+      this.loadedFiles.add(pathname)
+      if (startTime < this.takenOverMs) late.push(pathname)
+    }
+    this.keep(late)
+  }
+
+  private keep(paths: string[]): void {
+    if (paths.length > 0 && this.container.controller) send(this.container.controller, { keep: paths })
   }
 
   /** Has the browser look for a new worker. An upgrade is announced again at every check until it is applied. */
