@@ -38,6 +38,8 @@ function followQuotes(chart: HostedChart, series: ChartDataItem): Release {
   let priceBasis = priceBasisOf(symbol, timeframe)
   const clear = () => controller.setLatestQuotePrice(null)
   const showQuote = () => {
+    // The prices of the user who has signed out are newer than the bars that a visitor gets.
+    if (!isSignedIn()) return clear()
     const quote = loadedSessionOf(series) && !isReplayProjection(chartIndex) && liveQuoteOf(symbol)
     if (quote) controller.setLatestQuotePrice(quote.price, quote.timestamp)
   }
