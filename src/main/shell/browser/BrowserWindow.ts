@@ -247,7 +247,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     // Every listener hears of it, also after one that keeps the window.
     if (listeners.map((listener) => listener()).includes(false)) return
     this.#isClosing = true
-    this.#page?.send('Page.close').catch(() => this.destroy())
+    this.#page?.send('Page.close').catch((refusal) => this.#closeTarget(refusal))
   }
 
   /** Has the page ask about unsaved work, and closes the window when it has nothing against it. */
@@ -256,6 +256,15 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     if (!this.#linked) return this.close()
     this.#closeAnswer = setTimeout(() => this.#takeCloseAnswer('free'), CLOSE_ANSWER_MS)
     this.#post('close')
+  }
+
+  /**
+   * A page that is just changing its document refuses to close. Its window would stay on the screen, without a host, and
+   * show what it showed to the user who has signed out.
+   */
+  async #closeTarget(refusal: unknown): Promise<void> {
+    log.info('The browser closes a window whose page would not.', messageOf(refusal))
+    await this.#host!.browser.send('Target.closeTarget', { targetId: this.#targetId }).catch(() => this.destroy())
   }
 
   /** The browser's window is gone. */
