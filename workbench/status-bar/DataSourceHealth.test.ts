@@ -19,6 +19,7 @@ async function watchHealth({ isPolling = false } = {}) {
     answer: (): Promise<boolean> => Promise.resolve(true),
     probeCount: 0,
     report: (() => {}) as (freshness: MarketStreamFreshnessStatus) => void,
+    loseStream: () => {},
   }
   const statuses: DataSourceStatus[] = []
   const health = new DataSourceHealth((status) => statuses.push(status), {
@@ -26,6 +27,7 @@ async function watchHealth({ isPolling = false } = {}) {
     isPolling: () => isPolling,
     onFreshness: (listener) => ((service.report = listener), vi.fn()),
     onTransportChange: () => vi.fn(),
+    onStreamLoss: (listener) => ((service.loseStream = listener), vi.fn()),
   })
   onTestFinished(() => health.dispose())
   await pass(0)
@@ -41,6 +43,14 @@ test('a service that hangs fails after three seconds, hard the third time, and o
   service.answer = () => Promise.reject(new SyntaxError('Unexpected token <'))
   await pass(30_000)
   expect(modes()).toEqual(['normal', 'fallback', 'fallback', 'fallback-hard', 'normal', 'fallback'])
+})
+
+test('a lost stream has the service probed within five seconds', async () => {
+  const { service, modes } = await watchHealth()
+  service.answer = () => Promise.reject(new TypeError('fetch failed'))
+  service.loseStream()
+  await pass(5000)
+  expect(modes()).toEqual(['normal', 'fallback'])
 })
 
 test('a stall brings the probe forward once, stays in a failure’s status, and its end probes at once', async () => {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { isStreamFlagSet, onRealtimeTransportChange } from '#market-data/live/liveStatus.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
-import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { MarketStreamFreshnessStatus } from '#packages/core/wire/stream.ts'
@@ -31,6 +31,7 @@ interface HealthSignals {
   isPolling: () => boolean
   onFreshness: typeof realtimeDataManager.addFreshnessListener
   onTransportChange: typeof onRealtimeTransportChange
+  onStreamLoss: (listener: () => void) => Release
 }
 
 const PAGE_SIGNALS: HealthSignals = {
@@ -38,6 +39,7 @@ const PAGE_SIGNALS: HealthSignals = {
   isPolling: () => !isStreamFlagSet(),
   onFreshness: (listener) => realtimeDataManager.addFreshnessListener(listener),
   onTransportChange: onRealtimeTransportChange,
+  onStreamLoss: (listener) => realtimeDataManager.addStateListener((state) => state === 'connecting' && listener()),
 }
 
 /**
@@ -61,6 +63,8 @@ export class DataSourceHealth extends Owner {
     this.own(signals.onFreshness((freshness) => this.takeFreshness(freshness ?? undefined)))
     this.own(eventBus.on('market:stream-health', (health) => this.takeStreamHealth(health)))
     this.own(signals.onTransportChange(() => this.startOver()))
+    // The chart says within seconds that it has lost the stream, and this must not stay green beside it.
+    this.own(signals.onStreamLoss(() => this.hurry()))
     this.own(() => {
       this.timer.clear()
       this.inFlight?.abort()
