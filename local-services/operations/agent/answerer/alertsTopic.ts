@@ -73,6 +73,25 @@ const WAITS_FOR: Record<ValueOperator, Texts> = {
 }
 
 /** A request for a new alert names a price, and is carried out before any topic is looked for. */
+const FIRED = {
+  asked: /触发|觸發|响过|響過|fired|triggered|went off|gone off|鳴っ|発動|울린|발동/i,
+  some: {
+    'zh-CN': '最近触发的预警：',
+    'zh-TW': '最近觸發的警示：',
+    en: 'The latest alerts that were triggered:',
+    ja: '最近発動したアラート：',
+    ko: '최근 발동한 알림:',
+  },
+  none: {
+    'zh-CN': '还没有触发过预警。',
+    'zh-TW': '還沒有觸發過警示。',
+    en: 'No alert has been triggered yet.',
+    ja: '発動したアラートはまだありません。',
+    ko: '발동한 알림이 아직 없습니다.',
+  },
+} satisfies Record<string, Texts | RegExp>
+const MAX_FIRED = 8
+
 export const alertsTopic: Topic = {
   words: {
     'zh-CN': '预警|哪些提醒',
@@ -90,6 +109,7 @@ export const alertsTopic: Topic = {
   },
   async answerMarket(answering) {
     const { language } = answering.reading
+    if (FIRED.asked.test(answering.question)) return tellFired(answering)
     const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
     // In a replay no state is told. Those that it knows of were running then.
     const running = alerts.filter(({ status = 'active' }) => status === 'active')
@@ -99,6 +119,15 @@ export const alertsTopic: Topic = {
     })
     answering.write([fillText(RUNNING[language], { count: running.length }), '', ...lines].join('\n'))
   },
+}
+
+async function tellFired(answering: Answering): Promise<void> {
+  const { language } = answering.reading
+  const { events = [] } = (await answering.use('read_alert_events', { limit: MAX_FIRED })) ?? {}
+  const lines = events.map(({ name, symbol, triggeredAt }) => {
+    return `- ${[plainText(name), symbol, triggeredAt?.slice(0, 16).replace('T', ' ')].filter(Boolean).join(' · ')} UTC`
+  })
+  answering.write(lines.length > 0 ? [FIRED.some[language], '', ...lines].join('\n') : FIRED.none[language])
 }
 
 export function tellNoAlerts(answering: Answering): void {

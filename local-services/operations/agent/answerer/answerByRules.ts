@@ -12,7 +12,7 @@ import { helpTopic } from './helpTopic.ts'
 import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
 import { newsTopic } from './publishedTopics.ts'
 import { correctSpelling } from './spelling.ts'
-import { namesInQuestion, UNCLEAR, withoutTopics } from './namesInQuestion.ts'
+import { namesInQuestion, namesLeftIn, UNCLEAR, withoutTopics } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
@@ -148,7 +148,8 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
     await newsTopic.answer(answering, instrumentId ?? request.context?.instrumentId)
   }
   // "The plan for tomorrow" asks for no forecast.
-  if ((!topic && !subject.isUnderstood) || holdsAny(withoutTopics(question), BEYOND_FIGURES)) {
+  const isBeyond = topic !== helpTopic && holdsAny(withoutTopics(question), BEYOND_FIGURES)
+  if ((!topic && !subject.isUnderstood) || isBeyond) {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
   // These ask about the chart, so after an answer about something else they would mislead.
@@ -157,13 +158,14 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
   }
 }
 
-/** Whoever speaks of times on a chart asks how prices went. */
-const TIMES = /\b(?:days?|weeks?|months?|years?|today|yesterday)\b|[天日周週月年]/i
+/** Whoever speaks of times, of a stock or its price asks about the chart. */
+const ABOUT_CHART =
+  /\b(?:days?|weeks?|months?|years?|today|yesterday|charts?|stocks?|shares?|prices?|bars?|candles?|it|its|trade|risk|stop)\b|[天日周週月年图圖股票线線价價盘盤仓倉它]/i
 
 /** Nothing of it is understood: no topic, no instrument, no time. */
 function isStrange({ topic }: QuestionPart, { instrumentIds, isUnderstood }: Subject, question: string): boolean {
   const isKnown = topic !== undefined || isUnderstood || instrumentIds.length > 0
-  return !isKnown && !TIMES.test(question) && !holdsAny(question, BEYOND_FIGURES)
+  return !isKnown && !ABOUT_CHART.test(question) && !holdsAny(question, BEYOND_FIGURES)
 }
 
 const WHY = /为什么|為什麼|为何|為何|为啥|原因|怎么回事|怎麼回事|\b(?:why|what caused|what moved)\b|なぜ|理由|왜|이유/i
@@ -232,7 +234,9 @@ async function findSubject(
   const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned
   if (chosen.length > 0) return { instrumentIds: chosen.slice(0, limit), isUnderstood }
   const unclearBefore = answering.clarifications.length
-  const found = names.length > 0 ? await answering.use('find_instruments', { names: names.slice(0, limit) }) : []
+  // "A or B, which is better?" names both, also when neither is listed.
+  const meant = names.length === 0 && topic === comparisonTopic ? namesLeftIn(rest) : names
+  const found = meant.length > 0 ? await answering.use('find_instruments', { names: meant.slice(0, limit) }) : []
   const foundIds = (found ?? []).map(({ instrumentId }) => instrumentId)
   const isUnclear = foundIds.length === 0 && answering.clarifications.length > unclearBefore
   // "Whose P/E is lower, compared with …" names the other one alone. The topic of comparisons knows that by itself.

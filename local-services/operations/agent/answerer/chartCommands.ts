@@ -9,11 +9,12 @@ import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import type { Answering } from './Answering.ts'
+import { withoutDates } from './datesInQuestion.ts'
 import { changeDisplay } from './displayCommands.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 import { tellTrendLine } from './patternTopics.ts'
-import { findTopic } from './topics.ts'
+import { findTopic, tellExtremesOf } from './topics.ts'
 import { anyWordOf, ASKS_NOTHING, holdsAny, priceIn } from './words.ts'
 
 const ADD = anyWordOf({
@@ -78,9 +79,9 @@ const LEVELS = anyWordOf({
 
 const LINES = anyWordOf({ 'zh-CN': '线', 'zh-TW': '線', en: 'line|lines', ja: '線|ライン', ko: '선' })
 const ALL_INDICATORS = anyWordOf({
-  'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全',
+  'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表',
   'zh-TW': '所有指標|全部指標|所有的指標|指標都|指標全',
-  en: 'all indicators|all the indicators|all my indicators|every indicator',
+  en: 'all indicators|all the indicators|all my indicators|every indicator|clear the chart|clean the chart',
   ja: 'すべてのインジケーター|全部のインジケーター',
   ko: '모든 지표|지표 전부',
 })
@@ -91,6 +92,25 @@ const ALL = anyWordOf({
   ja: 'すべて|全部',
   ko: '모든|전부',
 })
+const EXTREMES = anyWordOf({
+  'zh-CN': '最高|最低',
+  'zh-TW': '最高|最低',
+  en: 'high|low|highest|lowest',
+  ja: '高値|安値',
+  ko: '고가|저가',
+})
+const HIGH = /high|高|고가/i
+const LOW = /\blow|低|安値|저가/i
+const DRAW = /画|畫|\bdraw\b|描い|引い|그려|그어/i
+const CAN_DRAW: Texts = {
+  'zh-CN':
+    '能画的有：趋势线、关键价位、斐波那契回撤，以及某个价位的水平线，例如「在 2000 画一条线」。其他图形在左侧的绘图工具里。',
+  'zh-TW':
+    '能畫的有：趨勢線、關鍵價位、費波那契回檔，以及某個價位的水平線，例如「在 2000 畫一條線」。其他圖形在左側的繪圖工具裡。',
+  en: 'A trend line, the key levels, a Fibonacci retracement, or a line at a price can be drawn, as in "Draw a line at 2000". For other shapes, take a drawing tool at the left of the chart.',
+  ja: 'トレンドライン、節目となる価格、フィボナッチ・リトレースメント、「2000に線を引いて」のような水平線を描けます。ほかの図形は左側の描画ツールにあります。',
+  ko: "추세선, 주요 가격대, 피보나치 되돌림, '2000에 선을 그려 줘'처럼 특정 가격의 수평선을 그릴 수 있습니다. 다른 도형은 왼쪽 드로잉 도구에 있습니다.",
+}
 const AVERAGE_DAYS = /\d+\s*[日周週天](?:均)?[线線]/g
 
 /** By the ids of the workspace. A longer word wins over one that it contains. */
@@ -278,6 +298,12 @@ export async function changeCharts(answering: Answering, question: string): Prom
     else if (findDrawingType(question) === 'trendLine') await act(drawTrendLine(answering, quote))
     else if (findDrawingType(question) === 'fibRetracement') await act(drawRetracement(answering, quote))
     else if (holdsAny(question, LINES) && priceIn(question)) await act(drawLineAt(answering, quote))
+    else if (withoutDates(question) !== question && holdsAny(question, EXTREMES))
+      await act(markExtremes(answering, quote))
+    else if (DRAW.test(question) && !findTopic(question)) {
+      answering.write(CAN_DRAW[answering.reading.language])
+      return true
+    }
   }
   const op = !isAboutChart ? undefined : removes ? 'close' : adds || sets ? 'open' : undefined
   const changes = op ? indicatorChanges(question, op, request.indicators) : []
@@ -351,6 +377,19 @@ async function removeDrawings(answering: Answering, question: string): Promise<b
     await answering.use('edit_member_drawings', { quote: question, op: 'remove', ...(type ? { type } : { all: true }) })
   }
   return true
+}
+
+/** "Mark yesterday's high". */
+async function markExtremes(answering: Answering, quote: string): Promise<void> {
+  const summary = await tellExtremesOf(answering)
+  if (!summary) return
+  const { high, low } = summary
+  const [wantsHigh, wantsLow] = [HIGH, LOW].map((words) => words.test(quote))
+  const prices = wantsHigh === wantsLow ? [high, low] : [wantsHigh ? high : low]
+  await answering.use('draw_on_chart', {
+    quote,
+    shapes: prices.map((price) => ({ type: 'horizontalLine' as const, points: [{ price }], dashed: true })),
+  })
 }
 
 async function drawLineAt(answering: Answering, quote: string): Promise<void> {

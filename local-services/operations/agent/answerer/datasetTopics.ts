@@ -23,7 +23,7 @@ const SHARE_WORDS: Words = {
   daily_basic: {
     'zh-CN': '估值|市盈率|市净率|市值|股息率|换手率|贵不贵|便宜',
     'zh-TW': '估值|本益比|股價淨值比|市值|殖利率|週轉率|貴不貴|便宜',
-    en: 'valuation|p/e|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|cheap|cheaper|overvalued|undervalued',
+    en: 'valuation|p/e|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|how big is|cheap|cheaper|overvalued|undervalued',
     ja: 'バリュエーション|時価総額|配当利回り|割高|割安|回転率',
     ko: '밸류에이션|시가총액|배당수익률|회전율|고평가|저평가',
   },

@@ -25,6 +25,20 @@ const NUMBER = `(\\d{1,3}|${Object.keys(NUMBERS).join('|')})`
 const numberOf = (text = '1') => NUMBERS[text.toLowerCase()] ?? Number(text)
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
+const MONTHS = [
+  'january',
+  'february',
+  'march',
+  'april',
+  'may',
+  'june',
+  'july',
+  'august',
+  'september',
+  'october',
+  'november',
+  'december',
+]
 const CHINESE_WEEKDAYS = '日一二三四五六'
 
 /** From special words to general ones: "last year" is not the year so far. */
@@ -81,8 +95,20 @@ const RULES: SpanRule[] = [
   },
   { words: beforeNow('last year|去年|昨年|작년'), read: (today) => wholeYear(dateOfDay(today).year - 1) },
   {
-    words: /this year|year to date|\bytd\b|今年(?:以来|以來)?|年初至今|年初来|올해/i,
+    words:
+      /this year|year to date|\bytd\b|since january|今年(?:以来|以來)?|年初至今|(?:从|從)?年初(?:到现在|到現在|以来|以來|开始|開始)|年初来|올해/i,
     read: (today) => ({ from: dayOfDate(dateOfDay(today).year, 1, 1), to: today }),
+  },
+  {
+    words: new RegExp(`(\\d{1,2})月(?:份)?(?:以来|以來|至今|到现在|到現在)|\\bsince (${MONTHS.join('|')})\\b`, 'i'),
+    read: (today, [, number, name]) => ({ from: latestMonth(today, monthOf(number, name)), to: today }),
+  },
+  {
+    words: new RegExp(`(?<!\\d)(\\d{1,2})月(?:份)?(?!\\s*\\d|线|線|K)|\\bin (${MONTHS.join('|')})\\b`, 'i'),
+    read(today, [, number, name]) {
+      const from = latestMonth(today, monthOf(number, name))
+      return { from, to: monthStart(from, 1) - 1 }
+    },
   },
   { words: /\bin (20\d\d)\b|(20\d\d) ?[年년]/i, read: (_, [, english, other]) => wholeYear(Number(english ?? other)) },
   {
@@ -187,6 +213,17 @@ export function withoutDates(question: string): string {
 function dayOf(parts: string[]): Day {
   const [year, month, day] = parts.map(Number)
   return dayOfDate(year!, month!, day!)
+}
+
+function monthOf(number: string | undefined, name = ''): number {
+  return number ? Number(number) : MONTHS.indexOf(name.toLowerCase()) + 1
+}
+
+/** The first day of a month that has begun. */
+function latestMonth(today: Day, month: number): Day {
+  const { year } = dateOfDay(today)
+  const thisYear = dayOfDate(year, month, 1)
+  return thisYear <= today ? thisYear : dayOfDate(year - 1, month, 1)
 }
 
 function monthsBefore(today: Day, months: number): DaySpan {

@@ -45,6 +45,28 @@ const ABOUT_ALL = anyWordOf({
 /** What no text of the program's own tells, because it is done outside of it. */
 const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
+    words:
+      /(?:买入|賣出|卖出|買進|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|下单|下單|place an order/i,
+    told: {
+      'zh-CN': '这里不能下单。已经成交的，可以记进自选股旁的「持仓」；想等一个价位，可以说「到 2000 提醒我」。',
+      'zh-TW': '這裡不能下單。已經成交的，可以記進自選股旁的「持股」；想等一個價位，可以說「到 2000 提醒我」。',
+      en: 'No orders can be placed here. Record a trade that you have made under "Holdings" beside the watchlist, or wait for a price: "Alert me at 2000".',
+      ja: 'ここでは注文できません。約定した取引はウォッチリストの隣の「保有」に記録できます。価格を待つ場合は「2000になったら知らせて」と頼めます。',
+      ko: "여기서는 주문할 수 없습니다. 체결한 거래는 관심종목 옆의 '보유'에 기록하세요. 가격을 기다리려면 '2000이 되면 알려 줘'라고 하세요.",
+    },
+  },
+  {
+    words:
+      /真实(?:的)?(?:数据|行情|价格)|真實(?:的)?(?:資料|行情|價格)|数据是真|資料是真|real (?:data|prices|market|money)|本物のデータ|실제 (?:데이터|시세)/i,
+    told: {
+      'zh-CN': '行情是模拟的：这里没有真实价格，也不会下单。',
+      'zh-TW': '行情是模擬的：這裡沒有真實價格，也不會下單。',
+      en: 'The markets are simulated: there are no real prices here, and no orders.',
+      ja: '市場はシミュレーションです。実際の価格ではなく、注文も行いません。',
+      ko: '시장은 시뮬레이션입니다. 실제 시세가 아니며 주문도 하지 않습니다.',
+    },
+  },
+  {
     words: /语言模型|語言模型|大模型|language model|\bllm\b|言語モデル|언어 모델/i,
     told: {
       'zh-CN':
@@ -79,7 +101,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   },
   {
     words:
-      /(?:说|說|用|换成|換成|切换到|切換到)(?:中文|英文|英语|日语|韩语|日文|韓文)|speak (?:chinese|english|japanese|korean)|(?:display|change the|switch the) language|日本語で|한국어로/i,
+      /(?:说|說|用|换成|換成|切换到|切換到)(?:中文|英文|英语|日语|韩语|日文|韓文)|(?:speak|in) (?:chinese|english|japanese|korean)\b|(?:display|change the|switch the) language|日本語で|한국어로/i,
     told: {
       'zh-CN': '回答跟随页面的语言，在「设置 › 语言」里更换。',
       'zh-TW': '回答跟隨頁面的語言，在「設定 › 語言」裡更換。',
@@ -104,7 +126,8 @@ const ASKING: Texts = {
 /** "What is MACD?", with nothing else, asks for the term and not for its value. */
 const TERM = /^\s*(?:what(?:'s| is)|explain)\s+[A-Z]{2,6}\s*\??\s*$/
 
-const BARE_ACTION = /^\s*(?:全屏|全螢幕|full ?screen)\s*[?？]?\s*$/i
+const BARE_ACTION =
+  /^\s*(?:把图|把圖)?(?:全屏|全螢幕|放大|缩小|縮小|回到最新|截图|截圖)\s*[?？]?\s*$|^\s*(?:full ?screen|zoom (?:in|out)|(?:go to )?(?:the )?latest(?: bar)?|screenshot)\W*$|\bwhat does (?!it\b|this\b|that\b)\S+ mean\b|^\s*where (?:are|is) (?:the |my )?(?:settings|shortcuts|lessons|drawing tools|watchlist|alerts)\b|设置在哪|設定在哪/i
 
 export const helpTopic: Topic = {
   words: ASKING,

@@ -72,7 +72,7 @@ const EXTREME_WORDS = {
 const CODE = new RegExp(String.raw`(?<![a-z\d])(${ALERT_INDICATORS.join('|')})(?:\(?(\d{1,3})\)?)?(?![a-z\d])`, 'i')
 /** "20日均线", "the 20-day moving average" */
 const AVERAGE =
-  /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|均線|moving average|이동평균선)|(\d{1,3})(?:日[线線]|일선)/i
+  /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|均線|(?:moving )?average|이동평균선)|(\d{1,3})(?:日[线線]|일선)/i
 const BOLLINGER = /布林(?:带|線|线|通道)?|bollinger(?: bands?)?|ボリンジャー(?:バンド)?|볼린저(?: ?밴드)?/i
 const BANDS = {
   upper: /上轨|上軌|upper(?: band)?|上限|상단선?/i,
@@ -114,6 +114,10 @@ export async function alertAtSign(
 ): Promise<void> {
   if (isTimeframeUnsupported) return answering.write(TIMEFRAME_UNSUPPORTED[answering.reading.language])
   await answering.use('create_price_alert', { quote, instrumentId, indicator: sign })
+}
+
+export function namesIndicator(text: string): boolean {
+  return takeIndicator(text).name !== undefined
 }
 
 interface Named {

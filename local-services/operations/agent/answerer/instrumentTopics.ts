@@ -36,11 +36,19 @@ const QUOTE = {
   },
 } satisfies Record<string, Texts>
 
+const DAY: Texts = {
+  'zh-CN': '今开 {open}，最高 {high}，最低 {low}，昨收 {before}。',
+  'zh-TW': '今開 {open}，最高 {high}，最低 {low}，昨收 {before}。',
+  en: 'Open {open}, high {high}, low {low}, previous close {before}.',
+  ja: '始値{open}、高値{high}、安値{low}、前日終値{before}。',
+  ko: '시가 {open}, 고가 {high}, 저가 {low}, 전일 종가 {before}.',
+}
+
 export const quoteTopic: Topic = {
   words: {
-    'zh-CN': '多少点|现价|最新价|报价|股价|价格|多少钱',
-    'zh-TW': '現價|最新價|報價|股價|價格|多少錢',
-    en: 'price|prices|quote|quotes|trading at|how much is',
+    'zh-CN': '开盘价|今开|昨收|汇率|多少点|现价|最新价|报价|股价|价格|多少钱',
+    'zh-TW': '開盤價|今開|昨收|匯率|現價|最新價|報價|股價|價格|多少錢',
+    en: 'open price|opening price|opened at|previous close|exchange rate|price|prices|quote|quotes|trading at|how much is',
     ja: '現在値|株価|価格|気配',
     ko: '현재가|시세|가격|주가',
   },
@@ -56,8 +64,17 @@ export const quoteTopic: Topic = {
     const quoted = await answering.use('read_realtime_quote', { instrumentIds })
     if (!quoted) return answering.write(UNREADABLE[language])
     answering.write(quoted.map((one) => tellQuote(one, markets.catalogue.day, language)).join('\n'))
+    const [only] = quoted
+    if (only && quoted.length === 1 && only.quote.open !== null) answering.write(`\n${tellDay(only, language)}`)
     answering.writeBlocks()
   },
+}
+
+/** The day's other prices, which the card beside the text shows as well. */
+function tellDay({ instrument, quote: { open, high, low, previousClose } }: QuotedInstrument, language: Language) {
+  const price = (value: number | null) => (value === null ? '--' : priceText(instrument, value))
+  const prices = { open: price(open), high: price(high), low: price(low), before: price(previousClose) }
+  return fillText(DAY[language], prices)
 }
 
 function tellQuote(
@@ -103,9 +120,9 @@ const ITSELF = /\b(?:it|this)\b|它|这[只个张]|這[檔個張]|これ|この�
 
 export const comparisonTopic: Topic = {
   words: {
-    'zh-CN': '比怎么样|比如何|对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
-    'zh-TW': '比怎麼樣|比如何|對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
-    en: 'compare|compares|compared|comparison|versus|vs|against|outperform|outperformed|stronger than|weaker than',
+    'zh-CN': '哪个好|哪个更好|谁更好|比怎么样|比如何|对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
+    'zh-TW': '哪個好|哪個更好|誰更好|比怎麼樣|比如何|對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
+    en: 'which is better|better than|compare|compares|compared|comparison|versus|vs|against|outperform|outperformed|stronger than|weaker than',
     ja: '比較|比べ|どちらが強い',
     ko: '비교|대비해|보다 강',
   },

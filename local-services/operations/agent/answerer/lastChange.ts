@@ -39,7 +39,7 @@ const COLORS: Record<string, RegExp> = {
   '#9c27b0': anyWordOf({ 'zh-CN': '紫色', 'zh-TW': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
 }
 const RECOLOR = anyWordOf({
-  'zh-CN': '改成|换成|变成|设成|改为|设为|涂成|标成|用',
+  'zh-CN': '改|换成|变成|调|设成|改为|设为|涂成|标成|用',
   'zh-TW': '改成|換成|變成|設成|改為|設為|用',
   en: 'make|change|turn|color|colour|paint|set',
   ja: 'して|変えて',
@@ -69,22 +69,30 @@ const TEXTS = {
     ko: "그 변경 카드의 '실행 취소'를 누르면 이전 상태로 돌아갑니다.",
   },
   noColor: {
-    'zh-CN': '能改颜色的是图上的指标和你自己的绘图，请说出是哪一个，例如「把均线改成红色」。',
-    'zh-TW': '能改顏色的是圖上的指標和你自己的繪圖，請說出是哪一個，例如「把均線改成紅色」。',
-    en: 'Indicators on the chart and your own drawings can have another color. Name one, as in "Make the moving average red".',
-    ja: '色を変えられるのは、チャートのインジケーターと自分の描画です。「移動平均線を赤くして」のように指定してください。',
-    ko: "차트의 지표와 직접 그린 드로잉의 색을 바꿀 수 있습니다. '이동평균선을 빨간색으로 바꿔 줘'처럼 지정하세요.",
+    'zh-CN':
+      '能改颜色的是图上的指标和你自己的绘图，请说出是哪一个，例如「把均线改成红色」。K线的颜色可以说「绿涨红跌」。',
+    'zh-TW':
+      '能改顏色的是圖上的指標和你自己的繪圖，請說出是哪一個，例如「把均線改成紅色」。K棒的顏色可以說「綠漲紅跌」。',
+    en: 'Indicators on the chart and your own drawings can have another color. Name one, as in "Make the moving average red". For the candles, say "green for rising prices".',
+    ja: '色を変えられるのは、チャートのインジケーターと自分の描画です。「移動平均線を赤くして」のように指定してください。ローソク足は「上昇を緑に」と頼めます。',
+    ko: "차트의 지표와 직접 그린 드로잉의 색을 바꿀 수 있습니다. '이동평균선을 빨간색으로 바꿔 줘'처럼 지정하세요. 캔들은 '상승을 초록색으로'라고 하세요.",
   },
 } satisfies Record<string, Texts>
 
 export function lastChangeCommandOf(text: string): Command | undefined {
   if (holdsAny(text, ASKS_NOTHING)) return undefined
   if (holdsAny(text, TAKE_BACK) || REMOVE_IT.test(text.trim())) return takeBack
-  return colorIn(text) && holdsAny(text, RECOLOR) ? recolor : undefined
+  return (colorIn(text) ?? lineWidthIn(text)) && holdsAny(text, RECOLOR) ? restyle : undefined
 }
 
 function colorIn(text: string): string | undefined {
   return Object.keys(COLORS).find((color) => holdsAny(text, COLORS[color]!))
+}
+
+/** In CSS px. */
+function lineWidthIn(text: string): number | undefined {
+  if (/粗|thicker|bolder|太く|굵게/i.test(text)) return 3
+  return /细|細|thinner|얇게/i.test(text) ? 1 : undefined
 }
 
 const takeBack: Command = async (answering, quote) => {
@@ -136,8 +144,14 @@ function reverseOp(
     // One that was there before has no layer in its name, and belongs to the user.
     const [indicatorId] = objectIds.filter((id) => id.includes('#'))
     if (!indicatorId) return undefined
-    const change = { op: 'close', indicatorId, chartId }
-    return (answering, quote) => answering.use('set_chart_indicator', { quote, ...change })
+    return (answering, quote) => {
+      return answering.use('set_chart_indicator', {
+        quote,
+        chartId,
+        op: 'close',
+        indicatorId: plainName(indicatorId, answering),
+      })
+    }
   }
   if (op?.kind === 'view' && op.op === 'set_timeframe' && timeframe) {
     return (answering, quote) => answering.use('set_chart_view', { quote, chartId, op: 'set_timeframe', timeframe })
@@ -145,15 +159,16 @@ function reverseOp(
   return undefined
 }
 
-const recolor: Command = async (answering, quote) => {
+const restyle: Command = async (answering, quote) => {
   const { language, request } = answering.reading
-  const color = colorIn(quote)!
+  const color = colorIn(quote)
+  const lineWidth = lineWidthIn(quote)
   const named = findActiveIndicators(quote, request.indicators)
   const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
   const type = findDrawingType(quote)
   if (named.length === 0 && type !== undefined && request.userDrawings) {
     const which = type ? { type } : { all: true }
-    await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: { color } })
+    await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: { color, lineWidth } })
     return
   }
   if (indicatorIds.length === 0) return answering.write(TEXTS.noColor[language])
@@ -161,15 +176,25 @@ const recolor: Command = async (answering, quote) => {
     const shown = request.indicators?.active.find(
       ({ id, instanceId }) => instanceId === indicatorId || id === indicatorId,
     )
-    const colors = (shown?.colors ?? ['']).map(() => color)
-    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style: { colors } })
+    const colors = color && (shown?.colors ?? ['']).map(() => color)
+    const style = { ...(colors && { colors }), ...(lineWidth && { lineWidth }) }
+    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
   }
+}
+
+/** The card of the change shows the name, so one that leaves no doubt is enough. */
+function plainName(instanceId: string, { reading }: Answering): string {
+  const [type = instanceId] = instanceId.split(/[.#]/)
+  const ofType = reading.request.indicators?.active.filter(({ id }) => id === type) ?? []
+  return ofType.length === 1 ? type : instanceId
 }
 
 /** Those that the last change has opened. */
 function lastIndicators(answering: Answering): string[] {
   const { chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
   return chartOpResults.flatMap(({ index, status, objectIds }) => {
-    return status === 'applied' && chartOps[index]?.kind === 'indicator' ? objectIds : []
+    return status === 'applied' && chartOps[index]?.kind === 'indicator'
+      ? objectIds.map((id) => plainName(id, answering))
+      : []
   })
 }

@@ -4,7 +4,7 @@ import { changeText, priceText, quotedPrice } from '#local-services/operations/a
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { Answering } from './Answering.ts'
-import { alertAtSign, indicatorSignIn } from './indicatorSigns.ts'
+import { alertAtSign, indicatorSignIn, namesIndicator } from './indicatorSigns.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { alertChangeIn, ALERTS, changeAlerts } from './manageAlerts.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
@@ -160,6 +160,8 @@ export function memberCommandOf(text: string): Command | undefined {
   const isAlert = holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS)
   const isComplete = () => priceIn(text) !== undefined || reachesLevel(text) || indicatorSignIn(text) !== undefined
   if (alertChangeIn(text)) return changeOwnAlerts
+  // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
+  if (isAlert && namesIndicator(text) && !indicatorSignIn(text)) return explainAlerts
   if (isAlert && isComplete()) return setAlert
   if (isAlert && percentIn(text)) return setAlertAtPercent
   if (isAlert && REMINDS.test(text)) return explainAlerts

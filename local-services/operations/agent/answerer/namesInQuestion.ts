@@ -43,7 +43,10 @@ const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
 /** Names like "Tesla Motors" or "TSLA". */
 const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 /** Not 技术面, 换手率 and other things that one can ask about a chart. */
-const CHINESE_NAME = /^\p{Script=Han}{3,8}(?<![面率量额額线線位向度势勢性])$/u
+const CHINESE_NAME = /^\p{Script=Han}{3,8}(?<![里裡中些面率量额額线線位向度势勢性])$/u
+/** Two characters are a word of any kind, unless what follows asks how an instrument does. */
+const SHORT_CHINESE_NAME =
+  /^\s*(?!情况|情況|整体|整體|总体|總體|技术|技術|后市|後市|早盘|早盤|午后|午後|尾盘|尾盤|前景|我们|我們|你们|你們)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|走势|走勢|行情|股价|股價|多少钱|多少錢|[涨漲跌]了|能买|能買|还能|還能)/u
 
 /** What a comparison can be with beside an instrument. */
 const GENERAL = anyWordOf({
@@ -132,7 +135,7 @@ function findMeant(text: string, patterns: readonly RegExp[], catalogue: Catalog
     if (name === '#') return name
     // "比特币低于" begins with a name, and compares nothing.
     const isOther = NO_NAMES.test(name) || [GENERAL, TOPIC_WORDS, BEYOND_FIGURES].some((words) => holdsAny(name, words))
-    if (isOther || INDICATOR_META_MAP.has(name) || matchName(catalogue, `比${name}`).length > 0) continue
+    if (isOther || INDICATOR_META_MAP.has(name) || startsNameAfter('比', name, catalogue)) continue
     // A Latin symbol that is listed has become a "#", so this is no "USD".
     if (LATIN.test(name) && !LATIN_NAME.test(name)) continue
     const isUnlisted = !NO_NAME_END.test(name) && name.replaceAll(FILLERS, '').trim().length >= 2
@@ -146,13 +149,27 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
   if (matchName(catalogue, text).length > 0) return true
   if (!holdsAny(question, TOPIC_WORDS) || INDICATOR_META_MAP.has(text)) return false
   // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
-  return question.trim().startsWith(text) ? CHINESE_NAME.test(text) : LATIN_NAME.test(text)
+  if (!question.trim().startsWith(text)) return LATIN_NAME.test(text)
+  return CHINESE_NAME.test(text) || (SHORT_CHINESE_NAME.exec(question)?.[1] === text && !holdsAny(text, GENERAL))
 }
 
 function isSymbol(text: string, catalogue: Catalogue): boolean {
   if (SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)) return false
   if (QUALIFIED_CODE.test(text) || lookUp(catalogue, text).length > 0) return true
   return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
+}
+
+/** What may be names where several things are compared. One alone may be anything. */
+export function namesLeftIn(rest: string): string[] {
+  const words = rest
+    .split(' ')
+    .filter((word) => !holdsAny(word, GENERAL) && (/^\p{Script=Han}{2,8}$/u.test(word) || LATIN_NAME.test(word)))
+  return words.length > 1 ? words : []
+}
+
+/** "比特币多少钱" holds the name of a coin, and compares nothing. */
+function startsNameAfter(first: string, text: string, catalogue: Catalogue): boolean {
+  return matchName(catalogue, first + text.slice(0, 2)).length > 0
 }
 
 /** What a text names and when, without what it asks of it. */

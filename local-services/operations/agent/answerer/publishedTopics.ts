@@ -70,9 +70,9 @@ export const announcementsTopic: Topic = {
 
 export const newsTopic = {
   words: {
-    'zh-CN': '新闻|资讯|消息|快讯|大事',
-    'zh-TW': '新聞|資訊|消息|快訊|大事',
-    en: 'news|headlines|headline',
+    'zh-CN': '新闻|资讯|消息|快讯|大事|利好|利空',
+    'zh-TW': '新聞|資訊|消息|快訊|大事|利多|利空',
+    en: 'news|headlines|headline|catalyst|catalysts',
     ja: 'ニュース|速報',
     ko: '뉴스|속보|소식',
   },

@@ -9,6 +9,7 @@ import {
   isScreenLeaf,
   membersOf,
   type ScreenLeaf,
+  type ScreenMarket,
   type ScreenNode,
   type ScreenSpec,
 } from '#packages/core/screen/ScreenSpec.ts'
@@ -74,7 +75,10 @@ const templateWords = new Map(SCREEN_TEMPLATES.map(({ id, words }) => [id, anyWo
 
 /** Not "my stocks", which has a topic of its own. */
 const STOCKS =
-  /(?:哪些|哪几|哪幾|什么|什麼|找|选|選|有)[^，。？]*(?:股|票|公司)|股票?(?:有哪些|有什么|有什麼|推荐|推薦)|的(?:股票|个股|個股|票|公司)|\b(?:stocks|shares|companies|(?:which|what) (?:stock|share|company))\b|銘柄|종목/i
+  /(?:哪些|哪几|哪幾|什么|什麼|找|选|選|有)[^，。？]*(?:股|票|公司)|股票?(?:有哪些|有什么|有什麼|推荐|推薦)|股[里裡中]|的有哪些|(?:创业板|創業板|科创板|科創板|北交所|主板).*[涨漲跌]|的(?:股票|个股|個股|票|公司)|\b(?:stocks|shares|companies|(?:which|what) (?:stock|share|company))\b|銘柄|종목/i
+
+/** Those at their price limits have a topic of their own. */
+const LIMITS = /[涨漲跌]停|连板|連板|limit[- ](?:up|down)/i
 
 export const screenTopic: Topic = {
   words: joinWords([
@@ -95,8 +99,9 @@ export const screenTopic: Topic = {
     ko: '거래량이 늘며 오른 소형주는?',
   },
   isAsked: (question) => {
-    const asked = STOCKS.test(question) && readStockConditions(question, { market: 'CN', language: 'en' })
-    return asked ? leavesOf(asked.where).some(isFigure) : false
+    const mayAsk = STOCKS.test(question) && (/\d/.test(question) || !LIMITS.test(question))
+    const asked = mayAsk ? readStockConditions(question, { market: 'CN', language: 'en' }) : undefined
+    return asked !== undefined && asksForFigures(asked)
   },
   async answerMarket(answering) {
     const { question, reading } = answering
@@ -109,31 +114,45 @@ export const screenTopic: Topic = {
       : templates.find(({ id }) => holdsAny(question, templateWords.get(id)!))
     if (ready) return tellScreened(answering, ready.spec)
     const asked = readStockConditions(question, { market, language })
-    if (asked && leavesOf(asked.where).some(isFigure)) {
+    if (asked?.where && asksForFigures(asked)) {
       const { day } = markets.catalogue
       const dates = datesInQuestion(question, day)
       if (dates && dates.from < day) return answering.write(TODAY_ONLY[language])
-      return tellFound(answering, { market, ...asked })
+      return tellFound(answering, { market, where: asked.where, unmatched: asked.unmatched })
     }
+    if (asked && asked.unmatched.length > 0) tellLeftOut(answering, asked.unmatched)
     answering.write(CHOOSE[language])
     answering.followUps = templates.map(({ label }) => fillText(ASK[language], { label: label[language] }))
   },
 }
 
-async function tellFound(answering: Answering, { unmatched, ...spec }: ScreenSpec & StockConditions): Promise<void> {
+/** "Which bank stocks …" and "which stocks are limit up" have topics of their own. */
+function asksForFigures({ where }: StockConditions): boolean {
+  return !where || leavesOf(where).some(isFigure)
+}
+
+interface Found {
+  market: ScreenMarket
+  where: ScreenNode
+  unmatched: string[]
+}
+
+async function tellFound(answering: Answering, { unmatched, ...spec }: Found): Promise<void> {
   const { language } = answering.reading
   answering.write(`${fillText(SEARCHED[language], { conditions: tellConditions(spec.where, language) })}\n`)
-  if (unmatched.length > 0) {
-    answering.write(`${fillText(LEFT_OUT[language], { list: joinList(unmatched.map(plainText), language) })}\n`)
-  }
+  if (unmatched.length > 0) tellLeftOut(answering, unmatched)
   await tellScreened(answering, spec)
+}
+
+function tellLeftOut(answering: Answering, unmatched: string[]): void {
+  const { language } = answering.reading
+  answering.write(`${fillText(LEFT_OUT[language], { list: joinList(unmatched.map(plainText), language) })}\n`)
 }
 
 function leavesOf(node: ScreenNode): ScreenLeaf[] {
   return isScreenLeaf(node) ? [node] : (membersOf(node) ?? []).flatMap(leavesOf)
 }
 
-/** "Which bank stocks …" and "which stocks are limit up" have topics of their own. */
 function isFigure({ field, value }: ScreenLeaf): boolean {
   const isName = Array.isArray(value) && value.some((one) => typeof one === 'string')
   return !isName && field !== 'limitUpDays'

@@ -4,8 +4,9 @@ import { BOARD_NAMES } from '#local-services/operations/agent/screener/fields/co
 import { findField, SCREEN_FIELDS, type ScreenField } from '#local-services/operations/agent/screener/fields/fields.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { findCanvasField } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
+import { findCanvasField, parametersOf } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import { compileSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
+import { findMentions } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
 import {
@@ -18,7 +19,8 @@ import {
 } from '#packages/core/screen/ScreenSpec.ts'
 
 export interface StockConditions {
-  where: ScreenNode
+  /** Undefined when none of the conditions is one that the market's stocks can be searched by. */
+  where: ScreenNode | undefined
   /** What was asked for beside them, and can't be searched by. */
   unmatched: string[]
 }
@@ -40,6 +42,7 @@ const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) =
     /(?:risen|rose|rising|up|gained)(?: for)? (\d+) (?:straight days|days(?: in a row| running)?)/gi,
     'rising days at least $1',
   ],
+  [/(?<=(?:创业板|創業板|科创板|科創板|北交所|主板)[^，。]*)[涨漲](?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
   [/高股息(?:率)?(?!概念)|high(?:est)?[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
   [/大市值|large[- ]caps?/gi, '总市值排名前10%'],
   [/放量上[涨漲]|ris(?:ing|en) on heavy volume|rose on heavy volume/gi, '涨幅至少2%，量比至少1.5'],
@@ -54,7 +57,9 @@ const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) =
 ]
 /** What asks for stocks, and is no condition. */
 const ASKING =
-  /(?:有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|都|呢|吗|嗎|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+  /(?:有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股[里裡中]面?的?|当中|當中|的?(?:股票|个股|個股)|都|呢|吗|嗎|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+const LOWEST =
+  /(?:市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|[a-z/]{2,10})最[低小]|\blowest [a-z/]+(?: (?:ratio|cap|value|price))?/gi
 const PRICED = /元|块|塊|\b(?:yuan|dollars?|usd|cny)\b|\$\s*\d/i
 
 const OPS: Partial<Record<ConditionOp, Comparison>> = {
@@ -71,22 +76,41 @@ interface Asked {
   language: Language
 }
 
-/** Undefined when the question names nothing that the market's stocks can be searched by. */
+/** Undefined when the question names no condition. */
 export function readStockConditions(question: string, asked: Asked): StockConditions | undefined {
   const spoken = SPOKEN.reduce(
     (text, [words, meaning]) => text.replaceAll(words, meaning as string),
     question.normalize('NFKC'),
   )
-  const sentence = spoken.replaceAll(ASKING, ' ')
+  const { lowest, rest } = takeLowest(spoken, asked.market)
+  const sentence = rest.replaceAll(ASKING, ' ')
   const plain = compileSentence(sentence)
   // "Under 10 yuan" means the price.
-  const isPriced = plain.root.children.length === 0 && PRICED.test(sentence)
+  const isPriced = lowest.length === 0 && plain.root.children.length === 0 && PRICED.test(sentence)
   const { root, unmatched } = isPriced
     ? compileSentence(`price ${sentence.replaceAll(/块钱?|塊錢?|\b(?:yuan|dollars?|usd|cny)\b|\$/gi, ' ')}`)
     : plain
   const left = [...unmatched]
   const where = toScreenNode(root, asked, left)
-  return where && { where, unmatched: left }
+  if (lowest.length > 0) return { where: { all: [...(where ? [where] : []), ...lowest] }, unmatched: left }
+  return root.children.length > 0 ? { where, unmatched: left } : undefined
+}
+
+/** "The lowest P/E among bank stocks": those that stand at the end of the market, or of their industry. */
+function takeLowest(text: string, market: ScreenMarket): { lowest: ScreenLeaf[]; rest: string } {
+  const lowest: ScreenLeaf[] = []
+  const isOfIndustry = findMentions(text).some(({ field }) => field.id === 'industry')
+  const pctRank = isOfIndustry
+    ? ({ within: 'industry', value: 20 } as const)
+    : ({ within: 'market', value: 5 } as const)
+  const rest = text.replaceAll(LOWEST, (words) => {
+    const [mention] = findMentions(words).filter(({ field: { kind } }) => kind === 'number' || kind === 'percent')
+    const field = mention && fieldOf({ id: mention.field.id, args: parametersOf(mention.field, mention) }, market)
+    if (!field) return words
+    lowest.push({ field: field.id, op: '<=', pctRank })
+    return ' '
+  })
+  return { lowest, rest }
 }
 
 /** Puts the names of what can't be searched by into `left`. */

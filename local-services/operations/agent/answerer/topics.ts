@@ -1,7 +1,8 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
-import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
+import { AVERAGE_PERIODS, type BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
+import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { tellExtremeLevels, tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
-import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { accountsTopic } from './accountsTopic.ts'
@@ -13,6 +14,7 @@ import { backtestTopic } from './backtestTopic.ts'
 import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { checkupTopic } from './checkupTopic.ts'
 import { helpTopic } from './helpTopic.ts'
+import { hoursTopic, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import {
@@ -65,6 +67,9 @@ const volume: Topic = {
   },
 }
 
+const AVERAGE_PERIOD =
+  /(\d{1,3})\s*[日天](?:均|移)?[线線動动]|(\d{1,3})[\s-]*(?:day|bar|period)s?\b|\bMA\s?\(?(\d{1,3})/i
+
 const averages: Topic = {
   words: {
     'zh-CN': '[0-9]日线|均线|移动平均|金叉|死叉|黄金交叉|死亡交叉',
@@ -81,15 +86,17 @@ const averages: Topic = {
     ko: '가격이 이동평균선 위에 있나요?',
   },
   async answer(answering, instrumentId) {
+    const period = Number(AVERAGE_PERIOD.exec(answering.question)?.slice(1).find(Boolean))
+    if (period && !AVERAGE_PERIODS.includes(period)) return tellAverage(answering, instrumentId, period)
     await tellOf(answering, instrumentId, [tellMove, tellAverages, tellAverageValues])
   },
 }
 
 const levels: Topic = {
   words: {
-    'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点|前高|前低',
-    'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點|前高|前低',
-    en: 'level|levels|key level|key levels|support|resistance|high|low|highs|lows|highest|lowest|peak',
+    'zh-CN': '关键位|关键价位|支撑|阻力|压力位|最高|最低|高点|低点|前高|前低|止损',
+    'zh-TW': '關鍵價位|關鍵位|支撐|壓力|最高|最低|高點|低點|前高|前低|停損',
+    en: 'level|levels|key level|key levels|support|resistance|high|low|highs|lows|highest|lowest|peak|my stop|a stop|stop loss',
     ja: '支持線|抵抗線|サポート|レジスタンス|高値|安値|値幅|節目',
     ko: '가격대|지지선|저항선|지지|저항|고가|저가|고점|저점',
   },
@@ -114,10 +121,10 @@ const levels: Topic = {
 export const course = {
   words: {
     'zh-CN':
-      '涨还是跌|跌还是涨|强不强|强势|弱势|看多|看空|波动|异动|涨了吗|跌了吗|收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
+      '涨还是跌|跌还是涨|强不强|强势|弱势|看多|看空|波动|异动|振幅|分析|点评|解读|技术面|涨了吗|跌了吗|收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
     'zh-TW':
-      '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
-    en: 'going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
+      '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|振幅|分析|點評|解讀|技術面|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
+    en: 'analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
     ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
     ko: '어때|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
   },
@@ -161,8 +168,11 @@ export const TOPICS: readonly Topic[] = [
   accountsTopic,
   bookTopic,
   screenTopic,
+  priceLimitTopic,
   limitTopic,
   sectorTopic,
+  hoursTopic,
+  profileTopic,
   overviewTopic,
   shareTablesTopic,
   economyTopic,
@@ -191,6 +201,11 @@ export function findTopic(question: string, { after }: { after?: Topic } = {}): 
   return rows.find((topic) => holdsAny(question, patterns.get(topic)!) || topic.isAsked?.(question))
 }
 
+/** Of the days that the question names. */
+export function tellExtremesOf(answering: Answering): Promise<BarSummary | undefined> {
+  return tellOf(answering, undefined, [tellExtremes])
+}
+
 /**
  * Sums the bars up, and tells what the topic is about. With bars that the user has selected go their high, low and
  * averages, as a list that can be marked on the chart.
@@ -217,6 +232,42 @@ async function tellOf(
   )
   if (summary.target.rangeKind === 'selected') answering.addLevels(tellLevels(summary, language))
   return summary
+}
+
+const AVERAGE: Texts = {
+  'zh-CN': '{name}最近一根已收盘K线的 {period} 周期均线在 {value}，收盘价{side} {ref}。',
+  'zh-TW': '{name}最近一根已收盤K棒的 {period} 週期均線在 {value}，收盤價{side} {ref}。',
+  en: 'The average of {name} over {period} bars stood at {value} on the last closed one, with the price {side} {ref}.',
+  ja: '{name}の直近の確定足で、{period}本移動平均線は{value}、終値はその{side}です{ref}。',
+  ko: '{name} 종목의 마지막 마감 봉 기준 {period}봉 이동평균선은 {value}이며 종가는 그 {side}입니다{ref}.',
+}
+const SIDES: Texts<{ above: string; below: string }> = {
+  'zh-CN': { above: '在它上方', below: '在它下方' },
+  'zh-TW': { above: '在它上方', below: '在它下方' },
+  en: { above: 'above it', below: 'below it' },
+  ja: { above: '上', below: '下' },
+  ko: { above: '위', below: '아래' },
+}
+
+/** One that the summary doesn't have, such as that of 200 days. */
+async function tellAverage(answering: Answering, instrumentId: string | undefined, period: number): Promise<void> {
+  const { language, markets } = answering.reading
+  const found = await answering.use('read_indicator', { indicatorId: 'SMA', instrumentId, params: { period } })
+  const value = found?.lines[0]?.values.at(-1)
+  if (!found || value === null || value === undefined) return answering.write(UNREADABLE[language])
+  const { instrument, interval, adjustment } = found.series
+  const close =
+    markets.newestBars(instrument, interval, 2, adjustment).findLast((bar) => markets.isClosed(bar))?.close ?? 0
+  answering.write(
+    fillText(AVERAGE[language], {
+      name: nameIn(instrument, language),
+      period,
+      value: priceText(instrument, value),
+      side: SIDES[language][close >= value ? 'above' : 'below'],
+      ref: `[${found.evidenceId}]`,
+    }),
+  )
+  answering.writeBlocks()
 }
 
 type TellTwo = (now: BarSummary, before: BarSummary, language: Language) => string

@@ -27,9 +27,9 @@ export function holdsAny(text: string, words: RegExp): boolean {
 /** Words that ask for a reason, a forecast or advice. The figures are told then too, but they don't answer. */
 export const BEYOND_FIGURES = anyWordOf({
   'zh-CN':
-    '下次|下一次|超预期|为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|要不要|能不能买|能不能追|能买|可以买|抄底|买入|卖出|建议',
+    '下次|下一次|超预期|为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|要不要|能不能买|能不能追|能买|可以买|合适|抄底|买入|卖出|建议',
   'zh-TW':
-    '下次|下一次|超預期|為什麼|為何|原因|預測|會不會|會漲|會跌|明天|下週|應該|該不該|該買|該賣|要不要|能不能買|能不能追|能買|可以買|抄底|買進|賣出|建議',
+    '下次|下一次|超預期|為什麼|為何|原因|預測|會不會|會漲|會跌|明天|下週|應該|該不該|該買|該賣|要不要|能不能買|能不能追|能買|可以買|合適|抄底|買進|賣出|建議',
   en: 'next earnings|next report|beat|why|because|will|predict|forecast|tomorrow|next week|should|buy|sell|advice',
   ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り',
   ko: '왜|이유|예측|전망|내일|다음 주|사야|팔아야|매수|매도',

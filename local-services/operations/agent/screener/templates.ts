@@ -24,7 +24,7 @@ export const SCREEN_TEMPLATES: readonly ScreenTemplate[] = [
     words: {
       'zh-CN': '哪些股票创新高|接近新高',
       'zh-TW': '哪些股票創新高|接近新高',
-      en: 'near a new high|stocks at new highs',
+      en: 'near a new high|stocks at new highs|hit a new high|hitting new highs|at a new high',
       ja: '出来高を伴い高値圏',
       ko: '신고가 근접',
     },
@@ -110,7 +110,7 @@ export const SCREEN_TEMPLATES: readonly ScreenTemplate[] = [
       ko: '업종 내 저평가',
     },
     words: {
-      'zh-CN': '低估值的股票|行业内低估值',
+      'zh-CN': '低估值的股票|便宜的股票|便宜股票|行业内低估值',
       'zh-TW': '低估值的股票|產業內低估值',
       en: 'cheap stocks|cheap within their industry',
       ja: '業種内で割安',

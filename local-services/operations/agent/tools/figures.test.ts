@@ -18,6 +18,7 @@ import type { ReferenceReply } from '#packages/core/wire/reference.ts'
 import { alertsTopic } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import { analysesTopic } from '#local-services/operations/agent/answerer/analysesTopic.ts'
 import { helpTopic } from '#local-services/operations/agent/answerer/helpTopic.ts'
+import { hoursTopic, profileTopic } from '#local-services/operations/agent/answerer/instrumentFacts.ts'
 import {
   greetingTopic,
   holdingsTopic,
@@ -156,7 +157,7 @@ test('three questions in one sentence get three answers, the second about what t
   expect(turn.answerBlocks!.every(({ slot }) => turn.answer.interpretation.includes(slot))).toBe(true)
 })
 
-/** What the open analyses show comes with the question, and neither the help nor the user's own data are market figures. */
+/** What the open analyses show comes with the question, and the others tell no figures of the markets. */
 const OTHERS = [
   analysesTopic,
   helpTopic,
@@ -166,6 +167,8 @@ const OTHERS = [
   scriptsTopic,
   trainingTopic,
   greetingTopic,
+  hoursTopic,
+  profileTopic,
 ]
 const SERVED_TOPICS = TOPICS.filter((topic) => !OTHERS.includes(topic))
 

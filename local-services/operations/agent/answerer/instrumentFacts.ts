@@ -1,0 +1,174 @@
+// Questions about an instrument itself: its price limits, its trading hours, and what kind of company it is.
+import { boardsOf } from '#local-services/market/catalogue/boards.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { tellUnreadable } from './instrumentTopics.ts'
+import type { Topic } from './Topic.ts'
+
+const LIMITS = {
+  some: {
+    'zh-CN': '{name}当日涨停价 {up}（距现价 {toUp}），跌停价 {down}（{toDown}）{ref}。',
+    'zh-TW': '{name}當日漲停價 {up}（距現價 {toUp}），跌停價 {down}（{toDown}）{ref}。',
+    en: 'The price limits of {name} for the day are {up} ({toUp} from the present price) and {down} ({toDown}) {ref}.',
+    ja: '{name}の当日の制限値幅は、上限{up}（現在値から{toUp}）、下限{down}（{toDown}）です{ref}。',
+    ko: '{name} 종목의 당일 상한가는 {up}(현재가 대비 {toUp}), 하한가는 {down}({toDown})입니다{ref}.',
+  },
+  none: {
+    'zh-CN': '{name}没有涨跌幅限制。',
+    'zh-TW': '{name}沒有漲跌幅限制。',
+    en: '{name} has no price limits.',
+    ja: '{name}に値幅制限はありません。',
+    ko: '{name} 종목에는 가격제한폭이 없습니다.',
+  },
+} satisfies Record<string, Texts>
+
+export const priceLimitTopic: Topic = {
+  words: {
+    'zh-CN': '涨停价|跌停价|离涨停|离跌停|距涨停|距跌停|涨跌停价',
+    'zh-TW': '漲停價|跌停價|離漲停|離跌停|距漲停|距跌停',
+    en: 'limit price|limit prices|limit-up price|limit-down price|from the limit',
+    ja: '制限値幅',
+    ko: '상한가는 얼마|가격제한폭',
+  },
+  example: {
+    'zh-CN': '今天的涨停价是多少？',
+    'zh-TW': '今天的漲停價是多少？',
+    en: "What are today's limit prices?",
+    ja: '今日の制限値幅は？',
+    ko: '오늘 가격제한폭은 얼마인가요?',
+  },
+  async answer(answering, instrumentId) {
+    const { language, markets, request } = answering.reading
+    const id = instrumentId ?? request.context?.instrumentId
+    const [quoted] =
+      id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
+    if (!quoted) return tellUnreadable(answering)
+    const { instrument, quote, evidenceId } = quoted
+    const name = nameIn(instrument, language)
+    const limits = markets.read((market, nowMs) => market.limits(instrument, nowMs))
+    if (!limits) return answering.write(fillText(LIMITS.none[language], { name }))
+    const distance = (price: number) => changeText((price / quote.last - 1) * 100)
+    answering.write(
+      fillText(LIMITS.some[language], {
+        name,
+        up: priceText(instrument, limits.up),
+        down: priceText(instrument, limits.down),
+        toUp: distance(limits.up),
+        toDown: distance(limits.down),
+        ref: `[${evidenceId}]`,
+      }),
+    )
+    answering.writeBlocks()
+  },
+}
+
+const HOURS = {
+  open: {
+    'zh-CN': '{name}现在正在交易。{date} 的交易时间：{list}（{zone}）。',
+    'zh-TW': '{name}目前正在交易。{date} 的交易時間：{list}（{zone}）。',
+    en: '{name} is trading now. Its hours on {date}: {list} ({zone}).',
+    ja: '{name}は現在取引中です。{date}の取引時間：{list}（{zone}）。',
+    ko: '{name} 종목은 지금 거래 중입니다. {date} 거래 시간: {list}({zone}).',
+  },
+  closed: {
+    'zh-CN': '{name}现在不在交易时间。下一个交易时段在 {date}：{list}（{zone}）。',
+    'zh-TW': '{name}目前不在交易時間。下一個交易時段在 {date}：{list}（{zone}）。',
+    en: "{name} isn't trading now. Its next hours, on {date}: {list} ({zone}).",
+    ja: '{name}は現在取引時間外です。次の取引時間は{date}：{list}（{zone}）。',
+    ko: '{name} 종목은 지금 거래 시간이 아닙니다. 다음 거래 시간은 {date}: {list}({zone}).',
+  },
+} satisfies Record<string, Texts>
+
+export const hoursTopic: Topic = {
+  words: {
+    'zh-CN': '开盘了吗|收盘了吗|开市了吗|几点开盘|几点收盘|什么时候开盘|什么时候收盘|交易时间|休市',
+    'zh-TW': '開盤了嗎|收盤了嗎|幾點開盤|幾點收盤|什麼時候開盤|什麼時候收盤|交易時間|休市',
+    en: 'trading hours|opening hours|market open|market opens|market close|market closes|is it open|is it trading',
+    ja: '取引時間|何時に開|何時に閉',
+    ko: '거래 시간|몇 시에 열|몇 시에 닫',
+  },
+  example: {
+    'zh-CN': '几点收盘？',
+    'zh-TW': '幾點收盤？',
+    en: 'What are its trading hours?',
+    ja: '取引時間は？',
+    ko: '거래 시간은 언제인가요?',
+  },
+  async answer(answering, instrumentId) {
+    const { markets, request, language } = answering.reading
+    const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+    if (!instrument) return tellUnreadable(answering)
+    const { schedule } = instrument
+    const { timezone } = schedule.profile
+    const nowMs = markets.endMs
+    const isOpen = schedule.restingSince(nowMs) === undefined && isWithin(instrument, nowMs)
+    const opened = schedule.lastOpenedDay(nowMs)
+    // A break at midday is followed by the same day's afternoon.
+    const hasMore = schedule.windowsOf(opened).some(({ endMs }) => endMs > nowMs)
+    const day = hasMore ? opened : schedule.nextTradingDay(opened)
+    const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', timeZone: timezone })
+    const windows = schedule.windowsOf(day).map(({ startMs, endMs }) => `${time.format(startMs)}–${time.format(endMs)}`)
+    answering.write(
+      fillText(HOURS[isOpen ? 'open' : 'closed'][language], {
+        name: nameIn(instrument, language),
+        date: dateKeyOfDay(day),
+        list: listText(windows, language),
+        zone: timezone,
+      }),
+    )
+  },
+}
+
+function isWithin({ schedule }: Instrument, nowMs: number): boolean {
+  return schedule
+    .windowsOf(schedule.lastOpenedDay(nowMs))
+    .some(({ startMs, endMs }) => startMs <= nowMs && nowMs < endMs)
+}
+
+const PROFILE: Texts = {
+  'zh-CN': '{name}（{symbol}）属于{industry}行业，相关概念：{concepts}。',
+  'zh-TW': '{name}（{symbol}）屬於{industry}產業，相關概念：{concepts}。',
+  en: '{name} ({symbol}) belongs to the industry {industry}. Its concepts: {concepts}.',
+  ja: '{name}（{symbol}）の業種は{industry}、関連テーマは{concepts}です。',
+  ko: '{name}({symbol}) 종목의 업종은 {industry}, 관련 테마는 {concepts}입니다.',
+}
+
+export const profileTopic: Topic = {
+  words: {
+    'zh-CN': '做什么的|是干什么的|主营业务|什么公司|哪个行业的|属于什么行业',
+    'zh-TW': '做什麼的|是幹什麼的|主要業務|什麼公司|屬於什麼產業',
+    en: 'company do|company profile|what does it do|what industry is it|which industry is it',
+    ja: '何の会社|事業内容',
+    ko: '무슨 회사|어떤 회사',
+  },
+  example: {
+    'zh-CN': '这家公司是做什么的？',
+    'zh-TW': '這家公司是做什麼的？',
+    en: 'What does the company do?',
+    ja: 'これは何の会社ですか？',
+    ko: '어떤 회사인가요?',
+  },
+  async answer(answering, instrumentId) {
+    const { markets, request, language } = answering.reading
+    const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+    if (!instrument?.industry) return tellUnreadable(answering)
+    answering.write(tellProfile(instrument, language))
+  },
+}
+
+function tellProfile(instrument: Instrument, language: Language): string {
+  const boards = boardsOf('CN')
+  const nameOf = (zh: string) => {
+    const board = boards.find(({ names }) => names.zh === zh)
+    return board ? nameIn(board, language) : zh
+  }
+  const concepts = (instrument.concepts ?? []).map(nameOf)
+  return fillText(PROFILE[language], {
+    name: nameIn(instrument, language),
+    symbol: instrument.displaySymbol,
+    industry: nameOf(instrument.industry!),
+    concepts: concepts.length > 0 ? listText(concepts, language) : '--',
+  })
+}
