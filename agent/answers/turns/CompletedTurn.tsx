@@ -4,6 +4,7 @@ import { useLevelMarks } from '#agent/actions/running/useLevelMarks.ts'
 import { FollowUpChips } from '#agent/answers/evidence/FollowUpChips.tsx'
 import { showEvidence, webReferenceId } from '#agent/answers/evidence/evidenceAnchors.ts'
 import { countWebReferences } from '#agent/answers/evidence/research/ResearchEvidenceCards.tsx'
+import { entryAttachedLabel } from '#agent/asking/data/entryTexts.ts'
 import { ImageAttachmentStrip } from '#agent/images/ImageAttachmentStrip.tsx'
 import { turnNotes } from '#agent/answers/evidence/turnNotes.ts'
 import {
@@ -102,12 +103,13 @@ export function TurnErrorBoundary({ turnId, children }: { turnId: string; childr
 }
 
 function TurnHeader({ turn }: { turn: Turn }) {
-  const { context, question, attachments, researchResults } = turn
+  const { context, question, entry, attachments, researchResults } = turn
   const event = directTurnLabel(turn)
   const target = researchResults?.find(({ target: { source } }) => source === 'current_chart')?.target
   return (
     <>
       {event ? <ClickEventLine turn={turn} event={event} /> : <p className="turn__question">{question}</p>}
+      {!event && entry && <p className="turn__entry">{entryAttachedLabel(entry)}</p>}
       <ImageAttachmentStrip attachments={attachments} />
       <ToolProgressTimeline turn={turn} binding={context && target ? contextLabel(context, target) : undefined} />
       <DataAsOfLine turn={turn} />

@@ -1,10 +1,12 @@
 import { useMemo, type Ref } from 'react'
+import { entryAttachedLabel } from '#agent/asking/data/entryTexts.ts'
 import { ImageAttachmentStrip } from '#agent/images/ImageAttachmentStrip.tsx'
 import type { LiveTurnRecord, RecoveryPhase } from '#agent/panel/PanelState.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { AiMarkdown } from '#app/kit/markdown/AiMarkdown.tsx'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
+import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { useEvidenceCitations } from './citations.tsx'
 import { contextLabel } from './contextLabel.ts'
@@ -43,6 +45,7 @@ export function LiveTurn(props: LiveTurnProps) {
   const { live, request, pending, unresolved, answered, answerText, stoppedText, stoppedDraftText, modelSwitch } = props
   const { t } = useI18n()
   const waitedSeconds = useElapsedSeconds(pending && !answerText && !answered && live !== null, live?.startedAt)
+  const entryData = request?.entry?.data
   const text = pending ? completeStreamedText(answerText) : (stoppedDraftText ?? '')
   return (
     <>
@@ -51,6 +54,7 @@ export function LiveTurn(props: LiveTurnProps) {
       )}
       <article className="turn" data-live-turn aria-label={live?.question ?? request?.question}>
         <p className="turn__question">{live?.question ?? request?.question}</p>
+        {entryData && <p className="turn__entry">{entryAttachedLabel(attachedEntryOf(entryData))}</p>}
         <ImageAttachmentStrip attachments={request?.attachments} />
         <ToolProgressTimeline
           events={live?.events ?? []}

@@ -11,6 +11,7 @@ import { ResearchEvidenceCards } from '#agent/answers/evidence/research/Research
 import { TurnStructureCards } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
 import { SaveToAiCanvasButton } from '#agent/answers/feedback/SaveToAiCanvasButton.tsx'
 import { TurnFeedback } from '#agent/answers/feedback/TurnFeedback.tsx'
+import { AnsweringModel } from '#agent/models/AnsweringModel.tsx'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 
 type TurnPart = ComponentType<{ turn: Turn; citedIds: readonly string[] }>
@@ -22,7 +23,7 @@ interface TurnPlaces {
   sources: readonly TurnPart[]
   /** Below the text: what the answer proposes to do. */
   cards: readonly TurnPart[]
-  /** Beside the button that copies the answer. */
+  /** Beside the button that copies the answer: what else can be done with it, and who has written it. */
   tools: readonly TurnPart[]
 }
 
@@ -30,5 +31,5 @@ export const TURN_PLACES: TurnPlaces = {
   answer: [TurnStructureCards, HelpPointers],
   sources: [ResearchEvidenceCards, EvidenceSourceList, TurnAnalysisEvidence, ClientResearchCard],
   cards: [PineDraftCard, TurnAction, TurnAlerts],
-  tools: [TurnFeedback, SaveToAiCanvasButton],
+  tools: [TurnFeedback, SaveToAiCanvasButton, AnsweringModel],
 }

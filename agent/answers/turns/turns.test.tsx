@@ -1,8 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
+import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
+import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
+import { sampleContext, sampleRequest } from '#packages/core/agent/samples.testing.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
 import { getErrorReporter } from '#services/reporting/reporterSlot.ts'
@@ -83,6 +86,37 @@ test('an answer shows its levels around the close, its date and its sources', as
   await page.getByRole('button', { name: 'Source 1' }).click()
   await expect.element(page.getByText('Market data · 90 bars')).toBeVisible()
   await expect.poll(() => document.activeElement?.getAttribute('data-evidence-id')).toBe('ref-1')
+})
+
+test.each([
+  { name: 'its own', instrumentId: EVIDENCE.instrumentId, buttons: 1 },
+  { name: 'another', instrumentId: 'cn.stock.szse.000001', buttons: 0 },
+])("levels of the chart's instrument can be drawn there: $name", async ({ instrumentId, buttons }) => {
+  const levels = { marksOf: () => undefined, toggle: vi.fn() }
+  const context = { ...sampleContext(), instrumentId }
+  await render(
+    <ActionRunnerContext value={{ levels } as unknown as ActionRunning}>
+      <CompletedTurn turn={{ ...TURN, context }} actions={actions} />
+    </ActionRunnerContext>,
+  )
+  await expect.element(page.getByText('Key levels')).toBeVisible()
+  expect(page.getByRole('button', { name: 'Mark on chart' }).elements()).toHaveLength(buttons)
+})
+
+test('a question from another screen says what it is about, before and after it is answered', async () => {
+  const data = { kind: 'market_row', instrumentId: 'cn.stock.sse.600519', dataDate: '20240502' } as const
+  const entry = { scene: 'rankings.row', intent: 'custom', dispatch: 'fill', data } as const
+  const about = 'Attached: Ranking row · 600519 · 2024-05-02'
+  const live = { live: null, pending: true, unresolved: false, answered: false, answerText: '' }
+  await render(<LiveTurn {...live} request={sampleRequest({ entry })} />)
+  await expect.element(page.getByText(about)).toBeVisible()
+  await showTurn({ entry: attachedEntryOf(data) })
+  await expect.poll(() => page.getByText(about).elements().length).toBe(2)
+})
+
+test('an answer names the language model that has written it', async () => {
+  await showTurn({ usage: { model: 'Oracle' } })
+  await expect.element(page.getByTitle('Oracle answers')).toBeVisible()
 })
 
 test('only the newest answer offers questions to go on with', async () => {

@@ -4,6 +4,9 @@ import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { cutText, trimmedText } from '#packages/core/records/trimmedText.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { AttachedEntry } from './Turn.ts'
+import type { EntryData } from './TurnRequest.ts'
 
 const INSTRUMENT_ID = /^[\w-]+(?:\.[\w:()+@/-]+)+$/
 const MAX_INSTRUMENT_ID_LENGTH = 191
@@ -30,6 +33,15 @@ export function normalizeEntryTimeMs(value: unknown): number | undefined {
 export function normalizeEntryDate(value: unknown): string | undefined {
   const day = dayOfDateKey(trimmedText(value).replace(TIME_OF_DAY, ''))
   return Number.isNaN(day) ? undefined : dateKeyOfDay(day)
+}
+
+/** What a turn keeps of the data that came with its question, so that the question can say what it was about. */
+export function attachedEntryOf({ kind, instrumentId, dataDate, date, asOfDate }: EntryData): AttachedEntry {
+  return withoutUndefined({
+    kind,
+    instrumentId: normalizeEntryInstrumentId(instrumentId),
+    dataDate: normalizeEntryDate(dataDate ?? date ?? asOfDate),
+  })
 }
 
 export function normalizeEntryCount(value: unknown): number {

@@ -5,6 +5,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
 import { MAX_FRAME_LENGTH } from '#packages/core/agent/AgentStreamEvent.ts'
 import { isPlanTurn } from '#packages/core/agent/actions/planTurn.ts'
+import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
 import { findInvalidCards } from '#packages/core/agent/evidenceChecks.ts'
 import type { ToolStep, Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -72,7 +73,7 @@ export function composeTurn(
       pineDraft: answering.draft,
       followUps: listOrNone(followUps),
       targetClarifications: listOrNone(clarifications),
-      entry: entry?.data && { kind: entry.data.kind },
+      entry: entry?.data && attachedEntryOf(entry.data),
       action,
       actions: isPlanTurn({ actions }) ? actions : undefined,
       sourceTurnId: request.sourceTurnId,
