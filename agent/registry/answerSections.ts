@@ -2,6 +2,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { formatShortDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
 import { agentDateText, agentDisplayTimeZone, chartDayZone, withTimeZoneLabel } from '#agent/asking/data/agentTimes.ts'
+import { collectEvidenceInstruments } from '#packages/core/agent/checkKeyLevelSources.ts'
 import { DELAYED_QUALITY } from '#packages/core/agent/contract.ts'
 import { LATEST_CLOSE_LABELS } from '#packages/core/agent/latestClose.ts'
 import type { AnswerFact, AnswerSections, KeyLevel, MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
@@ -50,9 +51,15 @@ export function extractAnswerSections({ answerSections }: Turn): AnswerSections 
   return says.some(Boolean) ? sections : undefined
 }
 
-/** The last price that the answer names, of its own instrument if it can be. */
-export function latestCloseFromFacts({ context, researchResults = [], answer }: Turn): number | undefined {
-  const own = researchResults.filter(({ target }) => !context || target.instrumentId === context.instrumentId)
+/** The last price that the answer names of the instrument whose key levels it lists. Undefined where it lists several's. */
+export function latestCloseFromFacts(turn: Turn): number | undefined {
+  const { context, researchResults = [], answer } = turn
+  const instruments = collectEvidenceInstruments(turn)
+  const levels = extractAnswerSections(turn)?.keyLevels ?? []
+  const cited = new Set(levels.flatMap(({ evidenceIds }) => evidenceIds.flatMap((id) => instruments.get(id) ?? [])))
+  if (cited.size > 1) return undefined
+  const [subject = context?.instrumentId] = cited
+  const own = researchResults.filter(({ target }) => !subject || target.instrumentId === subject)
   const candidates = [...factsOf(own), ...answer.facts, ...factsOf(researchResults)]
   return candidates
     .filter(({ label }) => CLOSE_LABELS.includes(label))

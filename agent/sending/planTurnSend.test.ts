@@ -110,6 +110,17 @@ test.each<[string, TurnSendRequest, Partial<TurnSendState>, string | undefined]>
     'chart has changed',
   ],
   [
+    'levels in back-adjusted prices',
+    {
+      direct: {
+        mode: 'mark_key_levels',
+        source: sampleTurn(undefined, { context: sampleContext({ adjustment: 'hfq' }) }),
+      },
+    },
+    {},
+    'chart has changed',
+  ],
+  [
     'results that are not there',
     { followUp: 'Why?', research: { source: sampleTurn(), tools: ['SMC'] } },
     {},

@@ -1,6 +1,6 @@
 // When a question is not sent. The checks stand in their order, and the first that applies gives the reason.
 import { t } from '#app/i18n/i18n.ts'
-import { sameChartContext } from '#agent/asking/charts/agentChartContext.ts'
+import { hasSameScale, sameChartContext } from '#agent/asking/charts/agentChartContext.ts'
 import { hasFeature } from '#agent/service/agentPolicy.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { TurnMode } from '#packages/core/agent/TurnRequest.ts'
@@ -93,7 +93,11 @@ const CHART_CHECKS: ((asked: AskedOfChart) => Reason)[] = [
   refuseForeignPrefill,
   ({ request, context }) => {
     const source = (request.direct ?? request.card ?? request.research)?.source
-    const isOfChart = source?.context && context && sameChartContext(context, source.context, { withInterval: true })
+    const isOfChart =
+      source?.context &&
+      context &&
+      sameChartContext(context, source.context, { withInterval: true }) &&
+      (request.direct?.mode !== 'mark_key_levels' || hasSameScale(context, source.context))
     return source && !isOfChart && 'chartAgent.chartOps.err.chartChanged'
   },
 ]

@@ -1,4 +1,5 @@
 // The chart that an action is about: the context's, unless the action names another one.
+import { hasSameScale } from '#agent/asking/charts/agentChartContext.ts'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { inspectLayer } from '#agent/chart-layer/layerCommands.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
@@ -38,6 +39,8 @@ export function isActionChartLoading(turn: ActionTurn): boolean {
 interface ChartCheck {
   /** The operation only makes sense on the timeframe that the answer was written about. */
   needsInterval?: boolean
+  /** It names prices. */
+  needsScale?: boolean
   /** The timeframe that the action itself has chosen. */
   interval?: string | undefined
   /** The replay that runs was begun by the action itself. */
@@ -45,14 +48,21 @@ interface ChartCheck {
 }
 
 /** Throws when the chart no longer shows what the answer was written about. The user may have scrolled meanwhile. */
-export function assertChartUnchanged(turn: ActionTurn, { needsInterval, interval, isOwnReplay }: ChartCheck): void {
+export function assertChartUnchanged(
+  turn: ActionTurn,
+  { needsInterval, needsScale, interval, isOwnReplay }: ChartCheck,
+): void {
   if (!isOwnReplay && !isTurnUsableUnderReplay(turn.context)) throw new ChartOpError('replay_unavailable')
   const workspace = useAppStore.getState()
   const chartIndex = chartIndexOfAction(turn)
   const shown = chartIndex < chartCountOf(workspace.chartLayout) ? chartSeriesOf(workspace, chartIndex) : undefined
   if (!shown) throw new ChartOpError('chart_unavailable')
   const expected = interval ?? normalizeTimeframe(turn.action?.chartTarget?.interval ?? turn.context?.interval ?? '')
+  // The context says nothing of how another chart than its own was adjusted.
+  const known = turn.action?.chartTarget ? undefined : turn.context
   const isSame =
-    shown.instrumentId === lowerText(instrumentOfAction(turn)) && (!needsInterval || shown.interval === expected)
+    shown.instrumentId === lowerText(instrumentOfAction(turn)) &&
+    (!needsInterval || shown.interval === expected) &&
+    (!needsScale || !known || hasSameScale(shown, known))
   if (!isSame) throw new ChartOpError('chart_changed')
 }

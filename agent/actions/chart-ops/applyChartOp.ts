@@ -157,7 +157,7 @@ export function applyChartOp(
     if (!Object.hasOwn(FAMILIES, kind)) throw new ChartOpError('invalid_params')
     if (kind !== 'panel') {
       const needsInterval = kind === 'erase' ? replacesMarks : NEEDS_INTERVAL.includes(kind)
-      assertChartUnchanged(turn, { needsInterval, interval, isOwnReplay })
+      assertChartUnchanged(turn, { needsInterval, needsScale: kind === 'draw', interval, isOwnReplay })
     }
     const family = FAMILIES[kind] as Family<typeof kind>
     const outcome = family(op as never, { turn, chartIndex: chartIndexOfAction(turn), index })

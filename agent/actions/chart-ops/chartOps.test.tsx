@@ -11,7 +11,7 @@ import { applyReceipt, type ActionReceipt } from '#packages/core/agent/actions/A
 import { actionIdOf, shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import { toWireTemplateId, type ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnStatusForActionState } from '#packages/core/agent/actions/planTurn.ts'
-import { hashAgentContext } from '#packages/core/agent/AgentChartContext.ts'
+import { hashAgentContext, type AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import { sampleContext, sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
@@ -42,8 +42,16 @@ function serveReceipts(turn: Turn): void {
   })
 }
 
-function turnWith(chartOps: ChartOp[], { id = TURN_ID, requiresConfirmation = false, interval = '1d' } = {}): Turn {
-  const context = sampleContext({ instrumentId: INSTRUMENT_ID, adjustment: 'raw', interval })
+interface TurnOptions extends Partial<Pick<AgentChartContext, 'interval' | 'adjustment'>> {
+  id?: string
+  requiresConfirmation?: boolean
+}
+
+function turnWith(
+  chartOps: ChartOp[],
+  { id = TURN_ID, requiresConfirmation = false, interval = '1d', adjustment = 'raw' }: TurnOptions = {},
+): Turn {
+  const context = sampleContext({ instrumentId: INSTRUMENT_ID, adjustment, interval })
   const contextHash = hashAgentContext(context)
   const turn = sampleTurn(sampleRequest({ context }), {
     id,
@@ -268,6 +276,15 @@ test('a template goes back as a whole, unless the user has changed the charts si
   expect({ types: types(), active: IndicatorTemplatesStore.getState().activeTemplateId }).toEqual({
     types: ['KDJ'],
     active: null,
+  })
+})
+
+test('a level in back-adjusted prices is not drawn among those of today', async () => {
+  await openChart()
+  await apply(turnWith([{ kind: 'draw', shapes: [levelShape(1)] }, open('RSI')], { adjustment: 'hfq' }))
+  expect({ results: statuses(), lines: drawingsOfChart(0)!.getDrawings().length }).toEqual({
+    results: ['chart_changed', 'applied'],
+    lines: 0,
   })
 })
 

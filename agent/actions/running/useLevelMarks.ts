@@ -2,6 +2,7 @@ import { use } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { KeyLevelLadderProps } from '#agent/answers/turns/KeyLevelLadder.tsx'
+import { checkKeyLevelSources } from '#packages/core/agent/checkKeyLevelSources.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { ActionRunnerContext } from './ActionRunnerContext.ts'
 import { focusLevelOnChart } from './levelMarks.ts'
@@ -14,7 +15,8 @@ const NO_RUNNER = createStore(() => ({ actionBusy: null }))
 export function useLevelMarks(turn: Turn): MarkProps {
   const { runner, disabled = true, levels, showChart } = use(ActionRunnerContext) ?? {}
   const isBusy = useStore(runner?.store ?? NO_RUNNER, ({ actionBusy }) => actionBusy !== null)
-  if (!levels || !turn.context) return {}
+  // The levels of another instrument would stand at meaningless places of this chart.
+  if (!levels || !turn.context || checkKeyLevelSources(turn) === 'mismatch') return {}
   const marks = levels.marksOf(turn)
   const marked = marks?.action?.state === 'applied'
   const toggle = () => levels.toggle(turn)

@@ -106,6 +106,14 @@ export function sameChartContext(
   )
 }
 
+/** Back-adjusted prices lie above those that are traded now, so a level of the one chart has no place on the other. */
+export function hasSameScale(
+  current: Pick<AgentChartContext, 'adjustment'>,
+  earlier: Pick<AgentChartContext, 'adjustment'>,
+): boolean {
+  return (current.adjustment === 'hfq') === (earlier.adjustment === 'hfq')
+}
+
 /** Whether the bars of the context's chart have loaded and settled. */
 export function isContextReady(context: AgentChartContext): boolean {
   return isSettledSession(useAppStore.getState().chartSessions[context.chartId])
