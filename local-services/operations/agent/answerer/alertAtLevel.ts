@@ -1,8 +1,6 @@
 // Alerts at a level that an analysis has found.
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
-import type { Adjustment } from '#packages/core/wire/bars.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { addReport, nearestLevel } from './reportTopics.ts'
@@ -27,8 +25,12 @@ export const alertAtLevel: Answerer = async (answering) => {
   const level = evidence?.kind === 'structure_analysis' ? evidence.levels[levelRef] : undefined
   if (evidence?.kind !== 'structure_analysis' || !level) return answering.write(NO_LEVEL[language])
   const { instrumentId, asOf } = evidence
-  const price = tradedPrice(level.price, { instrumentId, adjustment: asOf.adjustment }, answering)
-  await answering.use('create_price_alert', { quote: request.question, instrumentId, price })
+  await answering.use('create_price_alert', {
+    quote: request.question,
+    instrumentId,
+    price: level.price,
+    isBackAdjusted: asOf.adjustment === 'hfq',
+  })
 }
 
 /** For whoever names no price. The report that knows the level is told with it. */
@@ -41,17 +43,6 @@ export async function alertAtNearest(
   const { levels, series } = found
   const level = nearestLevel(side === 'support' ? levels.supports : levels.resistances)
   if (!level) return
-  const price = tradedPrice(level.price, { instrumentId, adjustment: series.adjustment }, answering)
-  await answering.use('create_price_alert', { quote, instrumentId, price })
-}
-
-/** An alert waits for prices as they are traded, and a back-adjusted chart shows others. */
-function tradedPrice(
-  price: number,
-  { instrumentId, adjustment }: { instrumentId: string; adjustment: Adjustment },
-  { reading: { markets } }: Answering,
-): number {
-  const instrument = markets.catalogue.find(instrumentId)!
-  const lastClose = (how: Adjustment) => markets.newestBars(instrument, '1d', 1, how).at(-1)!.close
-  return quotedPrice(instrument, adjustment === 'hfq' ? (price * lastClose('raw')) / lastClose('hfq') : price)
+  const isBackAdjusted = series.adjustment === 'hfq'
+  await answering.use('create_price_alert', { quote, instrumentId, price: level.price, isBackAdjusted })
 }

@@ -1,5 +1,6 @@
 // What an answer can do to the user's alerts. The service carries it out, after the user's click for every new one.
 import { z } from 'zod'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { alertChannelsOf } from '#local-services/operations/agent/actions/alertActions.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import {
@@ -8,6 +9,7 @@ import {
   rulesOf,
   type StoredRule,
 } from '#local-services/operations/alerts/storedAlerts.ts'
+import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { ALERT_CHANGES, type AlertChangeItem, type AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
 import {
@@ -26,6 +28,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
+import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { findListed, quoteArg } from './chartTools.ts'
 
 const MAX_CHANGED = 50
@@ -71,6 +74,10 @@ const createArgs = z.object({
   quote: quoteArg,
   instrumentId: z.string().max(191),
   price: z.number().positive().optional(),
+  isBackAdjusted: z
+    .boolean()
+    .default(false)
+    .describe('The price was read from back-adjusted ("hfq") bars. The alert then waits for the price that is traded.'),
   direction: z
     .enum(['above', 'below', 'either'])
     .optional()
@@ -85,15 +92,14 @@ export const createPriceAlert = defineTool({
   args: createArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ quote, instrumentId, price, direction, indicator, repeat }: z.output<typeof createArgs>, reading) {
+  run(args: z.output<typeof createArgs>, reading) {
+    const { quote, instrumentId, price, indicator, repeat } = args
     const instrument = findListed(instrumentId, reading)
     const { displaySymbol, names } = instrument
     if ((price === undefined) === (indicator === undefined)) {
       throw new ToolRefusal('invalid_arguments', 'Give either "price" or "indicator".')
     }
-    const condition = indicator
-      ? specOf(indicator, reading)
-      : { ...RULES[wayTo(price!, direction, lastPriceOf(instrument, reading))], price: price! }
+    const condition = indicator ? specOf(indicator, reading) : priceRuleOf(instrument, price!, args, reading)
     const alertProposal: AlertProposal = {
       instrumentId,
       symbol: displaySymbol,
@@ -109,6 +115,19 @@ export const createPriceAlert = defineTool({
     }
   },
 })
+
+/** An alert waits for prices as they are traded, and a back-adjusted chart shows others. */
+function priceRuleOf(
+  instrument: Instrument,
+  level: number,
+  { isBackAdjusted, direction }: z.output<typeof createArgs>,
+  reading: Reading,
+) {
+  const lastClose = (how: Adjustment) => reading.markets.newestBars(instrument, '1d', 1, how).at(-1)!.close
+  const traded = isBackAdjusted ? (level * lastClose('raw')) / lastClose('hfq') : level
+  const price = quotedPrice(instrument, traded) || traded
+  return { ...RULES[wayTo(price, direction, lastPriceOf(instrument, reading))], price }
+}
 
 function wayTo(price: number, asked: keyof typeof RULES | undefined, last: number | undefined): keyof typeof RULES {
   const way = asked ?? (last === undefined ? 'either' : price > last ? 'above' : 'below')
