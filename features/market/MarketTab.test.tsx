@@ -59,3 +59,16 @@ test('nothing is asked for a guest, and a sign-in fills the panels', async () =>
   signIn()
   await expect.poll(() => asked).toEqual(['600010.SH'])
 })
+
+test('the bar of a minute is not shown as the day of an instrument without a quote', async () => {
+  rightPanelSectionStore.getState().setSection('market', 'overview')
+  const index: StockInfo = { code: '000300', name: '', market: 'SH', type: 'index' }
+  const lastCandle = { time: 1, open: 11, high: 13, low: 10, close: 12, volume: 100 }
+  workspace().setCurrentSymbol(index)
+  workspace().setTimeframe('1d')
+  await render(<MarketTab currentSymbol={index} lastCandle={lastCandle} />)
+  const range = () => document.querySelector('.day-range')?.textContent
+  await expect.poll(range).toBe('10.0013.00')
+  workspace().setTimeframe('1m')
+  await expect.poll(range).toBeUndefined()
+})

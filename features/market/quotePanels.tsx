@@ -24,6 +24,8 @@ import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 
 const ratioText = (value: MaybeNumber) => (isFiniteNumber(value) ? formatFixed(value, 2) : MISSING_NUMBER)
 
@@ -41,13 +43,15 @@ export function QuoteOverviewPanel() {
     freshnessTag,
   } = useMarketQuote()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  // Either is enough: an instrument can have a quote and no bars.
-  const open = quote?.open ?? lastCandle?.open
-  const high = quote?.high ?? lastCandle?.high
-  const low = quote?.low ?? lastCandle?.low
-  const price = quote?.price ?? lastCandle?.close
-  const volume = quote?.volume ?? lastCandle?.volume
-  if (!stock || open === undefined || high === undefined || low === undefined || price === undefined) {
+  const isDaily = useAppStore((state) => selectActiveTimeframe(state) === '1d')
+  // Either is enough: an instrument can have a quote and no bars. The bar of a minute says nothing of its day.
+  const dayBar = isDaily ? lastCandle : undefined
+  const open = quote?.open ?? dayBar?.open
+  const high = quote?.high ?? dayBar?.high
+  const low = quote?.low ?? dayBar?.low
+  const price = quote?.price ?? dayBar?.close
+  const volume = quote?.volume ?? dayBar?.volume
+  if (!stock || price === undefined) {
     if (!isSignedIn) return <LoginToViewState />
     return quoteError ? (
       <FundamentalEmpty title={t('marketIntel.common.loadFailed')} />
@@ -57,10 +61,11 @@ export function QuoteOverviewPanel() {
   }
   const [turnover, preClose] = [quote?.turnover, quote?.preClose]
   const priceText = (value: MaybeNumber) => formatInstrumentPrice(value, stock.market, stock.code)
-  const range = preClose ? (100 * (high - low)) / preClose : null
+  const hasRange = isFiniteNumber(open) && isFiniteNumber(high) && isFiniteNumber(low)
+  const range = hasRange && preClose ? (100 * (high - low)) / preClose : null
   // The volume of some instruments is in other units than their price.
   const average = turnover && volume ? turnover / volume : 0
-  const isAverage = average >= low && average <= high
+  const isAverage = hasRange && average >= low && average <= high
   const activity = dailyBasic && activityOf(dailyBasic, quote)
   const facts = [
     { label: t('marketIntel.quote.open'), value: priceText(open) },
@@ -79,7 +84,7 @@ export function QuoteOverviewPanel() {
   return (
     <>
       {freshnessTag ? <SectionNote>{freshnessTag.text}</SectionNote> : <RestNote stock={stock} />}
-      <DayRange low={low} high={high} open={open} price={price} textOf={priceText} />
+      {hasRange && <DayRange low={low} high={high} open={open} price={price} textOf={priceText} />}
       <FactList facts={facts} />
     </>
   )

@@ -57,7 +57,8 @@ export function scaleCandle(bar: Candle, factor: number): Candle {
   return { ...bar, open: bar.open * factor, high: bar.high * factor, low: bar.low * factor, close: bar.close * factor }
 }
 
-function isBackwardAdjusted(symbol: StockInfo): boolean {
+/** The prices of such a chart's bars are not those of the market. */
+export function isBackwardAdjusted(symbol: StockInfo): boolean {
   return useChartPreferencesStore.getState().klineAdjust === 'hfq' && seriesOf(symbol, '1d').dimensions.adjust === 'hfq'
 }
 

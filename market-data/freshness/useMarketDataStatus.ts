@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useIsResting } from '#app/kit/useIsResting.ts'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
+import { isBackwardAdjusted } from '#market-data/charts/livePriceFactor.ts'
 import { fetchQuoteSnapshots, quoteMapKey, type FacadeQuote } from '#market-data/facade/quoteSnapshots.ts'
 import { isPollingFallbackSymbol, usePollingFallbackSet } from '#market-data/live/liveStatus.ts'
 import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
@@ -50,7 +51,12 @@ export function useActiveChartSession({ includeCandles = true } = {}) {
   }
 }
 
-/** The active chart's quote and daily statistics, and the tag that says how current its data is. */
+/**
+ * The active chart's quote and daily statistics, and the tag that says how current its data is.
+ *
+ * The quote is the one in `quotesStore.ts`. The stream keeps it moving, to which `subscribeChartsToStream` subscribes
+ * every chart's instrument, and where the stream doesn't serve one, the polls of `charts/quotes/` and of this hook do.
+ */
 export function useMarketDataStatus({ enabled = true } = {}) {
   const { currentSymbol, timeframe, lastCandle } = useActiveChartSession({ includeCandles: enabled })
   const symbol = enabled ? currentSymbol : null
@@ -80,7 +86,8 @@ export function useMarketDataStatus({ enabled = true } = {}) {
 
   return {
     currentSymbol,
-    lastCandle,
+    // Panels show its prices while there is no quote.
+    lastCandle: symbol && isBackwardAdjusted(symbol) ? undefined : lastCandle,
     dailyBasic,
     quoteSnapshot: quote && { ...(isSameQuote && item), ...quote, time: quote.timestamp },
     quoteError: error ?? null,

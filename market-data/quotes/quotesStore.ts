@@ -1,4 +1,5 @@
-// The newest quote of every instrument that the page has heard of.
+// The newest quote of every instrument that the page has heard of. `live/realtimeDataManager.ts` stores those of the
+// stream, and whoever polls stores what it has read. An older quote than the stored one is dropped, see `isNewerQuote`.
 //
 // The two maps of the store are changed in place, so that storing a quote costs the same among ten instruments and
 // among a thousand. A selector must therefore return a quote, never a map. Screens use `useQuote` and `useQuotes`,
