@@ -6,7 +6,7 @@ import {
   isServerDrillRun,
   type DrillProgress,
 } from '#features/training/session/drillViewStore.ts'
-import { accountReturnAt, lastReachableIndex, referenceCents } from '#packages/core/training/position.ts'
+import { lastReachableIndex } from '#packages/core/training/position.ts'
 import {
   compoundReturns,
   summarizeTrainingRounds,
@@ -38,7 +38,6 @@ export interface DockFigures {
 }
 
 function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): DockFigures {
-  const { position } = run
   const last = summarizeTrainingRound(run)
   const { accountReturnRate } = last
   // The last round of an ended question is already among the others.
@@ -51,7 +50,7 @@ function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): D
   const rates = counted.map((round) => round.accountReturnRate).concat(isCounted ? [] : accountReturnRate)
   const traded = rates.filter((rate) => rate !== null)
   return {
-    openReturn: position && accountReturnAt(position, referenceCents(run)) / position.baseSize,
+    openReturn: run.position && last.returnRate,
     questionReturn: traded.length > 0 ? compoundReturns(traded) : null,
     report: summarizeTrainingRounds(run.status === 'finished' && !isCounted ? [...counted, last] : counted),
     roundCount: rounds.length + (isCounted || accountReturnRate === null ? 0 : 1),

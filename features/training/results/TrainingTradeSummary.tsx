@@ -6,7 +6,6 @@ import { formatTrainingPercent, formatWholePercent, returnTone } from '#features
 import { countTradingDays } from '#features/training/session/barBuckets.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
-import { accountReturnAt, referenceCents } from '#packages/core/training/position.ts'
 import { trainingRunMetrics, type TrainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { FACT_SEPARATOR, formatHoldingDuration, formatRMultiple, formatRoundReturn } from './tradeTexts.ts'
@@ -25,13 +24,12 @@ export function TrainingTradeSummary({ run, action }: TrainingTradeSummaryProps)
   const { t } = useI18n()
   const { position } = run
   const metrics = trainingRunMetrics(run)
+  const { returnRate, accountReturnRate } = metrics
   const isSettled = metrics.closedTrades > 0
   const hasTrade = position !== null || isSettled
-  const rate = position ? accountReturnAt(position, referenceCents(run)) / position.baseSize : metrics.returnRate
-  const tone = returnTone(rate)
+  const tone = returnTone(returnRate)
   const floating = { up: 'floatWin', down: 'floatLoss', flat: 'flat' }[tone]
   const label = isSettled ? 'panel.heroLabel' : `summary.${hasTrade ? floating : 'flat'}`
-  const accountRate = position ? accountReturnAt(position, referenceCents(run)) : metrics.accountReturnRate
   return (
     <section className="training-trade" aria-label={t('miscUi.training.facts.tradeTitle')}>
       <div className="training-row">
@@ -40,16 +38,16 @@ export function TrainingTradeSummary({ run, action }: TrainingTradeSummaryProps)
       </div>
       <div className="training-row">
         <strong className="training-trade__return" data-tone={hasTrade ? tone : 'none'}>
-          {hasTrade ? formatRoundReturn(rate) : MISSING_NUMBER}
+          {hasTrade ? formatRoundReturn(returnRate) : MISSING_NUMBER}
           {isSettled && metrics.realizedR !== null && (
             <Tooltip content={t('miscUi.training.dock.rHint')}>
               <span>{FACT_SEPARATOR + formatRMultiple(metrics.realizedR)}</span>
             </Tooltip>
           )}
         </strong>
-        {hasTrade && accountRate !== null && (
+        {hasTrade && accountReturnRate !== null && (
           <Tooltip content={t('miscUi.training.facts.accountReturnHint')}>
-            <span>{t('miscUi.training.panel.account', { rate: formatTrainingPercent(accountRate) })}</span>
+            <span>{t('miscUi.training.panel.account', { rate: formatTrainingPercent(accountReturnRate) })}</span>
           </Tooltip>
         )}
       </div>

@@ -1,7 +1,8 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { ConfirmSummaryRow } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { formatTrainingPercent, formatWholePercent, returnTone } from '#features/training/archive/trainingFormat.ts'
-import { accountReturnAt, centsText, referenceCents } from '#packages/core/training/position.ts'
+import { centsText } from '#packages/core/training/position.ts'
+import { trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { FACT_SEPARATOR } from './tradeTexts.ts'
 
@@ -18,9 +19,9 @@ export function trainingSettleSummary(
     cents ? [text(name, { price: centsText(cents, source.priceScale) })] : []
   const outcome = (name: string) => text(mode === 'keep' ? 'keep' : name)
   if (position) {
-    const { side, size, stopCents, targetCents, scaleOrders, baseSize } = position
-    const rate = accountReturnAt(position, referenceCents(run)) / baseSize
-    const tone = returnTone(rate)
+    const { side, size, stopCents, targetCents, scaleOrders } = position
+    const { returnRate } = trainingRunMetrics(run)
+    const tone = returnTone(returnRate)
     const result = { up: 'floatWin', down: 'floatLoss', flat: 'flat' }[tone]
     const value = [
       t(`miscUi.training.side.${side}`),
@@ -37,7 +38,7 @@ export function trainingSettleSummary(
       {
         label: text('position'),
         value: value.join(FACT_SEPARATOR),
-        change: { text: formatTrainingPercent(rate), tone },
+        change: { text: formatTrainingPercent(returnRate), tone },
         outcome: outcome('closeOut'),
       },
       ...(orders.length > 0

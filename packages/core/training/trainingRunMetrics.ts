@@ -1,10 +1,10 @@
-import { barCentsAt, returnOfMove, toCents } from './position.ts'
-import type { TrainingEvent, TrainingRoundSummary, TrainingRun } from './TrainingRun.ts'
+import { accountReturnAt, barCentsAt, referenceCents, returnOfMove, toCents } from './position.ts'
+import type { TrainingEvent, TrainingPosition, TrainingRoundSummary, TrainingRun } from './TrainingRun.ts'
 
 export interface TrainingRunMetrics {
-  /** On the size of the trade. */
+  /** On the size of the trade. An open one counts as if it were closed at the cursor's close, without the fee. */
   returnRate: number
-  /** Null for a round without a fill, by which the end of a question tells whether it was traded at all. */
+  /** On the whole account. Null for a round without a fill, which tells whether a question was traded at all. */
   accountReturnRate: number | null
   positionSize: number | null
   /** What the account loses if the open position is stopped now, against its entry. Null without a stop. */
@@ -23,12 +23,14 @@ export interface TrainingRunMetrics {
 export function trainingRunMetrics(run: TrainingRun): TrainingRunMetrics {
   const { events, position, marks } = run
   const closings = events.filter(isClosing)
-  const accountReturnRate = events.some(isEntry) ? marks.at(-1)!.returnRate : null
-  const openReturnRate = (accountReturnRate ?? 0) / (position?.baseSize ?? 1)
   const wins = closings.filter(({ returnRate }) => returnRate! > 0).length
   return {
-    returnRate: closings.at(-1)?.returnRate ?? openReturnRate,
-    accountReturnRate,
+    ...(position
+      ? openReturns(run, position)
+      : {
+          returnRate: closings.at(-1)?.returnRate ?? 0,
+          accountReturnRate: events.some(isEntry) ? marks.at(-1)!.returnRate : null,
+        }),
     positionSize: position?.size ?? null,
     positionRiskRate: position && position.stopCents > 0 ? riskOf(position) : null,
     closedTrades: closings.length,
@@ -37,6 +39,11 @@ export function trainingRunMetrics(run: TrainingRun): TrainingRunMetrics {
     maxDrawdown: maxDrawdownOf(marks.map((mark) => 1 + mark.returnRate)),
     realizedR: realizedR(run, closings),
   }
+}
+
+function openReturns(run: TrainingRun, position: TrainingPosition) {
+  const accountReturnRate = accountReturnAt(position, referenceCents(run))
+  return { returnRate: accountReturnRate / position.baseSize, accountReturnRate }
 }
 
 /** The best and the worst return that the price offered between entry and exit. */
