@@ -1,13 +1,39 @@
 import { useMemo, useState } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
 import { formatListTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
-import { TRAINING_ARCHIVE_LIMIT, useTrainingArchive } from '#features/training/archive/trainingArchiveStore.ts'
+import {
+  summarizeTrainingArchive,
+  TRAINING_ARCHIVE_LIMIT,
+  trainingArchiveStreak,
+  useTrainingArchive,
+  type TrainingArchiveRecord,
+} from '#features/training/archive/trainingArchiveStore.ts'
+import {
+  formatTrainingPercent,
+  formatWholePercent,
+  returnTone,
+  trimDecimal,
+} from '#features/training/archive/trainingFormat.ts'
+import { FACT_SEPARATOR, formatRMultiple } from '#features/training/results/tradeTexts.ts'
+import { TrainingFactsGrid, type TrainingFact } from '#features/training/results/TrainingFactsGrid.tsx'
 import { Rate } from './Rate.tsx'
 
 const MAX_ROWS = 100
 
-/** The rounds that this device has kept of questions without the service. */
+/** What ended a round, below `miscUi.training`. */
+const EXIT_KEYS: Record<TrainingArchiveRecord['exitReason'], string> = {
+  stop: 'kind.stop',
+  target: 'kind.target',
+  manual: 'settleSummary.closeOut',
+  end: 'settleSummary.closeOut',
+  window: 'settleSummary.closeOut',
+  void: 'stats.void',
+  unfilled: 'stats.unfilled',
+}
+
+/** The rounds that this device has kept of questions without the service, and how they went altogether. */
 export function LegacyRecords() {
   const { t } = useI18n()
   const { records } = useTrainingArchive()
@@ -17,21 +43,21 @@ export function LegacyRecords() {
     [isOpen, records],
   )
   if (records.length === 0) return null
+  const title = t('drillUi.legacy.title')
   return (
-    <div className="legacy-records" role="region" aria-label={t('drillUi.legacy.title')}>
+    <div className="legacy-records" role="region" aria-label={title}>
       <Button size="sm" variant="ghost" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-        {t('drillUi.legacy.title')} {t('drillUi.legacy.count', { n: records.length })}
+        {title} {t('drillUi.legacy.count', { n: records.length })}
       </Button>
       {isOpen && (
         <>
+          <TrainingFactsGrid rows={factsOf(records, t)} ariaLabel={title} />
           <ul>
-            {shown.map(({ id, finishedAt, symbol, side, returnRate }) => (
-              <li key={id}>
-                <span>{symbol.name || symbol.code}</span>
-                <Rate rate={returnRate} />
-                <small>
-                  {formatListTime(finishedAt)} {side && t(`miscUi.training.side.${side}`)}
-                </small>
+            {shown.map((record) => (
+              <li key={record.id}>
+                <span>{record.symbol.name || record.symbol.code}</span>
+                <Rate rate={record.returnRate} />
+                <small>{describeRound(record, t)}</small>
               </li>
             ))}
           </ul>
@@ -40,4 +66,50 @@ export function LegacyRecords() {
       )}
     </div>
   )
+}
+
+/** When it ended, its side, what ended it, and the result in multiples of the risk. */
+function describeRound({ finishedAt, side, exitReason, realizedR }: TrainingArchiveRecord, t: Translate): string {
+  // Records that an earlier version has kept may name other reasons.
+  const exitKey = EXIT_KEYS[exitReason] as string | undefined
+  return [
+    formatListTime(finishedAt),
+    side && t(`miscUi.training.side.${side}`),
+    exitKey && t(`miscUi.training.${exitKey}`),
+    realizedR !== null && formatRMultiple(realizedR),
+  ]
+    .filter(Boolean)
+    .join(FACT_SEPARATOR)
+}
+
+/** Only what can be told from these rounds. */
+function factsOf(records: readonly TrainingArchiveRecord[], t: Translate): TrainingFact[] {
+  const { winRate, expectancy, avgR, payoffRatio, maxLossStreak } = summarizeTrainingArchive(records)
+  const { streakDays } = trainingArchiveStreak(records)
+  const label = (name: string) => t(`miscUi.training.${name}`)
+  const facts: (TrainingFact | false)[] = [
+    winRate !== null && { key: 'winRate', label: label('dock.sessionWinRate'), value: formatWholePercent(winRate) },
+    expectancy !== null && {
+      key: 'average',
+      label: label('dock.sessionAverage'),
+      value: formatTrainingPercent(expectancy),
+      tone: returnTone(expectancy),
+    },
+    avgR !== null && {
+      key: 'expectancy',
+      label: label('stats.expectancy'),
+      title: label('stats.expectancyHint'),
+      value: formatRMultiple(avgR),
+      tone: returnTone(avgR),
+    },
+    payoffRatio !== null && {
+      key: 'payoff',
+      label: label('stats.payoff'),
+      title: label('stats.payoffHint'),
+      value: trimDecimal(payoffRatio),
+    },
+    maxLossStreak > 0 && { key: 'maxLosses', label: label('stats.maxLosses'), value: String(maxLossStreak) },
+    streakDays > 0 && { key: 'streak', label: t('drillUi.arena.streakAria'), value: String(streakDays) },
+  ]
+  return facts.filter((fact) => fact !== false)
 }
