@@ -37,12 +37,11 @@ test.each([1, 2])('a sheet of all eighteen types in each theme at a ratio of %i'
   }
 })
 
-test('pictures of options, scales and comparisons', async () => {
+test('pictures of options and scales', async () => {
   const cases: Record<string, Record<string, string>> = {
     'renko-wicks': { type: 'renko', wicks: 'on', invert: 'on' },
     'point-figure-log': { type: 'point_figure', scale: 'log', width: '12' },
     'point-figure-tiny-box': { type: 'point_figure', box: '0.000001' },
-    comparison: { compare: 'two', scale: 'percent' },
   }
   for (const [name, settings] of Object.entries(cases))
     await photograph((await openChartPage(settings)).page, `chart/${name}`)

@@ -4,7 +4,6 @@ import { LanguageSection, ThemeSection } from './appearanceSections.tsx'
 import { AnalysesSection } from './AnalysesSection.tsx'
 import { AxesSection } from './AxesSection.tsx'
 import { BarsSection } from './bars/BarsSection.tsx'
-import { ComparisonSection } from './ComparisonSection.tsx'
 import { HighlightsSection } from './HighlightsSection.tsx'
 import { IndicatorsSection } from './indicators/IndicatorsSection.tsx'
 import { MarksSection } from './MarksSection.tsx'
@@ -18,7 +17,6 @@ import { ViewSection } from './ViewSection.tsx'
 export const SECTIONS: readonly ComponentType<SectionProps>[] = [
   BarsSection,
   TypeSection,
-  ComparisonSection,
   ViewSection,
   ReportsSection,
   NavigationSection,
