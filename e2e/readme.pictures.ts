@@ -1,6 +1,6 @@
 // Makes the pictures of the README in `screenshots/readme/`. Copy them to `docs/` when the screens have changed.
 import type { Page } from 'playwright'
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import { ask } from '#e2e/agent/agentJourney.ts'
 import { operationsClient, settleIn } from '#e2e/harness/accounts.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
@@ -12,6 +12,8 @@ import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 /** A Friday after the close, so that the pictures tell the same prices. */
 const EVENING_MS = Date.parse('2026-12-25T20:00+08:00')
 const DESK = { viewport: { width: 1440, height: 900 } }
+/** By then everything that moves or loads late stands on the screen. */
+const SETTLED_MS = 4000
 
 test('the workbench, the agent and the phone', async () => {
   const stage = await OwnStage.open({ timeMs: EVENING_MS })
@@ -34,17 +36,17 @@ test('the workbench, the agent and the phone', async () => {
   await desk.getByRole('button', { name: 'Close the studio' }).click()
   await askAbout(desk, 'How does it stand, and where are the key levels?')
   await desk.locator('[data-guide-target="mark-levels-btn"]').click()
-  await desk.locator('.key-levels__marked').waitFor()
+  // The note of the marking has scrolled the answer away, and leads back to it.
+  await desk.locator('.agent-panel').getByRole('button', { name: 'Answer' }).last().click()
   await take(desk, 'agent')
 
   const phone = await open(PHONE)
-  const screens = [await phone.screenshot()]
+  const chart = await shoot(phone)
   await pressRow(phone, 'watchlist')
   await phone.locator('.watchlist').waitFor()
-  screens.unshift(await phone.screenshot())
-  await askAbout(phone, 'Which industries gain?')
-  screens.push(await phone.screenshot())
-  await layOut(desk, screens)
+  const watchlist = await shoot(phone)
+  await askAbout(phone, 'How does the chart stand?')
+  await layOut(desk, [watchlist, chart, await shoot(phone)])
   await photograph(desk, 'readme/phone', { fullPage: true })
 })
 
@@ -62,13 +64,20 @@ async function askAbout(page: Page, question: string): Promise<void> {
 }
 
 async function take(page: Page, name: string): Promise<void> {
-  await expect.poll(() => page.getByRole('status').count()).toBe(0)
-  await photograph(page, `readme/${name}`, { animations: 'disabled' })
+  await page.waitForTimeout(SETTLED_MS)
+  await photograph(page, `readme/${name}`)
+}
+
+async function shoot(page: Page): Promise<Buffer> {
+  await page.waitForTimeout(SETTLED_MS)
+  return page.screenshot()
 }
 
 /** Puts the phone's screens side by side. */
 async function layOut(page: Page, screens: readonly Buffer[]): Promise<void> {
   await page.goto('about:blank')
   const images = screens.map((screen) => `<img width="473" src="data:image/png;base64,${screen.toString('base64')}">`)
-  await page.setContent(`<body style="display:flex;justify-content:space-between;margin:0">${images.join('')}`)
+  await page.setContent(
+    `<body style="display:flex;justify-content:space-between;margin:0;background:#000">${images.join('')}`,
+  )
 }

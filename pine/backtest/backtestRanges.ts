@@ -11,7 +11,7 @@ import {
 } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone, type ZonedInstrument } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDateParts } from '#packages/core/markets/zones/zonedDate.ts'
-import type { BacktestRange } from '#pine/backtest/BacktestConfig.ts'
+import type { BacktestRange } from './BacktestConfig.ts'
 
 /** A range as anybody may ask for it, with the spellings that no timeframe offers. */
 type RangePreset = BacktestRange | '3mo' | '6mo' | 'ytd' | '5y'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { plainTextOf } from '#local-services/operations/canvases/answers/facts.ts'
 import { TestCanvases } from '#local-services/operations/canvases/canvases.testing.ts'
 import { newBlock, withPicked, type CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
+import { plainTextOf } from './facts.ts'
 
 const asking = (prompt: string, mode = 'answer'): CanvasBlock => ({ ...newBlock([], 'prompt', { mode }), prompt })
 
