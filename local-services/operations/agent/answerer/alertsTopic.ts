@@ -94,8 +94,8 @@ const MAX_FIRED = 8
 
 export const alertsTopic: Topic = {
   words: {
-    'zh-CN': '预警|哪些提醒',
-    'zh-TW': '警示|哪些提醒',
+    'zh-CN': '预警|哪些提醒|我的提醒',
+    'zh-TW': '警示|哪些提醒|我的提醒',
     en: 'alert|alerts',
     ja: 'アラート',
     ko: '알림',

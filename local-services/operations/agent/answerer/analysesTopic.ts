@@ -196,7 +196,7 @@ const ANALYSES: { [Kind in AnalysisKind]: { name: Texts; words: Texts; facts: Fa
     words: {
       'zh-CN': '成交量分布|筹码峰',
       'zh-TW': '分價量圖',
-      en: 'volume profile|value area',
+      en: 'volume profile|value area|point of control',
       ja: '価格帯別出来高',
       ko: '매물대',
     },

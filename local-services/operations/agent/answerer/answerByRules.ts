@@ -12,7 +12,7 @@ import { helpTopic } from './helpTopic.ts'
 import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
 import { newsTopic } from './publishedTopics.ts'
 import { correctSpelling } from './spelling.ts'
-import { namesInQuestion, namesLeftIn, UNCLEAR, withoutTopics } from './namesInQuestion.ts'
+import { namesInQuestion, namesLeftIn, UNCLEAR, unlistedSymbolsIn, withoutTopics } from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
@@ -235,7 +235,8 @@ async function findSubject(
   if (chosen.length > 0) return { instrumentIds: chosen.slice(0, limit), isUnderstood }
   const unclearBefore = answering.clarifications.length
   // "A or B, which is better?" names both, also when neither is listed.
-  const meant = names.length === 0 && topic === comparisonTopic ? namesLeftIn(rest) : names
+  const left = names.length > 0 ? unlistedSymbolsIn(rest) : topic === comparisonTopic ? namesLeftIn(rest) : []
+  const meant = [...names, ...left]
   const found = meant.length > 0 ? await answering.use('find_instruments', { names: meant.slice(0, limit) }) : []
   const foundIds = (found ?? []).map(({ instrumentId }) => instrumentId)
   const isUnclear = foundIds.length === 0 && answering.clarifications.length > unclearBefore

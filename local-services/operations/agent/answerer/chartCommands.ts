@@ -81,7 +81,7 @@ const LINES = anyWordOf({ 'zh-CN': '线', 'zh-TW': '線', en: 'line|lines', ja: 
 const ALL_INDICATORS = anyWordOf({
   'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表',
   'zh-TW': '所有指標|全部指標|所有的指標|指標都|指標全',
-  en: 'all indicators|all the indicators|all my indicators|every indicator|clear the chart|clean the chart',
+  en: 'all indicators|all the indicators|all my indicators|every indicator|clear the chart|clean the chart|remove everything',
   ja: 'すべてのインジケーター|全部のインジケーター',
   ko: '모든 지표|지표 전부',
 })
@@ -461,6 +461,8 @@ function indicatorChanges(
     const spelt = clause.replaceAll(/([a-z])(\d)/gi, '$1 $2').replaceAll(/(\d\s*[日天])([线線])/g, '$1均$2')
     const named = findIndicators(clause, indicators)
     const found = named.length > 0 ? named : findIndicators(spelt, indicators)
+    const fewer = own === 'close' && found.length === 1 ? periodsWithout(clause, found[0]!, indicators) : undefined
+    if (fewer) return [{ op: 'open', indicatorId: found[0]!, params: { periods: fewer } }]
     if (own === 'close')
       return found.flatMap((id) => shownAs(id, indicators)).map((indicatorId) => ({ op: own, indicatorId }))
     const params = found.length === 1 ? paramsIn(clause, found[0]!, indicators) : undefined
@@ -490,6 +492,18 @@ function paramsIn(
     return { periods: [...new Set([...(Array.isArray(shown) ? shown : []), ...named])].toSorted((a, b) => a - b) }
   }
   return 'period' in defaultParams ? { period } : undefined
+}
+
+/** What is left of several averages when the text takes some of them away. Undefined when it means all. */
+function periodsWithout(
+  clause: string,
+  id: string,
+  { active = [] }: Partial<AgentIndicators> = {},
+): number[] | undefined {
+  const shown = active.find((entry) => entry.id === id)?.params['periods']
+  const named = (clause.match(/\d+/g) ?? []).map(Number)
+  const left = Array.isArray(shown) ? shown.filter((period) => !named.includes(period)) : []
+  return Array.isArray(shown) && left.length > 0 && left.length < shown.length ? left : undefined
 }
 
 /** "Remove the moving average" means all that the chart has. */

@@ -137,8 +137,8 @@ const PROFILE: Texts = {
 
 export const profileTopic: Topic = {
   words: {
-    'zh-CN': '做什么的|是干什么的|主营业务|什么公司|哪个行业的|属于什么行业',
-    'zh-TW': '做什麼的|是幹什麼的|主要業務|什麼公司|屬於什麼產業',
+    'zh-CN': '做什么的|是干什么的|主营业务|什么公司|哪个行业的|属于什么行业|股票有哪些概念|属于什么概念',
+    'zh-TW': '做什麼的|是幹什麼的|主要業務|什麼公司|屬於什麼產業|股票有哪些概念|屬於什麼概念',
     en: 'company do|company profile|what does it do|what industry is it|which industry is it',
     ja: '何の会社|事業内容',
     ko: '무슨 회사|어떤 회사',

@@ -1,7 +1,7 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
 import { tellNoAlerts } from './alertsTopic.ts'
 import type { Answering } from './Answering.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny, priceIn } from './words.ts'
 
 export const ALERTS = anyWordOf({
   'zh-CN': '预警|提醒',
@@ -27,6 +27,13 @@ const CHANGES = {
     ja: '一時停止',
     ko: '일시 중지|일시중지|멈춰',
   }),
+  set_threshold: anyWordOf({
+    'zh-CN': '改成|改到|改为|调到|移到',
+    'zh-TW': '改成|改到|改為|調到|移到',
+    en: 'move|change|set it to',
+    ja: '変更|移動',
+    ko: '변경|바꿔',
+  }),
   resume: anyWordOf({
     'zh-CN': '恢复|继续',
     'zh-TW': '恢復|繼續',
@@ -40,7 +47,8 @@ type AlertOp = keyof typeof CHANGES
 
 export function alertChangeIn(text: string): AlertOp | undefined {
   if (!holdsAny(text, ALERTS) || holdsAny(text, ASKS_NOTHING)) return undefined
-  return (Object.keys(CHANGES) as AlertOp[]).find((op) => holdsAny(text, CHANGES[op]))
+  const asked = (Object.keys(CHANGES) as AlertOp[]).find((op) => holdsAny(text, CHANGES[op]))
+  return asked === 'set_threshold' && priceIn(text) === undefined ? undefined : asked
 }
 
 /** Of all instruments, unless some are named. */
@@ -55,8 +63,10 @@ export async function changeAlerts(
   const symbols = instrumentIds.map((id) => catalogue.find(id)?.displaySymbol)
   const meant = (found?.alerts ?? []).filter(({ symbol, status = 'active' }) => {
     const isMeant = symbols.length === 0 || symbols.includes(symbol)
-    return isMeant && (op === 'delete' || (status === 'active') === (op === 'pause'))
+    return isMeant && (op === 'delete' || op === 'set_threshold' || (status === 'active') === (op === 'pause'))
   })
-  if (meant.length === 0) return tellNoAlerts(answering)
-  await answering.use('manage_alert', { quote, op, alertIds: meant.map(({ id }) => id) })
+  // Which of several is to wait for another price, nobody has said.
+  if (meant.length === 0 || (op === 'set_threshold' && meant.length > 1)) return tellNoAlerts(answering)
+  const price = op === 'set_threshold' ? priceIn(quote) : undefined
+  await answering.use('manage_alert', { quote, op, price, alertIds: meant.map(({ id }) => id) })
 }

@@ -56,9 +56,9 @@ const SIDES = ['support', 'resistance'] as const
 /** What else stands in such sentences and names nothing. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '一声|一下|记得|帮我|麻烦|从|它|这只|这个|当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
+    '一声|一下|记得|帮我|麻烦|设置|设个|设|再|一个|个|的|从|它|这只|这个|当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
   'zh-TW':
-    '一聲|一下|記得|幫我|麻煩|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
+    '一聲|一下|記得|幫我|麻煩|設定|設個|設|再|一個|個|的|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
   en: 'when|if|once|as soon as|it|its|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|from|off|add|put|my|this|these|dollars|usd|yuan',
   ja: 'になったら|に達したら|まで|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|追加して|追加|入れて|私の|この|て',
   ko: '가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|넣어 줘|넣어줘|넣어|내|이 종목',
@@ -117,7 +117,7 @@ const PRICE_COLORS = {
   red_up:
     /红涨绿跌|涨红跌绿|紅漲綠跌|漲紅跌綠|red (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を赤|상승(?:을|은)? 빨/gi,
   green_up:
-    /绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|green (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を緑|상승(?:을|은)? (?:초록|녹)/gi,
+    /美股(?:的)?(?:红绿|紅綠)?(?:颜色|配色|顏色)|绿涨红跌|涨绿跌红|綠漲紅跌|漲綠跌紅|green (?:for )?(?:up|ris(?:ing|es)|gains?|means up)|上昇を緑|상승(?:을|은)? (?:초록|녹)/gi,
 } as const
 
 const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点|個點)/i

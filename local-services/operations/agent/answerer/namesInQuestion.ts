@@ -21,10 +21,10 @@ const TOPIC_WORDS = anyWordOf(...TOPICS.map(({ words }) => words))
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '什么时候|有什么|什么|哪些|几天|那么|那|还有|比|帮我|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW':
-    '什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|比|幫我|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
-  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|stocks|stock|coin|bar|bars|candle",
+    '什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|還|比|幫我|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
+  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|stocks|stock|coin|bar|bars|candle",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
   ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
@@ -52,7 +52,7 @@ const SHORT_CHINESE_NAME =
 const GENERAL = anyWordOf({
   'zh-CN': '大盘|市场|行业|板块|同行|同业|历史|以往|平时|往常|其他|别的|自己|成本|存款|利率|国债|通胀',
   'zh-TW': '大盤|市場|行業|產業|板塊|類股|同業|歷史|以往|平時|往常|其他|別的|自己|成本|存款|利率|國債|通膨',
-  en: 'january|february|march|april|may|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday',
+  en: 'january|february|march|april|may|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday|others|peers|usual|average|before',
   ja: '市場|業界|業種|過去|普段|他',
   ko: '시장|업종|업계|평소|이전|전일|전날|평균|다른',
 })
@@ -159,11 +159,16 @@ function isSymbol(text: string, catalogue: Catalogue): boolean {
   return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
 }
 
+/** Symbols that aren't listed, beside one that is. Left out in silence, they would seem to be part of the answer. */
+export function unlistedSymbolsIn(rest: string): string[] {
+  return (rest.match(/\b[A-Z]{3,5}\b/g) ?? []).filter((word) => !INDICATOR_META_MAP.has(word))
+}
+
 /** What may be names where several things are compared. One alone may be anything. */
 export function namesLeftIn(rest: string): string[] {
   const words = rest
     .split(' ')
-    .filter((word) => !holdsAny(word, GENERAL) && (/^\p{Script=Han}{2,8}$/u.test(word) || LATIN_NAME.test(word)))
+    .filter((word) => !holdsAny(word, GENERAL) && /^(?:\p{Script=Han}{2,8}|[a-z]{3,})$/iu.test(word))
   return words.length > 1 ? words : []
 }
 

@@ -11,7 +11,7 @@ import type { Topic } from './Topic.ts'
 
 /** These ask about all instruments, also beside the chart of one. */
 const WHOLE_MARKET =
-  /\b(?:market|who|which|today)\b|市场|市場|大盘|大盤|哪些|买了什么|買了什麼|谁|誰|今天|今日|どの|증시|시장|어떤|오늘/i
+  /\b(?:market|who|which|today|yesterday)\b|市场|市場|大盘|大盤|哪些|买了什么|買了什麼|谁|誰|今天|今日|昨天|昨日|どの|증시|시장|어떤|오늘/i
 
 const NEWS = {
   some: {

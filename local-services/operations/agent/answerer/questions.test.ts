@@ -85,6 +85,8 @@ test.each<[string, RegExp]>([
   // The chart, and a stretch of it
   ['这只股票现在怎么样', /^图中 \d+ 根日K线里，岚川酒业/],
   ['最近一周表现怎么样', /^2026-03-02 至 2026-03-06 的 5 根/],
+  ['黄金还会涨吗', /^还不清楚问的是哪个标的/],
+  ['AAPL or MSFT', /\? MSFT$/],
   ['茅台怎么样', /^还不清楚问的是哪个标的/],
   ['从年初到现在涨了多少', /^2026-01-05 至/],
   ['5月以来表现如何', /^2025-05-06 至/],
@@ -118,6 +120,7 @@ test.each<[string, RegExp]>([
   ['Add a 50 day moving average', /periods:5,10,20,50/],
   ['加个MA60', /periods:5,10,20,60/],
   ['Set the RSI period to 21', /indicatorId:RSI,params:period:21/],
+  ['删掉20日均线', /indicatorId:MA,params:periods:5,10/],
   ['把均线改成红色', /indicatorId:MA,style:colors:#f23645/],
   ['关掉所有指标', /> kind:indicator_clear/],
   ['隐藏成交量', /volumePane:false/],
@@ -143,6 +146,7 @@ test.each<[string, RegExp]>([
   ['alert me when it crosses the 20 day average', /^An alert can wait for/],
   ['which alerts fired today', /^No alert has been triggered yet/],
   ['remind me when earnings come out', /^An alert can wait for/],
+  ['帮我设个2000的预警', /condition:price_below,.*price:2000/],
   ['pause my alerts', /^There is no such alert/],
   ['加自选', /> op:add,items:instrumentId:cn\.stock\.sse\.600519/],
   ['红涨绿跌改成绿涨红跌', /preset:green_up/],
@@ -155,6 +159,8 @@ test.each<[string, RegExp]>([
   // All stocks of the market
   ['Which shares rose more than 5% today?', /^Conditions: Change > 5%\.\nOn 2026-03-06, 3 of/],
   ['今天跌幅超过5%的股票有哪些', /^查找条件：涨跌幅 < -5%/],
+  ['成交额最大的股票', /^查找条件：成交额排名前 5%/],
+  ['bank stocks with p/e under 6', /^Conditions: Industry = Banks, P\/E \(TTM\) < 6\.\nOn/],
   ['涨跌幅大于5%的股票', /^查找条件：涨跌幅 > 5%/],
   ['放量上涨的股票', /^查找条件：涨跌幅 ≥ 2%、量比 ≥ 1\.5/],
   ['连续三天上涨的股票', /^查找条件：连涨天数 ≥ 3/],

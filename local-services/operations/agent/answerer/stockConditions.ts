@@ -43,6 +43,8 @@ const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) =
     'rising days at least $1',
   ],
   [/(?<=(?:创业板|創業板|科创板|科創板|北交所|主板)[^，。]*)[涨漲](?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
+  [/\bbank(?:ing)?(?= (?:stocks|shares))/gi, 'Banks'],
+  [/\bchip(?= (?:stocks|shares))/gi, 'Semiconductors'],
   [/高股息(?:率)?(?!概念)|high(?:est)?[- ]dividends?(?: yields?)?/gi, '股息率排名前10%'],
   [/大市值|large[- ]caps?/gi, '总市值排名前10%'],
   [/放量上[涨漲]|ris(?:ing|en) on heavy volume|rose on heavy volume/gi, '涨幅至少2%，量比至少1.5'],
@@ -58,8 +60,9 @@ const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) =
 /** What asks for stocks, and is no condition. */
 const ASKING =
   /(?:有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股[里裡中]面?的?|当中|當中|的?(?:股票|个股|個股)|都|呢|吗|嗎|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
-const LOWEST =
-  /(?:市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|[a-z/]{2,10})最[低小]|\blowest [a-z/]+(?: (?:ratio|cap|value|price))?/gi
+const EXTREME =
+  /(?:市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最(?:低|小|高|大|多)|\b(?:lowest|highest) [a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?/gi
+const IS_LOWEST = /最[低小]|lowest/i
 const PRICED = /元|块|塊|\b(?:yuan|dollars?|usd|cny)\b|\$\s*\d/i
 
 const OPS: Partial<Record<ConditionOp, Comparison>> = {
@@ -82,35 +85,35 @@ export function readStockConditions(question: string, asked: Asked): StockCondit
     (text, [words, meaning]) => text.replaceAll(words, meaning as string),
     question.normalize('NFKC'),
   )
-  const { lowest, rest } = takeLowest(spoken, asked.market)
+  const { extremes, rest } = takeExtremes(spoken, asked.market)
   const sentence = rest.replaceAll(ASKING, ' ')
   const plain = compileSentence(sentence)
   // "Under 10 yuan" means the price.
-  const isPriced = lowest.length === 0 && plain.root.children.length === 0 && PRICED.test(sentence)
+  const isPriced = extremes.length === 0 && plain.root.children.length === 0 && PRICED.test(sentence)
   const { root, unmatched } = isPriced
     ? compileSentence(`price ${sentence.replaceAll(/块钱?|塊錢?|\b(?:yuan|dollars?|usd|cny)\b|\$/gi, ' ')}`)
     : plain
   const left = [...unmatched]
   const where = toScreenNode(root, asked, left)
-  if (lowest.length > 0) return { where: { all: [...(where ? [where] : []), ...lowest] }, unmatched: left }
+  if (extremes.length > 0) return { where: { all: [...(where ? [where] : []), ...extremes] }, unmatched: left }
   return root.children.length > 0 ? { where, unmatched: left } : undefined
 }
 
-/** "The lowest P/E among bank stocks": those that stand at the end of the market, or of their industry. */
-function takeLowest(text: string, market: ScreenMarket): { lowest: ScreenLeaf[]; rest: string } {
-  const lowest: ScreenLeaf[] = []
+/** "The lowest P/E among bank stocks": those at one end of the market, or of their industry. */
+function takeExtremes(text: string, market: ScreenMarket): { extremes: ScreenLeaf[]; rest: string } {
+  const extremes: ScreenLeaf[] = []
   const isOfIndustry = findMentions(text).some(({ field }) => field.id === 'industry')
-  const pctRank = isOfIndustry
-    ? ({ within: 'industry', value: 20 } as const)
-    : ({ within: 'market', value: 5 } as const)
-  const rest = text.replaceAll(LOWEST, (words) => {
+  const [within, part] = isOfIndustry ? (['industry', 20] as const) : (['market', 5] as const)
+  const rest = text.replaceAll(EXTREME, (words) => {
     const [mention] = findMentions(words).filter(({ field: { kind } }) => kind === 'number' || kind === 'percent')
     const field = mention && fieldOf({ id: mention.field.id, args: parametersOf(mention.field, mention) }, market)
     if (!field) return words
-    lowest.push({ field: field.id, op: '<=', pctRank })
+    const isLowest = IS_LOWEST.test(words)
+    const value = isLowest ? part : 100 - part
+    extremes.push({ field: field.id, op: isLowest ? '<=' : '>=', pctRank: { within, value } })
     return ' '
   })
-  return { lowest, rest }
+  return { extremes, rest }
 }
 
 /** Puts the names of what can't be searched by into `left`. */

@@ -49,7 +49,7 @@ export const timeframesTopic: Topic = {
   words: {
     'zh-CN': '周线|月线|多周期|各周期|不同周期|周期共振',
     'zh-TW': '週線|月線|多週期|各週期|不同週期|週期共振',
-    en: 'weekly chart|monthly chart|timeframes|time frames|multi-timeframe',
+    en: 'weekly chart|monthly chart|on the weekly|on the monthly|weekly trend|monthly trend|timeframes|time frames|multi-timeframe',
     ja: '複数の時間足|各時間足|マルチタイムフレーム',
     ko: '여러 주기|주기별',
   },

@@ -121,10 +121,10 @@ const levels: Topic = {
 export const course = {
   words: {
     'zh-CN':
-      '涨还是跌|跌还是涨|强不强|强势|弱势|看多|看空|波动|异动|振幅|分析|点评|解读|技术面|涨了吗|跌了吗|收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
+      '涨还是跌|跌还是涨|强不强|强势|弱势|看多|看空|波动|异动|振幅|分析|点评|解读|技术面|信号|涨了吗|跌了吗|收盘价|收盘|怎么样|如何|怎样|走势|行情|表现|涨跌|涨幅|跌幅|涨了多少|跌了多少|趋势|图表说|图上说|说明什么|选中|这段|这几根|概况|总结',
     'zh-TW':
-      '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|振幅|分析|點評|解讀|技術面|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
-    en: 'analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
+      '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|振幅|分析|點評|解讀|技術面|訊號|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
+    en: 'signals|analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
     ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
     ko: '어때|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
   },
@@ -174,8 +174,8 @@ export const TOPICS: readonly Topic[] = [
   hoursTopic,
   profileTopic,
   overviewTopic,
-  shareTablesTopic,
   economyTopic,
+  shareTablesTopic,
   reviewTopic,
   alertsTopic,
   analysesTopic,
