@@ -111,6 +111,17 @@ test('a killed worker is replaced after the time-out, and its successor gets all
   expect(await answer).toMatchObject({ diagnostic: { code: 'ok' } })
 })
 
+test('a request may wait for its turn for longer than a worker may take', async () => {
+  const { pool, workers } = openFakePool()
+  const bars = new ChartBars(CANDLES)
+  const answers = Array.from({ length: 9 }, (_, chart) => pool.dispatch(SMC, bars, `chart-${chart}`))
+  for (let round = 0; round < 3; round++) {
+    vi.advanceTimersByTime(20_000)
+    for (const worker of workers) worker.answer()
+  }
+  expect(await Promise.all(answers)).toHaveLength(9)
+})
+
 test('workers that never load are given up', async () => {
   const { pool, workers, crashAll } = openFakePool()
   const bars = new ChartBars(CANDLES)

@@ -1,7 +1,6 @@
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { packBars } from '#packages/core/bars/packedBars.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { WorkerPool } from '#packages/core/workers/WorkerPool.ts'
 import type { JobOutcome, PoolWorker, WorkerJob } from '#packages/core/workers/WorkerSlot.ts'
@@ -17,6 +16,10 @@ import {
 
 const WORKER_COUNT = 3
 const LOAD_FAILURE_LIMIT = 2 * WORKER_COUNT
+/**
+ * From when a worker begins. Whoever waits behind other charts has not failed: the page would then calculate by itself,
+ * and stand still on the very machine that is busy already.
+ */
 const REQUEST_TIMEOUT_MS = 30_000
 /** A worker holds the bars of this many charts. */
 const MAX_HELD_SERIES = 16
@@ -39,7 +42,6 @@ interface Request {
   requestId: string
   scope: string
   indicatorType: AnalysisType
-  timeout: Timer
   resolve: (result: AnalysisResult) => void
   reject: (error: Error) => void
   onRefined: ((result: AnalysisResult) => void) | undefined
@@ -118,9 +120,8 @@ export class AdvancedIndicatorWorkerPool {
     this.cancelScope(scope, task.type)
     const requestId = `adv-${++this.counter}`
     return new Promise((resolve, reject) => {
-      const request = { requestId, scope, indicatorType: task.type, timeout: new Timer(), resolve, reject, onRefined }
+      const request = { requestId, scope, indicatorType: task.type, resolve, reject, onRefined }
       this.pending.set(requestId, request)
-      request.timeout.start(REQUEST_TIMEOUT_MS, () => this.fail(request, timeoutError(request)))
       let sentTo: PoolWorker | undefined
       this.workers.submit({
         requestId,
@@ -169,7 +170,7 @@ export class AdvancedIndicatorWorkerPool {
     if (!outcome.ok) return this.fail(request, errorOf(request, outcome))
     const { reply } = outcome
     if (reply.type === 'error') return this.fail(request, new Error(reply.message || 'Worker calculation failed'))
-    this.remove(request)
+    this.pending.delete(request.requestId)
     if (request.onRefined) this.refinedPending.set(request.requestId, request)
     request.resolve(unpackResult(reply.data))
   }
@@ -182,25 +183,22 @@ export class AdvancedIndicatorWorkerPool {
   }
 
   private fail(request: Request, error: Error): void {
-    this.remove(request)
+    this.pending.delete(request.requestId)
     request.reject(error)
     this.workers.cancel(({ requestId }) => requestId === request.requestId)
   }
-
-  private remove({ requestId, timeout }: Request): void {
-    timeout.clear()
-    this.pending.delete(requestId)
-  }
 }
 
-function errorOf(request: Request, outcome: JobOutcome<unknown> & { ok: false }): Error {
+function errorOf({ indicatorType, scope }: Request, outcome: JobOutcome<unknown> & { ok: false }): Error {
   switch (outcome.reason) {
     case 'crashed':
       return new Error(`Advanced indicator worker crashed: ${outcome.message || 'unknown error'}`)
     case 'notPosted':
       return new Error(outcome.message)
     case 'timedOut':
-      return timeoutError(request)
+      return new Error(
+        `Advanced indicator request timed out after ${REQUEST_TIMEOUT_MS / 1000}s: ${indicatorType} (scope=${scope})`,
+      )
     case 'noWorker':
       log.warn('Worker 崩溃后重建失败（或脚本持续加载失败），将回退主线程')
       return new Error('Advanced indicator worker unavailable')
@@ -208,9 +206,4 @@ function errorOf(request: Request, outcome: JobOutcome<unknown> & { ok: false })
     case 'destroyed':
       return new AdvancedIndicatorCancelled()
   }
-}
-
-function timeoutError({ indicatorType, scope }: Request): Error {
-  const seconds = REQUEST_TIMEOUT_MS / 1000
-  return new Error(`Advanced indicator request timed out after ${seconds}s: ${indicatorType} (scope=${scope})`)
 }
