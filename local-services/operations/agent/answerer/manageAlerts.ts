@@ -43,10 +43,13 @@ const CHANGES = {
   }),
 }
 
+/** "Alert me when the change …" asks for a new one. */
+const ASKS_FOR_NEW = /\b(?:alert|notify|remind|tell) me\b|提醒我|通知我|叫我|知らせて|알려/i
+
 type AlertOp = keyof typeof CHANGES
 
 export function alertChangeIn(text: string): AlertOp | undefined {
-  if (!holdsAny(text, ALERTS) || holdsAny(text, ASKS_NOTHING)) return undefined
+  if (!holdsAny(text, ALERTS) || ASKS_FOR_NEW.test(text) || holdsAny(text, ASKS_NOTHING)) return undefined
   const asked = (Object.keys(CHANGES) as AlertOp[]).find((op) => holdsAny(text, CHANGES[op]))
   return asked === 'set_threshold' && priceIn(text) === undefined ? undefined : asked
 }

@@ -135,6 +135,9 @@ const FALLS = anyWordOf({
   ja: '下が|下落',
   ko: '내리|떨어|하락',
 })
+/** "Tell me the stocks that rose 5 %" asks for them now. */
+const WAITS =
+  /^(?!.*(?:股票|个股|個股|\bstocks\b|\bshares\b)).*(?:提醒|通知|叫我|时|時|就|如果|一旦|\b(?:when|if|once|alert|notify|remind)\b|たら|면)/is
 /** "Tell me" may ask for an answer, and these only for an alert. */
 const REMINDS = /提醒我|通知我|叫我|\b(?:remind|alert|notify) me\b|通知して|알림 (?:설정|줘)/i
 
@@ -163,7 +166,7 @@ export function memberCommandOf(text: string): Command | undefined {
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
   if (isAlert && namesIndicator(text) && !indicatorSignIn(text)) return explainAlerts
   if (isAlert && isComplete()) return setAlert
-  if (isAlert && percentIn(text)) return setAlertAtPercent
+  if (isAlert && WAITS.test(text) && percentIn(text)) return setAlertAtPercent
   if (isAlert && REMINDS.test(text)) return explainAlerts
   if (holdsAny(text, ASKS_NOTHING)) return undefined
   if (holdsAny(text, WATCHLIST) && holdsAny(text, REMOVE_FROM)) return unwatch

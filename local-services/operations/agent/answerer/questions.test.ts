@@ -111,6 +111,7 @@ test.each<[string, RegExp]>([
   ['how does teh chart stnad', /^Lanchuan Spirits fell[^?]*volume\.$/s],
   ['比特币多少钱', /^比特币现价/],
   ['whats the prise', /is at 2041\.71/],
+  ['How is Trendy doing?', /\? Trendy$/],
   ['成交两怎么样', /共成交/],
   // Indicators
   ['RSI现在多少', /RSI 45\.663/],
@@ -161,6 +162,7 @@ test.each<[string, RegExp]>([
   ['今天跌幅超过5%的股票有哪些', /^查找条件：涨跌幅 < -5%/],
   ['成交额最大的股票', /^查找条件：成交额排名前 5%/],
   ['bank stocks with p/e under 6', /^Conditions: Industry = Banks, P\/E \(TTM\) < 6\.\nOn/],
+  ['告诉我今天涨了5%以上的股票', /^查找条件：涨跌幅 ≥ 5%/],
   ['涨跌幅大于5%的股票', /^查找条件：涨跌幅 > 5%/],
   ['放量上涨的股票', /^查找条件：涨跌幅 ≥ 2%、量比 ≥ 1\.5/],
   ['连续三天上涨的股票', /^查找条件：连涨天数 ≥ 3/],

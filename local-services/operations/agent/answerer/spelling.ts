@@ -25,7 +25,8 @@ const LATIN = [
   'stand',
   'price',
 ]
-const LATIN_WORD = /[a-z]{5,}/gi
+/** A capital letter within a sentence begins a name. */
+const LATIN_WORD = /(?<=^\s*)[A-Z][a-z]{4,}|\b[a-z]{5,}/g
 /** Words that nothing else sounds like. Most wrong characters sound like the right ones. */
 const CHINESE =
   '成交量|成交额|换手率|市盈率|市净率|支撑位|阻力位|压力位|关键位|趋势线|龙虎榜|自选股|净利润|布林带|收盘价|涨跌幅|均线|走势|涨停|跌停|财报|持仓'.split(
