@@ -158,8 +158,9 @@ function syncWatchlistSoon(): void {
     otherDeviceTimer.start(OTHER_DEVICE_DELAY_MS, () => reload('watchlist', syncWatchlist()))
 }
 
+/** Nobody has asked for it, so an outage stays unmentioned. The list is read again when the service returns. */
 async function syncWatchlist(): Promise<void> {
-  await cloudSync.pullKeys(['watchlistGroups'])
+  if (!(await cloudSync.pullKeys(['watchlistGroups']))) return
   await reloadAppStoreKeys(['watchlistGroups'])
   await useAppStore.getState().loadWatchlistFromCloud()
 }

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { WATCHLIST_CHANGED_EVENT } from '#packages/core/wire/watchlist.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { until } from '#services/page.testing.ts'
+import { refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { OVERFLOW_NEWS_NAME } from '#state/persistence/adapters/WebStorage.ts'
 import { PersistenceManager, persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -126,6 +128,26 @@ test('a list that is too large for the key-value store reaches the other tabs to
   const news = page.currentDevice().pageStore.getItem(OVERFLOW_NEWS_NAME)
   page.hearFromOtherTab(OVERFLOW_NEWS_NAME, news!)
   await until(() => groupNames().join() === 'A,B')
+})
+
+test('what another device changes in the watchlist shows here, and nobody is told of an outage meanwhile', async () => {
+  const { account, page } = await openBesidePhone()
+  await page.signIn(account)
+  const addOnPhone = async (code: string) => {
+    const body = { symbol: code, stockName: code, stockMarket: 'US', stockType: 'stock' }
+    await world.service.call(OPERATIONS_ROUTES.watchlist, { token: account.token, method: 'POST', body })
+    const detail = { type: WATCHLIST_CHANGED_EVENT, payload: { sessionIdentity: 'the phone' } }
+    page.window.dispatchEvent(new CustomEvent('ws:app-message', { detail }))
+  }
+  let isAway = true
+  for (const route of ['users/sync', 'users/watchlist'])
+    page.answer(route, (_request, pass) => (isAway ? refusal(404, 'AWAY') : pass()))
+  await addOnPhone('MSFT')
+  await until(() => page.logged.flat().join().includes('Pull of watchlistGroups failed'))
+  isAway = false
+  await addOnPhone('NVDA')
+  await until(() => workspace().watchlist.some(({ code }) => code === 'NVDA'))
+  expect(page.toasts).toEqual([])
 })
 
 test.each([

@@ -175,15 +175,20 @@ export class CloudSync {
     }
   }
 
-  /** Takes in these keys alone, and leaves the page's next whole pull as due as it was. It never rejects. */
-  async pullKeys(keys: readonly string[]): Promise<void> {
+  /**
+   * Takes in these keys alone, and leaves the page's next whole pull as due as it was. It never rejects, and resolves with
+   * whether the service has answered.
+   */
+  async pullKeys(keys: readonly string[]): Promise<boolean> {
     const operation = this.beginOperation()
-    if (!operation) return
+    if (!operation) return false
     try {
       const identity = await this.ensureOperationIdentity(operation, this.generation)
       await adoptEntries(operation, await fetchEntries(operation, identity, keys))
+      return true
     } catch (error) {
       if (!operation.isCancellation(error)) log.warn(`Pull of ${keys.join()} failed:`, messageOf(error))
+      return false
     }
   }
 
