@@ -112,6 +112,7 @@ test('a replay tells of no alert that was made later, and not whether one has st
 test.each([
   { language: 'en', asked: 'How do I add something to my watchlist?', first: 'Add to watchlist', keys: 'Alt+W' },
   { language: 'zh-CN', asked: '怎么画趋势线', first: '趋势线', keys: 'Alt+T' },
+  { language: 'zh-CN', asked: '怎么改涨跌颜色', first: 'K 线配色', keys: '' },
   { language: 'ja', asked: 'アラートを作成するには', first: 'アラート', keys: '' },
   { language: 'ko', asked: '전체 화면으로 보려면', first: '전체 화면', keys: 'Shift+F' },
 ])('help is found in $language', async ({ language, asked, first, keys }) => {

@@ -126,13 +126,20 @@ async function rank(texts: readonly HelpText[], question: string, turns: Turns):
   return found.filter(({ score }) => score >= found[0]!.score * LEAST_PART).map(({ text }) => text)
 }
 
+/** One word for one thing, also where people and the settings write it differently. */
+const SAME_WORDS: readonly [written: string, meant: string][] = [
+  ['colour', 'color'],
+  ['配色', '颜色'],
+  ['顏色', '颜色'],
+]
+
 /** Chinese, Japanese and Korean words have no safe borders, so each pair of characters counts as one. */
 function wordsIn(text: string): Set<string> {
   const words = new Set<string>()
-  for (const [run] of text
-    .toLowerCase()
-    .replaceAll('colour', 'color')
-    .matchAll(/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+|\p{Script=Hangul}+|[\p{L}\p{N}]+/gu)) {
+  const plain = SAME_WORDS.reduce((rest, [written, meant]) => rest.replaceAll(written, meant), text.toLowerCase())
+  for (const [run] of plain.matchAll(
+    /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+|\p{Script=Hangul}+|[\p{L}\p{N}]+/gu,
+  )) {
     if (/^[\p{Script=Latin}\p{N}]+$/u.test(run)) words.add(run.replace(/(?<=\w{3})s$/, ''))
     else for (let start = 0; start < Math.max(1, run.length - 1); start++) words.add(run.slice(start, start + 2))
   }
