@@ -1,6 +1,7 @@
 // Everything that is started once for each page, before the first render. A part that needs starting adds its row.
 import { localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
 import { LOCALE_PREFERENCE_KEY } from '#app/i18n/localePreference.ts'
+import { keepKeyboardPlace } from '#app/kit/focus/keepKeyboardPlace.ts'
 import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
 import { injectWebApiBridge } from '#app/platform/bridge/WebApiBridge.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
@@ -36,6 +37,7 @@ import { startNotices } from '#state/notices/startNotices.ts'
 import { afterFirstBars, beginWaitForFirstBars } from '#chart/host/firstBars.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { CrossWindowChartSync } from '#chart/host/linking/CrossWindowChartSync.ts'
+import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { getStartupMarks } from './boot/startupMarks.ts'
 import { startChartLayers } from './chartLayers.ts'
 import { watchConnectionLimit } from './dialogs/connectionLimit.ts'
@@ -67,6 +69,7 @@ const STARTS: (() => unknown)[] = [
   () => listen(window, 'languagechange', () => void localeStore.getState().refreshSystemLocale()),
   followLanguageOfOtherWindows,
   labelDocument,
+  () => keepKeyboardPlace(focusActiveChart),
 
   // The notices must hear the workspace's load, and the workspace must be there when the session enters it.
   startNotices,

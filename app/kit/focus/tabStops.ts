@@ -1,5 +1,8 @@
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]'
 
+/** Marks a control that Tab passes over for now, because another row of its list is the list's stop. */
+export const PASSED_OVER = 'data-passed-over'
+
 export type TabDirection = 'forward' | 'backward'
 
 export function tabDirection(event: KeyboardEvent): TabDirection {
@@ -16,6 +19,12 @@ export function findTabStops(container: Element): HTMLElement[] {
   return candidates.filter((element) => !isUnchosenRadio(element, candidates))
 }
 
+/** Returns the tab stops among the element and its contents, with those that Tab only passes over for now. */
+export function findControls(element: Element): HTMLElement[] {
+  const candidates = [element as HTMLElement, ...element.querySelectorAll<HTMLElement>(FOCUSABLE)]
+  return candidates.filter((candidate) => (isInOrder(candidate) || isPassedOver(candidate)) && isWithinReach(candidate))
+}
+
 /** Whether Tab would leave the container from this element, which need not be a stop itself. */
 export function isAtEdge(container: Element, element: Element, direction: TabDirection): boolean {
   const ahead = direction === 'forward' ? Node.DOCUMENT_POSITION_FOLLOWING : Node.DOCUMENT_POSITION_PRECEDING
@@ -23,8 +32,19 @@ export function isAtEdge(container: Element, element: Element, direction: TabDir
 }
 
 function takesTab(element: HTMLElement): boolean {
-  const isInOrder = element.tabIndex >= 0 || (element.isContentEditable && !element.hasAttribute('tabindex'))
-  if (!isInOrder || element.matches(':disabled') || element.closest('[inert]')) return false
+  return isInOrder(element) && isWithinReach(element)
+}
+
+function isInOrder(element: HTMLElement): boolean {
+  return element.tabIndex >= 0 || (element.isContentEditable && !element.hasAttribute('tabindex'))
+}
+
+function isPassedOver(element: HTMLElement): boolean {
+  return element.hasAttribute(PASSED_OVER)
+}
+
+function isWithinReach(element: HTMLElement): boolean {
+  if (element.matches(':disabled') || element.closest('[inert]')) return false
   return hasLayoutBox(element) && getComputedStyle(element).visibility === 'visible'
 }
 

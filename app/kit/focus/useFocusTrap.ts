@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useRef, type RefObject } from 'react'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { anchorChain, holds, tabOrigin } from './attachedSurfaces.ts'
-import { findTabStops, hasLayoutBox, isAtEdge, tabDirection } from './tabStops.ts'
+import { findControls, findTabStops, hasLayoutBox, isAtEdge, tabDirection } from './tabStops.ts'
 import { latestOf, useActivationOrder } from './useActivationOrder.ts'
 
 interface FocusTrapOptions {
@@ -16,7 +16,8 @@ interface FocusTrapOptions {
 /** What had the focus when a trap opened, and its place, should it be gone by then. */
 interface Opener {
   element: Element
-  parent: Element | null
+  /** From the parent outwards, up to the page's body, which is left out. */
+  ancestors: Element[]
   /** Finds the parent's successor when a whole part of the page has been mounted anew. */
   parentSelector: string
   /** Counted from the end, since a sign-in adds buttons in front of the user's own. */
@@ -55,7 +56,7 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
     if (trapTab && containerRef.current) keepTabInside(containerRef.current, event)
   })
   const leave = useEffectEvent((restore: () => void) => {
-    if (!restoreFocus) return
+    if (!restoreFocus || (!trapTab && isElsewhere(containerRef.current))) return
     leftOpeners = openers
     restoreFrame.current = requestAnimationFrame(restore)
   })
@@ -80,6 +81,12 @@ export function useFocusTrap<Container extends HTMLElement = HTMLDivElement>({
   }, [order, openers])
 
   return containerRef
+}
+
+/** Beside an overlay that isn't modal, the user may have gone on working on the page. */
+function isElsewhere(container: HTMLElement | null): boolean {
+  const focused = document.activeElement
+  return focused !== null && focused !== document.body && !holds(container, focused)
 }
 
 function chooseFirstFocus(container: HTMLElement, wanted: HTMLElement | null | undefined): HTMLElement {
@@ -119,22 +126,35 @@ function findOpeners(): Opener[] {
 }
 
 function describeOpener(element: Element): Opener {
+  const ancestors: Element[] = []
+  for (let around = element.parentElement; around && around !== document.body; around = around.parentElement) {
+    ancestors.push(around)
+  }
   const parent = element.parentElement
   const siblings = [...(parent?.children ?? [])]
   return {
     element,
-    parent,
+    ancestors,
     parentSelector: [...(parent?.classList ?? [])].map((name) => `.${CSS.escape(name)}`).join(''),
     siblingsBehind: siblings.length - 1 - siblings.indexOf(element),
   }
 }
 
 /** A button may have been replaced meanwhile, as the one for signing in is by the user's. */
-function standInFor({ parent, parentSelector, siblingsBehind }: Opener): Element | undefined {
+function standInFor({ ancestors: [parent], parentSelector, siblingsBehind }: Opener): Element | undefined {
   const place = parent?.isConnected ? parent : parentSelector && document.querySelector(parentSelector)
   if (!place) return undefined
   const standIn = [...place.children].at(-1 - siblingsBehind)
   return findTabStops(place).find((stop) => stop === standIn)
+}
+
+/** The first control of what is left around it, as when the first entry of a list has replaced the button that made it. */
+function neighbourOf({ ancestors }: Opener): HTMLElement | undefined {
+  for (const around of ancestors.filter(({ isConnected }) => isConnected)) {
+    const [control] = findControls(around)
+    if (control) return control
+  }
+  return undefined
 }
 
 function giveFocusBack(openers: Opener[], order: number): void {
@@ -146,5 +166,7 @@ function giveFocusBack(openers: Opener[], order: number): void {
   const below = current?.containerRef.current ?? null
   if (opener instanceof HTMLElement && (!current || holds(below, opener))) opener.focus()
   // The opener may have gone meanwhile, as a dialog does that leads to another.
-  else if (below && document.activeElement === document.body) chooseFirstFocus(below, null).focus()
+  else if (document.activeElement !== document.body) return
+  else if (below) chooseFirstFocus(below, null).focus()
+  else if (openers[0]) neighbourOf(openers[0])?.focus()
 }

@@ -25,7 +25,7 @@ export function useMenuRovingFocus(
     if (!enabled || !menu) return undefined
     const opener = document.activeElement
     const items = findItems(menu)
-    const start = items.find((item) => item.getAttribute('aria-checked') === 'true') ?? items[0]
+    const start = items.find((item) => item.matches('[aria-checked="true"], [aria-current="true"]')) ?? items[0]
     moveTabStop(menu, start)
     if (autoFocus) start?.focus()
 

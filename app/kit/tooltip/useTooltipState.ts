@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { isPointerNewest } from '#app/kit/interaction/newestInput.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 
 /**
@@ -12,16 +13,6 @@ let lastClosedAtMs = -Infinity
 
 /** This must match the duration of the fade in Tooltip.css. */
 const CLOSING_MS = 80
-
-/**
- * Whether the user has pressed no key since the last press of the pointer. `:focus-visible` remembers a key for longer: a
- * button that gets the focus back when its menu closes matches it, though the menu's item was chosen with the mouse. The
- * Tab key that enters the page from the browser's own bars is not heard here, but the page was left before that.
- */
-let isPointerNewest = false
-const noteInput = ({ type }: Event) => (isPointerNewest = type === 'pointerdown')
-for (const type of ['pointerdown', 'keydown']) globalThis.window?.addEventListener(type, noteInput, { capture: true })
-globalThis.window?.addEventListener('blur', noteInput)
 
 type Phase = 'closed' | 'waiting' | 'open' | 'closing'
 
@@ -76,7 +67,7 @@ export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEna
     show,
     /** Opens it for a focus that a key has moved, until the mouse moves elsewhere. */
     showForKey(anchor: Element): void {
-      if (isPointerNewest) return
+      if (isPointerNewest()) return
       setKeyAnchor(anchor)
       setPhase('open')
     },
