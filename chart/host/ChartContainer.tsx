@@ -1,6 +1,7 @@
 import { use, useLayoutEffect, useRef, type CSSProperties, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { classNames } from '#app/kit/classNames.ts'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { PageShownContext } from '#app/platform/phone/pageContexts.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -18,6 +19,8 @@ import { PriceScaleCorner } from './scale-corner/PriceScaleCorner.tsx'
 import { useChartSessionSync } from './useChartSessionSync.ts'
 import { useChartStop } from './useChartStop.ts'
 import './ChartContainer.css'
+
+const legendAsOneStop = asOneStop('.legend-row')
 
 export interface ChartContainerProps {
   chartIndex?: number
@@ -89,7 +92,7 @@ function ChartStage({ isActive, children }: { isActive: boolean; children: React
   const insetBottom = useStore(chart.status, (status) => status.insetBottom)
   const insets = { '--chart-inset-right': `${insetRight}px`, '--chart-inset-bottom': `${insetBottom}px` }
   return (
-    <div className="chart-container__stage" style={insets as CSSProperties}>
+    <div ref={legendAsOneStop} className="chart-container__stage" style={insets as CSSProperties}>
       {children}
     </div>
   )

@@ -5,6 +5,7 @@ import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openPicker, pickerOf, rowOf } from '#e2e/watchlist/locate.ts'
 import { arrive, closeWithEscape, DAY_TIMEOUT_MS } from './anyDay.ts'
 import { expectFigures, readChart, type Figures } from './figures.ts'
+import { Keyboard } from './Keyboard.ts'
 import type { Trader } from './Trader.ts'
 
 /** After the lists and the money flows of the day are out. */
@@ -24,6 +25,52 @@ test('Wednesday', { timeout: DAY_TIMEOUT_MS }, async () => {
   await readDragonList(trader, figures)
   await readRankings(trader, figures)
   await readNews(trader, figures)
+})
+
+test('Wednesday by keyboard alone', { timeout: DAY_TIMEOUT_MS }, async () => {
+  const stage = await OwnStage.open({ timeMs: EVENING_MS })
+  const account = await stage.registerAccount()
+  const trader = await arrive(stage, { day: 'wednesday-by-keys', language: 'zh-CN', device: 'desktop', account })
+  const { page } = trader
+  const keyboard = new Keyboard(page)
+  await page.locator('.watchlist-row').first().waitFor()
+
+  await keyboard.choose(trader.row('daily-brief'))
+  const brief = trader.find('dialog', 'Daily brief')
+  await brief.getByRole('img').first().waitFor()
+  await closeWithEscape(brief)
+  await keyboard.expectPlace()
+
+  const picker = pickerOf(page)
+  await page.keyboard.press('F7')
+  await keyboard.choose(trader.find('button', 'Sectors', picker), 'Shift+Tab')
+  await keyboard.reach(picker.locator('.board-item'))
+  await keyboard.choose(picker.locator('.board-item', { hasText: SHARE.board }), 'ArrowDown')
+  await keyboard.reach(picker.locator('.board-member[tabindex]'))
+  await keyboard.choose(picker.locator('.board-member', { hasText: SHARE.code }), 'ArrowDown')
+  await waitForSeries(page, { code: SHARE.code })
+  await trader.look('board')
+  await closeWithEscape(picker)
+  await keyboard.expectPlace()
+
+  await keyboard.reach(page.locator('.rail button'))
+  await keyboard.choose(trader.row('market'), 'ArrowDown')
+  await keyboard.reach(page.locator('.market-tab [role="tab"]'))
+  await keyboard.reach(trader.find('tab', 'Trading'), 'ArrowRight')
+  await keyboard.choose(trader.find('button', 'Show the whole list'))
+  await page.locator('.listing').first().waitFor()
+  await keyboard.expectPlace()
+  await keyboard.reach(page.locator('.listing__name'))
+  await keyboard.choose(page.locator('.listing__name').nth(1), 'ArrowDown')
+  await trader.look('dragon-list')
+
+  await keyboard.reach(page.locator('.rail button'), 'Shift+Tab')
+  await keyboard.choose(trader.row('news'), 'ArrowDown')
+  await keyboard.reach(page.locator('.news-item__head'))
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.locator('.news-item__head[aria-expanded="true"]').waitFor()
+  await trader.look('news')
 })
 
 async function readBrief(trader: Trader): Promise<void> {

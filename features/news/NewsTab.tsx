@@ -5,6 +5,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -13,6 +14,7 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { SignInPrompt } from '#features/account/SignInPrompt.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
@@ -35,6 +37,8 @@ import './NewsTab.css'
 
 /** How long the user must stop typing before a search begins. */
 const SEARCH_DELAY_MS = 300
+
+const itemsAsOneStop = asOneStop('.news-item')
 
 /** The news of the markets. It starts anew for each user. */
 export function NewsTab({ visible = true }: { visible?: boolean }) {
@@ -59,6 +63,7 @@ function News({ visible }: { visible: boolean }) {
   const [typed, setTyped] = useState('')
   const text = useSettled(isSearching ? typed.trim() : '', SEARCH_DELAY_MS)
   const list = useRef<HTMLDivElement>(null)
+  const listRef = useMergedRef(list, itemsAsOneStop)
   const isReading = useCallback(
     () => (list.current?.scrollTop ?? 0) > 0 || Boolean(list.current?.querySelector('[aria-expanded="true"]')),
     [],
@@ -147,7 +152,7 @@ function News({ visible }: { visible: boolean }) {
             {t('news.waiting', { count: news.waitingCount })}
           </Button>
         )}
-        <div ref={list} className="news__list">
+        <div ref={listRef} className="news__list">
           {news.error ? (
             <ErrorState message={t('news.loadFailed')} onRetry={news.reload} />
           ) : !news.items ? (

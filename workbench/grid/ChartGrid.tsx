@@ -1,5 +1,6 @@
 import { useEffect, useRef, type KeyboardEvent, type PointerEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
 import { usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
@@ -12,6 +13,9 @@ import { moveDivider, sharesOf, sumOf, useGridFractions, type Axis, type Weights
 import './ChartGrid.css'
 
 const SINGLE = { rows: 1, cols: 1 }
+
+/** Tab passes through the active chart alone. The arrow keys choose it. */
+const cellsAsOneStop = asOneStop('.chart-cell', { chosen: '[aria-current="true"]' })
 
 interface ChartGridResizerProps {
   axis: Axis
@@ -43,6 +47,7 @@ export function ChartGrid() {
 
   return (
     <div
+      ref={cellsAsOneStop}
       className="chart-grid"
       {...(count > 1 && { role: 'group', 'aria-label': t('shellUi.chartGrid.multiLayoutAria'), ...cellKeys })}
       style={{ gridTemplateRows: trackSizesOf(weights.rows), gridTemplateColumns: trackSizesOf(weights.cols) }}

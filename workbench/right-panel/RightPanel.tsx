@@ -12,20 +12,20 @@ import { PANE_ELEMENT_ID, RightPanelNav } from './RightPanelNav.tsx'
 import { useSidePanelResize } from './useSidePanelResize.ts'
 import './RightPanel.css'
 
-/** One pane beside the charts, and the rail that switches it. */
+/** One pane beside the charts, and the rail that switches it. For the keyboard the rail comes first, as tabs do. */
 export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
   const shownRows = useShownRows(rows)
   const openPane = useOpenPane(shownRows)
   if (shownRows.length === 0) return null
   return (
     <>
+      <RightPanelNav rows={shownRows} openPane={openPane} onTabClick={(row) => handleTabClick(row, openPane)} />
       {openPane && (
         <div className="right-panel">
-          <Grip />
           <Pane key={openPane.id} row={openPane} />
+          <Grip />
         </div>
       )}
-      <RightPanelNav rows={shownRows} openPane={openPane} onTabClick={(row) => handleTabClick(row, openPane)} />
     </>
   )
 }

@@ -1,6 +1,7 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useShortcutText, withShortcut } from '#workbench/controls/RowControl.tsx'
 import { RAIL_GROUPS } from '#workbench/places/rail.ts'
@@ -8,6 +9,8 @@ import type { PaneRow, RailRow } from '#workbench/places/rows.ts'
 import { isPaneRow } from './rightPanelCommands.ts'
 
 export const PANE_ELEMENT_ID = 'right-panel-pane'
+
+const buttonsAsOneStop = asOneStop('button')
 
 const ZONE_LABEL_KEYS = { top: 'chrome.rightPanelTopAria', bottom: 'chrome.rightPanelBottomAria' }
 
@@ -26,7 +29,7 @@ export function RightPanelNav({ rows, openPane, onTabClick }: RightPanelNavProps
       .filter(({ group }) => group === groupId)
       .map((row) => <RightPanelNavItem key={row.id} item={row} isActive={row === openPane} onTabClick={onTabClick} />)
   return (
-    <nav className="rail" aria-label={t('chrome.rightPanelNavAria')} data-collapsed={!openPane}>
+    <nav ref={buttonsAsOneStop} className="rail" aria-label={t('chrome.rightPanelNavAria')} data-collapsed={!openPane}>
       {Object.entries(ZONE_LABEL_KEYS).map(([zone, zoneKey]) => (
         <div key={zone} role="group" aria-label={t(zoneKey)}>
           {groups

@@ -2,6 +2,7 @@ import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
 import { KeyPointer } from '#chart/engine/input/drawings/KeyPointer.ts'
 import { useChartFeed, type HostedChart } from '#chart/host/HostedChart.ts'
 import { getReplayPlayback } from '#chart/host/replay/replayPlaybackSlot.ts'
+import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -43,8 +44,9 @@ function answerAsAnyChart({ controller, chartIndex }: HostedChart): Release {
 
 function answerAsActiveChart(chart: HostedChart): Release {
   const root = chart.container.parentElement!
-  const pointer = new KeyPointer(chart.controller.getContext())
-  // While a drawing tool is in hand, the keys of the view move the crosshair. The first one takes the focus to the
+  const isChoosingStart = () => replaySituationOf(chart.chartIndex) === 'selecting'
+  const pointer = new KeyPointer(chart.controller.getContext(), isChoosingStart)
+  // While a drawing tool is in hand or a replay needs its first bar, the keys of the view move the crosshair. The first one takes the focus to the
   // chart, where Enter then places the points.
   const steer = (id: ShortcutId, step: { bars?: number; rows?: number }, moveView: () => unknown) =>
     registerShortcut(id, () => {

@@ -1,11 +1,15 @@
 import type { ChartController } from '#chart/engine/ChartController.ts'
+import { endHover } from '#chart/engine/input/mouse/hover.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 
 /** CSS px. A press that travels further pans the chart. */
 const CLICK_SLOP_PX = 5
 
-/** Calls `onCut` with the index of a bar that is clicked or tapped. Drags and several fingers are left to the chart. */
+/**
+ * Calls `onCut` with the index of a bar that is clicked or tapped, or on which Enter finds the crosshair. Drags and several
+ * fingers are left to the chart.
+ */
 export function armScissors(controller: ChartController, onCut: (index: number) => void): Release {
   const { container } = controller.getCanvasElements()
   let press: PointerEvent | undefined
@@ -21,7 +25,17 @@ export function armScissors(controller: ChartController, onCut: (index: number) 
     press = undefined
     if (index !== undefined) onCut(index)
   }
+  const onKey = (event: KeyboardEvent) => {
+    const context = controller.getContext()
+    const index = context.mousePosition?.index ?? -1
+    const isMeant = event.key === 'Enter' && event.target === container.parentElement && !event.defaultPrevented
+    if (!isMeant || index < 0 || index >= context.viewport.getAllCandles().length) return
+    event.preventDefault()
+    endHover(context)
+    onCut(index)
+  }
   return releaseAll(
+    listen(document, 'keydown', onKey),
     listen(container, 'pointerdown', onPress, { capture: true }),
     listen(container, 'pointerup', onRelease, { capture: true }),
     listen(container, 'pointercancel', () => (press = undefined), { capture: true }),

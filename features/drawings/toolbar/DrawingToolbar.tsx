@@ -15,10 +15,12 @@ import { useEffect, useRef, useState, type ComponentProps, type ReactNode } from
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { drawingToolGroupOf, type DrawingToolGroup } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
 import { DRAWING_TOOL_ICONS } from '#features/drawings/drawingIcons.ts'
@@ -44,6 +46,8 @@ const COLLAPSED_KEY = 'drawing-toolbar-collapsed'
 /** A flyout stays this long after a choice, so that the second click of a double click still finds the tool. */
 const CLOSE_AFTER_PICK_MS = 300
 
+const buttonsAsOneStop = asOneStop('button')
+
 interface RailButtonProps extends ComponentProps<'button'> {
   icon: Glyph
   label: string
@@ -57,12 +61,13 @@ export function DrawingToolbar() {
   const [isCollapsed, setCollapsed] = useState(() => readStoredJson(COLLAPSED_KEY) === true)
   const [showsObjects, setShowsObjects] = useState(false)
   const barRef = useRef<HTMLDivElement>(null)
+  const ref = useMergedRef(barRef, buttonsAsOneStop)
   const toggle = () => {
     writeStoredJson(COLLAPSED_KEY, !isCollapsed)
     setCollapsed(!isCollapsed)
   }
   return (
-    <div ref={barRef} className="drawing-toolbar" data-guide-target="drawing-toolbar" data-collapsed={isCollapsed}>
+    <div ref={ref} className="drawing-toolbar" data-guide-target="drawing-toolbar" data-collapsed={isCollapsed}>
       {!isCollapsed && (
         <div className="drawing-toolbar__buttons">
           {TOOLBAR_GROUPS.map((group) =>

@@ -1,5 +1,6 @@
 // What the buttons of the drawing bar do. They change the drawings store or send commands, and hold no chart.
 import { t } from '#app/i18n/i18n.ts'
+import { isKeyNewest } from '#app/kit/interaction/newestInput.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import {
   DRAWING_TOOL_GROUPS,
@@ -8,6 +9,8 @@ import {
   type DrawingToolGroupId,
 } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
+import { focusActiveChart } from '#chart/host/useChartStop.ts'
+import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useAppHistoryStore } from '#state/workspace/appHistory.ts'
@@ -30,10 +33,11 @@ export const TOOLBAR_GROUPS = DRAWING_TOOLBAR_GROUP_ORDER.flatMap((id) =>
 
 const store = useDrawingsStore.getState
 
-/** With `stays`, the tool is kept after each drawing. */
+/** With `stays`, the tool is kept after each drawing. Picked by a key, it is used by keys too, and those act on the chart. */
 export function pickTool(tool: string, { stays = false } = {}): void {
   store().selectDrawingTool(tool, { groupId: drawingToolGroupOf(tool) })
   if (stays) store().setStayDrawingMode(true)
+  if (!isPointerTool(tool) && isKeyNewest()) focusActiveChart()
 }
 
 /** A double click on a group: it keeps the group's tool in hand, or stops keeping it. */

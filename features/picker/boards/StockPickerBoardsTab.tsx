@@ -7,6 +7,7 @@ import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { classNames } from '#app/kit/classNames.ts'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
@@ -32,6 +33,8 @@ import './StockPickerBoardsTab.css'
 const KIND_ICONS = { industry: Factory, concept: Lightbulb }
 const KINDS: BoardKind[] = ['industry', 'concept']
 const WINDOWS_DAYS = [1, 5, 20]
+
+const boardsAsOneStop = asOneStop('.board-item')
 
 interface Ranking {
   kind: BoardKind
@@ -220,7 +223,7 @@ function BoardList({ flow, found, selected, onPress, onLocate }: BoardListProps)
     return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword: found.keyword })} />
   }
   return (
-    <div className="boards__scroll">
+    <div ref={boardsAsOneStop} className="boards__scroll">
       {boards.map((board) => (
         <BoardListItem key={board.code} board={board} isSelected={board === selected} onClick={() => onPress(board)} />
       ))}

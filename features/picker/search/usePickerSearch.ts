@@ -76,8 +76,11 @@ export function usePickerSearch({ keyword: typed, scopes, onSelect }: PickerSear
     event.preventDefault()
     const item = listItems[selectedIndex]
     if (event.key !== 'Enter') setSelectedIndex(nextNavIndex(selectedIndex, listItems.length, event.key) ?? 0)
-    else if (item && !stale) handleRowClick(item)
-    else rememberSearch(keyword)
+    else if (item && !stale) {
+      handleRowClick(item)
+      // Where the picker stays open, the next name takes this one's place.
+      if (event.target instanceof HTMLInputElement) event.target.select()
+    } else rememberSearch(keyword)
   }
 
   return {

@@ -9,6 +9,7 @@ import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -38,6 +39,8 @@ import { useAuctionBoard } from './useAuctionBoard.ts'
 
 const PAGE_ROWS = 50
 const STORAGE_KEY = 'auction-markets'
+
+const rowsAsOneStop = asOneStop('.auction-row:not(.auction-row--head)')
 
 const nameOfGroup = (group: MarketGroup) => `market${group[0]!.toUpperCase()}${group.slice(1)}`
 const nameOfView = (view: AuctionView) => `tab${view[0]!.toUpperCase()}${view.slice(1)}`
@@ -119,7 +122,7 @@ function Results({ results: { date, entries }, view, onView, directory }: Result
         {t('auction.subject', { date: date.slice(5) })} · {t('auction.count', { count })}
       </p>
       <div className="rankings-list">
-        <div role="table" aria-label={t('auction.subject', { date })}>
+        <div ref={rowsAsOneStop} role="table" aria-label={t('auction.subject', { date })}>
           <div className="auction-row auction-row--head" role="row">
             <span />
             <span role="columnheader">{t('auction.colName')}</span>

@@ -2,6 +2,7 @@ import { Search, Star } from 'lucide-react'
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -16,6 +17,8 @@ import type { DragonBoardState } from './useDragonBoard.ts'
 import { useSeatWatchStore } from './useSeatWatchStore.ts'
 
 const WINDOWS = [7, 30, 60, 90, 180]
+
+const branchesAsOneStop = asOneStop('.rank-row')
 
 interface BranchRankViewProps {
   state: DragonBoardState['seat']
@@ -98,7 +101,7 @@ function Ranking({
         <span>{t('panelExtras.dragonBranch.colBranch')}</span>
         <span>{t('panelExtras.dragonBranch.colTotalNet')}</span>
       </div>
-      <ol className="rank-rows" aria-label={t('panelExtras.dragonBranch.title')}>
+      <ol ref={branchesAsOneStop} className="rank-rows" aria-label={t('panelExtras.dragonBranch.title')}>
         {state.items.map((item) => (
           <li key={item.entryId}>
             <BranchRow item={item} onSelect={onSelectEntity} />

@@ -4,6 +4,7 @@ import { useLatestAsk } from '#agent/asking/entry/useLatestAsk.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { QuietSelect } from '#app/kit/form/field/QuietSelect.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -44,6 +45,8 @@ import { DailyEntryCard } from './ListingCard.tsx'
 /** How many trading days can be picked. A mark on the chart also leads to older ones. */
 const OFFERED_DAYS = 30
 const SKELETON_ROWS = 5
+
+const listingsAsOneStop = asOneStop('.listing, .compact-listing:not(.compact-listing--head)')
 
 interface DragonDailyViewProps {
   state: DailyViewModel
@@ -118,7 +121,7 @@ export function DragonDailyView({ state, selectedDate, onSelectDate, ...props }:
         </span>
       </div>
       {state.partialReason && <InlineNotice className="rankings-notice">{state.partialReason}</InlineNotice>}
-      <div className="rankings-list" aria-busy={state.loading}>
+      <div ref={listingsAsOneStop} className="rankings-list" aria-busy={state.loading}>
         <DailyList {...props} state={state} shown={shown} preferences={preferences} watched={watched} onSort={sortBy} />
       </div>
     </>

@@ -11,6 +11,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Pager } from '#app/kit/button/Pager.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
@@ -45,6 +46,8 @@ const SORTED_FIELDS: Record<string, keyof MarketRankRow> = {
   market_cap: 'marketCap',
   popularity: 'popularity',
 }
+
+const rowsAsOneStop = asOneStop('.market-row:not(.market-row--head)')
 
 interface MarketRankingsViewProps {
   market: RankedMarket
@@ -153,7 +156,7 @@ function Ranking({ market, category, active }: RankingProps) {
     <div className="rankings-list" aria-busy={loading}>
       {isStale && <p className="rankings-note">{t('marketIntel.common.dataStale')}</p>}
       {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
-      <div role="table">
+      <div ref={rowsAsOneStop} role="table">
         <div className="market-row market-row--head" role="row">
           <span role="columnheader">{t('marketIntel.common.name')}</span>
           <div>

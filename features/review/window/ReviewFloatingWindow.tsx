@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState, type PointerEvent, type ReactNode } from 'react'
+import { useEffect, useState, type PointerEvent, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { useFocusTrap } from '#app/kit/focus/useFocusTrap.ts'
 import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
 import { useReviewModeStore } from '#features/review/canvas/reviewMode.ts'
 import { REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
@@ -42,7 +43,7 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
   const { t } = useI18n()
   const isMinimized = useReviewWorkspaceStore((review) => review.isMinimized)
   const isMaximized = useIsReviewMaximized()
-  const section = useRef<HTMLElement>(null)
+  const section = useFocusTrap<HTMLElement>({ enabled: !isMinimized, trapTab: false, autoFocus: false })
   const [bounds, setBounds] = useState(readReviewWindowBounds)
   const drag = usePointerDrag()
   useEscapeClose(() => useReviewWorkspaceStore.getState().minimize(), !isMinimized, section)

@@ -1,6 +1,6 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
-import { processHover } from '#chart/engine/input/mouse/hover.ts'
+import { endHover, processHover } from '#chart/engine/input/mouse/hover.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { hasDrawingTool } from './DrawingInput.ts'
@@ -10,18 +10,24 @@ import { pressDrawings } from './pressDrawings.ts'
 /** CSS px. A key that is held repeats some thirty times a second. */
 const ROW_HEIGHT_PX = 4
 
-/** Stands in for the mouse while somebody draws by keys. Without a drawing tool in hand, both operations return false. */
+/**
+ * Stands in for the mouse while somebody draws by keys. Without a drawing tool in hand, both operations return false.
+ * Something else that needs a place on the chart can have the crosshair moved too.
+ */
 export class KeyPointer {
   /** The place before the magnet has moved the crosshair, which could otherwise never leave a price it snaps to. */
   private place: Point | undefined
   private shownAt: Point | undefined
   private pressedAt: Point | undefined
 
-  constructor(private readonly context: ChartContext) {}
+  constructor(
+    private readonly context: ChartContext,
+    private readonly needsPlace = () => false,
+  ) {}
 
   /** Moves the crosshair. Past the plot's side it returns false too, so that the caller can scroll the chart. */
   step({ bars = 0, rows = 0 }): boolean {
-    if (!hasDrawingTool(this.context.drawingManager)) return false
+    if (!hasDrawingTool(this.context.drawingManager) && !this.needsPlace()) return false
     const { viewport } = this.context
     const plot = getPlotClipRect(viewport.getConfig())
     const from = this.currentPlace() ?? { x: plot.x + plot.width / 2, y: plot.y + plot.height / 2 }
@@ -43,7 +49,14 @@ export class KeyPointer {
     if (isSecond) doubleClickDrawings(context, place)
     else pressDrawings(context, place)?.release()
     this.pressedAt = place
+    if (!hasDrawingTool(context.drawingManager)) this.leave()
     return true
+  }
+
+  /** No mouse will take the crosshair away, whose bar the chart's figures would go on showing. The next drawing starts there. */
+  private leave(): void {
+    endHover(this.context)
+    this.shownAt = undefined
   }
 
   /** The mouse may have moved the crosshair, or taken it away, since the last key. */
