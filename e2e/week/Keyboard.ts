@@ -13,7 +13,7 @@ export class Keyboard {
     await control.first().waitFor()
     const passed: string[] = []
     while (!(await control.evaluateAll((found) => found.some((element) => element === document.activeElement)))) {
-      expect(passed.length, `on the way to ${control}: ${passed.join('\n')}`).toBeLessThan(MOST_PRESSES)
+      expect(passed.length, `passed on the way:\n${passed.join('\n')}`).toBeLessThan(MOST_PRESSES)
       await this.page.keyboard.press(key)
       passed.push(await this.page.evaluate(() => document.activeElement!.outerHTML.slice(0, 100)))
     }

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { Pager } from '#app/kit/button/Pager.tsx'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
@@ -39,7 +40,7 @@ export function PagedScriptList(props: PagedScriptListProps) {
   if (scripts.length === 0) return <NoScripts {...props} />
   return (
     <>
-      <ul key={page} className="gallery-list" aria-busy={props.loading}>
+      <ul key={page} ref={listAsOneStop} className="gallery-list" aria-busy={props.loading}>
         {scripts.map(props.children)}
       </ul>
       <Pager

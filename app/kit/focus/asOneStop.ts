@@ -42,7 +42,7 @@ export function asOneStop(
       return rows.filter((row) => row !== stop)
     }
     const enter = ({ target }: FocusEvent) => {
-      current = (target as Element).closest(rowSelector) ?? current
+      current = findRows().find((row) => row.contains(target as Element)) ?? current
       isByKey = !isPointerNewest()
     }
     const move = (event: KeyboardEvent) => {
@@ -64,6 +64,9 @@ export function asOneStop(
     )
   }
 }
+
+/** For the usual list, whose rows are its items. */
+export const listAsOneStop = asOneStop('li')
 
 function enlist(findOtherRows: () => Element[]): Release {
   if (lists.size === 0) stopListening = listen(document, 'keydown', settleOrder, { capture: true })

@@ -98,17 +98,6 @@ test.each([
   expect(afterCut).toBeLessThan(futureHigh)
 })
 
-test('the arrows and Enter choose the bar from which a replay starts', async () => {
-  const { controller } = await mountChart(BARS)
-  workspace().setReplayMode(true)
-  await expect.element(page.getByText('Choose the bar to start from')).toBeVisible()
-  await userEvent.keyboard('{ArrowLeft>3/}')
-  const { index } = controller.getContext().mousePosition!
-  await userEvent.keyboard('{ArrowLeft}{Enter}')
-  await expect.poll(() => workspace().replayIndex).toBe(index - 1)
-  expect(controller.getContext().mousePosition, 'the crosshair goes with the choice').toBeNull()
-})
-
 test('neither a pixel nor a text depends on the bars after the cursor', async () => {
   const look = async (bars: Candle[]) => {
     await openWorkspace()

@@ -7,6 +7,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import type { EditorRequest } from '#features/alerts/editor/alertDraft.ts'
@@ -59,7 +60,7 @@ export function AlertList({ onOpenEditor, onRemoved }: AlertListProps) {
           {newPriceAlert.label}
         </Button>
       </div>
-      <ul className="alerts-panel__list">
+      <ul ref={listAsOneStop} className="alerts-panel__list">
         {alerts.toReversed().map((alert) => (
           <AlertRow key={alert.id} alert={alert} onOpenEditor={onOpenEditor} onRemoved={onRemoved} />
         ))}

@@ -5,6 +5,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -123,7 +124,7 @@ function HoldingsPane() {
       )}
       {!isEmpty && (
         <div className="holdings-pane__list">
-          <ul className="holdings-pane__rows">
+          <ul ref={listAsOneStop} className="holdings-pane__rows">
             {held.length > 0 && (
               <li className="holding-row holding-row--head" aria-hidden>
                 <span>{t('holdingDay.pane.quantity')}</span>

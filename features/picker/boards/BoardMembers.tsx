@@ -6,7 +6,7 @@ import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.t
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
-import { asOneStop } from '#app/kit/focus/asOneStop.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { PickerListPlaceholder, PickerLoading } from '#features/picker/list/PickerListPlaceholder.tsx'
 import { StarButton } from '#features/picker/list/PickerRows.tsx'
@@ -36,8 +36,6 @@ import type { PickerBoard } from './useBoardMoneyFlow.ts'
 const NEW_MEMBER_DAYS = 30
 const LIMIT_FACTS = ['chartUi.picker.highestBoard', 'chartUi.picker.sealAmount', 'chartUi.picker.firstLimitTime']
 const MEMBER_LOADERS = { industry: loadIndustryMembers, concept: loadConceptMembers }
-
-const membersAsOneStop = asOneStop('.board-member')
 
 interface BoardMembersProps {
   board: PickerBoard
@@ -91,7 +89,7 @@ export function BoardMembers({ board, tradeDate, locatedCode, isPhone }: BoardMe
         <span>{t('chartUi.picker.change')}</span>
         {!isPhone && LIMIT_FACTS.map((key) => <span key={key}>{t(key)}</span>)}
       </div>
-      <ul ref={membersAsOneStop} className="boards__scroll" aria-label={boardName}>
+      <ul ref={listAsOneStop} className="boards__scroll" aria-label={boardName}>
         {members.map((member) => (
           <BoardMemberRow
             key={member.tsCode}

@@ -1,5 +1,6 @@
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { seatNameText } from '#features/rankings/dragon/dragonTexts.ts'
 import { readableDragonReason } from '#features/rankings/dragon/listingReasons.ts'
@@ -47,7 +48,7 @@ export function DragonStep() {
         {dataState.status === 'ready' && entries.length === 0 && (
           <p className="review-page__note">{t('reviewFlow.dragonStep.empty')}</p>
         )}
-        <ul className="watchable-list">
+        <ul ref={listAsOneStop} className="watchable-list">
           {entries.slice(0, limit).map((entry) => (
             <ListedStock key={entry.entryId} entry={entry} />
           ))}

@@ -1,5 +1,6 @@
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { groupBreadthRows } from '#features/market/intelligence/breadthRows.ts'
 import { ReviewMarketAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
@@ -170,7 +171,7 @@ function GlobalLeadersCard({ leaders, lang }: Pick<MarketOverview, 'leaders' | '
   return (
     <section>
       <h4>{t('reviewFlow.globalMarket.leadersTitle')}</h4>
-      <ul className="watchable-list" lang={lang}>
+      <ul ref={listAsOneStop} className="watchable-list" lang={lang}>
         {shown.map(({ code, name, changePct, leaderName, leaderChangePct, rise, fall }) => (
           <li key={code} className="watchable">
             <span className="watchable__main">

@@ -3,6 +3,7 @@ import { AnswerHeatmapView } from '#agent/answers/blocks/figures/AnswerHeatmapVi
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ReviewMarketAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
@@ -118,7 +119,7 @@ function GlobalSectorList({ title, rows, lang, onExpand }: GlobalSectorListProps
   return (
     <section>
       <h4>{title}</h4>
-      <ul className="sector-list" lang={lang}>
+      <ul ref={listAsOneStop} className="sector-list" lang={lang}>
         {rows.map(({ code, name, turnover, rise, fall, changePct }) => (
           <li key={code}>
             <button type="button" onClick={() => onExpand(code)}>
@@ -151,7 +152,7 @@ function BoardMembers({ board: { code, name } }: { board: Board }) {
       <h4 lang={lang}>{name}</h4>
       <DataNote dataState={dataState} />
       {isLoading && <SkeletonRows />}
-      <ul className="watchable-list">
+      <ul ref={listAsOneStop} className="watchable-list">
         {value?.members.map(({ symbol, name: member, changePct }) => (
           <WatchableStock
             key={symbol}

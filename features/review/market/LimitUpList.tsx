@@ -1,4 +1,5 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { WatchableStock } from '#features/review/stocks/WatchableStock.tsx'
 import { reviewMarketOfSymbol, toReviewInstrument } from '#state/review/model/model.ts'
 import type { ReviewMarketOverview } from './overview.ts'
@@ -16,7 +17,7 @@ export function LimitUpList({ overview }: { overview: ReviewMarketOverview }) {
       </h4>
       {isOlder && <p className="review-page__note">{t('reviewFlow.marketStep.limitUpPending')}</p>}
       {rows.length === 0 && <p className="review-page__note">{t('reviewFlow.marketStep.limitUpEmpty')}</p>}
-      <ul className="watchable-list">
+      <ul ref={listAsOneStop} className="watchable-list">
         {rows.map(({ tsCode, name, close, pctChg, limitTimes }) => (
           <WatchableStock
             key={tsCode}

@@ -4,6 +4,7 @@ import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -75,7 +76,7 @@ export function NewsStep() {
         {!isLoading && shown.length === 0 && dataState.status !== 'error' && (
           <p className="review-page__note">{t('reviewFlow.newsStep.empty')}</p>
         )}
-        <ul className="news-list">
+        <ul ref={listAsOneStop} className="news-list">
           {shown.map((event) => (
             <NewsRow
               key={event.id}

@@ -1,4 +1,5 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { DataNote } from '#features/review/data/DataNote.tsx'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
@@ -20,7 +21,7 @@ export function SectorMomentum({ kind, onSelectSector }: SectorMomentumProps) {
     <>
       <DataNote dataState={dataState} />
       {isLoading && <SkeletonRows />}
-      <ol className="sector-list">
+      <ol ref={listAsOneStop} className="sector-list">
         {(value?.boards ?? []).map(({ code, name, rank, avgChangePercent, upRatio }) => (
           <li key={code}>
             <button type="button" onClick={() => onSelectSector({ code, name })}>

@@ -4,6 +4,7 @@ import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { signedYiText, yiText } from '#app/i18n/numbers/yiTexts.ts'
@@ -72,7 +73,7 @@ export function SectorPane({ board, kind, days }: SectorPaneProps) {
               <SortHeaderButton key={key} label={t(labelKey)} sortKey={key} sort={sort} onSort={sortBy} />
             ))}
           </div>
-          <ol className="watchable-list sector-stocks">
+          <ol ref={listAsOneStop} className="watchable-list sector-stocks">
             {sortSectorStocks(detail.members, sort).map(({ stock, price, changePercent, netInflow, tags, trader }) => (
               <WatchableStock
                 key={toQualifiedCode(stock)}

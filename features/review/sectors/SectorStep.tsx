@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ReviewStepAskButton } from '#features/review/asking/ReviewStepAskButton.tsx'
@@ -90,7 +91,7 @@ export function SectorStep() {
           <DataNote dataState={dataState} />
           {isLoading && <SkeletonRows />}
           <div className="sector-step__rank">
-            <ol className="sector-list">
+            <ol ref={listAsOneStop} className="sector-list">
               {unranked && (
                 <li>
                   <SectorFlowRow board={unranked} isSelected onSelect={() => select(unranked)} />

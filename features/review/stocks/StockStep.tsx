@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -75,7 +76,7 @@ export function StockStep({ hasTooMany }: { hasTooMany: boolean }) {
           description={t('reviewFlow.stockStep.emptyHint')}
         />
       )}
-      <ul className="converge-list">
+      <ul ref={listAsOneStop} className="converge-list">
         {ranked.map((item) => (
           <ConvergeItemRow
             key={item.id}

@@ -51,7 +51,7 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
   useEffect(() => {
     const own = section.current!
     if (!isMinimized && !own.contains(document.activeElement)) own.focus({ preventScroll: true })
-  }, [isMinimized])
+  }, [isMinimized, section])
 
   function startDrag(event: PointerEvent, edge?: ResizeEdge): void {
     let latest = bounds

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { InstallButton } from '#scripts/community/communityButtons.tsx'
 import { GalleryRow, KindChoice } from '#scripts/gallery/GalleryRow.tsx'
@@ -26,7 +27,7 @@ export function BuiltinTemplatesTab(props: BuiltinTemplatesTabProps) {
       <div className="gallery-toolbar">
         <KindChoice kinds={['strategy', 'indicator']} value={kind} onChange={setKind} />
       </div>
-      <ul key={kind} className="gallery-list">
+      <ul key={kind} ref={listAsOneStop} className="gallery-list">
         {templates.map((template) => (
           <BuiltinTemplateRow key={template.id} template={template} {...props} />
         ))}

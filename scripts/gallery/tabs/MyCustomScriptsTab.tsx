@@ -7,6 +7,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { formatCommunityRelativeTime } from '#scripts/community/communityLabels.ts'
@@ -42,7 +43,7 @@ export function MyCustomScriptsTab({ onPublish }: MyCustomScriptsTabProps) {
       </div>
       <Statistics scripts={scripts} />
       {shown.length > 0 ? (
-        <ul className="gallery-list">
+        <ul ref={listAsOneStop} className="gallery-list">
           {shown.map((script) => (
             <OwnScriptRow key={script.id} script={script} onPublish={onPublish} />
           ))}
