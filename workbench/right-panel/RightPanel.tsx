@@ -22,8 +22,8 @@ export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
       <RightPanelNav rows={shownRows} openPane={openPane} onTabClick={(row) => handleTabClick(row, openPane)} />
       {openPane && (
         <div className="right-panel">
-          <Pane key={openPane.id} row={openPane} />
           <Grip />
+          <Pane key={openPane.id} row={openPane} />
         </div>
       )}
     </>
