@@ -105,13 +105,19 @@ test('a pull beyond the threshold refreshes, and a failure leaves the list usabl
   expect(onRefresh).toHaveBeenCalledOnce()
 })
 
-test('a price flashes in the direction in which it moved, and not when it first appears', async () => {
-  const Price = ({ price }: { price: number | null }) => <b ref={usePriceFlash<HTMLElement>(price)}>{price}</b>
+test('a price flashes anew in the direction of each move, and not when it first appears', async () => {
+  const Price = ({ price }: { price: number | null }) => <b ref={usePriceFlash<HTMLElement>(price)} />
   const { container, rerender } = await render(<Price price={null} />)
-  const classes: string[] = []
-  for (const price of [10, 10.01, 9, null, 11]) {
+  const element = container.querySelector('b')!
+  const flashes: string[] = []
+  const animations: string[] = []
+  for (const price of [10, 10.01, 10.02, 9, null, 11]) {
     await rerender(<Price price={price} />)
-    classes.push(container.querySelector('b')!.className)
+    flashes.push(/m-flash-(?:up|down)/.exec(element.className)?.[0] ?? '')
+    animations.push(getComputedStyle(element).animationName)
   }
-  expect(classes).toEqual(['', 'm-flash-up', 'm-flash-down', 'm-flash-down', 'm-flash-down'])
+  expect(flashes).toEqual(['', 'm-flash-up', 'm-flash-up', 'm-flash-down', 'm-flash-down', 'm-flash-down'])
+  // Only a change of the name lets the browser start an animation again.
+  const starts = animations.filter((name, index) => name !== animations[index - 1])
+  expect(starts).toHaveLength(4)
 })
