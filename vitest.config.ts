@@ -66,6 +66,7 @@ export default defineConfig({
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         globalSetup: 'e2e/harness/setup.ts',
       }),
+      ...(process.env['KESTRUNE_HOLDUPS'] ? [project({ name: 'week', include: ['e2e/week/*.test.ts'] })] : []),
       ...(process.env['KESTRUNE_TRIAL_SEED'] ? [project({ name: 'trials', include: ['e2e/trials/*.trial.ts'] })] : []),
     ],
   },

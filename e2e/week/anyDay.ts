@@ -7,6 +7,7 @@ import type { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { noteLoadedFiles } from '#e2e/phone/untilKept.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
+import { recordHoldups } from './recordHoldups.ts'
 import { Trader, type Language } from './Trader.ts'
 
 export const DAY_TIMEOUT_MS = 1_200_000
@@ -36,6 +37,7 @@ export async function arrive(
     account,
     prepare: async (page: Page) => {
       await answerMeasures(page)
+      await recordHoldups(page, day)
       if (!isInstalled) return
       await page.addInitScript(() => Object.defineProperty(navigator, 'standalone', { value: true }))
       await noteLoadedFiles(page)

@@ -1,0 +1,52 @@
+// Notes how long the clicks and keys of a journey hold up its page. Only the week's bench asks for it.
+import { appendFileSync } from 'node:fs'
+import type { Page } from 'playwright'
+
+export interface Holdup {
+  day: string
+  /** The click or key that came last before the page's next paint. */
+  input: string
+  ms: number
+}
+
+declare global {
+  /** In the page. */
+  var noteHoldup: (holdup: Omit<Holdup, 'day'>) => void
+  /** In a page whose clock is set: what that clock has replaced. */
+  var __pwClock: { builtins: Record<string, unknown> }
+}
+
+export async function recordHoldups(page: Page, day: string): Promise<void> {
+  const file = process.env['KESTRUNE_HOLDUPS']
+  if (!file) return
+  await page.exposeFunction('noteHoldup', (holdup: Omit<Holdup, 'day'>) =>
+    appendFileSync(file, `${JSON.stringify({ day, ...holdup })}\n`),
+  )
+  await page.addInitScript(observeHoldups)
+}
+
+/** An init script. */
+function observeHoldups(): void {
+  // A clock that is set also replaces the frames, which are timed here. The page gets all but the date back.
+  const { Date: _, ...replaced } = __pwClock.builtins
+  Object.assign(globalThis, replaced)
+
+  const inputs: { atMs: number; name: string }[] = []
+  const note = (event: Event) => {
+    const target = event.target as Element
+    const name = target.closest('button')?.textContent || target.closest('[aria-label]')?.ariaLabel || target.className
+    const key = event instanceof KeyboardEvent ? `${event.key} in ` : ''
+    inputs.push({ atMs: performance.now(), name: `${event.type} ${key}${String(name).slice(0, 40)}` })
+  }
+  for (const type of ['pointerdown', 'click', 'keydown', 'input']) addEventListener(type, note, true)
+
+  const observer = new PerformanceObserver((list) => {
+    for (const { startTime, duration } of list.getEntries()) {
+      const input = inputs.findLast(({ atMs }) => atMs <= startTime + duration)
+      if (input) noteHoldup({ input: input.name, ms: duration })
+    }
+  })
+  observer.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit)
+  // A screen that opens for the first time is drawn after the click's own paint, when its code is there.
+  observer.observe({ type: 'long-animation-frame' })
+}
