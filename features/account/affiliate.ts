@@ -8,7 +8,8 @@ import type { DistributorCentreInfo } from '#packages/core/wire/distributor.ts'
 import { authApi } from '#services/auth/api/authApi.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { OFFICIAL_SITE_ORIGIN } from '#services/config/options.ts'
-import { navigateTo, openWithSsoHandoff } from '#services/links/openLinks.ts'
+import { navigateTo } from '#services/links/openLinks.ts'
+import { openWithSsoHandoff } from '#services/links/openWithSsoHandoff.ts'
 
 export const AFFILIATE_TERMS = { commissionPercent: 20, durationMonths: 24, effectiveDate: '2026-10-16' }
 export const SUPPORT_CONTACT = {

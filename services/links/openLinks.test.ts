@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { env } from '#services/config/env.ts'
 import { noAnswer, openTestPage, success } from '#services/page.testing.ts'
-import { openExternalUrl, openLinkWithFallback, openWithSsoHandoff } from './openLinks.ts'
+import { openExternalUrl, openLinkWithFallback } from './openLinks.ts'
+import { openWithSsoHandoff } from './openWithSsoHandoff.ts'
 
 const SITE = env.OFFICIAL_SITE_URL
 

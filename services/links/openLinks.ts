@@ -4,14 +4,9 @@ import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { authApi } from '#services/auth/api/authApi.ts'
-import { currentSessionEpoch } from '#services/auth/credentials.ts'
 import { httpOriginOf } from '#services/config/address.ts'
 import { findShellBrowser, isDesktopHost, isNativeShell, isWechatBrowser } from '#services/config/shell.ts'
 import { buildSiteUrl } from './siteLinks.ts'
-
-/** The parts of the site that show the visitor's own account. */
-const HANDOFF_PATHS = /^\/(app|account)(\/|$)/
 
 const log = createLogger('Links')
 
@@ -38,27 +33,11 @@ export async function openLinkWithFallback(path: string, fallBack = (address: st
   }
 }
 
-/** Opens a page of the official site with the user signed in. A change of account on the way abandons it. */
-export async function openWithSsoHandoff(target: string): Promise<boolean> {
-  const isBrowser = !isNativeShell() && !isDesktopHost()
-  const { origin, pathname } = new URL(buildSiteUrl(target))
-  if (isBrowser && (origin === location.origin || !HANDOFF_PATHS.test(pathname))) return navigateTo(target)
-
-  // A browser opens a window only while the user's click still counts, which is before the token has arrived.
-  const blank = isBrowser ? openBlankWindow() : undefined
-  if (blank === null) return false
-  const sessionEpoch = currentSessionEpoch()
-  const isStillWanted = () => sessionEpoch === currentSessionEpoch()
-  let isOpened = false
-  try {
-    const address = buildSiteUrl(target, (await authApi.fetchSsoHandoff()).token)
-    if (!blank) return await openExternalUrl(address, isStillWanted)
-    isOpened = isStillWanted() && !blank.closed && openUrlWithoutReferrer(blank, address)
-  } catch (failure) {
-    log.warn('No hand-off token could be had:', messageOf(failure))
-  }
-  if (!isOpened) blank?.close()
-  return isOpened
+/** With the feature "noopener", `open` would return null whether or not it was blocked. So the opener is cut by hand. */
+export function openBlankWindow(): Window | null {
+  const blank = window.open('', '_blank')
+  if (blank) blank.opener = null
+  return blank
 }
 
 /** Sends a blank window to an http(s) address, and returns whether it is on its way. */
@@ -117,11 +96,4 @@ async function openInSystemBrowser(address: string): Promise<boolean> {
 function openInNewWindow(address: string): boolean {
   const blank = openBlankWindow()
   return blank !== null && openUrlWithoutReferrer(blank, address)
-}
-
-/** With the feature "noopener", `open` would return null whether or not it was blocked. So the opener is cut by hand. */
-function openBlankWindow(): Window | null {
-  const blank = window.open('', '_blank')
-  if (blank) blank.opener = null
-  return blank
 }
