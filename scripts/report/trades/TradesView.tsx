@@ -20,7 +20,7 @@ import {
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { useIsBacktestOutdated } from '#scripts/studio/run/studioRunStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { groupTradeMarkerRows, type TradeMarkerRow } from './groupTradeMarkerRows.ts'
+import { groupTradeMarkerRows, type TradeMarkerRow, type TradeMarkerRows } from './groupTradeMarkerRows.ts'
 import './trades.css'
 
 /** Of a trade's line and of a fill's, as in the style sheet. */
@@ -48,7 +48,7 @@ interface TradesViewProps extends Omit<RowContext, 'asking'> {
 }
 
 /** The list is unmounted whenever another tab opens, so its rows are kept with the result. */
-const lastRows = new WeakMap<BacktestReport, { start: number; end: number; rows: TradeMarkerRow[] }>()
+const lastRows = new WeakMap<BacktestReport, { start: number; end: number; rows: TradeMarkerRows }>()
 
 export function TradesView({ viewStartIndex, viewEndIndex, ...context }: TradesViewProps) {
   const { t } = useI18n()
@@ -60,19 +60,18 @@ export function TradesView({ viewStartIndex, viewEndIndex, ...context }: TradesV
   return <TradeTable rows={rows} asking={asking} {...context} />
 }
 
-function rowsOf(result: BacktestReport, start: number, end: number): TradeMarkerRow[] {
+function rowsOf(result: BacktestReport, start: number, end: number): TradeMarkerRows {
   const known = lastRows.get(result)
   if (known?.start === start && known.end === end) return known.rows
   const events = tradeMarkerEventsOf(result)
   const countUpTo = (bar: number) => lastIndexWhere(events.length, (index) => events[index]!.barIndex <= bar) + 1
-  const inWindow = events.slice(countUpTo(start - 1), countUpTo(end))
-  const rows = groupTradeMarkerRows(inWindow, result.trades)
+  const rows = groupTradeMarkerRows(events, result.trades, countUpTo(start - 1), countUpTo(end))
   lastRows.set(result, { start, end, rows })
   return rows
 }
 
 /** Only the rows in view are mounted. Two empty bodies take the height of the others. */
-function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] }) {
+function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRows }) {
   const { t } = useI18n()
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
   const [firstLine, setFirstLine] = useState(0)
@@ -85,11 +84,10 @@ function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] 
   const layout = useMemo(() => layOutRows(rows, expanded), [rows, expanded])
   const start = Math.max(0, layout.rowAt(firstLine) - OVERSCAN_ROWS)
   const end = Math.min(rows.length, layout.rowAt(firstLine + lineCount) + OVERSCAN_ROWS)
-  const mounted = rows.slice(start, end)
+  const mounted = Array.from({ length: end - start }, (_, index) => rows.at(start + index))
   // The list is one stop of the Tab key, which would otherwise walk through every trade. The arrows move within it.
   const [focusedRow, setFocusedRow] = useState<TradeMarkerRow>()
-  const tabStop =
-    focusedRow && mounted.includes(focusedRow) ? focusedRow : (rows[layout.rowAt(firstLine)] ?? mounted[0])
+  const tabStop = focusedRow && mounted.includes(focusedRow) ? focusedRow : rows.at(layout.rowAt(firstLine))
   return (
     <div
       ref={setScroller}
@@ -132,10 +130,10 @@ function TradeTable({ rows, ...context }: RowContext & { rows: TradeMarkerRow[] 
  * A row is one line high, and one more for each fill while it is expanded. Only the expanded rows are visited, so a long
  * list opens as fast as a short one; a general virtual list measures every row, which took twice as long for 10,000.
  */
-function layOutRows(rows: TradeMarkerRow[], expanded: readonly TradeMarkerRow[]) {
+function layOutRows(rows: TradeMarkerRows, expanded: readonly TradeMarkerRow[]) {
   const open = expanded
-    .map((row) => ({ index: rows.indexOf(row), fills: row.events.length }))
-    .filter(({ index }) => index >= 0)
+    .filter((row) => row.index < rows.length && rows.at(row.index) === row)
+    .map(({ index, events }) => ({ index, fills: events.length }))
     .toSorted((a, b) => a.index - b.index)
   return {
     lineOf: (rowIndex: number) =>
