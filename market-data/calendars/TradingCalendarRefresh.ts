@@ -112,8 +112,12 @@ export class TradingCalendarRefresh extends Owner {
     return injectInfowayCalendar(market, rows, this.services.readInfowayCoverage(rows))
   }
 
+  /** Pages ask this as they start. The first question about a zone costs tens of milliseconds, and only New Year needs it. */
   private yearIn(market: string): number {
-    return dateOfDay(zonedDay(this.services.now(), marketTimeZoneForMarket(market))).year
+    const nowMs = this.services.now()
+    const [yesterday, tomorrow] = [nowMs - DAY_MS, nowMs + DAY_MS].map((timeMs) => new Date(timeMs).getUTCFullYear())
+    if (yesterday === tomorrow) return yesterday!
+    return dateOfDay(zonedDay(nowMs, marketTimeZoneForMarket(market))).year
   }
 }
 
