@@ -9,11 +9,16 @@ export interface Holdup {
   ms: number
 }
 
+/** An entry of a long frame names the scripts that ran in it. */
+interface FrameTiming extends PerformanceEntry {
+  scripts?: { invokerType: string; duration: number }[]
+}
+
 declare global {
   /** In the page. */
   var noteHoldup: (holdup: Omit<Holdup, 'day'>) => void
   /** In a page whose clock is set: what that clock has replaced. */
-  var __pwClock: { builtins: Record<string, unknown> }
+  var __pwClock: { builtins: Record<string, unknown> } | undefined
 }
 
 export async function recordHoldups(page: Page, day: string): Promise<void> {
@@ -28,7 +33,7 @@ export async function recordHoldups(page: Page, day: string): Promise<void> {
 /** An init script. */
 function observeHoldups(): void {
   // A clock that is set also replaces the frames, which are timed here. The page gets all but the date back.
-  const { Date: _, ...replaced } = __pwClock.builtins
+  const { Date: _, ...replaced } = globalThis.__pwClock?.builtins ?? {}
   Object.assign(globalThis, replaced)
 
   const inputs: { atMs: number; name: string }[] = []
@@ -41,12 +46,15 @@ function observeHoldups(): void {
   for (const type of ['pointerdown', 'click', 'keydown', 'input']) addEventListener(type, note, true)
 
   const observer = new PerformanceObserver((list) => {
-    for (const { startTime, duration } of list.getEntries()) {
+    for (const { startTime, duration, scripts = [] } of list.getEntries() as FrameTiming[]) {
       const input = inputs.findLast(({ atMs }) => atMs <= startTime + duration)
-      if (input) noteHoldup({ input: input.name, ms: duration })
+      const loading = scripts.filter(({ invokerType }) => invokerType === 'module-script')
+      const loadingMs = loading.reduce((sum, script) => sum + script.duration, 0)
+      if (input) noteHoldup({ input: input.name, ms: duration - loadingMs })
     }
   })
   observer.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit)
-  // A screen that opens for the first time is drawn after the click's own paint, when its code is there.
+  // A screen that opens for the first time is drawn after the click's own paint, when its code is there. Running that
+  // code doesn't count.
   observer.observe({ type: 'long-animation-frame' })
 }

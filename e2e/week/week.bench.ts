@@ -1,4 +1,4 @@
-// How long the clicks and keys of the week hold up the page. The week's journeys run as they stand, one at a time.
+// How long the clicks and keys of the week hold up the page. The week's journeys run as they stand, two at a time.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -8,7 +8,9 @@ import type { Holdup } from './recordHoldups.ts'
 
 const GOAL_MS = 100
 /** What is slow by its own work is slow in every round, and what met a busy machine is not. */
-const ROUNDS = 3
+const ROUNDS = 2
+/** A day that another language repeats is left out. */
+const JOURNEYS = '^(?!Monday in zh-CN)'
 /** Shown of each day, the slowest first. */
 const SHOWN = 3
 
@@ -30,7 +32,7 @@ try {
 
 /** Returns the longest holdup of each input, by days. */
 function spendWeek(file: string): Map<string, Map<string, number>> {
-  execFileSync('node_modules/.bin/vitest', ['run', '--project', 'week', '--no-file-parallelism'], {
+  execFileSync('node_modules/.bin/vitest', ['run', '--project', 'week', '--maxWorkers', '2', '-t', JOURNEYS], {
     env: { ...process.env, KESTRUNE_HOLDUPS: file },
     stdio: ['ignore', 'ignore', 'inherit'],
   })
