@@ -6,7 +6,7 @@ import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { changeCharts } from './chartCommands.ts'
 import { carryOutCommands } from './commands.ts'
-import { withoutDates } from './datesInQuestion.ts'
+import { comparesTimes, withoutDates } from './datesInQuestion.ts'
 import { completeQuestion } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
@@ -107,6 +107,8 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
     const { context } = request
     const chartIds = context ? [context.instrumentId] : []
     const earlierIds = subject.instrumentIds.length > 0 ? subject.instrumentIds : chartIds
+    // "AAPL's volume compared with yesterday" compares it with no other instrument.
+    if (part.topic === comparisonTopic && comparesTimes(part.text)) part.topic = topicBesideComparison(part.text)
     const next = await findSubject(answering, part, earlierIds)
     if (part.topic === comparisonTopic && next.instrumentIds.length === 0 && !next.isUnclear) {
       next.instrumentIds = marketIndexIn(answering, part.text)

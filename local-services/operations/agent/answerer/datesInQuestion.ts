@@ -177,6 +177,10 @@ function comparedWith(earlier: string, now: string): RegExp {
   return new RegExp(`${english}|${chinese}|${both}|(?:${earlier})(?:と比べ|보다|와 비교)`, 'i')
 }
 
+export function comparesTimes(question: string): boolean {
+  return Object.values(COMPARED).some((words) => words.test(question))
+}
+
 /**
  * The two stretches of time that "more than yesterday" or "和上周比" compares: the one that is running, and the one
  * before it. Undefined for a question that compares nothing.

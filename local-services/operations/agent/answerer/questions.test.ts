@@ -209,6 +209,7 @@ test.each<[string, RegExp]>([
 test.each<[string[], RegExp]>([
   [['成交量怎么样？', '昨天呢'], /2026-03-05 成交/],
   [['成交量怎么样？', '昨天呢', '那比特币呢'], /^比特币 .*成交/],
+  [['How is the volume compared to yesterday?', 'and AAPL?'], /^Qiaomo Software traded .* on the trading day before/],
   [['成交量怎么样？', '那茅台呢'], /^还不清楚问的是哪个标的。\n\? 茅台$/],
   [['How did AAPL do this week?', 'what about the volume?'], /^Qiaomo Software traded .*from 2026-03-02/],
   [['How did it do this week?', 'and yesterday?'], /on 2026-03-05 /],
