@@ -12,7 +12,9 @@ import { trial } from './trial.ts'
 const KILLS = 100
 const VICTIMS = ['host', 'browser', 'page'] as const
 const MAX_STORING_MS = 1000
-const TEXT_LENGTH = 2000
+/** The texts take turns, since the file would otherwise outgrow what the program accepts. */
+const KEYS = 100
+const TEXT_LENGTH = 20_000
 
 trial('a desktop window keeps what it has stored, whichever of its processes is killed', async (trial) => {
   const services = new ServicesProcess()
@@ -21,12 +23,15 @@ trial('a desktop window keeps what it has stored, whichever of its processes is 
   const desktop = new DesktopProcess({ OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin })
   onTestFinished(() => desktop.close())
 
-  const confirmed = new Set<string>()
+  /** For each key, the number of the last text that the window was told is stored. */
+  const confirmed = new Map<string, number>()
+  let lastNumber = 0
   for (let kill = 0; kill < trial.scaled(KILLS); kill++) {
     const page = await desktop.start()
     await untilOpen(page)
-    const storing = keepStoring(page, kill, confirmed)
-    await expect.poll(() => [...confirmed].some((key) => key.startsWith(`${kill}-`))).toBe(true)
+    const earlierNumber = lastNumber
+    const storing = keepStoring(page, () => ++lastNumber, confirmed)
+    await expect.poll(() => Math.max(0, ...confirmed.values())).toBeGreaterThan(earlierNumber)
     await wait(trial.random() * MAX_STORING_MS)
     const victim = VICTIMS[Math.floor(trial.random() * VICTIMS.length)]!
     if (victim === 'browser') process.kill(desktop.browserProcessId, 'SIGKILL')
@@ -38,23 +43,30 @@ trial('a desktop window keeps what it has stored, whichever of its processes is 
     await desktop.stop('SIGKILL')
     await storing
 
-    const settings = JSON.parse(readFileSync(settingsFilePath(join(desktop.folder, 'desktop')), 'utf8')) as object
-    expect([...confirmed].filter((key) => !(key in settings))).toEqual([])
+    const settings = JSON.parse(readFileSync(settingsFilePath(join(desktop.folder, 'desktop')), 'utf8')) as Record<
+      string,
+      string
+    >
+    // A later text may have arrived whose confirmation has not.
+    const lost = [...confirmed].filter(([key, number]) => !(Number.parseInt(settings[key] ?? '') >= number))
+    expect(lost).toEqual([])
     trial.figures[`kills of the ${victim}`] = Number(trial.figures[`kills of the ${victim}`] ?? 0) + 1
   }
-  trial.figures['confirmed values'] = confirmed.size
+  trial.figures['texts stored'] = lastNumber
 })
 
-/** Goes on until the page can store nothing more, and notes each value that it was told is stored. */
-async function keepStoring(page: Page, kill: number, confirmed: Set<string>) {
-  for (let number = 0; ; number++) {
-    const key = `${kill}-${number}:editorDraft`
-    const isStored = await page.evaluate(storeText, { key, length: TEXT_LENGTH }).catch(() => undefined)
+/** Goes on until the page can store nothing more, and notes each text that it was told is stored. */
+async function keepStoring(page: Page, nextNumber: () => number, confirmed: Map<string, number>) {
+  for (;;) {
+    const number = nextNumber()
+    const key = `${number % KEYS}:editorDraft`
+    const text = `${number} `.padEnd(TEXT_LENGTH, 'x')
+    const isStored = await page.evaluate(storeText, { key, text }).catch(() => undefined)
     if (isStored === undefined) return
-    if (isStored === true) confirmed.add(key)
+    if (isStored === true) confirmed.set(key, number)
   }
 }
 
-function storeText({ key, length }: { key: string; length: number }) {
-  return desktopBridge!.storeSet!(key, 'x'.repeat(length))
+function storeText({ key, text }: { key: string; text: string }) {
+  return desktopBridge!.storeSet!(key, text)
 }

@@ -4,6 +4,7 @@ import { chromium, type Page } from 'playwright'
 import { onTestFinished } from 'vitest'
 import { openPage, type PageOptions } from '#e2e/harness/openPage.ts'
 import { browserArgumentsFor } from '#e2e/harness/ServicesProcess.ts'
+import type { Settings } from '#local-services/readSettings.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { findBrowser } from '#tools/browser.js'
 import type { Trial } from './trial.ts'
@@ -20,8 +21,8 @@ const HOLDINGS = ['heapKb', 'listeners', 'timers', 'workers', 'elements', 'detac
 export type Holdings = Record<(typeof HOLDINGS)[number], number>
 
 /** Starts services that serve the page in `pageFolder`, and a browser. Both end with the trial. */
-export async function startFastMarkets(pageFolder: string) {
-  const services = await startTestServices({ pageFolder })
+export async function startFastMarkets(pageFolder: string, settings: Partial<Settings> = {}) {
+  const services = await startTestServices({ pageFolder, ...settings })
   const address = { productOrigin: services.pageOrigin, dataOrigin: services.dataOrigin, outputFile: '' }
   const browser = await chromium.launch({ executablePath: findBrowser(), args: browserArgumentsFor(address) })
   onTestFinished(() => browser.close())

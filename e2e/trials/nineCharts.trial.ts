@@ -1,13 +1,17 @@
+import type { ServerResponse } from 'node:http'
 import { resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright'
 import { expect } from 'vitest'
 import { ADVANCED_INDICATOR_CATALOG } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { EVERY_OVERLAY_OUTPUT } from '#chart/indicators/scripts/everyOutput.testing.ts'
+import { ask } from '#e2e/agent/agentJourney.ts'
 import { addAnalyses } from '#e2e/analyses/analysesJourney.ts'
 import { RARELY } from '#e2e/liveChart/liveChart.ts'
 import { openWithScripts } from '#e2e/scripts/scriptJourney.ts'
 import { NINE_INSTRUMENTS, showGrid } from '#e2e/workbench/grid.ts'
+import { readModelSettings } from '#local-services/operations/agent/model/ModelSettings.ts'
+import { modelEvent, openModelServer } from '#local-services/operations/agent/modelServer.testing.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { compareHoldings, measureHoldings, startFastMarkets } from './fastMarkets.ts'
 import { trial } from './trial.ts'
@@ -15,6 +19,8 @@ import { trial } from './trial.ts'
 const DURATION_MS = 10 * MINUTE_MS
 const WARM_UP_MS = MINUTE_MS
 const ALLOWED_GROWTH = 1.1
+const WORDS = 100
+const WORD_PAUSE_MS = 50
 const INDICATORS = ['BOLL', 'MACD']
 const SCRIPTS = {
   'Every output': EVERY_OVERLAY_OUTPUT,
@@ -23,8 +29,11 @@ const SCRIPTS = {
 /** A coin's market is open whenever the trial ends. */
 const COIN_CHART = NINE_INSTRUMENTS.findIndex((text) => text.endsWith('crypto'))
 
-trial('Nine charts with indicators, scripts and analyses follow fast markets', async ({ scaled, figures }) => {
-  const { account, openProduct } = await startFastMarkets(resolve('dist/page'))
+trial('Nine charts with analyses follow fast markets while the agent writes', async ({ scaled, figures }) => {
+  const server = await openModelServer()
+  server.follow((response) => void writeSlowly(response))
+  const model = readModelSettings({ KESTRUNE_MODEL_URL: server.url.href, KESTRUNE_MODEL_NAME: 'Oracle' })
+  const { account, openProduct } = await startFastMarkets(resolve('dist/page'), { model })
   const page = await openWithScripts(account, SCRIPTS, { viewport: { width: 1920, height: 1080 } }, openProduct)
   await page.evaluate(() => workspaceState().setTimeframe('15m'))
   await addAnalyses(page, ...INDICATORS, ...ADVANCED_INDICATOR_CATALOG.map(({ type }) => type))
@@ -33,11 +42,13 @@ trial('Nine charts with indicators, scripts and analyses follow fast markets', a
   const endsAtMs = Date.now() + scaled(DURATION_MS)
   const firstBarCount = await countBars(page)
 
-  await wait(scaled(WARM_UP_MS))
-  const before = await measureHoldings(page)
-  await wait(Math.max(0, endsAtMs - Date.now()))
+  const [before, answers] = await Promise.all([
+    wait(scaled(WARM_UP_MS)).then(() => measureHoldings(page)),
+    keepAsking(page, endsAtMs),
+  ])
   const after = await measureHoldings(page)
-  Object.assign(figures, compareHoldings(before, after), { 'new bars': (await countBars(page)) - firstBarCount })
+  const newBars = (await countBars(page)) - firstBarCount
+  Object.assign(figures, compareHoldings(before, after), { 'new bars': newBars, 'answers written': answers })
 
   // A page that has stopped working would not grow either.
   await expect.poll(() => chartsWithoutResults(page), RARELY).toEqual([])
@@ -47,6 +58,28 @@ trial('Nine charts with indicators, scripts and analyses follow fast markets', a
     expect.soft(after[name], name).toBeLessThanOrEqual(before[name] * ALLOWED_GROWTH)
   }
 })
+
+/** Each question begins a conversation, since one that grows may hold more at the end. Resolves to their number. */
+async function keepAsking(page: Page, untilMs: number): Promise<number> {
+  await page.locator('[data-row="agent"]').click()
+  const panel = page.locator('.agent-panel')
+  let count = 0
+  for (; Date.now() < untilMs; count++) {
+    const answer = await ask(panel, 'How calm is it?')
+    await panel.getByRole('button', { name: 'New chat' }).click()
+    await answer.waitFor({ state: 'detached' })
+  }
+  return count
+}
+
+async function writeSlowly(response: ServerResponse): Promise<void> {
+  response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+  for (let word = 1; word <= WORDS; word++) {
+    response.write(modelEvent({ content: word % 20 === 0 ? 'close.\n\n' : 'calm ' }))
+    await wait(WORD_PAUSE_MS)
+  }
+  response.end('data: [DONE]\n\n')
+}
 
 function chartsWithoutResults(page: Page): Promise<number[]> {
   return page.evaluate(() =>

@@ -143,7 +143,7 @@ export interface PaneRow extends RailButtonRow {
   id: RightPanelTab | 'training'
   /** The pane belongs to something that ends by itself. It is never stored, and what was open before returns. */
   isPassing?: true
-  pane: Screen
+  pane: LazyScreen
   workspaceMode: WorkspaceMode
 }
 

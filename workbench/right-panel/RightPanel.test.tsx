@@ -1,4 +1,6 @@
 import { Bell, GraduationCap, List } from 'lucide-react'
+import { useEffect, useReducer, type ComponentType } from 'react'
+import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
@@ -6,8 +8,9 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { workspace } from '#state/workspace/workspace.testing.ts'
+import { lazyScreen, type LazyScreen } from '#workbench/places/lazyScreen.tsx'
 import type { PaneRow } from '#workbench/places/rows.ts'
-import { RightPanel } from './RightPanel.tsx'
+import { Pane, RightPanel } from './RightPanel.tsx'
 import { followTabRequests } from './rightPanelCommands.ts'
 
 const alerts = { isBroken: false }
@@ -17,6 +20,7 @@ function Alerts() {
   return 'Alerts pane'
 }
 
+const loaded = (Component: ComponentType): LazyScreen => ({ Component, preload() {}, useIsReady: () => true })
 const SHARED = { group: 'markets', workspaceMode: 'observe' } as const
 const ROWS: PaneRow[] = [
   {
@@ -24,16 +28,16 @@ const ROWS: PaneRow[] = [
     id: 'watchlist',
     labelKey: 'chrome.chartTab',
     icon: List,
-    pane: { Component: () => 'Watchlist pane', preload() {} },
+    pane: loaded(() => 'Watchlist pane'),
   },
-  { ...SHARED, id: 'alerts', labelKey: 'chrome.more', icon: Bell, pane: { Component: Alerts, preload() {} } },
+  { ...SHARED, id: 'alerts', labelKey: 'chrome.more', icon: Bell, pane: loaded(Alerts) },
   {
     ...SHARED,
     id: 'training',
     labelKey: 'chrome.maximize',
     icon: GraduationCap,
     isPassing: true,
-    pane: { Component: () => 'Training pane', preload() {} },
+    pane: loaded(() => 'Training pane'),
   },
 ]
 
@@ -92,6 +96,38 @@ test('a pane that throws leaves the rail working, and can be tried again', async
   alerts.isBroken = false
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect.poll(shownPane).toBe('Alerts pane')
+})
+
+test('a pane opens although something on the page changes all the time', async () => {
+  const Ticker = () => {
+    const [, tick] = useReducer((count: number) => count + 1, 0)
+    useEffect(() => {
+      const timer = setInterval(tick)
+      return () => clearInterval(timer)
+    }, [])
+    return null
+  }
+  // Each part takes a millisecond, so that all of them never fit between two ticks.
+  const Part = () => {
+    const endMs = performance.now() + 1
+    while (performance.now() < endMs);
+    return null
+  }
+  const Slow = () => ['Slow pane', ...Array.from({ length: 60 }, (_, index) => <Part key={index} />)]
+  const load = async () => {
+    await new Promise(requestAnimationFrame)
+    return { Slow }
+  }
+  const pane = lazyScreen(load, 'Slow', 'chrome.more')
+  const box = document.body.appendChild(document.createElement('div'))
+  // Unlike `render`, it leaves React its own pace.
+  const root = createRoot(box)
+  onTestFinished(() => {
+    root.unmount()
+    box.remove()
+  })
+  root.render([<Ticker key="ticker" />, <Pane key="pane" row={{ ...ROWS[0]!, pane }} />])
+  await expect.poll(() => box.textContent).toContain('Slow pane')
 })
 
 test('the keys size the panel within its limits', async () => {

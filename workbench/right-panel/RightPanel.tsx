@@ -32,7 +32,8 @@ export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
 
 export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow; className?: string }) {
   const { t } = useI18n()
-  const mayLoad = useIsPastFirstBars()
+  // React puts off what has suspended for as long as anything else changes, which beside busy charts may be for ever.
+  const isReady = pane.useIsReady(useIsPastFirstBars())
   const placeholder = (
     <div>
       <PanelHeader title={t(labelKey)} />
@@ -42,7 +43,13 @@ export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow;
   return (
     <aside id={PANE_ELEMENT_ID} className={classNames('pane', className)} aria-label={t(labelKey)}>
       <PaneErrorBoundary pane={id}>
-        <Suspense fallback={placeholder}>{mayLoad ? <pane.Component /> : placeholder}</Suspense>
+        {isReady ? (
+          <Suspense fallback={placeholder}>
+            <pane.Component />
+          </Suspense>
+        ) : (
+          placeholder
+        )}
       </PaneErrorBoundary>
     </aside>
   )

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -106,6 +106,9 @@ test('a pull beyond the threshold refreshes, and a failure leaves the list usabl
 })
 
 test('a price flashes anew in the direction of each move, and not when it first appears', async () => {
+  // On a busy machine, a flash could end before the next price is there.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const Price = ({ price }: { price: number | null }) => <b ref={usePriceFlash<HTMLElement>(price)} />
   const { container, rerender } = await render(<Price price={null} />)
   const element = container.querySelector('b')!
