@@ -7,6 +7,7 @@ import { isPressOnGrip, usePointerDrag } from '#app/kit/interaction/usePointerDr
 import { useReviewModeStore } from '#features/review/canvas/reviewMode.ts'
 import { REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
+import { isDesktopHost } from '#services/config/shell.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { DailyReviewWorkbench } from './DailyReviewWorkbench.tsx'
@@ -88,7 +89,7 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
       data-keyboard-scope="review"
       className="review-window"
       hidden={isMinimized}
-      data-maximized={isMaximized || undefined}
+      data-maximized={isMaximized ? (isDesktopHost() ? 'below-title-bar' : 'whole-page') : undefined}
       style={isMaximized ? undefined : { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }}
       onPointerDown={startMove}
     >
