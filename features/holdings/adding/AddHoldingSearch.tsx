@@ -82,10 +82,9 @@ function AddHoldingRow({ stock, meta, isHeld, onSelect }: AddHoldingRowProps) {
   const [name, symbol] = [nameOf(stock), toQualifiedCode(stock)]
   const mark = t(isHeld ? 'reviewFlow.addHolding.addRow.update' : 'reviewFlow.addHolding.addRow.select')
   return (
-    <button type="button" className="add-holding__row" aria-label={[name, symbol, mark].join(' ')} onClick={onSelect}>
-      <span className="add-holding__name">{name}</span>
-      <small>{[symbol, meta].filter(Boolean).join(' · ')}</small>
-      {isHeld && <small>{mark}</small>}
+    <button type="button" className="add-holding__row" onClick={onSelect}>
+      <span className="add-holding__name">{name}</span> <small>{[symbol, meta].filter(Boolean).join(' · ')}</small>{' '}
+      <small className={isHeld ? undefined : 'sr-only'}>{mark}</small>
     </button>
   )
 }
