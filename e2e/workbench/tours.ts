@@ -1,5 +1,6 @@
 // Walks through the product's screens in any language, and stops at each so that a journey can examine the page.
 import type { Locator, Page } from 'playwright'
+import { ask } from '#e2e/agent/agentJourney.ts'
 import { PHONE, type PageOptions } from '#e2e/harness/openPage.ts'
 import { AVERAGES_WITH_INPUTS } from '#e2e/scripts/optimizerJourney.ts'
 import { closeEditor, editInStudio, openStudio, runFirstBacktest, studioOf } from '#e2e/scripts/studioJourney.ts'
@@ -19,6 +20,8 @@ const WAITING = '.ks-loading-fallback, [role="status"][aria-busy="true"], [role=
 const TABS = '[role="tab"]:not(:disabled), .indicator-modal__category'
 /** An item with a check mark opens nothing, but for the analyses, which put their legends on the chart. */
 const OPENS_A_SCREEN = ':is([role="menuitem"], [role="menuitemcheckbox"])'
+/** Their answers have levels and marks, a company's figures, and a card that waits for a click. */
+const QUESTIONS = ['How does the chart stand?', 'Company results of this stock', 'Set an alert at the support']
 
 export const TOURS: readonly Tour[] = [
   {
@@ -31,11 +34,13 @@ export const TOURS: readonly Tour[] = [
   { name: 'training', walk: walkTraining },
   { name: 'agent', walk: walkAgent },
   { name: 'daily review', walk: walkReview },
+  { name: 'lessons and holdings', walk: walkLessonsAndHoldings },
   {
     name: 'a phone, signed out',
     options: { ...PHONE, account: undefined },
     walk: (page, examine) => walkBars(page, examine),
   },
+  { name: 'a phone, signed in', options: PHONE, walk: walkOwnPages },
 ]
 
 export async function takeTour(tour: Tour, options: PageOptions, examine: Examine): Promise<void> {
@@ -170,6 +175,10 @@ async function walkAgent(page: Page, examine: Examine): Promise<void> {
     await stopAt(page, examine, `agent > ${name}`)
     await closeLayers(page)
   }
+  for (const question of QUESTIONS) {
+    await ask(panel, question)
+    await stopAt(page, examine, `agent > ${question}`)
+  }
 }
 
 async function walkReview(page: Page, examine: Examine): Promise<void> {
@@ -209,6 +218,47 @@ async function walkCanvas(page: Page, examine: Examine, review: Locator): Promis
   await review.locator('.canvas-editor__run').click()
   await review.locator('.canvas-result').waitFor()
   await examine(page, 'review > canvas > result')
+}
+
+async function walkLessonsAndHoldings(page: Page, examine: Examine): Promise<void> {
+  await page.locator('[data-row="education"]').click()
+  const lesson = page.locator('.lesson__head').first()
+  await lesson.click()
+  await lesson.and(page.locator('[aria-expanded="true"]')).waitFor()
+  await stopAt(page, examine, 'lesson')
+
+  await page.locator('[data-row="watchlist"]').click()
+  const holdings = page.locator('.watchlist')
+  await holdings.locator('[role="tab"]').last().click()
+  await holdings.locator('.ks-btn--primary').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.locator('input').first().fill('600519')
+  await dialog.locator('.add-holding__row').first().click()
+  const fields = dialog.getByRole('textbox')
+  // The search has one field, so a second one is the form's.
+  await fields.nth(1).fill('1500')
+  await fields.first().fill('100')
+  await stopAt(page, examine, 'holdings > add')
+  await fields.first().press('Enter')
+  const holding = holdings.locator('.holding-row:not([aria-hidden])')
+  await holding.waitFor()
+  await stopAt(page, examine, 'holdings')
+  await holding.hover()
+  await holding.locator('[aria-haspopup="menu"]').click()
+  await page.getByRole('menuitem').first().click()
+  await dialog.locator('.trade-history').waitFor()
+  await stopAt(page, examine, 'holdings > trades')
+}
+
+/** The pages of a phone that differ for its user. The tour of a signed-out phone goes to all. */
+async function walkOwnPages(page: Page, examine: Examine): Promise<void> {
+  for (const row of ['alerts', 'notifications', 'agent', 'me']) {
+    const button = page.locator(`[data-row="${row}"]:visible`)
+    if (!(await button.isVisible())) await page.locator('[data-guide-target="more-btn"]').click()
+    await press(button)
+    await stopAt(page, examine, row)
+    await closeLayers(page)
+  }
 }
 
 /** Examines the page as it is, and then with each tab that has not been opened yet, also those within a tab. */

@@ -16,9 +16,12 @@ const HAN = /\p{Script=Han}/u
 const SIMPLIFIED = /[线图标设择损盘务录选项认则动时间开关显价额买卖涨们这为]/
 const FOREIGN: Partial<Record<Locale, RegExp>> = { en: HAN, ko: HAN, 'zh-TW': SIMPLIFIED, ja: SIMPLIFIED }
 
-/** What is not ours to translate: code, a text that declares its own language, and a button that names such a text. */
+/**
+ * What is not ours to translate: code, a text that declares its own language, a button that names such a text, and an
+ * answer, which stays in the language of its question.
+ */
 const UNTRANSLATED =
-  '.monaco-editor, code, pre, body [lang], .news-item__ask, .news-row__plan, .rankings-ask--seat, .canvas-card__name'
+  '.monaco-editor, code, pre, body [lang], .news-item__ask, .news-row__plan, .rankings-ask--seat, .canvas-card__name, .turn'
 
 /** An instrument keeps its name in every language, and a list may cut it. The longest names are tried first. */
 const INSTRUMENT_NAMES = new SimulatedMarket()
