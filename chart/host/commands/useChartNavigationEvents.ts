@@ -46,8 +46,8 @@ function answerAsActiveChart(chart: HostedChart): Release {
   const root = chart.container.parentElement!
   const isChoosingStart = () => replaySituationOf(chart.chartIndex) === 'selecting'
   const pointer = new KeyPointer(chart.controller.getContext(), isChoosingStart)
-  // While a drawing tool is in hand or a replay needs its first bar, the keys of the view move the crosshair. The first one takes the focus to the
-  // chart, where Enter then places the points.
+  // While a drawing tool is in hand or a replay needs its first bar, the keys of the view move the crosshair. The first
+  // one takes the focus to the chart, where Enter then places the points.
   const steer = (id: ShortcutId, step: { bars?: number; rows?: number }, moveView: () => unknown) =>
     registerShortcut(id, () => {
       if (!pointer.step(step)) return moveView()

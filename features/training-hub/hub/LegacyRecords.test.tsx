@@ -8,10 +8,13 @@ import {
 } from '#features/training/archive/trainingArchiveStore.ts'
 import { LegacyRecords } from './LegacyRecords.tsx'
 
+/** One moment for all rounds, or midnight could fall between them and make them those of two days. */
+const FINISHED_AT_MS = Date.now()
+
 const archive = (changes: Partial<TrainingArchiveRecord>) =>
   appendTrainingArchiveRecord({
     id: changes.exitReason!,
-    finishedAt: Date.now(),
+    finishedAt: FINISHED_AT_MS,
     symbol: { market: 'SH', code: '600000', name: 'Bank', type: 'stock' },
     side: 'long',
     scored: true,

@@ -72,7 +72,6 @@ const WAITS_FOR: Record<ValueOperator, Texts> = {
   },
 }
 
-/** A request for a new alert names a price, and is carried out before any topic is looked for. */
 const FIRED = {
   asked: /触发|觸發|响过|響過|fired|triggered|went off|gone off|鳴っ|発動|울린|발동/i,
   some: {
@@ -92,6 +91,7 @@ const FIRED = {
 } satisfies Record<string, Texts | RegExp>
 const MAX_FIRED = 8
 
+/** A request for a new alert names a price, and is carried out before any topic is looked for. */
 export const alertsTopic: Topic = {
   words: {
     'zh-CN': '预警|哪些提醒|我的提醒',

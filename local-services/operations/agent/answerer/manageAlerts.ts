@@ -54,22 +54,30 @@ export function alertChangeIn(text: string): AlertOp | undefined {
   return asked === 'set_threshold' && priceIn(text) === undefined ? undefined : asked
 }
 
-/** Of all instruments, unless some are named. */
+interface MeantAlerts {
+  /** Without any, those of all instruments are meant. */
+  instrumentIds: readonly string[]
+  /** What the alert is to wait for from now on. For the other changes: only alerts at this price are meant. */
+  price: number | undefined
+}
+
 export async function changeAlerts(
   answering: Answering,
   quote: string,
-  instrumentIds: readonly string[],
+  { instrumentIds, price }: MeantAlerts,
 ): Promise<void> {
   const op = alertChangeIn(quote)!
   const found = await answering.use('list_alerts', {})
   const { catalogue } = answering.reading.markets
   const symbols = instrumentIds.map((id) => catalogue.find(id)?.displaySymbol)
-  const meant = (found?.alerts ?? []).filter(({ symbol, status = 'active' }) => {
-    const isMeant = symbols.length === 0 || symbols.includes(symbol)
+  const meant = (found?.alerts ?? []).filter(({ symbol, condition, status = 'active' }) => {
+    const isAtPrice =
+      op === 'set_threshold' || price === undefined || (condition['threshold'] ?? condition['price']) === price
+    const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
     return isMeant && (op === 'delete' || op === 'set_threshold' || (status === 'active') === (op === 'pause'))
   })
   // Which of several is to wait for another price, nobody has said.
   if (meant.length === 0 || (op === 'set_threshold' && meant.length > 1)) return tellNoAlerts(answering)
-  const price = op === 'set_threshold' ? priceIn(quote) : undefined
-  await answering.use('manage_alert', { quote, op, price, alertIds: meant.map(({ id }) => id) })
+  const toPrice = op === 'set_threshold' ? price : undefined
+  await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: meant.map(({ id }) => id) })
 }

@@ -239,11 +239,9 @@ const changeOwnAlerts: Command = async (answering, quote) => {
   const { names } = namesInQuestion(quote.replaceAll(ALERTS, ' '), catalogue)
   const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
   if (names.length > 0 && !found?.length) return answering.write(UNCLEAR[answering.reading.language])
-  await changeAlerts(
-    answering,
-    quote,
-    (found ?? []).map(({ instrumentId }) => instrumentId),
-  )
+  const price = priceIn(withoutNames(answering, quote))
+  if (alertChangeIn(quote) === 'set_threshold' && price === undefined) return false
+  await changeAlerts(answering, quote, { instrumentIds: (found ?? []).map(({ instrumentId }) => instrumentId), price })
 }
 
 const unwatch: Command = async (answering, quote) => {

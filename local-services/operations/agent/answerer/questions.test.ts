@@ -223,6 +223,27 @@ test.each<[string[], RegExp]>([
   expect(look(await converse(texts))).toMatch(leads)
 })
 
+test('a change meant for the alert at one price leaves the others alone', async () => {
+  const member = new AgentClient(services, await services.register())
+  const context = chartOf(services, '600519.SH')
+  const ask = (text: string) => member.answer(question({ question: text, origin: 'typed', context }))
+  for (const price of [2100, 2200]) {
+    const { id, contextHash, action } = await ask(`Alert me above ${price}`)
+    await member.call(`/turns/${id}/actions/execute`, { actionId: action!.id, contextHash })
+  }
+  const changedBy = async (text: string) =>
+    (await ask(text)).action?.alertChange?.items.map(({ condition }) => condition.params['threshold']).toSorted()
+  expect({
+    one: await changedBy('Delete the alert at 2100'),
+    none: await changedBy('Delete the alert at 1900'),
+    ofInstrument: await changedBy('Delete the alerts on 600519'),
+  }).toEqual({
+    one: [2100],
+    none: undefined,
+    ofInstrument: [2100, 2200],
+  })
+})
+
 test("the user's holdings are told with their profit at the present price, and the plan as it was written", async () => {
   const member = new AgentClient(services, await services.register())
   let writes = 0
