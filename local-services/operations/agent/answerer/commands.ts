@@ -1,6 +1,8 @@
 // What a question asks to be done, before anything of it is answered.
 import type { Answering } from './Answering.ts'
-import { changeCharts, hasChartVerb, marksLevels } from './chartCommands.ts'
+import { changeCharts } from './chartCommands.ts'
+import { hasChartVerb } from './chartVerbs.ts'
+import { marksLevels } from './drawingRequests.ts'
 import { lastChangeCommandOf } from './lastChange.ts'
 import { memberCommandOf, type Command } from './memberCommands.ts'
 import { scriptCommandOf } from './scriptCommand.ts'

@@ -5,7 +5,7 @@ import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packag
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Answering } from './Answering.ts'
-import { takeTimeframe } from './chartCommands.ts'
+import { takeTimeframe } from './timeframesInQuestion.ts'
 import { OVER_LEVELS } from './overLevels.ts'
 import { ABOVE, anyWordOf, BELOW, holdsAny } from './words.ts'
 

@@ -3,7 +3,8 @@ import type { EarlierAction } from '#local-services/operations/agent/tools/Agent
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import type { Answering } from './Answering.ts'
-import { findActiveIndicators, findDrawingType } from './chartCommands.ts'
+import { findDrawingType } from './drawingRequests.ts'
+import { findActiveIndicators } from './indicatorRequests.ts'
 import type { Command } from './memberCommands.ts'
 import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
 

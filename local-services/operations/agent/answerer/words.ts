@@ -69,3 +69,36 @@ export function priceIn(text: string): number | undefined {
   const price = Number(whole.replaceAll(',', '') + decimals) * (unit ? (/k/i.test(unit) ? 1e3 : 1e4) : 1)
   return whole && price > 0 ? price : undefined
 }
+
+export type Words<Key> = readonly { key: Key; word: string }[]
+
+/** Finds the row whose longest word stands in the question. */
+export function findKey<Key>(question: string, words: Words<Key>): Key | undefined {
+  const text = question.toLowerCase()
+  return words.find(({ word }) => holdsWord(text, word))?.key
+}
+
+export function toWords<Key extends string>(rows: Partial<Record<Key, Texts | string>>): Words<Key> {
+  const words = Object.entries<Texts | string | undefined>(rows).flatMap(([key, row]) => {
+    const lists = typeof row === 'object' ? LANGUAGES.map((language) => row[language]) : [row ?? '']
+    return lists.flatMap((list) =>
+      list
+        .toLowerCase()
+        .split('|')
+        .map((word) => ({ key: key as Key, word })),
+    )
+  })
+  return words.toSorted((a, b) => b.word.length - a.word.length)
+}
+
+const SPELT = /[a-z\d]/
+
+/** "MA" is no part of "MACD", while Chinese has no spaces. */
+export function holdsWord(text: string, word: string): boolean {
+  for (let start = text.indexOf(word); start >= 0; start = text.indexOf(word, start + 1)) {
+    const [before, after] = [text[start - 1] ?? '', text[start + word.length] ?? '']
+    const isApart = !(SPELT.test(before) && SPELT.test(word[0]!)) && !(SPELT.test(after) && SPELT.test(word.at(-1)!))
+    if (isApart) return true
+  }
+  return false
+}

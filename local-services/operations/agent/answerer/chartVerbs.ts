@@ -1,0 +1,50 @@
+// The verbs of requests that change a chart.
+import { anyWordOf, holdsAny } from './words.ts'
+
+export const ADD = anyWordOf({
+  'zh-CN': '打开|加上|添加|加入|加个|加一个|加|开启|显示|叠加',
+  'zh-TW': '開啟|加上|新增|加入|加個|加一個|加|打開|顯示|疊加',
+  en: 'add|open|put|turn on|switch on|overlay|display|enable',
+  ja: '追加|開いて|表示して|オンにして|加えて|出して',
+  ko: '추가|열어|켜|표시해|넣어',
+})
+export const REMOVE = anyWordOf({
+  'zh-CN': '去掉|关闭|关掉|关了|删除|删掉|删了|移除|清除|清空|擦掉|取消|隐藏',
+  'zh-TW': '去掉|關閉|關掉|關了|刪除|刪掉|刪了|移除|清除|清空|擦掉|取消|隱藏',
+  en: 'remove|close|delete|hide|turn off|switch off|erase|clear|take away',
+  ja: '削除|消して|外して|閉じて|オフにして|消去',
+  ko: '삭제|제거|지워|꺼|닫아|없애',
+})
+export const GO = anyWordOf({
+  'zh-CN': '切换到|切换成|切到|切换|换成|换到|改成|改为|调到|看|用|打开',
+  'zh-TW': '切換到|切換成|切到|切換|換成|換到|改成|改為|調到|看|用|開啟|打開',
+  en: 'go to|switch to|change to|change it to|set to|move to|go back to|use|show|show me|open|take me to',
+  ja: '切り替え|変えて|変更|にして|表示して|開いて|見せて',
+  ko: '바꿔|전환|변경|보여|열어|로 가',
+})
+/** Whatever follows one of these is meant to be a name, also one that is listed nowhere. */
+export const OPEN = anyWordOf({
+  'zh-CN': '打开|切换到|换成|换到',
+  'zh-TW': '開啟|打開|切換到|換成|換到',
+  en: 'open|switch to|change to|go to|take me to',
+  ja: '開いて|切り替え',
+  ko: '열어|전환',
+})
+export const SET = anyWordOf({
+  'zh-CN': '改成|改为|设成|设为|设置为|调成|调到|调为',
+  'zh-TW': '改成|改為|設成|設為|設定為|調成|調到|調為',
+  en: 'set|change|adjust|make',
+  ja: '変えて|変更|設定して',
+  ko: '바꿔|변경|설정해',
+})
+export const MARK = anyWordOf({
+  'zh-CN': '标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
+  'zh-TW': '標出|標記|標註|標上|標在|標到|畫出|畫上|畫在|畫到|標一下|畫一下|畫一條|畫條|畫根|畫一根|畫個',
+  en: 'mark|draw|plot|annotate',
+  ja: '描いて|引いて|マークして|示して|印を',
+  ko: '표시해|그려|그어',
+})
+
+export function hasChartVerb(text: string): boolean {
+  return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))
+}

@@ -1,0 +1,78 @@
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { findKey, holdsWord, toWords } from './words.ts'
+
+export const AVERAGE_DAYS = /\d+\s*[日周週天](?:均)?[线線]/g
+
+/** By the ids of the workspace. A longer word wins over one that it contains. */
+const TIMEFRAMES: Record<string, Texts> = {
+  intraday: { 'zh-CN': '分时', 'zh-TW': '分時', en: 'intraday', ja: '日中足', ko: '당일' },
+  '1m': {
+    'zh-CN': '1分钟|1分|一分钟',
+    'zh-TW': '1分鐘|1分|一分鐘',
+    en: '1m|1 min|1 minute|1-minute',
+    ja: '1分足|1分',
+    ko: '1분봉|1분',
+  },
+  '5m': {
+    'zh-CN': '5分钟|5分|五分钟',
+    'zh-TW': '5分鐘|5分|五分鐘',
+    en: '5m|5 min|5 minute|5 minutes|5-minute',
+    ja: '5分足|5分',
+    ko: '5분봉|5분',
+  },
+  '15m': {
+    'zh-CN': '15分钟|15分|十五分钟',
+    'zh-TW': '15分鐘|15分|十五分鐘',
+    en: '15m|15 min|15 minute|15 minutes|15-minute',
+    ja: '15分足|15分',
+    ko: '15분봉|15분',
+  },
+  '30m': {
+    'zh-CN': '30分钟|30分|三十分钟',
+    'zh-TW': '30分鐘|30分|三十分鐘',
+    en: '30m|30 min|30 minute|30 minutes|30-minute',
+    ja: '30分足|30分',
+    ko: '30분봉|30분',
+  },
+  '1h': {
+    'zh-CN': '1小时|一小时|小时线|小时图|60分钟',
+    'zh-TW': '1小時|一小時|小時線|小時圖|60分鐘',
+    en: '1h|1 h|1 hour|1-hour|hourly|one hour',
+    ja: '1時間足|1時間|時間足',
+    ko: '1시간봉|1시간|시간봉',
+  },
+  '2h': {
+    'zh-CN': '2小时|两小时',
+    'zh-TW': '2小時|兩小時',
+    en: '2h|2 h|2 hours|2 hour|2-hour',
+    ja: '2時間足|2時間',
+    ko: '2시간봉|2시간',
+  },
+  '4h': {
+    'zh-CN': '4小时|四小时',
+    'zh-TW': '4小時|四小時',
+    en: '4h|4 h|4 hours|4 hour|4-hour|four hour',
+    ja: '4時間足|4時間',
+    ko: '4시간봉|4시간',
+  },
+  '1d': { 'zh-CN': '日线|日K|日图', 'zh-TW': '日線|日K|日圖', en: '1d|daily|day chart', ja: '日足', ko: '일봉' },
+  '1w': { 'zh-CN': '周线|周K|周图', 'zh-TW': '週線|周線|週K|週圖', en: '1w|weekly|week chart', ja: '週足', ko: '주봉' },
+  '1mo': { 'zh-CN': '月线|月K|月图', 'zh-TW': '月線|月K|月圖', en: '1mo|monthly|month chart', ja: '月足', ko: '월봉' },
+  '1q': { 'zh-CN': '季线', 'zh-TW': '季線', en: 'quarterly', ja: '四半期足', ko: '분기봉' },
+  '1y': { 'zh-CN': '年线图|年K', 'zh-TW': '年線圖|年K', en: 'yearly|annual chart', ja: '年足', ko: '연봉' },
+}
+const TIMEFRAME_WORDS = toWords(TIMEFRAMES)
+
+/** The timeframe that a text names, and the text without it. */
+export function takeTimeframe(text: string): { timeframe?: string; rest: string } {
+  const lowerCase = text.toLowerCase()
+  const found = TIMEFRAME_WORDS.find(({ word }) => holdsWord(lowerCase, word))
+  if (!found) return { rest: text }
+  const start = lowerCase.indexOf(found.word)
+  return { timeframe: found.key, rest: `${text.slice(0, start)} ${text.slice(start + found.word.length)}` }
+}
+
+/** The days of an average are no timeframe: "20日线". */
+export function findTimeframe(text: string): string | undefined {
+  return findKey(text.replaceAll(AVERAGE_DAYS, ' '), TIMEFRAME_WORDS)
+}
