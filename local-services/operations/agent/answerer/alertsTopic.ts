@@ -125,7 +125,8 @@ async function tellFired(answering: Answering): Promise<void> {
   const { language } = answering.reading
   const { events = [] } = (await answering.use('read_alert_events', { limit: MAX_FIRED })) ?? {}
   const lines = events.map(({ name, symbol, triggeredAt }) => {
-    return `- ${[plainText(name), symbol, triggeredAt?.slice(0, 16).replace('T', ' ')].filter(Boolean).join(' · ')} UTC`
+    const time = triggeredAt && `${triggeredAt.slice(0, 16).replace('T', ' ')} UTC`
+    return `- ${[plainText(name), symbol, time].filter(Boolean).join(' · ')}`
   })
   answering.write(lines.length > 0 ? [FIRED.some[language], '', ...lines].join('\n') : FIRED.none[language])
 }

@@ -271,7 +271,9 @@ export const indicatorTopic: Topic = {
 /** On which side the fast line is, and since when. The last closed bar is 0 bars ago. */
 function tellCross({ indicatorId, lines: [fast, slow] }: IndicatorReading, language: Language): string {
   if (!CROSSING.includes(indicatorId) || !fast || !slow) return ''
-  const isAbove = fast.values.map((value, index) => (value ?? 0) > (slow.values[index] ?? 0))
+  const pairs = fast.values.map((value, index) => [value, slow.values[index]] as const)
+  // The first bars have no averages yet.
+  const isAbove = pairs.flatMap(([value, other]) => (value != null && other != null ? [value > other] : []))
   const last = isAbove.at(-1)
   const before = isAbove.lastIndexOf(!last)
   if (last === undefined || before < 0) return ''
