@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { compareSymbolsStore } from '#chart/host/comparison/compareSymbolsStore.ts'
 import { COIN, hoverBar, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
@@ -7,6 +8,7 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { getKlineService } from '#market-data/bars/KlineService.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { useShortcutDispatcher } from '#state/shortcuts/shortcutDispatcher.ts'
 import { barAt, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { barIndexOfDate } from './replayDates.ts'
 import { getReplayPlayback } from './replayPlaybackSlot.ts'
@@ -96,6 +98,23 @@ test.each([
   viewport.setAutoScale(true)
   expect(afterCut).toBeCloseTo(topPrice())
   expect(afterCut).toBeLessThan(futureHigh)
+})
+
+function Shortcuts() {
+  useShortcutDispatcher()
+  return null
+}
+
+test('the arrows and Enter choose the bar from which a replay starts', async () => {
+  await render(<Shortcuts />)
+  const { controller } = await mountChart(BARS)
+  workspace().setReplayMode(true)
+  await expect.element(page.getByText('Choose the bar to start from')).toBeVisible()
+  await userEvent.keyboard('{ArrowLeft>3/}')
+  const { index } = controller.getContext().mousePosition!
+  await userEvent.keyboard('{ArrowLeft}{Enter}')
+  await expect.poll(() => workspace().replayIndex).toBe(index - 1)
+  expect(controller.getContext().mousePosition, 'the crosshair goes with the choice').toBeNull()
 })
 
 test('neither a pixel nor a text depends on the bars after the cursor', async () => {
