@@ -1,7 +1,7 @@
 import { isKeyNewest } from '#app/kit/interaction/newestInput.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
-import { findControls } from './tabStops.ts'
+import { findControls, isWithinReach } from './tabStops.ts'
 
 /** These take an element out of reach without removing it. */
 const OUT_OF_REACH = ['disabled', 'hidden', 'inert']
@@ -43,8 +43,9 @@ export function keepKeyboardPlace(goHome: () => void): Release {
   }
 
   function recover(): void {
-    const focused = document.activeElement
-    const isLost = focused === document.body || focused?.matches(':disabled')
+    const focused = document.activeElement ?? document.body
+    // The browser takes the focus from a hidden control a moment later, which may be after this frame.
+    const isLost = focused === document.body || !isWithinReach(focused)
     // Without the document's focus, the user has gone on to the browser's own bars.
     if (!place || !isLost || !document.hasFocus() || !isKeyNewest()) return
     const stop = nearestStop(place)

@@ -43,7 +43,8 @@ function isPassedOver(element: HTMLElement): boolean {
   return element.hasAttribute(PASSED_OVER)
 }
 
-function isWithinReach(element: HTMLElement): boolean {
+/** Whether the element is shown and takes the focus, be it from Tab or from a script. */
+export function isWithinReach(element: Element): boolean {
   if (element.matches(':disabled') || element.closest('[inert]')) return false
   return hasLayoutBox(element) && getComputedStyle(element).visibility === 'visible'
 }
