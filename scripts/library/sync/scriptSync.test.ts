@@ -56,8 +56,10 @@ test('a script reaches the other device, and when both change it both texts surv
   const { use } = await openDevices()
   add('A', 'first')
   await sync()
+  const { cloudUpdatedAt } = store().savedScripts[0]!
   await use(1)
   expect(texts()).toEqual(['A: first'])
+  expect(store().savedScripts[0]!.updatedAt).toBe(cloudUpdatedAt)
   edit('from the phone')
   await use(0)
   edit('from the desk')
