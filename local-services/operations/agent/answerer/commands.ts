@@ -1,18 +1,32 @@
 // What a question asks to be done, before anything of it is answered.
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
 import { changeCharts } from './chartCommands.ts'
-import { hasChartVerb } from './chartVerbs.ts'
+import { hasChartVerb, REMOVE } from './chartVerbs.ts'
 import { marksLevels } from './drawingRequests.ts'
 import { lastChangeCommandOf } from './lastChange.ts'
 import { memberCommandOf, type Command } from './memberCommands.ts'
+import { requestIn, withoutPoliteness } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
 import { findTopic } from './topics.ts'
-import { ASKS_NOTHING, holdsAny } from './words.ts'
+import { ASKS_NOTHING, EXCEPTS, holdsAny } from './words.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3})\.(?=\s))/u
 /** Stands between two things that are asked for. A comma within a number doesn't. */
 const JOINT = /(,(?!\d)|[，、]|\b(?:and|then)\b|然后|然後|并且|並且|并|並|また|그리고)/i
+
+const NAME_EACH: Texts = {
+  'zh-CN': '还不清楚要去掉哪些。请逐个说出来，例如「去掉 MACD 和 RSI」。',
+  'zh-TW': '還不清楚要去掉哪些。請逐個說出來，例如「去掉 MACD 和 RSI」。',
+  en: 'It is not clear what is to go. Name each, as in "Remove MACD and RSI".',
+  ja: '何を削除するのかがわかりません。「MACDとRSIを削除して」のように、ひとつずつ指定してください。',
+  ko: "무엇을 삭제할지 분명하지 않습니다. 'MACD와 RSI를 삭제해 줘'처럼 하나씩 지정하세요.",
+}
+
+/** "If it drops below 1900, alert me", "在1900、2000设提醒": the clause says nothing without the next one. */
+const CONDITION =
+  /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as)\b|^[\s，]*(?:如果|要是|等|一旦|[万萬]一|[当當])/i
 
 interface LeftToAnswer {
   /** The whole question when it asks for no change, and nothing when it asks for no more. */
@@ -32,22 +46,26 @@ export async function carryOutCommands(answering: Answering): Promise<LeftToAnsw
   }
   const left: string[] = []
   let marks: string | undefined
-  const clauses = question.split(SENTENCE_END).flatMap(clausesOf)
+  const clauses = question.split(SENTENCE_END).flatMap((sentence) => clausesOf(withoutPoliteness(sentence)))
   for (const clause of clauses) {
-    const command = commandOf(clause)
-    if (!command && clauses.length > 1 && marksLevels(clause)) marks = clause
-    else {
-      const isDone = command
-        ? (await command(answering, clause.trim())) !== false
-        : await changeCharts(answering, clause)
-      if (!isDone) left.push(clause)
-    }
+    const request = requestIn(clause)
+    const command = request ? commandOf(request) : undefined
+    if (request && !command && clauses.length > 1 && marksLevels(request)) marks = request
+    else if (!request || !(await carryOut(answering, request, command))) left.push(clause)
   }
   if (left.length === clauses.length) return { question, marks }
   const rest = left.filter((clause) => /[\p{L}\d]/u.test(clause)).join('\n')
   if (rest || !marks) return { question: rest, marks }
   await changeCharts(answering, marks)
   return { question: '', marks: undefined }
+}
+
+async function carryOut(answering: Answering, request: string, command: Command | undefined): Promise<boolean> {
+  if (holdsAny(request, REMOVE) && EXCEPTS.test(request)) {
+    answering.write(NAME_EACH[answering.reading.language])
+    return true
+  }
+  return command ? (await command(answering, request.trim())) !== false : changeCharts(answering, request)
 }
 
 function commandOf(text: string): Command | undefined {
@@ -63,7 +81,8 @@ function clausesOf(sentence: string): string[] {
   let joint = ''
   for (const [index, part] of sentence.split(JOINT).entries()) {
     if (index % 2 === 1) joint = part
-    else if (clauses.length > 0 && !standsAlone(part)) clauses.push(clauses.pop()! + joint + part)
+    else if (clauses.length > 0 && (CONDITION.test(clauses.at(-1)!) || !standsAlone(part)))
+      clauses.push(clauses.pop()! + joint + part)
     else clauses.push(part)
   }
   // "How do I add MACD and remove RSI?" asks for neither, and "How does it stand, and add MACD" for one.

@@ -9,7 +9,7 @@ import { findIndicators } from './indicatorRequests.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { tellTrendLine } from './patternTopics.ts'
 import { findTopic, tellExtremesOf } from './topics.ts'
-import { anyWordOf, ASKS_NOTHING, findKey, holdsAny, priceIn, toWords } from './words.ts'
+import { anyWordOf, ASKS_NOTHING, findKey, holdsAny, pricesIn, toWords, withoutCounts } from './words.ts'
 
 const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
 const AGENTS = anyWordOf({
@@ -46,6 +46,7 @@ const EXTREMES = anyWordOf({
 const HIGH = /high|高|고가/i
 const LOW = /\blow|低|安値|저가/i
 const DRAW = /画|畫|\bdraw\b|描い|引い|그려|그어/i
+const VERTICAL = /\bvertical\b|[竖豎垂]直?[线線]|縦線|垂直|수직/i
 const CAN_DRAW: Texts = {
   'zh-CN':
     '能画的有：趋势线、关键价位、斐波那契回撤，以及某个价位的水平线，例如「在 2000 画一条线」。其他图形在左侧的绘图工具里。',
@@ -94,6 +95,17 @@ const DRAWINGS: Record<string, Texts> = {
     ko: '드로잉|표시|선',
   },
 }
+/** "The last line", "the red one". */
+const ONE_OF_THEM =
+  /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍黄黃橙紫]|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
+const HIDE = /\bhide\b|[隐隱]藏|非表示|숨겨|숨기/i
+const WHICH: Texts = {
+  'zh-CN': '还不清楚指的是哪一条。在图上选中它，再按 Delete 键即可删除。',
+  'zh-TW': '還不清楚指的是哪一條。在圖上選取它，再按 Delete 鍵即可刪除。',
+  en: 'It is not clear which one is meant. Select it on the chart and press Delete.',
+  ja: 'どれのことかがわかりません。チャートで選択し、Deleteキーを押すと削除できます。',
+  ko: '어느 것인지 분명하지 않습니다. 차트에서 선택하고 Delete 키를 누르면 삭제됩니다.',
+}
 const DRAWING_WORDS = toWords(DRAWINGS)
 
 /** Draws what the text asks for. "unknown" tells that it has said what can be drawn, and undefined that nothing is asked. */
@@ -101,9 +113,12 @@ export async function drawOnChart(answering: Answering, question: string): Promi
   if (!holdsAny(question, MARK)) return undefined
   const quote = question.trim()
   if (holdsAny(question, LEVELS)) await markLevels(answering, quote)
-  else if (findDrawingType(question) === 'trendLine') await drawTrendLine(answering, quote)
+  else if (isBeyondDrawing(question)) {
+    answering.write(CAN_DRAW[answering.reading.language])
+    return 'unknown'
+  } else if (findDrawingType(question) === 'trendLine') await drawTrendLine(answering, quote)
   else if (findDrawingType(question) === 'fibRetracement') await drawRetracement(answering, quote)
-  else if (holdsAny(question, LINES) && priceIn(question)) await drawLineAt(answering, quote)
+  else if (holdsAny(question, LINES) && linePricesIn(question).length > 0) await drawLinesAt(answering, quote)
   else if (withoutDates(question) !== question && holdsAny(question, EXTREMES)) await markExtremes(answering, quote)
   else if (DRAW.test(question) && !findTopic(question)) {
     answering.write(CAN_DRAW[answering.reading.language])
@@ -126,11 +141,18 @@ export async function removeDrawings(answering: Answering, question: string): Pr
   if (type === '' && holdsAny(question, ALL) && userDrawings) {
     await answering.use('edit_member_drawings', { quote: question, op: 'remove', all: true })
   }
+  if (ONE_OF_THEM.test(question) || linePricesIn(question).length > 0) {
+    answering.write(WHICH[answering.reading.language])
+    return true
+  }
   // "Delete the lines" may mean either. Those of the user are only touched when they are named as theirs.
   if (holdsAny(question, AGENTS) || (type === '' && !holdsAny(question, OWN))) {
     await answering.use('erase_chart_drawings', { quote: question })
   } else {
-    await answering.use('edit_member_drawings', { quote: question, op: 'remove', ...(type ? { type } : { all: true }) })
+    const change = HIDE.test(question)
+      ? { op: 'update' as const, patch: { visible: false } }
+      : { op: 'remove' as const }
+    await answering.use('edit_member_drawings', { quote: question, ...change, ...(type ? { type } : { all: true }) })
   }
   return true
 }
@@ -148,9 +170,19 @@ async function markExtremes(answering: Answering, quote: string): Promise<void> 
   })
 }
 
-async function drawLineAt(answering: Answering, quote: string): Promise<void> {
-  const price = priceIn(quote)!
-  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'horizontalLine', points: [{ price }] }] })
+async function drawLinesAt(answering: Answering, quote: string): Promise<void> {
+  const shapes = linePricesIn(quote).map((price) => ({ type: 'horizontalLine' as const, points: [{ price }] }))
+  await answering.use('draw_on_chart', { quote, shapes })
+}
+
+/** Neither the date in "a line on March 3" nor the count in "3 lines" is a price. */
+function linePricesIn(text: string): number[] {
+  return pricesIn(withoutCounts(withoutDates(text)))
+}
+
+/** "A vertical line", and a trend line between prices that the text gives. */
+function isBeyondDrawing(text: string): boolean {
+  return VERTICAL.test(text) || (findDrawingType(text) === 'trendLine' && linePricesIn(text).length > 0)
 }
 
 /** Between the extremes of the bars that the chart shows, from the earlier to the later one. */

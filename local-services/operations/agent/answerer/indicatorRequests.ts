@@ -44,6 +44,11 @@ export function indicatorChanges(
 const PERIOD =
   /(\d{1,3})[\s-]*(?:日|天|周期|週期|根|day|days|period|bar|bars|일)?[\s-]*(?:simple |exponential )?(?:均|移动平均|移動平均|moving average|average|이동평균|[a-z]{2,5}\b|[线線])|(?:period|length|周期|週期|参数|參數|期間|기간)\D{0,8}(\d{1,3})|[a-z]{2,8}\s?\(?(\d{1,3})\)?(?!\d)|(?:to|成|为|為|到)\s*(\d{1,3})\b/i
 
+/** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
+const BECOMES = /\bto\b|改[成为為到]|[设設][成为為]|[设設]置[为為]|[调調][成到为為]/i
+/** "RSI overbought at 70" is no period. */
+const OTHER_PARAMETER = /超[买買]|超[卖賣]|overbought|oversold|買われ|売られ|과매/i
+
 /** What the text says of an indicator's period. One of several averages joins those that the chart has. */
 function paramsIn(
   clause: string,
@@ -53,11 +58,16 @@ function paramsIn(
   const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
   const { rest } = takeTimeframe(clause.replaceAll(AVERAGE_DAYS, (text) => text.replace(/[日周週天]/, ' ')))
   const period = Number(PERIOD.exec(rest)?.slice(1).find(Boolean))
-  if (!period) return undefined
+  if (!period || OTHER_PARAMETER.test(clause)) return undefined
   if ('periods' in defaultParams) {
     const shown = active.find((entry) => entry.id === id)?.params['periods']
-    const named = (rest.match(/\d+/g) ?? []).map(Number)
-    return { periods: [...new Set([...(Array.isArray(shown) ? shown : []), ...named])].toSorted((a, b) => a - b) }
+    const numbersIn = (text: string) => (text.match(/\d+/g) ?? []).map(Number)
+    const [before = '', after = ''] = rest.split(BECOMES, 2)
+    const [replaced, next] = [numbersIn(before), numbersIn(after)]
+    const isChange = next.length > 0
+    const kept = Array.isArray(shown) && (!isChange || replaced.length > 0) ? shown : []
+    const left = isChange ? kept.filter((shownPeriod) => !replaced.includes(shownPeriod)) : kept
+    return { periods: [...new Set([...left, ...(isChange ? next : replaced)])].toSorted((a, b) => a - b) }
   }
   return 'period' in defaultParams ? { period } : undefined
 }
@@ -89,9 +99,17 @@ export function findActiveIndicators(text: string, indicators: AgentIndicators |
 }
 
 /** Many names end in these, and alone they mean the plain one. */
-const PLAIN_AVERAGE = ['均线', '均線', '移动平均', '移動平均', 'moving average', 'moving averages', '이평선'].map(
-  (spelling) => ({ id: 'MA', spelling }),
-)
+const PLAIN_AVERAGE = [
+  '均线',
+  '均線',
+  '移动平均',
+  '移動平均',
+  'moving average',
+  'moving averages',
+  'average',
+  'averages',
+  '이평선',
+].map((spelling) => ({ id: 'MA', spelling }))
 
 /** Each word belongs to the indicator with the longest name that has it, and among equals to the first. */
 export function findIndicators(question: string, indicators: AgentIndicators | undefined): string[] {

@@ -1,7 +1,8 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import { tellNoAlerts } from './alertsTopic.ts'
 import type { Answering } from './Answering.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny, priceIn } from './words.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny, PRICE, priceIn, pricesIn } from './words.ts'
 
 export const ALERTS = anyWordOf({
   'zh-CN': '预警|提醒',
@@ -48,6 +49,27 @@ const ASKS_FOR_NEW = /\b(?:alert|notify|remind|tell) me\b|提醒我|通知我|�
 
 type AlertOp = keyof typeof CHANGES
 
+/** What else stands in a request that means all alerts, those of an instrument or those at a price. */
+const AROUND = anyWordOf({
+  'zh-CN':
+    '所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
+  'zh-TW':
+    '所有|全部|現有|這個|這些|那個|那些|一下|一個|價位|價格|幫我|給我|把|將|我|的|都|個|條|了|吧|請|在|到|從|元|塊|和|跟|想|要|現在',
+  en: 'the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with',
+  ja: 'すべて|全部|設定した|価格|私|この|ください|して|円|を|の|は|に|で|へ|と|から|も',
+  ko: '모든|전부|모두|전체|가격|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
+})
+/** A new price stands behind one of these, or before one in Japanese and Korean. */
+const NEW_PRICE = /(?:\bto|[成到为為])\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
+
+const WHICH: Texts = {
+  'zh-CN': '还不清楚指的是哪个预警。请说出标的或价位，例如「删除 2100 的预警」。',
+  'zh-TW': '還不清楚指的是哪個警示。請說出標的或價位，例如「刪除 2100 的警示」。',
+  en: 'It is not clear which alert is meant. Name its instrument or its price, as in "Delete the alert at 2100".',
+  ja: 'どのアラートのことかがわかりません。「2100のアラートを削除して」のように、銘柄か価格で指定してください。',
+  ko: "어느 알림인지 분명하지 않습니다. '2100 알림을 삭제해 줘'처럼 종목이나 가격을 지정하세요.",
+}
+
 export function alertChangeIn(text: string): AlertOp | undefined {
   if (!holdsAny(text, ALERTS) || ASKS_FOR_NEW.test(text) || holdsAny(text, ASKS_NOTHING)) return undefined
   const asked = (Object.keys(CHANGES) as AlertOp[]).find((op) => holdsAny(text, CHANGES[op]))
@@ -57,27 +79,32 @@ export function alertChangeIn(text: string): AlertOp | undefined {
 interface MeantAlerts {
   /** Without any, those of all instruments are meant. */
   instrumentIds: readonly string[]
-  /** What the alert is to wait for from now on. For the other changes: only alerts at this price are meant. */
-  price: number | undefined
+  /** The request without the names of instruments. */
+  unnamed: string
 }
 
 export async function changeAlerts(
   answering: Answering,
   quote: string,
-  { instrumentIds, price }: MeantAlerts,
+  { instrumentIds, unnamed }: MeantAlerts,
 ): Promise<void> {
   const op = alertChangeIn(quote)!
+  const isMove = op === 'set_threshold'
+  const tellWhich = () => answering.write(WHICH[answering.reading.language])
+  // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
+  const rest = [ALERTS, CHANGES[op], PRICE, AROUND].reduce((left, words) => left.replaceAll(words, ' '), unnamed)
+  if (/[\p{L}\d]/u.test(rest) || (isMove && !NEW_PRICE.test(unnamed))) return tellWhich()
+  const prices = pricesIn(unnamed)
+  const toPrice = isMove ? prices.pop() : undefined
   const found = await answering.use('list_alerts', {})
   const { catalogue } = answering.reading.markets
   const symbols = instrumentIds.map((id) => catalogue.find(id)?.displaySymbol)
   const meant = (found?.alerts ?? []).filter(({ symbol, condition, status = 'active' }) => {
-    const isAtPrice =
-      op === 'set_threshold' || price === undefined || (condition['threshold'] ?? condition['price']) === price
+    const isAtPrice = prices.length === 0 || prices.includes(Number(condition['threshold'] ?? condition['price']))
     const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
-    return isMeant && (op === 'delete' || op === 'set_threshold' || (status === 'active') === (op === 'pause'))
+    return isMeant && (op === 'delete' || isMove || (status === 'active') === (op === 'pause'))
   })
-  // Which of several is to wait for another price, nobody has said.
-  if (meant.length === 0 || (op === 'set_threshold' && meant.length > 1)) return tellNoAlerts(answering)
-  const toPrice = op === 'set_threshold' ? price : undefined
+  if (meant.length === 0) return tellNoAlerts(answering)
+  if (isMove && meant.length > 1) return tellWhich()
   await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: meant.map(({ id }) => id) })
 }

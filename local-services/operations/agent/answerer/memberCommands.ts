@@ -1,5 +1,5 @@
 // What the answerer without a model can do for the user beside the charts: alerts, the watchlist, theme and colors.
-import { ABOVE, anyWordOf, ASKS_NOTHING, BELOW, holdsAny, PRICE, priceIn } from './words.ts'
+import { ABOVE, anyWordOf, ASKS_NOTHING, BELOW, holdsAny, PRICE, priceIn, pricesIn, withoutCounts } from './words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
@@ -15,7 +15,7 @@ export type Command = (answering: Answering, text: string) => Promise<false | vo
 const ALERT = anyWordOf({
   'zh-CN': '提醒我|通知我|告诉我|叫我|提醒|预警',
   'zh-TW': '提醒我|通知我|告訴我|叫我|提醒|警示',
-  en: 'alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|set an alert|set alert|add an alert|create an alert|alert',
+  en: 'alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
   ja: '知らせて|教えて|通知して|アラート',
   ko: '알려 줘|알려줘|알려주세요|알려 주세요|알림',
 })
@@ -56,10 +56,10 @@ const SIDES = ['support', 'resistance'] as const
 /** What else stands in such sentences and names nothing. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '一声|一下|记得|帮我|麻烦|设置|设个|设|再|一个|个|的|从|它|这只|这个|当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
+    '或者|或|如果|要是|就|等|都|现在|在|一声|一下|记得|帮我|麻烦|设置|设个|设|再|一个|个|的|从|它|这只|这个|当|的时候|时|达到|到|价格|股价|元|块|美元|把|加入|添加到|添加|加到|加上|加|放进|放到|我的|里|中|和|跟|也|请',
   'zh-TW':
-    '一聲|一下|記得|幫我|麻煩|設定|設個|設|再|一個|個|的|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
-  en: 'when|if|once|as soon as|it|its|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|from|off|add|put|my|this|these|dollars|usd|yuan',
+    '或者|或|如果|要是|就|等|都|現在|在|一聲|一下|記得|幫我|麻煩|設定|設個|設|再|一個|個|的|從|它|這檔|這個|當|的時候|時|達到|到|價格|股價|元|塊|美元|把|加入|新增到|新增|加到|加上|加|放進|放到|我的|裡|中|和|跟|也|請',
+  en: "tell me|let me know|or|both|new|there|then|when|if|once|as soon as|it|its|it's|it’s|the price|price|of|is|at|gets|get|goes|go|rises|rise|falls|fall|drops|drop|climbs|breaks|break|moves|crosses|cross|reaches|reach|hits|hit|to|for|on|a|an|the|please|and|also|from|off|add|put|my|this|these|dollars|usd|yuan",
   ja: 'になったら|に達したら|まで|たら|ら|価格|株価|円|ドル|を|が|に|は|と|も|追加して|追加|入れて|私の|この|て',
   ko: '가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|넣어 줘|넣어줘|넣어|내|이 종목',
 })
@@ -97,14 +97,14 @@ const THEME = anyWordOf({
 const DARK = anyWordOf({
   'zh-CN': '深色|暗色|黑色|夜间',
   'zh-TW': '深色|暗色|黑色|夜間',
-  en: 'dark|night',
+  en: 'dark|night mode|night theme',
   ja: 'ダーク|暗い',
   ko: '다크|어두운',
 })
 const LIGHT = anyWordOf({
   'zh-CN': '浅色|亮色|白色|日间',
   'zh-TW': '淺色|亮色|白色|日間',
-  en: 'light|bright|day',
+  en: 'light|bright|day mode|day theme',
   ja: 'ライト|明るい',
   ko: '라이트|밝은',
 })
@@ -156,15 +156,23 @@ const CAN_WAIT_FOR: Texts = {
   ko: "알림은 가격, 등락률, 지표 신호를 기다릴 수 있습니다. 예: '1900 아래로 내려가면 알려 줘', 'MACD 골든크로스가 나오면 알려 줘'",
 }
 
+/** Times, counts and figures of the market, none of which an alert waits for. */
+const WAITS_FOR_OTHER =
+  /\d[:：]\d\d|20\d\d[-/.年]\d|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|profit|loss|worth)\b|(?<!\d)[012]?\d[点點](?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d[月]\d+[日号號]|明天|成交[量额額]|[换換週]手?率|市盈率|本益比|市[值净淨]|[赚賺亏虧盈]|[连連][涨漲跌]|出来高|時価総額|거래량|시가총액/i
+
 const SYMBOL = /\b[A-Z]{2,5}\b/g
+
+/** "When it reaches 2100, tell me". */
+const TELLS_AFTER = /^\W*(?:if|when|once|as soon as)\b.*\b(?:tell me|let me know)\W*$/i
 
 /** Undefined for a text that asks for none of these. */
 export function memberCommandOf(text: string): Command | undefined {
-  const isAlert = holdsAny(text, ALERT) && !holdsAny(text, ASKS_ABOUT_ALERTS)
+  const isAlert = (holdsAny(text, ALERT) || TELLS_AFTER.test(text)) && !holdsAny(text, ASKS_ABOUT_ALERTS)
   const isComplete = () => priceIn(text) !== undefined || reachesLevel(text) || indicatorSignIn(text) !== undefined
   if (alertChangeIn(text)) return changeOwnAlerts
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
   if (isAlert && namesIndicator(text) && !indicatorSignIn(text)) return explainAlerts
+  if (isAlert && WAITS_FOR_OTHER.test(text) && (isComplete() || REMINDS.test(text))) return explainAlerts
   if (isAlert && isComplete()) return setAlert
   if (isAlert && WAITS.test(text) && percentIn(text)) return setAlertAtPercent
   if (isAlert && REMINDS.test(text)) return explainAlerts
@@ -205,15 +213,22 @@ const setAlert: Command = async (answering, quote) => {
     return instrumentId ? alertAtSign(answering, found, { quote, instrumentId }) : undefined
   }
   const side = SIDES.find((one) => holdsAny(quote, AT_LEVEL[one]))
-  const hasPrice = priceIn(withoutNames(answering, quote)) !== undefined
-  if (!hasPrice && !tellsMove(quote)) return false
-  const isAtLevel = side !== undefined && !hasPrice
-  const [instrumentId] = await instrumentsIn(answering, isAtLevel ? quote : withoutPrice(quote))
+  const prices = pricesIn(withoutCounts(withoutNames(answering, quote)))
+  if (prices.length === 0 && !tellsMove(quote)) return false
+  const isAtLevel = side !== undefined && prices.length === 0
+  const unclearBefore = answering.clarifications.length
+  const instrumentIds = await instrumentsIn(answering, withoutPrices(quote, prices))
+  const [instrumentId] = instrumentIds
   if (!instrumentId) return
   if (isAtLevel) return alertAtNearest(answering, { quote, instrumentId, side })
+  // Which of several prices belongs to which of several instruments, nobody can tell.
+  const isMixed = instrumentIds.length > 1 || answering.clarifications.length > unclearBefore
+  if (prices.length === 0 || (prices.length > 1 && isMixed)) return explainAlerts(answering, quote)
   const [isAbove, isBelow] = [holdsAny(quote, ABOVE), holdsAny(quote, BELOW)]
-  const direction = isAbove === isBelow ? undefined : isAbove ? 'above' : 'below'
-  await answering.use('create_price_alert', { quote, instrumentId, price: priceIn(quote)!, direction })
+  const direction = isAbove === isBelow || prices.length > 1 ? undefined : isAbove ? 'above' : 'below'
+  for (const id of instrumentIds) {
+    for (const price of prices) await answering.use('create_price_alert', { quote, instrumentId: id, price, direction })
+  }
 }
 
 const setAlertAtPercent: Command = async (answering, quote) => {
@@ -239,12 +254,19 @@ const changeOwnAlerts: Command = async (answering, quote) => {
   const { names } = namesInQuestion(quote.replaceAll(ALERTS, ' '), catalogue)
   const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
   if (names.length > 0 && !found?.length) return answering.write(UNCLEAR[answering.reading.language])
-  const price = priceIn(withoutNames(answering, quote))
-  if (alertChangeIn(quote) === 'set_threshold' && price === undefined) return false
-  await changeAlerts(answering, quote, { instrumentIds: (found ?? []).map(({ instrumentId }) => instrumentId), price })
+  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), quote)
+  await changeAlerts(answering, quote, {
+    instrumentIds: (found ?? []).map(({ instrumentId }) => instrumentId),
+    unnamed,
+  })
 }
 
+/** It names no instrument, and the chart's isn't meant. */
+const WHOLE_LIST =
+  /\b(?:remove|delete|drop|clear)\s+(?:my |the |all )?(?:whole |entire )?watch ?list|所有自[选選]|全部自[选選]|自[选選]股?(?:全|都)/i
+
 const unwatch: Command = async (answering, quote) => {
+  if (WHOLE_LIST.test(quote)) return answering.write(UNCLEAR[answering.reading.language])
   const instrumentIds = await instrumentsIn(answering, quote.replaceAll(REMOVE_FROM, ' '))
   if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
 }
@@ -284,10 +306,9 @@ async function instrumentsIn(answering: Answering, text: string): Promise<string
   return []
 }
 
-/** An instrument may be named by its number, which comes first. */
-function withoutPrice(text: string): string {
-  const price = [...text.matchAll(PRICE)].at(-1)
-  return price ? `${text.slice(0, price.index)} ${text.slice(price.index + price[0].length)}` : text
+/** An instrument may be named by a number, too. */
+function withoutPrices(text: string, prices: readonly number[]): string {
+  return text.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
 }
 
 /** The number of an index is no price. */

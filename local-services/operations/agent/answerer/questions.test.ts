@@ -122,6 +122,11 @@ test.each<[string, RegExp]>([
   ['加个MA60', /periods:5,10,20,60/],
   ['Set the RSI period to 21', /indicatorId:RSI,params:period:21/],
   ['删掉20日均线', /indicatorId:MA,params:periods:5,10/],
+  ['把20日均线改成30日', /indicatorId:MA,params:periods:5,10,30,/],
+  ['打开形态识别', />.*PATTERNS/],
+  ['Set the averages to 5, 10 and 30', /indicatorId:MA,params:periods:5,10,30,/],
+  ['Set RSI overbought to 70', /^RSI of[^>]*$/],
+  ['remove all indicators except the average', /^It is not clear what is to go[^>]*$/],
   ['把均线改成红色', /indicatorId:MA,style:colors:#f23645/],
   ['关掉所有指标', /> kind:indicator_clear/],
   ['隐藏成交量', /volumePane:false/],
@@ -135,6 +140,10 @@ test.each<[string, RegExp]>([
   ['make the moving averages thicker', /indicatorId:MA,style:lineWidth:3/],
   ['draw a fib retracement', /type:fibRetracement,.*price:2211\.69.*price:1972\.57/],
   ['显示四个图', /layout:2x2/],
+  ['Draw lines at 1900 and 2100', /> kind:draw,.*price:1900,.*price:2100,/],
+  ['draw a line on March 3', /^A trend line, the key levels/],
+  ['在3月3日画一条竖线', /^能画的有/],
+  ['delete the line at 2000', /^It is not clear which one is meant/],
   ['加一条20日线', /^\n?> kind:indicator[^>]*$/],
   ['换成对数坐标', /scale:log/],
   ['change to a line chart', /chartType:line/],
@@ -147,6 +156,13 @@ test.each<[string, RegExp]>([
   ['alert me when it crosses the 20 day average', /^An alert can wait for/],
   ['which alerts fired today', /^No alert has been triggered yet/],
   ['remind me when earnings come out', /^An alert can wait for/],
+  ['set alerts at 1900 and 2100', /price:1900,[^]*price:2100,/],
+  ['在1900、2100设提醒', /price:1900,[^]*price:2100,/],
+  ['alert me when AAPL reaches 300 and 600519 reaches 2100', /^An alert can wait for[^>]*$/],
+  ['if it drops below 1900, alert me', /condition:price_below,.*price:1900,/],
+  ['alert me on 2026-03-10', /^An alert can wait for[^>]*$/],
+  ['下午3点提醒我', /^预警可以等[^>]*$/],
+  ['alert me when volume exceeds 100000', /^An alert can wait for[^>]*$/],
   ['帮我设个2000的预警', /condition:price_below,.*price:2000/],
   ['pause my alerts', /^There is no such alert/],
   ['加自选', /> op:add,items:instrumentId:cn\.stock\.sse\.600519/],
@@ -233,12 +249,27 @@ test('a change meant for the alert at one price leaves the others alone', async 
   }
   const changedBy = async (text: string) =>
     (await ask(text)).action?.alertChange?.items.map(({ condition }) => condition.params['threshold']).toSorted()
+  const leavesAll = [
+    'Delete the last alert',
+    'Delete all alerts above 2000',
+    'Pause all alerts except the one at 2100',
+    'Delete the alerts on TSLA',
+    '删掉特斯拉的预警',
+    'Change the alert at 2100 to AAPL',
+    'Where can I delete my alerts?',
+    '我昨天删了预警',
+  ]
+  for (const text of leavesAll) expect({ text, changed: await changedBy(text) }).toEqual({ text, changed: undefined })
   expect({
     one: await changedBy('Delete the alert at 2100'),
+    moved: await changedBy('把2100的预警改到2150'),
+    both: await changedBy('Delete the alert at 2100 and the one at 2200'),
     none: await changedBy('Delete the alert at 1900'),
     ofInstrument: await changedBy('Delete the alerts on 600519'),
   }).toEqual({
     one: [2100],
+    moved: [2100],
+    both: [2100, 2200],
     none: undefined,
     ofInstrument: [2100, 2200],
   })

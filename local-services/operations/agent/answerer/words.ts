@@ -37,8 +37,8 @@ export const BEYOND_FIGURES = anyWordOf({
 
 /** "Don't open MACD" and "Should I add MACD?" ask for no change. */
 export const ASKS_NOTHING = anyWordOf({
-  'zh-CN': '不要|别|不用|为什么|是否|该不该|怎么|如何|吗',
-  'zh-TW': '不要|別|不用|為什麼|是否|該不該|怎麼|如何|嗎',
+  'zh-CN': '不要|(?<![特分区级类个识])别(?![的人处])|不用|为什么|是否|该不该|怎么|如何|吗',
+  'zh-TW': '不要|(?<![特分區級類個識])別(?![的人處])|不用|為什麼|是否|該不該|怎麼|如何|嗎',
   en: "don't|do not|not|never|without|why|should|how|what|when|does|is|are",
   ja: 'しないで|ないで|なぜ|べき|どう|ですか',
   ko: '하지 마|말고|왜|어떻게|나요|까요',
@@ -65,10 +65,28 @@ export const PRICE = /(?<![\w.:/])(\d{1,3}(?:,\d{3})+|\d+)(\.\d+)?\s?(k|万|萬|
 
 /** The last number is the price. */
 export function priceIn(text: string): number | undefined {
-  const [, whole = '', decimals = '', unit] = [...text.matchAll(PRICE)].at(-1) ?? []
-  const price = Number(whole.replaceAll(',', '') + decimals) * (unit ? (/k/i.test(unit) ? 1e3 : 1e4) : 1)
-  return whole && price > 0 ? price : undefined
+  return pricesIn(text).at(-1)
 }
+
+export function pricesIn(text: string): number[] {
+  return [...text.matchAll(PRICE)]
+    .map(([, whole = '', decimals = '', unit]) => {
+      return Number(whole.replaceAll(',', '') + decimals) * (unit ? (/k/i.test(unit) ? 1e3 : 1e4) : 1)
+    })
+    .filter((price) => price > 0)
+}
+
+/** Numbers that count something or tell a time: "3 lines", "the 20-day average", "10:30", "March 3". */
+const COUNTS =
+  /\d+[:：]\d\d|\d+[\s-]*(?:(?:trend |horizontal )?lines?|days?|bars?|weeks?|hours?|minutes?|min|am|pm|times|shares?|highs?|lows?)(?![a-z])|\d+\s*(?:条|條|根|个|個|天|日|周|週|分[钟鐘]|小[时時]|月|[号號]|年|股|手|次|本|時間|개|일|분|시간|주)|(?<!\d)[012]?\d\s*[点點时時]|\b(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d{1,2}/gi
+
+export function withoutCounts(text: string): string {
+  return text.replaceAll(COUNTS, ' ')
+}
+
+/** "Remove everything except RSI" names what is to stay. */
+export const EXCEPTS =
+  /\b(?:except|but|apart from|other than|besides|keep|leave)\b|除了|除.{1,12}(?:以外|之外)|只留|保留|留[着著下]|以外|除いて|残して|빼고|제외|남기/i
 
 export type Words<Key> = readonly { key: Key; word: string }[]
 

@@ -1,0 +1,70 @@
+// Tells a request from a sentence that has the same words and only asks, doubts, forbids or tells: "Delete my alerts", but
+// not "What happens if I delete my alerts?" or "我昨天删了提醒".
+import { hasChartVerb } from './chartVerbs.ts'
+
+/** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
+const POLITE_START = joined(
+  String.raw`^\W*(?:(?:hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|we)(?: please| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please)\s+`,
+  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:[别別]忘了|不要忘了|[别別]忘[记記]|[记記]得)',
+  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|麻煩|请|請)+你?(?=[帮幫替]|给我|給我|把|[将將]|加[个個上一])',
+)
+/** Ends such a question, and no other request. */
+const POLITE_END = /(?:好不好|好[吗嗎]|行[吗嗎]|可以[吗嗎]|[吗嗎么吧])?[?？。！!\s]*$/u
+/** "…してくれますか", "… 주시겠어요?": these ask for something to be done as well. */
+const POLITE_ENDING =
+  /(?:くれますか|くれる|くれませんか|もらえますか|もらえる|もらえませんか|いただけますか|いただけませんか|줄래요?|주실래요|주시겠어요|주시겠습니까|줄 수 있[^\s]*|주세요|주십시오)[?？。\s]*$/u
+
+const ENGLISH_CHANGES = String.raw`(?:remov\w*|delet\w*|switch\w*|open\w*|clos\w*|add(?:ed)?|set|put|chang\w*|turn\w*|hid|hide|hidden|eras\w*|clear\w*|cancel\w*|paus\w*|mov(?:e|ed)|undo|undid|revert\w*|ma[dk]e|mark\w*|dr[ae]w\w*|watch\w*|mut\w*)`
+const CHINESE_CHANGES =
+  '(?:[删刪]|[关關][掉闭閉了]|去掉|移除|取消|清空|撤|暂停|暫停|改[成为為]|[换換]成|切[换換到]|打[开開]|[开開]啟|加入|加到|加了|添加|新增|[设設]了|[画畫]了)'
+
+/** The change is forbidden, or said not to be needed. */
+const FORBIDS = joined(
+  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop \w+ing\b`,
+  '不要|不用|不需要|不想|不必|不[准許许]|不[该該]|不是[让讓叫要]|[无無]需|[没沒]必要|[没沒]有?[让讓叫要说說]|勿|(?<![特分区區级級类類个個识識辨差告])[别別](?![的人处處])',
+  '(?<!忘れ)ないで|なくて|必要(?:は|が)?(?:ない|ありません)|不要|覚えは|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
+)
+
+/** The change is asked about, told, heard of or imagined. */
+const TALKS = joined(
+  String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,
+  String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about))\b`,
+  '什[么麼]|啥|[为為]何|怎|如何|(?<![标標画畫].*)哪|[谁誰]|是不是|是否|[会會]不[会會]|有[没沒]有|要不要|[该該]不[该該]|好不好|行不行|[对對]不[对對]|需不需要|能不能|可不可以|能否|可否|[区區][别別]|影[响響]|意思|合[适適]|[应應][该該]|好[处處]',
+  '(?:[吗嗎么]|[没沒]有?|不|否|[对對]吧|是吧)[?？。\\s]*$',
+  'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
+  '自己|打[开開]了|看起[来來]|看[来來好涨漲跌似]',
+  String.raw`[?？]\s*$`,
+  String.raw`\b(?:I|we|he|she|they|you|somebody|someone|people|friend|colleague|boss|wife|husband|teacher|app|program)(?:['’](?:ve|d|ll))?\s+(?:(?:have|had|accidentally|already|just|also|ever|always|often|only|once|usually|sometimes|will|would|can|could)\s+)*${ENGLISH_CHANGES}\b`,
+  String.raw`\b(?:said|says|saying|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,
+  `不小心|[误誤][删刪]|被[^，。]{0,4}${CHINESE_CHANGES}`,
+  `(?:昨天|昨晚|[刚剛]才|[刚剛][刚剛]|上次|之前|以前|已[经經]|每次)(?:我|你|又)*(?:把[^，。]{1,12})?${CHINESE_CHANGES}(?!的)`,
+  `(?<![帮幫给給替把将將叫让讓跟和的])我(?!想|要|的|需要|希望|叫你|[让讓]你)[^，。]{0,12}${CHINESE_CHANGES}[^，。]{0,12}了`,
+  `^[\\s，]*你又?${CHINESE_CHANGES}了`,
+  `${CHINESE_CHANGES}[^，。]{0,12}(?:之[后後]|以[后後]|的[时時]候)`,
+  `(?:朋友|同事|老[师師]|[别別]人|(?<!其)他|她|有人|客服)[^，。]{0,4}(?:[说說让讓叫把]|建[议議])|[听聽][说說]|[据據][说說]`,
+  `(?:如果|要是|假如|假[设設]|万一|萬一)[我你]?(?:把[^，。]{1,12})?${CHINESE_CHANGES}`,
+  '(?:削除|追加|変更|設定|消去|切り替え|解除)(?:してしま|しちゃ|されて|され|しました|した|すると|すれば|ると|たら|れば)|(?:消|外|閉|変え|開い|消し|外し)(?:した|した|えた|たら)|間違|(?:했|됐|되었|겼|꿨|웠|렸)(?:어|습|는데|다|지)|실수로|(?:삭제|추가|변경|제거|설정)하면|(?:바꾸|지우|끄|열)면',
+)
+
+/**
+ * The part of a text that asks for something to be done, without what politeness has put around it. Undefined when it asks
+ * for nothing.
+ */
+export function requestIn(text: string): string | undefined {
+  const spoken = text.replaceAll(/["“「『][^"”」』]*["”」』]/gu, ' ')
+  // Whoever quotes a request doesn't make it. Alone within the marks, it was copied from an example.
+  if (/[\p{L}\d]/u.test(spoken) && hasChartVerb(text) && !hasChartVerb(spoken)) return undefined
+  const request = withoutPoliteness(text)
+  const isAsked = !FORBIDS.test(request) && (POLITE_ENDING.test(request) || !TALKS.test(request))
+  return isAsked ? request : undefined
+}
+
+/** Removes the frame of "Could you remove MACD and add RSI?", which belongs to both. */
+export function withoutPoliteness(text: string): string {
+  const start = POLITE_START.exec(text)?.[0]
+  return start === undefined ? text : text.slice(start.length).replace(POLITE_END, '')
+}
+
+function joined(...patterns: string[]): RegExp {
+  return new RegExp(patterns.join('|'), 'iu')
+}
