@@ -9,10 +9,18 @@ import { carryOutCommands } from './commands.ts'
 import { comparesTimes, withoutDates } from './datesInQuestion.ts'
 import { completeQuestion } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
+import { hoursTopic } from './instrumentFacts.ts'
 import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
 import { newsTopic } from './publishedTopics.ts'
 import { correctSpelling } from './spelling.ts'
-import { namesInQuestion, namesLeftIn, UNCLEAR, unlistedSymbolsIn, withoutTopics } from './namesInQuestion.ts'
+import {
+  namesInQuestion,
+  namesLeftIn,
+  partNamesIn,
+  UNCLEAR,
+  unlistedSymbolsIn,
+  withoutTopics,
+} from './namesInQuestion.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { tellScreened } from './screenTopic.ts'
 import { analyzeStructure } from './structureTopic.ts'
@@ -150,7 +158,7 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
     await newsTopic.answer(answering, instrumentId ?? request.context?.instrumentId)
   }
   // "The plan for tomorrow" asks for no forecast.
-  const isBeyond = topic !== helpTopic && holdsAny(withoutTopics(question), BEYOND_FIGURES)
+  const isBeyond = topic !== helpTopic && topic !== hoursTopic && holdsAny(withoutTopics(question), BEYOND_FIGURES)
   if ((!topic && !subject.isUnderstood) || isBeyond) {
     answering.write(`\n\n${NO_MODEL[language]}`)
   }
@@ -237,11 +245,15 @@ async function findSubject(
   if (chosen.length > 0) return { instrumentIds: chosen.slice(0, limit), isUnderstood }
   const unclearBefore = answering.clarifications.length
   // "A or B, which is better?" names both, also when neither is listed.
-  const left = names.length > 0 ? unlistedSymbolsIn(rest) : topic === comparisonTopic ? namesLeftIn(rest) : []
+  const isCompared = topic === comparisonTopic
+  const besides = isCompared ? partNamesIn(rest, markets.catalogue) : []
+  const left = names.length > 0 ? [...unlistedSymbolsIn(rest), ...besides] : isCompared ? namesLeftIn(rest) : []
   const meant = [...names, ...left]
   const found = meant.length > 0 ? await answering.use('find_instruments', { names: meant.slice(0, limit) }) : []
   const foundIds = (found ?? []).map(({ instrumentId }) => instrumentId)
-  const isUnclear = foundIds.length === 0 && answering.clarifications.length > unclearBefore
+  // The chart's instrument must not take the place of one that is to be compared.
+  const isUnclear =
+    answering.clarifications.length > unclearBefore && (foundIds.length === 0 || (isCompared && foundIds.length < 2))
   // "Whose P/E is lower, compared with …" names the other one alone. The topic of comparisons knows that by itself.
   const isAboutOther = isComparison && foundIds.length === 1 && topic !== comparisonTopic
   const instrumentIds = isAboutOther ? [...new Set([...earlierIds, ...foundIds])] : foundIds

@@ -41,8 +41,15 @@ const MONTHS = [
 ]
 const CHINESE_WEEKDAYS = '日一二三四五六'
 
+/** Earlier than any bar. */
+const FIRST_YEAR = 1990
+
 /** From special words to general ones: "last year" is not the year so far. */
 const RULES: SpanRule[] = [
+  {
+    words: /[历歷]史(?=最[高低]|新[高低]|[高低][点點位])|上市以[来來]|all[- ]time|史上(?=最)|역대/i,
+    read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
+  },
   {
     words:
       /(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日? ?(?:to|until|and|[-–~〜至到]|から) ?(20\d\d)[-/.年](\d{1,2})[-/.月](\d{1,2})日?/i,
@@ -86,17 +93,17 @@ const RULES: SpanRule[] = [
       oneDay(monday(today) - 7 + ((CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日')) + 6) % 7)),
   },
   {
-    words: /(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
+    words: /(?<!下[个個]?)(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
     read: (today, [, day]) => latestWeekday(today, CHINESE_WEEKDAYS.indexOf(day!.replace('天', '日'))),
   },
   {
-    words: new RegExp(`\\b(?:last |on )?(${WEEKDAYS.join('|')})\\b`, 'i'),
+    words: new RegExp(`(?<!next )\\b(?:last |on )?(${WEEKDAYS.join('|')})\\b`, 'i'),
     read: (today, [, day]) => latestWeekday(today, WEEKDAYS.indexOf(day!.toLowerCase())),
   },
   { words: beforeNow('last year|去年|昨年|작년'), read: (today) => wholeYear(dateOfDay(today).year - 1) },
   {
     words:
-      /this year|year to date|\bytd\b|since january|今年(?:以来|以來)?|年初至今|(?:从|從)?年初(?:到现在|到現在|以来|以來|开始|開始)|年初来|올해/i,
+      /this year|since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年(?:以来|以來)?|年初至今|(?:从|從)?年初(?:到现在|到現在|以来|以來|开始|開始)|年初来|올해/i,
     read: (today) => ({ from: dayOfDate(dateOfDay(today).year, 1, 1), to: today }),
   },
   {
@@ -157,6 +164,29 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
     return span.from <= today ? { from: span.from, to: Math.min(span.to, today) } : undefined
   }
   return undefined
+}
+
+/** The day to come that a question asks about, as in "Is it open on Monday?" */
+export function dayAheadIn(question: string, today: Day): Day | undefined {
+  if (/后天|後天|day after tomorrow|明後日|모레/i.test(question)) return today + 2
+  if (/明[天日]|tomorrow|내일/i.test(question)) return today + 1
+  const [, year, month, date] = /(?:(20\d\d)[-/.年])?(\d{1,2})[-/.月](\d{1,2})[日号號]?/.exec(question) ?? []
+  if (month && date) {
+    const { year: thisYear } = dateOfDay(today)
+    const day = dayOfDate(Number(year ?? thisYear), Number(month), Number(date))
+    return year || day >= today ? day : dayOfDate(thisYear + 1, Number(month), Number(date))
+  }
+  const [, next, chinese] = /(下[个個]?)?(?:周|週|星期)([一二三四五六日天])/.exec(question) ?? []
+  if (next) return monday(today) + 7 + ((CHINESE_WEEKDAYS.indexOf(chinese!.replace('天', '日')) + 6) % 7)
+  const name = new RegExp(WEEKDAYS.join('|')).exec(question.toLowerCase())?.[0]
+  const isWeekend = /周末|週末|weekend|주말/i.test(question)
+  if (isWeekend && weekdayOfDay(today) === 0) return today
+  const weekday = chinese
+    ? CHINESE_WEEKDAYS.indexOf(chinese.replace('天', '日'))
+    : isWeekend
+      ? WEEKDAYS.indexOf('saturday')
+      : name && WEEKDAYS.indexOf(name)
+  return typeof weekday === 'number' ? today + ((weekday - weekdayOfDay(today) + 7) % 7) : undefined
 }
 
 /** What stands between the two sides of a comparison, and the words for the earlier one. */

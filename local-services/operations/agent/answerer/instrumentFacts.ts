@@ -4,6 +4,8 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { dayAheadIn } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
 
@@ -28,7 +30,7 @@ export const priceLimitTopic: Topic = {
   words: {
     'zh-CN': '涨停价|跌停价|离涨停|离跌停|距涨停|距跌停|涨跌停价',
     'zh-TW': '漲停價|跌停價|離漲停|離跌停|距漲停|距跌停',
-    en: 'limit price|limit prices|limit-up price|limit-down price|from the limit',
+    en: 'limit price|limit prices|limit-up price|limit-down price|price limit|price limits|from the limit',
     ja: '制限値幅',
     ko: '상한가는 얼마|가격제한폭',
   },
@@ -79,12 +81,42 @@ const HOURS = {
     ja: '{name}は現在取引時間外です。次の取引時間は{date}：{list}（{zone}）。',
     ko: '{name} 종목은 지금 거래 시간이 아닙니다. 다음 거래 시간은 {date}: {list}({zone}).',
   },
+  openOn: {
+    'zh-CN': '{name}在 {date} 开市，交易时间：{list}（{zone}）。',
+    'zh-TW': '{name}在 {date} 開市，交易時間：{list}（{zone}）。',
+    en: '{name} trades on {date}: {list} ({zone}).',
+    ja: '{name}は{date}に取引があります。取引時間：{list}（{zone}）。',
+    ko: '{name} 종목은 {date}에 거래합니다. 거래 시간: {list}({zone}).',
+  },
+  closedOn: {
+    'zh-CN': '{name}在 {closed} 休市，下一个交易日是 {date}：{list}（{zone}）。',
+    'zh-TW': '{name}在 {closed} 休市，下一個交易日是 {date}：{list}（{zone}）。',
+    en: "{name} doesn't trade on {closed}. Its next trading day is {date}: {list} ({zone}).",
+    ja: '{name}は{closed}が休場日です。次の取引日は{date}：{list}（{zone}）。',
+    ko: '{name} 종목은 {closed}에 휴장합니다. 다음 거래일은 {date}: {list}({zone}).',
+  },
 } satisfies Record<string, Texts>
 
+/** "When does AAPL open?", "Is bitcoin open on Sunday?" */
+const ASKS_HOURS =
+  /\b(?:when|what time) (?:does|do|will) .{1,30} (?:open|close)\b|\b(?:is|are|will|does) .{1,30} (?:open|closed|trading|trade)(?= (?:on|at|tomorrow|today|now|next|this|in)\b|\W*$)/i
+/** A market that the question names in place of an instrument, by its index. */
+const INDEX_OF_MARKET: [RegExp, string][] = [
+  [/港股|香港|\bhong kong\b/i, 'HSI'],
+  [/美股|美[国國]|\b(?:US|U\.S\.|American|New York)\b/, 'SPX'],
+  [/A股|沪深|滬深|\bA-shares\b/i, '000300.SH'],
+]
+
+const MARKET_NAMES = ['港股', '美股', 'A股', 'Hong Kong']
+
 export const hoursTopic: Topic = {
+  isAsked: (question) => ASKS_HOURS.test(question),
+  titles: async () => MARKET_NAMES,
   words: {
-    'zh-CN': '开盘了吗|收盘了吗|开市了吗|几点开盘|几点收盘|什么时候开盘|什么时候收盘|交易时间|休市',
-    'zh-TW': '開盤了嗎|收盤了嗎|幾點開盤|幾點收盤|什麼時候開盤|什麼時候收盤|交易時間|休市',
+    'zh-CN':
+      '开盘吗|开市吗|交易吗|休市吗|放假吗|几点开|几点收|开盘了吗|收盘了吗|开市了吗|几点开盘|几点收盘|什么时候开盘|什么时候收盘|交易时间|休市',
+    'zh-TW':
+      '開盤嗎|開市嗎|交易嗎|休市嗎|放假嗎|幾點開|幾點收|開盤了嗎|收盤了嗎|幾點開盤|幾點收盤|什麼時候開盤|什麼時候收盤|交易時間|休市',
     en: 'trading hours|opening hours|market open|market opens|market close|market closes|is it open|is it trading',
     ja: '取引時間|何時に開|何時に閉',
     ko: '거래 시간|몇 시에 열|몇 시에 닫',
@@ -98,7 +130,11 @@ export const hoursTopic: Topic = {
   },
   async answer(answering, instrumentId) {
     const { markets, request, language } = answering.reading
-    const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+    const [, index] = INDEX_OF_MARKET.find(([market]) => market.test(answering.question)) ?? []
+    const instrument =
+      instrumentId === undefined && index !== undefined
+        ? markets.catalogue.findBySymbol(index)
+        : markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
     if (!instrument) return tellUnreadable(answering)
     const { schedule } = instrument
     const { timezone } = schedule.profile
@@ -107,13 +143,20 @@ export const hoursTopic: Topic = {
     const opened = schedule.lastOpenedDay(nowMs)
     // A break at midday is followed by the same day's afternoon.
     const hasMore = schedule.windowsOf(opened).some(({ endMs }) => endMs > nowMs)
-    const day = hasMore ? opened : schedule.nextTradingDay(opened)
+    const next = hasMore ? opened : schedule.nextTradingDay(opened)
+    const asked = dayAheadIn(answering.question, zonedDay(nowMs, timezone))
+    const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
+    const day = asked === undefined ? next : isClosedThen ? schedule.nextTradingDay(asked) : asked
+    const state = isClosedThen ? 'closedOn' : asked !== undefined ? 'openOn' : isOpen ? 'open' : 'closed'
     const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', timeZone: timezone })
-    const windows = schedule.windowsOf(day).map(({ startMs, endMs }) => `${time.format(startMs)}–${time.format(endMs)}`)
+    const windows = schedule.windowsOf(day).map(({ startMs, endMs }) => {
+      return `${time.format(startMs)}–${time.format(endMs).replace('00:00', '24:00')}`
+    })
     answering.write(
-      fillText(HOURS[isOpen ? 'open' : 'closed'][language], {
+      fillText(HOURS[state][language], {
         name: nameIn(instrument, language),
         date: dateKeyOfDay(day),
+        closed: asked === undefined ? '' : dateKeyOfDay(asked),
         list: listText(windows, language),
         zone: timezone,
       }),

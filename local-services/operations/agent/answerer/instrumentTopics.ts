@@ -8,6 +8,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { Answering } from './Answering.ts'
+import { datesInQuestion } from './datesInQuestion.ts'
 import { OVER_LEVELS } from './overLevels.ts'
 import type { Topic } from './Topic.ts'
 
@@ -120,9 +121,11 @@ const ITSELF = /\b(?:it|this)\b|它|这[只个张]|這[檔個張]|これ|この�
 
 export const comparisonTopic: Topic = {
   words: {
-    'zh-CN': '哪个好|哪个更好|谁更好|比怎么样|比如何|对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
-    'zh-TW': '哪個好|哪個更好|誰更好|比怎麼樣|比如何|對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
-    en: 'which is better|better than|compare|compares|compared|comparison|versus|vs|against|outperform|outperformed|stronger than|weaker than',
+    'zh-CN':
+      '哪个涨|哪个跌|涨得多|跌得多|哪个好|哪个更好|谁更好|比怎么样|比如何|对比|相比|比较|比起来|谁更强|谁强|哪个强|谁涨|跑赢|跑输',
+    'zh-TW':
+      '哪個漲|哪個跌|漲得多|跌得多|哪個好|哪個更好|誰更好|比怎麼樣|比如何|對比|相比|比較|比起來|誰更強|誰強|哪個強|誰漲|跑贏|跑輸',
+    en: 'which rose more|which gained more|which did better|which is better|better than|compare|compares|compared|comparison|versus|vs|against|outperform|outperformed|stronger than|weaker than',
     ja: '比較|比べ|どちらが強い',
     ko: '비교|대비해|보다 강',
   },
@@ -139,7 +142,7 @@ export const comparisonTopic: Topic = {
     const isAboutOther = instrumentIds.length === 1 || ITSELF.test(answering.question)
     const compared = isAboutOther ? [...earlierIds, ...instrumentIds] : instrumentIds
     if (new Set(compared).size < 2) return answering.write(NEEDS_TWO[language])
-    const found = await answering.use('compare_instruments', { instrumentIds: compared })
+    const found = await answering.use('compare_instruments', { instrumentIds: compared, days: daysCompared(answering) })
     if (!found) return answering.write(UNREADABLE[language])
     const nameOf = ({ instrument }: (typeof found.compared)[number]) => nameIn(instrument, language)
     const growth = found.compared.flatMap((one) =>
@@ -156,6 +159,30 @@ export const comparisonTopic: Topic = {
     answering.write([told, ...leftOut].join('\n'))
     answering.writeBlocks()
   },
+}
+
+/** The fewest and the most days that the comparison takes. */
+const [FEWEST_DAYS, MOST_DAYS] = [5, 250]
+
+/** How many trading days there are since the one that the question names, with the day before, from which they count. */
+function daysCompared({ question, reading: { markets, request } }: Answering): number | undefined {
+  const { catalogue, endMs } = markets
+  const schedule = catalogue.find(request.context?.instrumentId ?? '')?.schedule
+  const span = schedule && datesInQuestion(question, catalogue.day)
+  // Days in the past have another end than the comparison.
+  if (!span || span.from === span.to || span.to < catalogue.day) return undefined
+  const opened = schedule.lastOpenedDay(endMs)
+  // A day that isn't over has no close to compare.
+  const isOver = schedule.windowsOf(opened).every((window) => window.endMs <= endMs)
+  let count = 1
+  for (
+    let day = isOver ? opened : schedule.previousTradingDay(opened);
+    day >= span.from && count < MOST_DAYS;
+    count++
+  ) {
+    day = schedule.previousTradingDay(day)
+  }
+  return Math.max(FEWEST_DAYS, count)
 }
 
 const INDICATOR: Texts = {

@@ -21,10 +21,10 @@ const TOPIC_WORDS = anyWordOf(...TOPICS.map(({ words }) => words))
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW':
-    '什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|還|比|幫我|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
-  en: "how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|stocks|stock|coin|bar|bars|candle",
+    '一盎司|每盎司|一股|每股|一桶|什麼時候|有什麼|什麼|哪些|幾天|那麼|那|還有|還|比|幫我|能不能|可以|能|給我|請問|請|多少|有沒有|是否|這家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解釋|這個|那個|這張|這檔|這根|股票|標的|圖表|圖|最近|最後|現在|今天|目前|怎麼|樣|的|呢|嗎|了|和|K棒',
+  en: "per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|this|that|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|stocks|stock|coin|bar|bars|candle",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か',
   ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
@@ -33,6 +33,8 @@ const FILLERS = anyWordOf({
 const SYMBOL = /[a-z\d]+(?:\(t\+d\))?(?:[.:/][a-z\d]+)*/gi
 /** A code with its exchange can mean nothing else, so one that doesn't exist is asked back about. */
 const QUALIFIED_CODE = /^(?:\d{4,6}|[a-z]{1,5}\d{3,4})\.[a-z]{2,4}$/i
+/** Of a mainland share. Round numbers are amounts. */
+const SHARE_CODE = /^(?:00[0-3]|30[01]|60[0135]|68[89])(?!000)\d{3}$/
 /** A shorter bare number is a year, a price or a count. */
 const SHORT_NUMBER = /^\d{1,4}$/
 const TICKER = /^[A-Z]{3,5}$/
@@ -155,7 +157,7 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
 
 function isSymbol(text: string, catalogue: Catalogue): boolean {
   if (SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)) return false
-  if (QUALIFIED_CODE.test(text) || lookUp(catalogue, text).length > 0) return true
+  if (QUALIFIED_CODE.test(text) || SHARE_CODE.test(text) || lookUp(catalogue, text).length > 0) return true
   return TICKER.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
 }
 
@@ -166,10 +168,19 @@ export function unlistedSymbolsIn(rest: string): string[] {
 
 /** What may be names where several things are compared. One alone may be anything. */
 export function namesLeftIn(rest: string): string[] {
-  const words = rest
+  const words = wordsLeftIn(rest)
+  return words.length > 1 ? words : []
+}
+
+/** Parts of names, such as "黄金" beside the name of another instrument. */
+export function partNamesIn(rest: string, catalogue: Catalogue): string[] {
+  return wordsLeftIn(rest).filter((word) => matchName(catalogue, word).length > 0)
+}
+
+function wordsLeftIn(rest: string): string[] {
+  return rest
     .split(' ')
     .filter((word) => !holdsAny(word, GENERAL) && /^(?:\p{Script=Han}{2,8}|[a-z]{3,})$/iu.test(word))
-  return words.length > 1 ? words : []
 }
 
 /** "比特币多少钱" holds the name of a coin, and compares nothing. */

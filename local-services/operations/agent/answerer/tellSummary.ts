@@ -301,7 +301,9 @@ export function tellRange({ instrument, close, high, low }: BarSummary, language
 function subjectOf({ instrument, target, evidence, barCount }: BarSummary, language: Language) {
   const name = nameIn(instrument, language)
   const { schedule } = instrument
-  const [from, to] = [target.fromMs, target.toMs].map((ms) => dateKeyOfDay(schedule.dayOfDailyBar(ms)))
+  // The end of a coin's day is the next date already.
+  const days = [target.fromMs, barCount === 1 ? target.fromMs : target.toMs]
+  const [from, to] = days.map((ms) => dateKeyOfDay(schedule.dayOfDailyBar(ms)))
   const range = target.rangeKind === 'dates' && barCount === 1 ? ON_DAY : RANGES[target.rangeKind]
   const bars = countBars(barCount, target.interval, language)
   // Chinese puts a space between its own characters and Latin ones.

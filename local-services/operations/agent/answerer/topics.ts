@@ -1,6 +1,6 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { AVERAGE_PERIODS, type BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
-import { nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { moneyText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { tellExtremeLevels, tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
@@ -62,9 +62,39 @@ const volume: Topic = {
     ko: '거래량은 어때요?',
   },
   async answer(answering, instrumentId) {
+    if (TURNOVER.test(answering.question) && (await tellTurnover(answering, instrumentId))) return
     if (await tellCompared(answering, instrumentId, tellVolumes, { withUsual: true })) return
     await tellOf(answering, instrumentId, [tellVolume])
   },
+}
+
+/** The sum of money, of the present day alone. */
+const TURNOVER =
+  /^(?!.*(?:昨|上[周週月个個]|[比平均]|\d{4}|yesterday|last|week|month|than)).*(?:成交[额額]|\bturnover\b|売買代金|거래대금)/is
+const TURNOVER_OF_DAY: Texts = {
+  'zh-CN': '{name} {date} 的成交额为 {amount} {ref}。',
+  'zh-TW': '{name} {date} 的成交金額為 {amount} {ref}。',
+  en: 'The turnover of {name} on {date} is {amount} {ref}.',
+  ja: '{name}の{date}の売買代金は{amount}です {ref}。',
+  ko: '{name} 종목의 {date} 거래대금은 {amount}입니다 {ref}.',
+}
+
+async function tellTurnover(answering: Answering, instrumentId: string | undefined): Promise<boolean> {
+  const { language, request } = answering.reading
+  const id = instrumentId ?? request.context?.instrumentId
+  const [quoted] = id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
+  if (!quoted) return false
+  const { instrument, quote, evidenceId } = quoted
+  answering.write(
+    fillText(TURNOVER_OF_DAY[language], {
+      name: nameIn(instrument, language),
+      date: dateKeyOfDay(instrument.schedule.lastOpenedDay(quote.asOfMs)),
+      amount: moneyText(quote.turnover, instrument.currency, language),
+      ref: `[${evidenceId}]`,
+    }),
+  )
+  answering.writeBlocks()
+  return true
 }
 
 const AVERAGE_PERIOD =
@@ -316,8 +346,12 @@ function datesAsked(question: string, schedule: Instrument['schedule'], endMs: n
     for (let left = lastDays; left > 1; left--) from = schedule.previousTradingDay(from)
     return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(to) }
   }
-  const days = datesInQuestion(question, zonedDay(endMs, schedule.profile.timezone))
+  const today = zonedDay(endMs, schedule.profile.timezone)
+  const days = datesInQuestion(question, today)
   if (!days) return undefined
-  const from = days.from === days.to ? schedule.previousTradingDay(days.from + 1) : days.from
-  return { fromDate: dateKeyOfDay(Math.min(from, schedule.lastOpenedDay(endMs))), toDate: dateKeyOfDay(days.to) }
+  const opened = schedule.lastOpenedDay(endMs)
+  if (days.from < days.to) return { fromDate: dateKeyOfDay(Math.min(days.from, opened)), toDate: dateKeyOfDay(days.to) }
+  // An evening session may belong to the next date already.
+  const day = dateKeyOfDay(days.to === today ? opened : Math.min(schedule.previousTradingDay(days.to + 1), opened))
+  return { fromDate: day, toDate: day }
 }
