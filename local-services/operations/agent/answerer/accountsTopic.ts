@@ -1,19 +1,15 @@
-import { changeText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { changeText, ledgerText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
-import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { wholeYearIn } from './datesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 
 const RESULTS: Texts = {
-  'zh-CN':
-    '{name}{period}营业收入 {revenue} {currency}，同比 {growth}；净利润 {income} {currency}，每股收益 {eps} {currency}；{date}公布 {ref}。',
-  'zh-TW':
-    '{name}{period}營業收入 {revenue} {currency}，年增率 {growth}；淨利 {income} {currency}，每股盈餘 {eps} {currency}；{date}公布 {ref}。',
-  en: 'In {period}, {name} had a revenue of {currency} {revenue}, {growth} from a year earlier. Net income was {currency} {income}, or {currency} {eps} per share. It was reported on {date} {ref}.',
-  ja: '{name}の{period}は売上高{revenue} {currency}（前年比{growth}）、純利益{income} {currency}、1株利益{eps} {currency}でした。発表日は{date}です {ref}。',
-  ko: '{name} 종목의 {period} 매출액은 {revenue} {currency}(전년 대비 {growth}), 순이익은 {income} {currency}, 주당순이익은 {eps} {currency}입니다. 발표일은 {date}입니다 {ref}.',
+  'zh-CN': '{name}{period}营业收入 {revenue}，同比 {growth}；净利润 {income}，每股收益 {eps}；{date}公布 {ref}。',
+  'zh-TW': '{name}{period}營業收入 {revenue}，年增率 {growth}；淨利 {income}，每股盈餘 {eps}；{date}公布 {ref}。',
+  en: 'In {period}, {name} had a revenue of {revenue}, {growth} from a year earlier. Net income was {income}, or {eps} per share. It was reported on {date} {ref}.',
+  ja: '{name}の{period}は売上高{revenue}（前年比{growth}）、純利益{income}、1株利益{eps}でした。発表日は{date}です {ref}。',
+  ko: '{name} 종목의 {period} 매출액은 {revenue}(전년 대비 {growth}), 순이익은 {income}, 주당순이익은 {eps}입니다. 발표일은 {date}입니다 {ref}.',
 }
 
 const NEXT_UNKNOWN: Texts = {
@@ -51,7 +47,8 @@ export const accountsTopic: Topic = {
     const { instrument, quarters, evidenceId } = found
     const { period, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = quarters[0]!
     if (ASKS_NEXT.test(answering.question)) answering.write(`${NEXT_UNKNOWN[language]}\n`)
-    const amount = (value: number) => withRealMinus(formatMagnitude(value, language))
+    const { currency } = instrument
+    const amount = (value: number) => moneyText(value, currency, language)
     answering.write(
       fillText(RESULTS[language], {
         name: nameIn(instrument, language),
@@ -59,8 +56,7 @@ export const accountsTopic: Topic = {
         revenue: amount(revenue),
         growth: revenueGrowth === null ? '--' : changeText(revenueGrowth),
         income: amount(netIncome),
-        eps: withRealMinus(formatPlainNumber(earningsPerShare, 2)),
-        currency: instrument.currency,
+        eps: currency === 'CNY' ? ledgerText(earningsPerShare, language) : amount(earningsPerShare),
         date: announcedDate,
         ref: `[${evidenceId}]`,
       }),

@@ -100,11 +100,11 @@ const ONE_OF_THEM =
   /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红紅绿綠蓝藍黄黃橙紫]|上面|下面|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
 const HIDE = /\bhide\b|[隐隱]藏|非表示|숨겨|숨기/i
 const WHICH: Texts = {
-  'zh-CN': '还不清楚指的是哪一条。在图上选中它，再按 Delete 键即可删除。',
-  'zh-TW': '還不清楚指的是哪一條。在圖上選取它，再按 Delete 鍵即可刪除。',
-  en: 'It is not clear which one is meant. Select it on the chart and press Delete.',
-  ja: 'どれのことかがわかりません。チャートで選択し、Deleteキーを押すと削除できます。',
-  ko: '어느 것인지 분명하지 않습니다. 차트에서 선택하고 Delete 키를 누르면 삭제됩니다.',
+  'zh-CN': '还不清楚指的是哪一条。在图上选中它，就可以修改或删除。',
+  'zh-TW': '還不清楚指的是哪一條。在圖上選取它，就可以修改或刪除。',
+  en: 'It is not clear which one is meant. Select it on the chart to change or delete it.',
+  ja: 'どれのことかがわかりません。チャートで選択すると、変更や削除ができます。',
+  ko: '어느 것인지 분명하지 않습니다. 차트에서 선택하면 변경하거나 삭제할 수 있습니다.',
 }
 const DRAWING_WORDS = toWords(DRAWINGS)
 
@@ -141,8 +141,8 @@ export async function removeDrawings(answering: Answering, question: string): Pr
   if (type === '' && holdsAny(question, ALL) && userDrawings) {
     await answering.use('edit_member_drawings', { quote: question, op: 'remove', all: true })
   }
-  if (ONE_OF_THEM.test(question) || linePricesIn(question).length > 0) {
-    answering.write(WHICH[answering.reading.language])
+  if (ONE_OF_THEM.test(question) || namesLineAt(question)) {
+    tellWhichDrawing(answering)
     return true
   }
   // "Delete the lines" may mean either. Those of the user are only touched when they are named as theirs.
@@ -178,6 +178,15 @@ async function drawLinesAt(answering: Answering, quote: string): Promise<void> {
 /** Neither the date in "a line on March 3" nor the count in "3 lines" is a price. */
 function linePricesIn(text: string): number[] {
   return pricesIn(withoutCounts(withoutDates(text)))
+}
+
+/** "The line at 2000". */
+export function namesLineAt(text: string): boolean {
+  return linePricesIn(text).length > 0
+}
+
+export function tellWhichDrawing(answering: Answering): void {
+  answering.write(WHICH[answering.reading.language])
 }
 
 /** "A vertical line", and a trend line between prices that the text gives. */

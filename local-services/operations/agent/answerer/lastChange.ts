@@ -3,7 +3,7 @@ import type { EarlierAction } from '#local-services/operations/agent/tools/Agent
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import type { Answering } from './Answering.ts'
-import { findDrawingType } from './drawingRequests.ts'
+import { findDrawingType, namesLineAt, tellWhichDrawing } from './drawingRequests.ts'
 import { findActiveIndicators } from './indicatorRequests.ts'
 import type { Command } from './memberCommands.ts'
 import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
@@ -168,6 +168,7 @@ const restyle: Command = async (answering, quote) => {
   const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
   const type = findDrawingType(quote)
   if (named.length === 0 && type !== undefined && request.userDrawings) {
+    if (namesLineAt(quote)) return tellWhichDrawing(answering)
     const which = type ? { type } : { all: true }
     await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: { color, lineWidth } })
     return

@@ -29,7 +29,7 @@ const CHANGES = {
     ko: '일시 중지|일시중지|멈춰',
   }),
   set_threshold: anyWordOf({
-    'zh-CN': '改成|改到|改为|调到|移到',
+    'zh-CN': '改成|改到|改为|调到|移到|移动',
     'zh-TW': '改成|改到|改為|調到|移到',
     en: 'move|change|set it to',
     ja: '変更|移動',
@@ -59,6 +59,12 @@ const AROUND = anyWordOf({
   ja: 'すべて|全部|設定した|価格|私|この|ください|して|円|を|の|は|に|で|へ|と|から|も',
   ko: '모든|전부|모두|전체|가격|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
 })
+/** One alone, so that several can't be meant. */
+const ONE =
+  /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这這那][个個条條]|一[个個条條]/i
+/** The chart's. */
+export const THIS_INSTRUMENT =
+  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|[这這][只檔](?:股票)?|[这這][个個](?:股票|标的|標的)|本股|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 const NEW_PRICE = /(?:\bto|[成到为為])\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
@@ -105,6 +111,6 @@ export async function changeAlerts(
     return isMeant && (op === 'delete' || isMove || (status === 'active') === (op === 'pause'))
   })
   if (meant.length === 0) return tellNoAlerts(answering)
-  if (isMove && meant.length > 1) return tellWhich()
+  if (meant.length > Math.max(1, prices.length) && (isMove || ONE.test(unnamed))) return tellWhich()
   await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: meant.map(({ id }) => id) })
 }

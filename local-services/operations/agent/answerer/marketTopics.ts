@@ -9,6 +9,7 @@ import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
+import { datesInQuestion } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
 
@@ -139,6 +140,14 @@ const BOARD: Texts = {
   ko: '{name} {change}, {total}개 중 {rank}위입니다 {ref}.',
 }
 
+const LATEST_ONLY: Texts = {
+  'zh-CN': '这里只有板块最新一个交易日的涨跌。',
+  'zh-TW': '這裡只有板塊最新一個交易日的漲跌。',
+  en: 'Only the changes of the latest trading day are known of industries.',
+  ja: '業種の騰落率は、直近の取引日のものだけがあります。',
+  ko: '업종 등락률은 최근 거래일 것만 있습니다.',
+}
+
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
 const BOARD_NAMES = BOARD_MARKETS.flatMap((market) => boardsOf(market).flatMap(({ names }) => [names.zh, names.en]))
@@ -170,6 +179,8 @@ export const sectorTopic: Topic = {
     const named = boardIn(answering.question, marketOfChart(answering.reading))
     const found = await answering.use('read_sector', named ? { board: named.code } : { kind })
     if (!found) return tellUnreadable(answering)
+    const days = datesInQuestion(answering.question, answering.reading.markets.catalogue.day)
+    if (days && days.from < answering.reading.markets.catalogue.day) answering.write(`${LATEST_ONLY[language]}\n`)
     if (found.board) {
       const { board, changePct } = found.board
       const values = {

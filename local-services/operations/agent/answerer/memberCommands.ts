@@ -6,7 +6,7 @@ import { alertAtNearest } from './alertAtLevel.ts'
 import type { Answering } from './Answering.ts'
 import { alertAtSign, indicatorSignIn, namesIndicator } from './indicatorSigns.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
-import { alertChangeIn, ALERTS, changeAlerts } from './manageAlerts.ts'
+import { alertChangeIn, ALERTS, changeAlerts, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { namesInQuestion, UNCLEAR } from './namesInQuestion.ts'
 
 /** Returns false when the text turns out to ask for nothing. */
@@ -254,11 +254,11 @@ const changeOwnAlerts: Command = async (answering, quote) => {
   const { names } = namesInQuestion(quote.replaceAll(ALERTS, ' '), catalogue)
   const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
   if (names.length > 0 && !found?.length) return answering.write(UNCLEAR[answering.reading.language])
-  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), quote)
-  await changeAlerts(answering, quote, {
-    instrumentIds: (found ?? []).map(({ instrumentId }) => instrumentId),
-    unnamed,
-  })
+  const { context } = answering.reading.request
+  const instrumentIds = (found ?? []).map(({ instrumentId }) => instrumentId)
+  if (context && holdsAny(quote, THIS_INSTRUMENT)) instrumentIds.push(context.instrumentId)
+  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), quote).replaceAll(THIS_INSTRUMENT, ' ')
+  await changeAlerts(answering, quote, { instrumentIds, unnamed })
 }
 
 /** It names no instrument, and the chart's isn't meant. */

@@ -188,6 +188,8 @@ test.each<[string, RegExp]>([
   ['Which shares rose more than 5% today?', /^Conditions: Change > 5%\.\nOn 2026-03-06, 3 of/],
   ['今天跌幅超过5%的股票有哪些', /^查找条件：涨跌幅 < -5%/],
   ['成交额最大的股票', /^查找条件：成交额排名前 5%/],
+  ['市盈率低于6的银行股', /^查找条件：.*行业 = 银行/],
+  ['银行板块本周涨了多少', /^这里只有板块最新一个交易日的涨跌。\n银行 /],
   ['bank stocks with p/e under 6', /^Conditions: Industry = Banks, P\/E \(TTM\) < 6\.\nOn/],
   ['告诉我今天涨了5%以上的股票', /^查找条件：涨跌幅 ≥ 5%/],
   ['涨跌幅大于5%的股票', /^查找条件：涨跌幅 > 5%/],
@@ -206,6 +208,7 @@ test.each<[string, RegExp]>([
   ['How are banks doing', /^Banks: /],
   // Companies, flows and news
   ['when are the next earnings', /^The date of the next report isn't known here/],
+  ['净利润多少', /净利润 116\.92亿元，每股收益 12\.66元/],
   ['主力在买还是卖', /资金流向/],
   ['who is buying', /buyers have taken/],
   ['游资买了什么', /龙虎榜有 \d+ 只股票/],
@@ -262,6 +265,7 @@ test('a change meant for the alert at one price leaves the others alone', async 
     (await ask(text)).action?.alertChange?.items.map(({ condition }) => condition.params['threshold']).toSorted()
   const leavesAll = [
     'Delete the last alert',
+    'Delete this alert',
     'Delete all alerts above 2000',
     'Pause all alerts except the one at 2100',
     'Delete the alerts on TSLA',
@@ -277,12 +281,14 @@ test('a change meant for the alert at one price leaves the others alone', async 
     both: await changedBy('Delete the alert at 2100 and the one at 2200'),
     none: await changedBy('Delete the alert at 1900'),
     ofInstrument: await changedBy('Delete the alerts on 600519'),
+    ofChart: await changedBy('删掉这只股票的预警'),
   }).toEqual({
     one: [2100],
     moved: [2100],
     both: [2100, 2200],
     none: undefined,
     ofInstrument: [2100, 2200],
+    ofChart: [2100, 2200],
   })
 })
 
