@@ -118,8 +118,8 @@ export const hoursTopic: Topic = {
     'zh-TW':
       '開盤嗎|開市嗎|交易嗎|休市嗎|放假嗎|幾點開|幾點收|開盤了嗎|收盤了嗎|幾點開盤|幾點收盤|什麼時候開盤|什麼時候收盤|交易時間|休市',
     en: 'trading hours|opening hours|market open|market opens|market close|market closes|is it open|is it trading',
-    ja: '取引時間|何時に開|何時に閉',
-    ko: '거래 시간|몇 시에 열|몇 시에 닫',
+    ja: '取引時間|開いていますか|休場|何時に開|何時に閉',
+    ko: '거래 시간|열려요|열리나요|휴장|개장|몇 시에 열|몇 시에 닫',
   },
   example: {
     'zh-CN': '几点收盘？',

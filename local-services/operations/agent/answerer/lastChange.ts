@@ -17,7 +17,7 @@ const TAKE_BACK = anyWordOf({
 })
 /** "Remove it", with nothing that says what "it" is. */
 const REMOVE_IT =
-  /^\W*(?:please )?(?:remove|delete|close|hide|erase)\s+(?:it|that|this|them|those)\W*$|^[把将將]?(?:它|这个|這個|那个|那個)?(?:们|們)?(?:给我|給我)?(?:关掉|關掉|去掉|删掉|刪掉|删除|刪除|关闭|關閉|移除|擦掉)(?:它|这个|這個|那个|那個)?(?:们|們)?[吧。！!\s]*$|^(?:それ|これ)を?(?:消して|削除して|外して)\W*$|^(?:그거|이거|그것)\s*(?:지워|삭제|꺼)/iu
+  /^\W*(?:please )?(?:remove|delete|close|hide|erase|cancel)\s+(?:it|that|this|them|those)\W*$|^[把将將]?(?:它|这个|這個|那个|那個)?(?:们|們)?(?:给我|給我)?(?:关掉|關掉|去掉|删掉|刪掉|删除|刪除|关闭|關閉|移除|擦掉|取消)(?:它|这个|這個|那个|那個)?(?:们|們)?[吧。！!\s]*$|^(?:それ|これ)を?(?:消して|削除して|外して)\W*$|^(?:그거|이거|그것)\s*(?:지워|삭제|꺼)/iu
 
 const COLORS: Record<string, RegExp> = {
   '#f23645': anyWordOf({

@@ -174,6 +174,7 @@ test.each<[string, RegExp]>([
   ['alert me when volume exceeds 100000', /^An alert can wait for[^>]*$/],
   ['帮我设个2000的预警', /condition:price_below,.*price:2000/],
   ['pause my alerts', /^There is no such alert/],
+  ['ウォッチリストに追加して', /> op:add,items:instrumentId:cn\.stock\.sse\.600519/],
   ['加自选', /> op:add,items:instrumentId:cn\.stock\.sse\.600519/],
   ['红涨绿跌改成绿涨红跌', /preset:green_up/],
   ['换成浅色', /theme:classic-light/],
@@ -247,6 +248,10 @@ test.each<[string[], RegExp]>([
   [['add RSI', 'take that back'], /indicatorId:RSI,op:close/],
   [['把关键位标出来', '撤销'], /> kind:erase,/],
   [['Draw a trend line', 'remove it'], /> kind:erase,.*type:ray/],
+  [['写一个RSI策略', '保存这个策略'], />/],
+  [['写一个RSI策略', '我保存了策略'], /^(?!.*>)/s],
+  [['add RSI', 'should I remove it?'], /^(?!.*>)/s],
+  [['到2100提醒我', '取消'], /^那项改动还在等你确认/],
   [['Open AAPL', 'undo'], /^Nothing|still waits|toInstrumentId:cn\.stock\.sse\.600519/],
   [['How does it stand?', 'take that back'], /^Nothing has been changed/],
 ])('%j', async (texts, leads) => {

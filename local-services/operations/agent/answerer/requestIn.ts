@@ -16,7 +16,7 @@ const POLITE_ENDING =
 
 const ENGLISH_CHANGES = String.raw`(?:remov\w*|delet\w*|switch\w*|open\w*|clos\w*|add(?:ed)?|set|put|chang\w*|turn\w*|hid|hide|hidden|eras\w*|clear\w*|cancel\w*|paus\w*|mov(?:e|ed)|undo|undid|revert\w*|ma[dk]e|mark\w*|dr[ae]w\w*|watch\w*|mut\w*)`
 const CHINESE_CHANGES =
-  '(?:[删刪]|[关關][掉闭閉了]|去掉|移除|取消|清空|撤|暂停|暫停|改[成为為]|[换換]成|切[换換到]|打[开開]|[开開]啟|加入|加到|加了|添加|新增|[设設]了|[画畫]了)'
+  '(?:[删刪]|[关關][掉闭閉了]|去掉|移除|取消|清空|撤|暂停|暫停|改[成为為]|[换換]成|切[换換到]|打[开開]|[开開]啟|加入|加到|加了|添加|新增|[设設]了|[画畫]了|[写寫]了|保存了|[储儲]存了)'
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
@@ -38,7 +38,7 @@ const TALKS = joined(
   String.raw`\b(?:said|says|saying|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,
   `不小心|[误誤][删刪]|被[^，。]{0,4}${CHINESE_CHANGES}`,
   `(?:昨天|昨晚|[刚剛]才|[刚剛][刚剛]|上次|之前|以前|已[经經]|每次)(?:我|你|又)*(?:把[^，。]{1,12})?${CHINESE_CHANGES}(?!的)`,
-  `(?<![帮幫给給替把将將叫让讓跟和的])我(?!想|要|的|需要|希望|叫你|[让讓]你)[^，。]{0,12}${CHINESE_CHANGES}[^，。]{0,12}了`,
+  `(?<![帮幫给給替把将將叫让讓跟和的])我(?!想|要|的|需要|希望|叫你|[让讓]你)(?=[^，。]*了)[^，。]{0,12}${CHINESE_CHANGES}`,
   `^[\\s，]*你又?${CHINESE_CHANGES}了`,
   `${CHINESE_CHANGES}[^，。]{0,12}(?:之[后後]|以[后後]|的[时時]候)`,
   `(?:朋友|同事|老[师師]|[别別]人|(?<!其)他|她|有人|客服)[^，。]{0,4}(?:[说說让讓叫把]|建[议議])|[听聽][说說]|[据據][说說]`,

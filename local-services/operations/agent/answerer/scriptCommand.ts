@@ -3,6 +3,7 @@ import { fillText, sameText, type Language, type Texts } from '#local-services/o
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { TEMPLATE_CODES } from '#pine/templates/templateCodes.ts'
 import type { Answering } from './Answering.ts'
+import { requestIn } from './requestIn.ts'
 import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
 
 const WRITE = anyWordOf({
@@ -91,7 +92,10 @@ export function scriptCommandOf(question: string): ((answering: Answering) => Pr
     return verbAt >= 0 && (askedAt < 0 || verbAt < askedAt)
   }
   const isOfScript = holdsAny(question, SCRIPT)
-  if (isOfScript && isToldTo(SAVE)) return (answering) => answering.use('save_script', { quote: question.trim() })
+  // "保存的策略" is one that has been saved.
+  const isSaved = /(?:保存|[储儲]存)的/.test(question) || requestIn(question) === undefined
+  if (isOfScript && isToldTo(SAVE) && !isSaved)
+    return (answering) => answering.use('save_script', { quote: question.trim() })
   return (isOfScript || holdsAny(question, INDICATOR)) && isToldTo(WRITE) ? giveReadyScript : undefined
 }
 
