@@ -135,7 +135,7 @@ async function openInstrument(answering: Answering, question: string): Promise<b
   const { names, rest } = namesInQuestion(text, markets.catalogue)
   const isOpening = holdsAny(question, OPEN)
   const isName = names.length === 1 && rest === ''
-  if (mention ? names.length > 0 || rest !== '' : !isName && !(isOpening && rest)) return false
+  if (mention ? names.length > 0 || rest !== '' : !isName && !(isOpening && rest.length > 1)) return false
   const unclearBefore = answering.clarifications.length
   const found = mention ? undefined : await answering.use('find_instruments', { names: isName ? names : [rest] })
   const instrumentId = mention?.id ?? found?.[0]?.instrumentId

@@ -4,6 +4,7 @@ import { changeText, priceText, quotedPrice } from '#local-services/operations/a
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { alertAtNearest } from './alertAtLevel.ts'
 import type { Answering } from './Answering.ts'
+import { hasChartVerb } from './chartVerbs.ts'
 import { alertAtSign, indicatorSignIn, namesIndicator } from './indicatorSigns.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { alertChangeIn, ALERTS, changeAlerts, THIS_INSTRUMENT } from './manageAlerts.ts'
@@ -179,9 +180,16 @@ export function memberCommandOf(text: string): Command | undefined {
   if (holdsAny(text, ASKS_NOTHING)) return undefined
   if (holdsAny(text, WATCHLIST) && holdsAny(text, REMOVE_FROM)) return unwatch
   if ((holdsAny(text, WATCHLIST) && holdsAny(text, ADD_TO)) || WATCH_FIRST.test(text)) return watch
-  if (priceColorsIn(text)) return changePriceColors
+  if (priceColorsIn(text) && isWanted(text)) return changePriceColors
   const isTheme = IN_THEME.test(text) || (holdsAny(text, THEME) && holdsAny(text, DARK) !== holdsAny(text, LIGHT))
-  return isTheme ? changeTheme : undefined
+  return isTheme && isWanted(text) ? changeTheme : undefined
+}
+
+/** "The light theme hurts my eyes" names a setting without asking for it, while "dark mode" alone does. */
+function isWanted(text: string): boolean {
+  const named = [DARK, LIGHT, THEME, PRICE_COLORS.red_up, PRICE_COLORS.green_up, AROUND]
+  const rest = named.reduce((left, words) => left.replaceAll(words, ' '), text)
+  return hasChartVerb(text) || IN_THEME.test(text) || !/\p{L}{2}/u.test(rest)
 }
 
 /** With its sign. */

@@ -177,6 +177,10 @@ test.each<[string, RegExp]>([
   ['ウォッチリストに追加して', /> op:add,items:instrumentId:cn\.stock\.sse\.600519/],
   ['加自选', /> op:add,items:instrumentId:cn\.stock\.sse\.600519/],
   ['红涨绿跌改成绿涨红跌', /preset:green_up/],
+  ['day mode', /theme:classic-light/],
+  ['the light theme hurts my eyes', /^[^>]*$/],
+  ['In China red means up', /^[^>]*$/],
+  ['切换成本', /^[^>]*$/],
   ['换成浅色', /theme:classic-light/],
   // Comparisons
   ['Compare the industries today', /^Strongest: /],
