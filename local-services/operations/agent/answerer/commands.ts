@@ -28,6 +28,9 @@ const NAME_EACH: Texts = {
 const CONDITION =
   /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^\W*(?:if|when|once|as soon as)\b|^[\s，]*(?:如果|要是|等|一旦|[万萬]一|[当當])/i
 
+/** Needs no answer once the request is carried out. */
+const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
+
 interface LeftToAnswer {
   /** The whole question when it asks for no change, and nothing when it asks for no more. */
   question: string
@@ -54,7 +57,7 @@ export async function carryOutCommands(answering: Answering): Promise<LeftToAnsw
     else if (!request || !(await carryOut(answering, request, command))) left.push(clause)
   }
   if (left.length === clauses.length) return { question, marks }
-  const rest = left.filter((clause) => /[\p{L}\d]/u.test(clause)).join('\n')
+  const rest = left.filter((clause) => /[\p{L}\d]/u.test(clause) && !THANKS.test(clause)).join('\n')
   if (rest || !marks) return { question: rest, marks }
   await changeCharts(answering, marks)
   return { question: '', marks: undefined }

@@ -4,7 +4,7 @@ import { hasChartVerb } from './chartVerbs.ts'
 
 /** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
 const POLITE_START = joined(
-  String.raw`^\W*(?:(?:hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|we)(?: please| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please)\s+`,
+  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|we)(?: please| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please)\s+`,
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:[别別]忘了|不要忘了|[别別]忘[记記]|[记記]得)',
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|麻煩|请|請)+你?(?=[帮幫替]|给我|給我|把|[将將]|加[个個上一])',
 )
@@ -21,7 +21,7 @@ const CHINESE_CHANGES =
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop \w+ing\b`,
-  '不要|不用|不需要|不想|不必|不[准許许]|不[该該]|不是[让讓叫要]|[无無]需|[没沒]必要|[没沒]有?[让讓叫要说說]|勿|(?<![特分区區级級类類个個识識辨差告])[别別](?![的人处處])',
+  '不要|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让讓叫要]|[无無]需|[没沒]必要|[没沒]有?[让讓叫要说說]|勿|(?<![特分区區级級类類个個识識辨差告])[别別](?![的人处處])',
   '(?<!忘れ)ないで|なくて|必要(?:は|が)?(?:ない|ありません)|不要|覚えは|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
 )
 
