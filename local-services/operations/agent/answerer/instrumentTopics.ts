@@ -45,6 +45,15 @@ const DAY: Texts = {
   ko: '시가 {open}, 고가 {high}, 저가 {low}, 전일 종가 {before}.',
 }
 
+/** Futures measure the day's change from the settlement price. */
+const DAY_OF_FUTURE: Texts = {
+  'zh-CN': '今开 {open}，最高 {high}，最低 {low}，昨结算价 {before}。',
+  'zh-TW': '今開 {open}，最高 {high}，最低 {low}，昨結算價 {before}。',
+  en: 'Open {open}, high {high}, low {low}, previous settlement price {before}.',
+  ja: '始値{open}、高値{high}、安値{low}、前日清算値{before}。',
+  ko: '시가 {open}, 고가 {high}, 저가 {low}, 전일 정산가 {before}.',
+}
+
 export const quoteTopic: Topic = {
   words: {
     'zh-CN': '开盘价|今开|昨收|汇率|多少点|现价|最新价|报价|股价|价格|多少钱',
@@ -72,10 +81,16 @@ export const quoteTopic: Topic = {
 }
 
 /** The day's other prices, which the card beside the text shows as well. */
-function tellDay({ instrument, quote: { open, high, low, previousClose } }: QuotedInstrument, language: Language) {
+function tellDay({ instrument, quote }: QuotedInstrument, language: Language) {
+  const { open, high, low, previousClose, previousSettlement } = quote
   const price = (value: number | null) => (value === null ? '--' : priceText(instrument, value))
-  const prices = { open: price(open), high: price(high), low: price(low), before: price(previousClose) }
-  return fillText(DAY[language], prices)
+  const prices = {
+    open: price(open),
+    high: price(high),
+    low: price(low),
+    before: price(previousSettlement ?? previousClose),
+  }
+  return fillText((previousSettlement === null ? DAY : DAY_OF_FUTURE)[language], prices)
 }
 
 function tellQuote(
