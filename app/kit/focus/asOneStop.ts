@@ -38,7 +38,7 @@ export function asOneStop(
     const findOtherRows = () => {
       const rows = findRows()
       if (chosen) current = rows.find((row) => row.matches(chosen))
-      const stop = current && rows.includes(current) ? current : rows[0]
+      const stop = current && rows.includes(current) ? current : rows.find(hasControls)
       return rows.filter((row) => row !== stop)
     }
     const enter = ({ target }: FocusEvent) => {
@@ -49,7 +49,7 @@ export function asOneStop(
       const target = event.target as HTMLElement
       if (!isByKey || event.defaultPrevented || event.shiftKey || hasCommandModifier(event)) return
       if (takesTypedText(target) || target.closest(STEERED_BY_ARROWS)) return
-      const rows = findRows()
+      const rows = findRows().filter(hasControls)
       const at = rows.findIndex((row) => row.contains(target))
       const next = nextNavIndex(at, rows.length, event.key, { loop: false })
       if (at < 0 || next === undefined) return
@@ -63,6 +63,11 @@ export function asOneStop(
       chosen ? () => {} : listen(list, 'keydown', move),
     )
   }
+}
+
+/** A row without any is a heading. */
+function hasControls(row: Element): boolean {
+  return findControls(row).length > 0
 }
 
 /** For the usual list, whose rows are its items. */

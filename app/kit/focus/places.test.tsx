@@ -19,6 +19,7 @@ function News({ names }: { names: string[] }) {
     <>
       <button>before</button>
       <ul ref={rowsAsOneStop}>
+        <li>heading</li>
         {names.map((name) => (
           <li key={name}>
             <button>{name}</button>
@@ -36,6 +37,7 @@ test.each([
   { keys: '{Tab}{Tab}{Tab}{Tab}', focus: 'after' },
   { keys: '{Tab}{Tab}{Tab}{ArrowDown}', focus: 'ask b' },
   { keys: '{Tab}{Tab}{End}{ArrowDown}{Tab}{Tab}', focus: 'after' },
+  { keys: '{Tab}{Tab}{End}{Home}', focus: 'a' },
   { keys: '{Tab}{Tab}{ArrowDown}{Tab}{Tab}{Shift>}{Tab}{/Shift}', focus: 'ask b' },
 ])('in a list that is one stop, $keys lead to "$focus"', async ({ keys, focus }) => {
   await render(<News names={['a', 'b', 'c']} />)
