@@ -1,8 +1,9 @@
 import { ChevronDown, ChevronRight, ChevronsDownUp, ChevronsUpDown, Lock, Search } from 'lucide-react'
-import { memo, Suspense, useEffect } from 'react'
+import { memo, useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -111,9 +112,12 @@ const Scenes = memo(function Scenes({ stock, visible, hasHead }: ScenesProps) {
         </div>
       )}
       {shown === ORDER_FLOW ? (
-        <Suspense fallback={<Skeleton lines={6} className="market-tab__loading" label={t('common.loading')} />}>
+        <LateBoundary
+          screen={OrderFlowTab}
+          fallback={<Skeleton lines={6} className="market-tab__loading" label={t('common.loading')} />}
+        >
           <OrderFlowTab currentSymbol={stock} visible={visible && isResting} />
-        </Suspense>
+        </LateBoundary>
       ) : (
         <div className="market-tab__panels" key={`${shown.key} ${symbolKey}`}>
           {visible &&

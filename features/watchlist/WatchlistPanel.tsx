@@ -3,6 +3,7 @@ import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { StatusLine } from '#app/kit/status/StatusLine.tsx'
@@ -103,9 +104,9 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
       <div className="watchlist">
         <PanelHeader title={t('rightPanel.watchlist.title')} />
         {tabs}
-        <Suspense fallback={<SkeletonRows />}>
+        <LateBoundary screen={WatchlistHoldingsPane} fallback={<SkeletonRows />}>
           <WatchlistHoldingsPane />
-        </Suspense>
+        </LateBoundary>
       </div>
     )
   }

@@ -1,5 +1,5 @@
-import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { RAIL } from '#workbench/places/rail.ts'
 import type { PaneRow } from '#workbench/places/rows.ts'
@@ -13,9 +13,9 @@ export function DetachedWatchlist() {
     <aside className="chart-window-watchlist" aria-label={t('shellUi.chartWindow.watchlistAria')}>
       <section className="pane" aria-label={t('chrome.watchlistList')}>
         <PaneErrorBoundary pane="watchlist">
-          <Suspense>
+          <LateBoundary screen={pane}>
             <pane.Component />
-          </Suspense>
+          </LateBoundary>
         </PaneErrorBoundary>
       </section>
     </aside>

@@ -179,7 +179,7 @@ export interface DockRow extends Row {
   labelKey: string
   /** Shown in place of a dock that has failed. */
   failureKey?: string
-  screen: Screen
+  screen: LazyScreen
   /** A dock without it is always open. */
   useIsOpen?: () => boolean
 }

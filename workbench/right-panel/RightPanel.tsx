@@ -1,6 +1,7 @@
-import { Suspense, useRef } from 'react'
+import { useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
@@ -32,8 +33,7 @@ export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
 
 export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow; className?: string }) {
   const { t } = useI18n()
-  // React puts off what has suspended for as long as anything else changes, which beside busy charts may be for ever.
-  const isReady = pane.useIsReady(useIsPastFirstBars())
+  const mayLoad = useIsPastFirstBars()
   const placeholder = (
     <div>
       <PanelHeader title={t(labelKey)} />
@@ -43,13 +43,9 @@ export function Pane({ row: { id, labelKey, pane }, className }: { row: PaneRow;
   return (
     <aside id={PANE_ELEMENT_ID} className={classNames('pane', className)} aria-label={t(labelKey)}>
       <PaneErrorBoundary pane={id}>
-        {isReady ? (
-          <Suspense fallback={placeholder}>
-            <pane.Component />
-          </Suspense>
-        ) : (
-          placeholder
-        )}
+        <LateBoundary screen={pane} mayLoad={mayLoad} fallback={placeholder}>
+          <pane.Component />
+        </LateBoundary>
       </PaneErrorBoundary>
     </aside>
   )

@@ -1,5 +1,5 @@
-import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import type { DockRow } from '#workbench/places/rows.ts'
@@ -20,7 +20,9 @@ function Dock({ row }: { row: DockRow }) {
   return (
     <Landmark className={`dock dock--${side}`} aria-label={t(labelKey)}>
       <PaneErrorBoundary pane={id} message={failureKey && t(failureKey)} isInline={side === 'left'}>
-        <Suspense>{mayLoad && <screen.Component />}</Suspense>
+        <LateBoundary screen={screen} mayLoad={mayLoad}>
+          <screen.Component />
+        </LateBoundary>
       </PaneErrorBoundary>
     </Landmark>
   )

@@ -1,7 +1,8 @@
-import { Suspense, useEffect, useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
 import { whenIdle } from '#app/platform/whenIdle.ts'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
@@ -19,7 +20,6 @@ export function GlobalModals({ rows }: { rows: readonly ModalRow[] }) {
 function Modal({ row: { id, screen, useIsOpen, close, loadingKey, loadsWhenIdle } }: { row: ModalRow }) {
   const { t } = useI18n()
   const isOpen = useIsOpen()
-  const isReady = screen.useIsReady(isOpen)
   const slotRef = useRef<HTMLDivElement>(null)
   const mayPreload = useIsPastFirstBars() && loadsWhenIdle && !isOpen
   useEffect(() => (mayPreload ? whenIdle(screen.preload) : undefined), [mayPreload, screen])
@@ -35,13 +35,9 @@ function Modal({ row: { id, screen, useIsOpen, close, loadingKey, loadsWhenIdle 
   return (
     <div ref={slotRef} id={`global-${id}`} className="modal-slot">
       <PaneErrorBoundary pane={id}>
-        {isReady ? (
-          <Suspense fallback={loading}>
-            <screen.Component open onClose={close} />
-          </Suspense>
-        ) : (
-          loading
-        )}
+        <LateBoundary screen={screen} fallback={loading}>
+          <screen.Component open onClose={close} />
+        </LateBoundary>
       </PaneErrorBoundary>
       <IconButton className="modal-slot__close" aria-label={t('common.close')} icon={<CloseIcon />} onClick={close} />
     </div>

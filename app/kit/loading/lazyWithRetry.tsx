@@ -11,8 +11,9 @@ export interface LazyComponent<Props> {
   /** Starts the load ahead of the first use. A failure is left for that use to show and to retry. */
   preload: () => void
   /**
-   * Starts the load and tells when it has ended, well or not. React holds back what has suspended for up to 300 ms, so
-   * whoever shows the component only from then on shows it sooner.
+   * Starts the load and tells when it has ended, well or not. React holds back what has suspended for up to 300 ms, and
+   * for as long as anything else changes, which beside busy charts may be for ever. Whoever shows the component only from
+   * then on, as `LateBoundary` does, isn't held up.
    */
   useIsReady: (isWanted: boolean) => boolean
 }

@@ -1,5 +1,5 @@
-import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -15,9 +15,9 @@ const HoldingsView = lazyWithRetry(() => import('#features/holdings/view/Holding
 export function HoldingsStep() {
   return (
     <div className="review-page">
-      <Suspense fallback={<SkeletonRows count={6} />}>
+      <LateBoundary screen={HoldingsView} fallback={<SkeletonRows count={6} />}>
         <HoldingsView ask footer={<DailyHoldingsNote />} />
-      </Suspense>
+      </LateBoundary>
     </div>
   )
 }
