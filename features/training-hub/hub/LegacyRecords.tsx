@@ -51,7 +51,7 @@ export function LegacyRecords() {
       </Button>
       {isOpen && (
         <>
-          <TrainingFactsGrid rows={factsOf(records, t)} ariaLabel={title} />
+          <TrainingFactsGrid rows={factsOf(records, t)} columns={2} ariaLabel={title} />
           <ul>
             {shown.map((record) => (
               <li key={record.id}>

@@ -29,7 +29,7 @@ export function AnswerSection({ answer, from, answers, onRerun }: AnswerProps & 
   return (
     <section className="canvas-answer" aria-label={title}>
       <h3 className="canvas-answer__meta">
-        <span>{title}</span>
+        {title && <span>{title}</span>}
         <WrittenBy by={by} />
         {mode === 'filter' && <Badge>{t('aiCanvasResult.answer.byFilter')}</Badge>}
       </h3>
