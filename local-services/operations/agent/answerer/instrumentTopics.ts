@@ -7,6 +7,7 @@ import { changeText, listText, nameIn, priceText } from '#local-services/operati
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
 import { datesInQuestion } from './datesInQuestion.ts'
 import { OVER_LEVELS } from './overLevels.ts'
@@ -45,7 +46,7 @@ const DAY: Texts = {
   ko: '시가 {open}, 고가 {high}, 저가 {low}, 전일 종가 {before}.',
 }
 
-/** Futures measure the day's change from the settlement price. */
+/** Mainland futures measure the day's change from the settlement price. */
 const DAY_OF_FUTURE: Texts = {
   'zh-CN': '今开 {open}，最高 {high}，最低 {low}，昨结算价 {before}。',
   'zh-TW': '今開 {open}，最高 {high}，最低 {low}，昨結算價 {before}。',
@@ -83,14 +84,15 @@ export const quoteTopic: Topic = {
 /** The day's other prices, which the card beside the text shows as well. */
 function tellDay({ instrument, quote }: QuotedInstrument, language: Language) {
   const { open, high, low, previousClose, previousSettlement } = quote
+  const isSettled = usesSettlementBasis(instrument)
   const price = (value: number | null) => (value === null ? '--' : priceText(instrument, value))
   const prices = {
     open: price(open),
     high: price(high),
     low: price(low),
-    before: price(previousSettlement ?? previousClose),
+    before: price(isSettled ? previousSettlement : previousClose),
   }
-  return fillText((previousSettlement === null ? DAY : DAY_OF_FUTURE)[language], prices)
+  return fillText((isSettled ? DAY_OF_FUTURE : DAY)[language], prices)
 }
 
 function tellQuote(

@@ -119,6 +119,7 @@ test.each<[string, RegExp]>([
   // Slips of the hand
   ['how does teh chart stnad', /^Lanchuan Spirits fell[^?]*volume\.$/s],
   ['AU8888.SHF现价', /较前一交易日 [^]*昨结算价 /],
+  ['CL1 price', /previous close /],
   ['比特币多少钱', /^比特币现价/],
   ['whats the prise', /is at 2041\.71/],
   ['How is Trendy doing?', /\? Trendy$/],
