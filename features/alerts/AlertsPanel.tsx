@@ -1,8 +1,9 @@
 import { AlarmClock, Plus, Settings2 } from 'lucide-react'
-import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } from 'react'
+import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { StatusLine } from '#app/kit/status/StatusLine.tsx'
@@ -120,7 +121,11 @@ function Panel({ hasUser }: { hasUser: boolean }) {
       <TabPanel value="history" className="alerts-panel__page" unmountWhenInactive>
         {forUser(<TriggerHistory />)}
       </TabPanel>
-      <Suspense>{request && <AlertEditor request={request} onClose={closeEditor} />}</Suspense>
+      {request && (
+        <LateBoundary screen={AlertEditor}>
+          <AlertEditor request={request} onClose={closeEditor} />
+        </LateBoundary>
+      )}
     </Tabs>
   )
 }

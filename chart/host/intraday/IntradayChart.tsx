@@ -1,4 +1,5 @@
-import { Suspense, type ComponentProps } from 'react'
+import type { ComponentProps } from 'react'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -10,9 +11,9 @@ const IntraDayChartView = lazyWithRetry(() => import('./IntraDayChartView.tsx'),
 /** The intraday view, whose code loads when it is first shown. A surface shows it in place of `ChartContainer`. */
 export function IntradayChart(props: ComponentProps<typeof IntraDayChartView>) {
   return (
-    <Suspense>
+    <LateBoundary screen={IntraDayChartView}>
       <IntraDayChartView {...props} />
-    </Suspense>
+    </LateBoundary>
   )
 }
 

@@ -1,11 +1,12 @@
 import { ChevronDown, ChevronRight, Maximize2, Plus, ScanText, Wallet } from 'lucide-react'
-import { memo, Suspense, useEffect, useMemo, useState } from 'react'
+import { memo, useEffect, useMemo, useState } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
@@ -147,9 +148,9 @@ function HoldingsPane() {
       )}
       {dialogs}
       {isWide && (
-        <Suspense>
+        <LateBoundary screen={HoldingsPanel}>
           <HoldingsPanel host="page" onClose={() => setWide(false)} />
-        </Suspense>
+        </LateBoundary>
       )}
     </div>
   )
