@@ -30,7 +30,12 @@ import { TrainingDealingProgress } from './TrainingDealingProgress.tsx'
 import { TrainingQuestionSetup } from './TrainingQuestionSetup.tsx'
 import './TrainingLobby.css'
 
-const TRAINING_LOBBY_ANCHOR_SELECTOR = `[${TRAINING_LOBBY_ANCHOR}]`
+/** The button in the toolbar. A window that was narrow meanwhile has a new one. */
+const LOBBY_BUTTON = {
+  get current() {
+    return document.querySelector<HTMLElement>(`[${TRAINING_LOBBY_ANCHOR}]`)
+  },
+}
 
 /** What training begins with. It shows while training is on and no question has been dealt. */
 export function TrainingLobbyDropdown() {
@@ -54,12 +59,9 @@ interface SurfaceProps {
 }
 
 function Surface({ label, isOpen, onClose, children }: SurfaceProps) {
-  const [anchor] = useState(() => {
-    const element = document.querySelector<HTMLElement>(TRAINING_LOBBY_ANCHOR_SELECTOR)
-    return element && { ref: { current: element } }
-  })
+  const [hasButton] = useState(() => LOBBY_BUTTON.current !== null)
   const usesSheets = useUsesSheets()
-  if (usesSheets || !anchor) {
+  if (usesSheets || !hasButton) {
     return (
       <BottomSheet open={isOpen} onClose={onClose} title={label}>
         {children}
@@ -68,7 +70,7 @@ function Surface({ label, isOpen, onClose, children }: SurfaceProps) {
   }
   return (
     <DropdownPortal
-      anchorRef={anchor.ref}
+      anchorRef={LOBBY_BUTTON}
       isOpen={isOpen}
       onClose={onClose}
       onTabExit={() => {}}
