@@ -114,6 +114,12 @@ export class DrawingLedger {
     this.markPending(key)
   }
 
+  /** The key stays pending. */
+  endConflict(key: string): void {
+    this.host.set({ drawingSyncConflicts: withKey(this.host.get().drawingSyncConflicts, key, false) })
+    this.storeDraft(key)
+  }
+
   /** The key's list builds on this revision from now on. It stays pending only if it has changed since it was sent. */
   claim(key: string, revision: number, { staysPending = false } = {}): void {
     const { pendingDrawingSyncKeys, drawingSyncConflicts } = this.host.get()

@@ -183,6 +183,19 @@ test('what another tab of this device has saved is taken along without a conflic
   expect((await inCloud()).split(',').sort()).toEqual(['first', 'other tab', 'this tab'])
 })
 
+test('a conflict with another tab of this device ends by itself, once that tab has noted its save', async () => {
+  const { account, page, inCloud, drawElsewhere } = await signedIn()
+  const { drawings, updatedAt } = await drawElsewhere('other tab')
+  draw('this tab')
+  await until(() => store().drawingSyncConflicts.length > 0)
+  page.currentDevice().seed(account.id, { [DRAWINGS_CACHE_KEY]: { [KEY]: [...drawings, line('this tab')] } })
+  noteCachedRevisions(account.id, new Map([[KEY, updatedAt!]]))
+  await store().loadDrawingsFromCloud()
+  await saved()
+  expect((await inCloud()).split(',').sort()).toEqual(['first', 'other tab', 'this tab'])
+  expect(store().drawingSyncConflicts).toEqual([])
+})
+
 test('a line of another tab that another device has deleted since does not come back', async () => {
   const { account, page, drawElsewhere, eraseElsewhere } = await signedIn()
   const { drawings, updatedAt } = await drawElsewhere('other tab')

@@ -176,7 +176,11 @@ export class DrawingsCloud {
       const cloud = readDrawingRecords(lists[key])
       if (ledger.isPending(key) || ledger.isInConflict(key)) {
         if (isSameJson(cloud, ledger.listOf(key))) this.confirm(key, revision)
-        else
+        else if (ledger.isInConflict(key) && (ledger.newerRevisionInCache(key) ?? 0) >= revision) {
+          // The conflict was with another tab of this device, which had not noted its save yet. Now the two are merged.
+          ledger.endConflict(key)
+          void this.queueSave(key)
+        } else
           log.info(
             `绘图拉取：${key} 有未保存的本地草稿，保留本地 ${ledger.listOf(key)?.length} 个（云端 ${cloud.length} 个，等待 CAS 保存或冲突裁决）`,
           )
