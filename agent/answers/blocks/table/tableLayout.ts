@@ -7,6 +7,8 @@ const TEXT_MIN_WIDTH = 64
 /** A longer text is cut, so that one name doesn't take the whole table. */
 const TEXT_MAX_WIDTH = 240
 const NUMBER_HEAD_MAX_WIDTH = 160
+/** A code such as "000470.SZ" says nothing without its end. */
+const CODE = /^[A-Z\d./-]*\d[A-Z\d./-]*$/
 
 export interface ColumnLayout {
   /** With the room that divides it from the next column. */
@@ -52,7 +54,7 @@ export function layoutColumns(
       : Math.min(Math.max(contentPx, headPx), TEXT_MAX_WIDTH)
     return {
       widthPx: widthPx + CELL_GAP,
-      minWidthPx: (numeric ? widthPx : Math.min(widthPx, TEXT_MIN_WIDTH)) + CELL_GAP,
+      minWidthPx: (numeric || CODE.test(longest) ? widthPx : Math.min(widthPx, TEXT_MIN_WIDTH)) + CELL_GAP,
       fraction,
     }
   })
