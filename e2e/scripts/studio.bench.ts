@@ -1,6 +1,7 @@
 // The built product in a browser: what the studio adds to a backtest, from the press on Run to the painted report.
 import type { Page } from 'playwright'
 import { openBenchProduct } from '#e2e/harness/openBenchProduct.ts'
+import { untilOpen } from '#e2e/start/visitor.ts'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
 import { openStudio, runFirstBacktest, studioOf } from './studioJourney.ts'
 
@@ -27,9 +28,7 @@ async function openTemplate(): Promise<Page> {
   const storageState = await product.signIn()
   const page = await product.browser.newPage({ viewport: { width: 1440, height: 900 }, storageState })
   await page.goto(product.origin)
-  // A newcomer's list of first steps opens by itself.
-  await page.locator('.first-steps').waitFor()
-  await page.keyboard.press('Escape')
+  await untilOpen(page)
   await openStudio(page)
   await studioOf(page).locator('.script-studio__empty button').last().click()
   await page.locator('.gallery-row', { hasText: 'MACD' }).first().getByRole('button').last().click()
