@@ -3,14 +3,13 @@ import { test } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
-import { addHolding } from './addHolding.ts'
 import { arrive, closeWithEscape, DAY_TIMEOUT_MS } from './anyDay.ts'
 import type { Trader } from './Trader.ts'
 
 /** The day's figures are final by then. The markets follow from the time alone, and so do all prices below. */
 const EVENING_MS = Date.parse('2026-03-06T20:10+08:00')
 const MONDAY_MS = Date.parse('2026-03-09T10:30+08:00')
-const HELD = { code: '600519', name: 'Lanchuan Spirits', quantity: '1,000', cost: '1980', since: '2026-03-02' }
+const HELD = { code: '600519', quantity: '1000', cost: '1980', since: '2026-03-02' }
 const SALE = { price: '2010', quantity: '300', date: '2026-03-05' }
 /** The 700 shares that are left have gained 4.38 each. Every screen says so. */
 const PROFIT_OF_DAY = '3,066.00'
@@ -52,7 +51,16 @@ test(
 async function recordTrades(trader: Trader): Promise<void> {
   const { page } = trader
   const holding = page.locator('.holding-row', { hasText: 'Lanchuan Spirits' })
-  await addHolding(trader, HELD)
+  await trader.find('tab', 'Holdings').click()
+  await trader.press('Add holding')
+  await page.getByLabel('Search stocks and funds').fill(HELD.code)
+  await page.locator('.add-holding__row').first().waitFor()
+  await page.keyboard.press('Enter')
+  await trader.find('textbox', 'Quantity held').fill(HELD.quantity)
+  await trader.find('textbox', 'Cost per unit ({currency})').fill(HELD.cost)
+  await trader.find('textbox', 'As of').fill(HELD.since)
+  await trader.press('Add holding', page.getByRole('dialog'))
+  await holding.getByText('1,000').waitFor()
 
   await trader.choose(holding.locator('[aria-haspopup="menu"]'), 'Record sale')
   const ledger = page.getByRole('dialog')
