@@ -11,6 +11,7 @@ import {
   GUIDE_RING_MARGIN,
   guideTargetBounds,
   isSameRect,
+  isTargetCovered,
   placeGuidePointer,
   unzoomRect,
   type GuideRect,
@@ -49,7 +50,8 @@ function useTargetRect(target: GuideTarget | undefined): GuideRect | undefined {
   useEffect(() => {
     if (!target) return undefined
     const measure = () => {
-      const measured = isModalLayerOpen() ? undefined : guideTargetBounds([target])
+      const bounds = isModalLayerOpen() ? undefined : guideTargetBounds([target])
+      const measured = bounds && !isTargetCovered(target, bounds) ? bounds : undefined
       setRect((last) => (isSameRect(last, measured) ? last : measured))
     }
     measure()

@@ -51,6 +51,16 @@ export function isRectFullyVisible(element: Element, rect: GuideRect): boolean {
   return isSameRect(rect, clipTo(rect, ...scrollBoxesOf(element)))
 }
 
+/** Whether another layer lies over the whole target, such as a window of its own. */
+export function isTargetCovered(target: GuideTarget, { left, top, width, height }: GuideRect): boolean {
+  const elements = guideElements(target)
+  const shares = [0.1, 0.5, 0.9]
+  return !shares.some((share) => {
+    const hit = document.elementFromPoint(left + width * share, top + height * share)
+    return hit && elements.some((element) => element.contains(hit) || hit.contains(element))
+  })
+}
+
 export function isSameRect(a: GuideRect | undefined, b: GuideRect | undefined): boolean {
   if (!a || !b) return a === b
   return (['left', 'top', 'width', 'height'] as const).every((length) => Math.abs(a[length] - b[length]) < 0.5)
