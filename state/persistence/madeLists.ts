@@ -1,9 +1,11 @@
 // Most keys are settings, of which one device's value simply replaces another's. The keys here hold lists of things
 // that people made. When both sides have changed such a key, the winner also takes what only the loser has, or a
-// guest's single template would delete all templates of an account. No history is kept, so a deleted entry may come
-// back.
+// guest's single template would delete all templates of an account. Between devices, the sync's journal knows which
+// entries each side has seen: one that a side has seen and lacks now was deleted there. Without that knowledge a deleted
+// entry comes back.
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { contentHash } from '#packages/core/storage/storedForm.ts'
 
 /** What the user has installed, filed and marked in the script library. The library follows these keys by itself. */
 export const SCRIPT_LIBRARY_KEYS = [
@@ -30,22 +32,48 @@ export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
 /** It says which first steps are done, and a step that is done on one device is done. */
 const PROGRESS_KEY = 'onboarding-storage'
 
-/** Takes and returns stored forms. The result is the winner itself when the loser adds nothing to it. */
-export function joinStoredValues(key: string, winner: unknown, loser: unknown): unknown {
+/** The entries that each side has ever seen, as `namesOfEntries` names them. */
+interface SeenEntries {
+  byWinner: readonly string[]
+  byLoser: readonly string[]
+}
+
+const NOTHING_SEEN: SeenEntries = { byWinner: [], byLoser: [] }
+
+/** Takes and returns stored forms. The result is the winner itself when the loser changes nothing about it. */
+export function joinStoredValues(key: string, winner: unknown, loser: unknown, seen = NOTHING_SEEN): unknown {
   if (key === PROGRESS_KEY) return joinProgress(winner, loser)
   if (!MADE_LIST_KEYS.has(key)) return winner
   // One side may be a bare list, and the other one that is wrapped with its time.
-  if (Array.isArray(winner) && isPlainRecord(loser)) return join(winner, loser['__data'])
-  return join(winner, Array.isArray(loser) && !Array.isArray(winner) ? { __data: loser } : loser)
+  if (Array.isArray(winner) && isPlainRecord(loser)) return join(winner, loser['__data'], seen)
+  return join(winner, Array.isArray(loser) && !Array.isArray(winner) ? { __data: loser } : loser, seen)
+}
+
+/**
+ * Names each entry of a value's lists by its place and its content. One that was changed has another name, so that it
+ * outlasts its deletion elsewhere.
+ */
+export function namesOfEntries(key: string, stored: unknown): string[] {
+  return MADE_LIST_KEYS.has(key) ? namesIn(stored, '') : []
+}
+
+function namesIn(value: unknown, place: string): string[] {
+  if (Array.isArray(value)) return value.map((entry) => nameOf(entry, place))
+  if (!isPlainRecord(value)) return []
+  return Object.entries(value).flatMap(([field, inner]) => namesIn(inner, `${place}/${field}`))
+}
+
+function nameOf(entry: unknown, place: string): string {
+  return `${place}:${contentHash(entry)}`
 }
 
 /** Lists may stand at any depth: in a store's state, or one for each indicator or drawing tool. */
-function join(winner: unknown, loser: unknown): unknown {
-  if (Array.isArray(winner) && Array.isArray(loser)) return joinLists(winner, loser)
+function join(winner: unknown, loser: unknown, seen: SeenEntries, place = ''): unknown {
+  if (Array.isArray(winner) && Array.isArray(loser)) return joinLists(winner, loser, seen, place)
   if (!isPlainRecord(winner) || !isPlainRecord(loser)) return winner
   const changes = Object.entries(loser).flatMap(([field, theirs]) => {
     if (!Object.hasOwn(winner, field)) return Array.isArray(theirs) ? [[field, theirs] as const] : []
-    const joined = join(winner[field], theirs)
+    const joined = join(winner[field], theirs, seen, `${place}/${field}`)
     return joined === winner[field] ? [] : [[field, joined] as const]
   })
   return changes.length === 0 ? winner : { ...winner, ...Object.fromEntries(changes) }
@@ -61,16 +89,26 @@ function joinProgress(winner: unknown, loser: unknown): unknown {
   return changes.length === 0 ? winner : { ...winner, ...Object.fromEntries(changes) }
 }
 
-function joinLists(winner: unknown[], loser: unknown[]): unknown[] {
+function joinLists(winner: unknown[], loser: unknown[], { byWinner, byLoser }: SeenEntries, place: string): unknown[] {
+  const ours = new Set(winner.map(identityOf))
   const theirs = new Map(loser.map((entry) => [identityOf(entry), entry]))
+  // An entry without an identity can't be found on the other side, so it stays as it is.
   theirs.delete(undefined)
-  const joined = winner.map((entry) => {
+  const isDeletedThere = (entry: unknown) => {
+    const identity = identityOf(entry)
+    return identity !== undefined && !theirs.has(identity) && byLoser.includes(nameOf(entry, place))
+  }
+  const kept = winner.filter((entry) => !isDeletedThere(entry))
+  const joined = kept.map((entry) => {
     const other = theirs.get(identityOf(entry))
-    theirs.delete(identityOf(entry))
     return changeTimeOf(other) > changeTimeOf(entry) ? other : entry
   })
-  const isUnchanged = theirs.size === 0 && joined.every((entry, index) => entry === winner[index])
-  return isUnchanged ? winner : [...joined, ...theirs.values()]
+  const added = [...theirs].flatMap(([identity, entry]) =>
+    ours.has(identity) || byWinner.includes(nameOf(entry, place)) ? [] : [entry],
+  )
+  const isUnchanged =
+    kept.length === winner.length && added.length === 0 && joined.every((entry, index) => entry === winner[index])
+  return isUnchanged ? winner : [...joined, ...added]
 }
 
 /** An indicator's presets have no id, and are told apart by their names. The entries of some lists are mere ids. */

@@ -86,6 +86,18 @@ test.each([
     })
 })
 
+test('entries that either side has deleted stay deleted when both have changed, unless the other has edited them', async () => {
+  const { a, b } = await openTwoDevices()
+  const entries = ['by a', 'by b', 'edited'].map((id) => ({ id, name: 'first' }))
+  await a.set('chartTemplates', entries)
+  await settle(a, b)
+  await a.set('chartTemplates', [entries[1]])
+  await a.settle()
+  await b.set('chartTemplates', [entries[0], { id: 'edited', name: 'second' }, { id: 'new' }])
+  await settle(b, a)
+  for (const tab of [a, b]) expect(await tab.ids()).toEqual(['edited', 'new'])
+})
+
 test("at a device's first pull the newer value wins, and takes the other's entries and finished steps", async () => {
   const { a, b } = await openTwoDevices()
   await b.set('chartSettings', { from: 'b' })
@@ -245,31 +257,36 @@ test('an answer that arrives after the user has changed reaches nobody', async (
   expect(await b.ids()).toEqual([])
 })
 
-test.each([1, 2, 3])('four tabs on two devices agree after random run %i, and keep all that was made', async (seed) => {
-  let state = seed
-  const pick = <Item>(items: readonly Item[]) => items[(state = (state * 48_271) % 2_147_483_647) % items.length]!
-  const { a, b } = await openTwoDevices()
-  const tabs = [a, b, a.openSibling(), b.openSibling()]
-  const kept = new Set<string>()
-  const steps: ((index: number, step: number) => unknown)[] = [
-    (index, step) => (kept.add(`t${step}`), tabs[index]!.toggle(`t${step}`)),
-    (index, step) => (kept.add(`t${step}`), tabs[index]!.toggle(`t${step}`)),
-    async (index) => {
-      const id = pick(await tabs[index]!.ids()) as string | undefined
-      if (id !== undefined) await (kept.delete(id), tabs[index]!.toggle(id))
-    },
-    (index) => (tabs[index]!.network = pick([offline, loseAnswer, (pass) => pass(), (pass) => pass()])),
-    (index) => (tabs[index] = tabs[index]!.reload()),
-    (index) => tabs[index]!.sync.flushSync(),
-    (index) => void tabs[index]!.sync.resume(),
-    (index) => tabs[index]!.sync.pushToCloud(),
-    (index) => tabs[index]!.settle(),
-  ]
-  for (let step = 0; step < 150; step++) await pick(steps)(pick([0, 1, 2, 3]), step)
+test.each([1, 2, 3])(
+  'four tabs on two devices agree after random run %i, on all that was made and not deleted',
+  async (seed) => {
+    let state = seed
+    const pick = <Item>(items: readonly Item[]) => items[(state = (state * 48_271) % 2_147_483_647) % items.length]!
+    const { a, b } = await openTwoDevices()
+    const tabs = [a, b, a.openSibling(), b.openSibling()]
+    const kept = new Set<string>()
+    const deleted = new Set<string>()
+    const steps: ((index: number, step: number) => unknown)[] = [
+      (index, step) => (kept.add(`t${step}`), tabs[index]!.toggle(`t${step}`)),
+      (index, step) => (kept.add(`t${step}`), tabs[index]!.toggle(`t${step}`)),
+      async (index) => {
+        const id = pick(await tabs[index]!.ids()) as string | undefined
+        if (id !== undefined) await (kept.delete(id), deleted.add(id), tabs[index]!.toggle(id))
+      },
+      (index) => (tabs[index]!.network = pick([offline, loseAnswer, (pass) => pass(), (pass) => pass()])),
+      (index) => (tabs[index] = tabs[index]!.reload()),
+      (index) => tabs[index]!.sync.flushSync(),
+      (index) => void tabs[index]!.sync.resume(),
+      (index) => tabs[index]!.sync.pushToCloud(),
+      (index) => tabs[index]!.settle(),
+    ]
+    for (let step = 0; step < 150; step++) await pick(steps)(pick([0, 1, 2, 3]), step)
 
-  for (const tab of tabs) tab.network = (pass) => pass()
-  await settle(...tabs)
-  const [first, ...others] = await Promise.all(tabs.map((tab) => tab.ids()))
-  expect(others).toEqual([first, first, first])
-  expect([...kept].filter((id) => !first!.includes(id))).toEqual([])
-})
+    for (const tab of tabs) tab.network = (pass) => pass()
+    await settle(...tabs)
+    const [first, ...others] = await Promise.all(tabs.map((tab) => tab.ids()))
+    expect(others).toEqual([first, first, first])
+    expect([...kept].filter((id) => !first!.includes(id))).toEqual([])
+    expect(first!.filter((id) => deleted.has(id))).toEqual([])
+  },
+)

@@ -3,9 +3,9 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
-import { contentSnapshot } from '#packages/core/storage/storedForm.ts'
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import type { PageEntries } from '#state/persistence/adapters/PageEntries.ts'
+import { namesOfEntries } from '#state/persistence/madeLists.ts'
 import { withUpload } from './UnansweredUploads.ts'
 
 interface CloudSyncJournal {
@@ -17,11 +17,22 @@ interface CloudSyncJournal {
   hashes: Record<string, string>
   /** For each key, the hashes of the values that were pushed since that revision. Any of them may have arrived. */
   sent: Record<string, string[]>
+  /** For each key, the `namesOfEntries` of the value that the service holds at that revision. */
+  entries: Record<string, string[]>
+  /** For each key, those of the values that were pushed since. */
+  sentEntries: Record<string, string[]>
   /** The keys whose last change was the user's own. Only these may be pushed with an empty value. */
   clears: string[]
 }
 
 type Change = (journal: CloudSyncJournal) => void
+
+/** A value on its way to or from the service. */
+interface Exchanged {
+  data: unknown
+  /** Its `contentHash`. */
+  hash: string
+}
 
 const log = createLogger('CloudSync')
 
@@ -81,21 +92,31 @@ export class SyncJournal {
     })
   }
 
+  /** The `namesOfEntries` that the service, and this device, have seen of the key. */
+  entriesSeen(key: string): { byService: string[]; here: string[] } {
+    const { entries, sentEntries } = this.read()
+    const byService = entries[key] ?? []
+    return { byService, here: [...byService, ...(sentEntries[key] ?? [])] }
+  }
+
   /** Notes what the service holds. A base only grows, whichever tab comes last. */
-  noteRevision(key: string, revision: number, hash: string): void {
+  noteRevision(key: string, revision: number, { data, hash }: Exchanged): void {
     this.update((journal) => {
       if (revision < (journal.bases[key] ?? 0)) return
       journal.bases[key] = revision
       journal.hashes[key] = hash
+      journal.entries[key] = namesOfEntries(key, data)
       delete journal.sent[key]
+      delete journal.sentEntries[key]
     })
   }
 
   /** If the answer is lost, the service may hold either value. A return to the earlier one must then be sent too. */
-  noteSent(key: string, hash: string): void {
+  noteSent(key: string, { data, hash }: Exchanged): void {
     this.update((journal) => {
       delete journal.hashes[key]
       journal.sent[key] = withUpload(journal.sent[key], hash)
+      journal.sentEntries[key] = [...new Set([...(journal.sentEntries[key] ?? []), ...namesOfEntries(key, data)])]
     })
   }
 
@@ -132,24 +153,12 @@ export class SyncJournal {
   }
 }
 
-/** Stands for a stored value's content: its length, and two 32-bit hashes with different multipliers. */
-export function contentHash(stored: unknown): string {
-  const text = contentSnapshot(stored)
-  let first = 0x81_1c_9d_c5
-  let second = 0
-  for (let index = 0; index < text.length; index++) {
-    const code = text.charCodeAt(index)
-    first = Math.imul(first ^ code, 0x01_00_01_93)
-    second = Math.imul(second ^ code ^ (second >>> 15), 0x5b_d1_e9_95)
-  }
-  return [text.length, first >>> 0, second >>> 0].map((part) => part.toString(36)).join('.')
-}
-
 function parseJournal(text: string | null): CloudSyncJournal {
   const stored = text === null ? {} : parseJson(text)
   if (stored === undefined) log.warn('Cloud sync journal 恢复失败:', 'It is no JSON.')
-  const { dirty, bases, hashes, sent, clears } = fieldsOf(stored)
+  const { dirty, bases, hashes, sent, entries, sentEntries, clears } = fieldsOf(stored)
   const isText = (value: unknown) => typeof value === 'string'
+  const isTextList = (value: unknown): value is string[] => Array.isArray(value) && value.every(isText)
   const keysIn = (list: unknown) => listOf(list).filter(isText).filter(isSyncedKey)
   const valuesIn = <Value>(record: unknown, isValue: (value: unknown) => value is Value) =>
     Object.fromEntries(
@@ -161,7 +170,9 @@ function parseJournal(text: string | null): CloudSyncJournal {
     dirty: keysIn(dirty),
     bases: valuesIn(bases, isFiniteNumber),
     hashes: valuesIn(hashes, isText),
-    sent: valuesIn(sent, (list): list is string[] => Array.isArray(list) && list.every(isText)),
+    sent: valuesIn(sent, isTextList),
+    entries: valuesIn(entries, isTextList),
+    sentEntries: valuesIn(sentEntries, isTextList),
     clears: keysIn(clears),
   }
 }

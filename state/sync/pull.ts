@@ -4,12 +4,11 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
-import { isEmptyValue, updateTimeOf } from '#packages/core/storage/storedForm.ts'
+import { contentHash, isEmptyValue, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { isSyncedKey, SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { CloudSyncEntry } from '#packages/core/wire/storeSync.ts'
 import { joinStoredValues } from '#state/persistence/madeLists.ts'
-import { contentHash } from './SyncJournal.ts'
 import type { SyncOperation, TrustedCloudIdentity } from './SyncOperation.ts'
 
 type Outcome = 'skipped' | 'reconciled' | 'kept' | 'written' | 'failed'
@@ -75,7 +74,7 @@ async function adoptEntry(operation: SyncOperation, key: string, entry: CloudSyn
   const remoteHash = contentHash(data)
   const localHash = stored === undefined ? undefined : contentHash(stored)
   if (localHash === remoteHash) {
-    journal.noteRevision(key, revision, remoteHash)
+    journal.noteRevision(key, revision, { data, hash: remoteHash })
     if (!local.isOutdated()) journal.markClean([key])
     return 'reconciled'
   }
@@ -87,16 +86,19 @@ async function adoptEntry(operation: SyncOperation, key: string, entry: CloudSyn
   const localWins = isChangedHere && (!isFirstPull || isEmptyValue(data) || updateTimeOf(stored) >= remoteTimeOf(entry))
 
   const remote = toLocalForm(entry)
-  const [winner, loser] = localWins ? [stored, remote] : [remote, isChangedHere ? stored : undefined]
-  // What this device pushed itself has nothing to add. Joined, it would bring back the entries deleted since.
-  const value = localWins && journal.wasSent(key, remoteHash) ? stored : joinStoredValues(key, winner, loser)
+  const { here, byService } = journal.entriesSeen(key)
+  const [winner, loser, seen] = localWins
+    ? [stored, remote, { byWinner: here, byLoser: byService }]
+    : [remote, isChangedHere ? stored : undefined, { byWinner: byService, byLoser: here }]
+  // What this device pushed itself has nothing to add.
+  const value = localWins && journal.wasSent(key, remoteHash) ? stored : joinStoredValues(key, winner, loser, seen)
   if (local.isOutdated()) return adoptEntry(operation, key, entry)
   // The mark goes first, so that a tab that closes during the write still leaves the joined value to be pushed.
   if (value !== remote) journal.markDirty([key])
   if (value !== stored) await operation.write(key, value)
   // An edit during the write has replaced the value without knowing the service's.
   if (local.isOutdated()) return adoptEntry(operation, key, entry)
-  journal.noteRevision(key, revision, remoteHash)
+  journal.noteRevision(key, revision, { data, hash: remoteHash })
   if (value === remote) journal.markClean([key])
   return value === stored ? 'kept' : 'written'
 }

@@ -3,12 +3,11 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
-import { isEmptyValue, updateTimeOf } from '#packages/core/storage/storedForm.ts'
+import { contentHash, isEmptyValue, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { MAX_SYNC_BODY_BYTES, type CloudSyncPushEntry } from '#packages/core/wire/storeSync.ts'
 import type { ApiRequestOptions } from '#services/http/apiRequest.ts'
 import { adoptEntries, baseOf, fetchEntries } from './pull.ts'
-import { contentHash } from './SyncJournal.ts'
 import type { SyncOperation, TrustedCloudIdentity } from './SyncOperation.ts'
 
 /** Browsers refuse a request that is to outlive its page when its body has more than 64 KiB. */
@@ -19,6 +18,7 @@ const ENTRY_FRAME_BYTES = 128
 interface Outgoing {
   key: string
   entry: CloudSyncPushEntry
+  /** The `contentHash` of the entry's data. */
   hash: string
 }
 
@@ -97,7 +97,7 @@ async function send(
   sent: readonly Outgoing[],
   options?: ApiRequestOptions,
 ) {
-  for (const { key, hash } of sent) operation.journal.noteSent(key, hash)
+  for (const { key, hash, entry } of sent) operation.journal.noteSent(key, { data: entry.data, hash })
   const body = { stores: Object.fromEntries(sent.map(({ key, entry }) => [key, entry])) }
   const answer = fieldsOf(
     await operation.request(OPERATIONS_ROUTES.sync, identity, { method: 'POST', body, ...options }),
@@ -106,13 +106,13 @@ async function send(
   const isIn = (list: string, key: string) => listOf(answer[list]).includes(key)
 
   const result = { confirmed: [] as string[], conflicts: [] as string[], refused: [] as string[] }
-  for (const { key, hash } of sent) {
+  for (const { key, hash, entry } of sent) {
     const revision = fieldsOf(answer['serverUpdatedAt'])[key]
     if (isIn('conflicts', key)) {
       result.conflicts.push(key)
     } else if (isIn('updated', key) && !isIn('skipped', key) && !isIn('errored', key) && isFiniteNumber(revision)) {
       result.confirmed.push(key)
-      operation.journal.noteRevision(key, revision, hash)
+      operation.journal.noteRevision(key, revision, { data: entry.data, hash })
       await markCleanIfUnchanged(operation, key, hash)
     } else {
       result.refused.push(key)

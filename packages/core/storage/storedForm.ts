@@ -34,6 +34,19 @@ export function contentSnapshot(stored: unknown): string {
   )
 }
 
+/** Stands for a stored value's content: its length, and two 32-bit hashes with different multipliers. */
+export function contentHash(stored: unknown): string {
+  const text = contentSnapshot(stored)
+  let first = 0x81_1c_9d_c5
+  let second = 0
+  for (let index = 0; index < text.length; index++) {
+    const code = text.charCodeAt(index)
+    first = Math.imul(first ^ code, 0x01_00_01_93)
+    second = Math.imul(second ^ code ^ (second >>> 15), 0x5b_d1_e9_95)
+  }
+  return [text.length, first >>> 0, second >>> 0].map((part) => part.toString(36)).join('.')
+}
+
 /** An empty value holds no user data. False and 0 are values. */
 export function isEmptyValue(stored: unknown): boolean {
   const value = fromStoredForm(stored)
