@@ -43,6 +43,7 @@ export function DialogCloseButton({ className, label, disabled }: DialogCloseBut
       aria-label={label ?? t('common.close')}
       icon={<CloseIcon />}
       disabled={disabled}
+      data-closes
       onClick={useDialog().close}
     />
   )

@@ -55,6 +55,10 @@ test.each([
     name: 'no hidden or disabled one',
     content: [<input key="a" data-autofocus hidden />, <input key="b" disabled />, <button key="c">wanted</button>],
   },
+  {
+    name: 'a control before the one that closes',
+    content: [<button key="a" data-closes />, <button key="b">wanted</button>],
+  },
   { name: 'the container without controls', content: 'wanted' },
 ])('the first focus goes to $name', async ({ content }) => {
   await render(<Trap>{content}</Trap>, { wrapper: StrictMode })

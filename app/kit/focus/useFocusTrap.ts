@@ -9,7 +9,10 @@ interface FocusTrapOptions {
   autoFocus?: boolean
   restoreFocus?: boolean
   trapTab?: boolean
-  /** The element to focus first. The default is the one with `data-autofocus`, or else the first tab stop. */
+  /**
+   * The element to focus first. The default is the one with `data-autofocus`, or else the first tab stop. One with
+   * `data-closes` comes last, since nobody opens a surface to close it.
+   */
   initialFocusRef?: RefObject<HTMLElement | null>
 }
 
@@ -96,7 +99,8 @@ function chooseFirstFocus(container: HTMLElement, wanted: HTMLElement | null | u
     return document.activeElement
   }
   // On a touch screen, focusing a field would raise the keyboard before the user has read anything.
-  const first = matchMedia('(pointer: coarse)').matches ? undefined : findTabStops(container)[0]
+  const stops = matchMedia('(pointer: coarse)').matches ? [] : findTabStops(container)
+  const first = stops.find((stop) => !stop.matches('[data-closes]')) ?? stops[0]
   if (!first && !container.hasAttribute('tabindex')) container.tabIndex = -1
   return first ?? container
 }
