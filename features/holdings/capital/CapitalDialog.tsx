@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react'
-import { useMemo, useState, type KeyboardEvent } from 'react'
+import { useMemo, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -81,7 +81,7 @@ export function CapitalDialog({ onClose }: { onClose: () => void }) {
     return ''
   }
 
-  function leaveInitialCapital(): void {
+  function takeInitialCapital(): void {
     setError(storeInitialCapital())
     setInitialText(null)
   }
@@ -128,8 +128,8 @@ export function CapitalDialog({ onClose }: { onClose: () => void }) {
             label={t('reviewFlow.capital.initialCapital')}
             value={initialText ?? toFieldText(initialCapital)}
             onChange={({ target }) => setInitialText(target.value)}
-            onBlur={leaveInitialCapital}
-            onKeyDown={leaveOnEnter}
+            onBlur={takeInitialCapital}
+            onKeyDown={({ key }) => key === 'Enter' && takeInitialCapital()}
           />
           <Input
             fullWidth
@@ -280,8 +280,4 @@ function Timeline({ initialCapital, entries, holdings, cash }: Money) {
       )}
     </div>
   )
-}
-
-function leaveOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
-  if (event.key === 'Enter') event.currentTarget.blur()
 }

@@ -15,7 +15,7 @@ interface CanvasNameFieldProps {
 /** The name changes while it is typed. One that is left blank stays as it was. */
 export function CanvasNameField({ name, max, disabled, onChange }: CanvasNameFieldProps) {
   const { t } = useI18n()
-  /** What is being typed. Undefined while the field has no focus. */
+  /** What is being typed. Undefined while the field has no focus, and after Enter. */
   const [typed, setTyped] = useState<string>()
   function take(text: string): void {
     setTyped(text)
@@ -34,7 +34,7 @@ export function CanvasNameField({ name, max, disabled, onChange }: CanvasNameFie
         onBlur={() => setTyped(undefined)}
         onChange={({ target }) => take(target.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && !isComposingKeyEvent(event.nativeEvent)) event.currentTarget.blur()
+          if (event.key === 'Enter' && !isComposingKeyEvent(event.nativeEvent)) setTyped(undefined)
         }}
       />
       <Icon icon={Pencil} size="sm" aria-hidden />

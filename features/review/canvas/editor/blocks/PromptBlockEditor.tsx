@@ -116,7 +116,7 @@ function NameField({ block, onPatch }: Pick<PromptBlockEditorProps, 'block' | 'o
       onChange={({ target }) => setTyped(target.value)}
       onBlur={settle}
       onKeyDown={(event) => {
-        if (event.key === 'Enter' && !isComposingKeyEvent(event)) event.currentTarget.blur()
+        if (event.key === 'Enter' && !isComposingKeyEvent(event)) settle()
       }}
     />
   )
