@@ -23,6 +23,8 @@ import './ReviewFloatingWindow.css'
 
 const GRIP = '.review-header'
 const CONTROLS = 'button, input, select, a, [role="tab"]'
+/** Says which part of the workbench lies under the maximized window. */
+const COVERED_ATTRIBUTE = 'data-covered'
 const DRAGGING_CLASS = 'is-resizing-review-window'
 
 /** The daily review, as a window over the workbench that leaves the charts usable. */
@@ -44,6 +46,7 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
   const { t } = useI18n()
   const isMinimized = useReviewWorkspaceStore((review) => review.isMinimized)
   const isMaximized = useIsReviewMaximized()
+  const covered = isMaximized ? (isDesktopHost() ? 'below-title-bar' : 'whole-page') : undefined
   const section = useFocusTrap<HTMLElement>({ enabled: !isMinimized, trapTab: false, autoFocus: false })
   const [bounds, setBounds] = useState(readReviewWindowBounds)
   const drag = usePointerDrag()
@@ -53,6 +56,13 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
     const own = section.current!
     if (!isMinimized && !own.contains(document.activeElement)) own.focus({ preventScroll: true })
   }, [isMinimized, section])
+
+  // Tab would lead on to controls that nobody can see.
+  useEffect(() => {
+    if (isMinimized || !covered) return undefined
+    document.documentElement.setAttribute(COVERED_ATTRIBUTE, covered)
+    return () => document.documentElement.removeAttribute(COVERED_ATTRIBUTE)
+  }, [isMinimized, covered])
 
   function startDrag(event: PointerEvent, edge?: ResizeEdge): void {
     let latest = bounds
@@ -89,7 +99,7 @@ function ReviewWindowFrame({ children }: { children: ReactNode }) {
       data-keyboard-scope="review"
       className="review-window"
       hidden={isMinimized}
-      data-maximized={isMaximized ? (isDesktopHost() ? 'below-title-bar' : 'whole-page') : undefined}
+      data-maximized={covered}
       style={isMaximized ? undefined : { left: bounds.x, top: bounds.y, width: bounds.width, height: bounds.height }}
       onPointerDown={startMove}
     >
