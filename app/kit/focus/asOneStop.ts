@@ -1,6 +1,6 @@
 import { hasCommandModifier, takesTypedText } from '#app/kit/interaction/keyEvents.ts'
 import { isPointerNewest } from '#app/kit/interaction/newestInput.ts'
-import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
+import { nextNavIndex, type NavOptions } from '#app/kit/interaction/nextNavIndex.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { findControls, hasLayoutBox, PASSED_OVER } from './tabStops.ts'
@@ -9,7 +9,7 @@ import { findControls, hasLayoutBox, PASSED_OVER } from './tabStops.ts'
 const STEERED_BY_ARROWS =
   'select, [role="radiogroup"], [role="tablist"], [role="menu"], [role="listbox"], [role="slider"]'
 
-interface OneStopOptions {
+interface OneStopOptions extends Pick<NavOptions, 'orientation'> {
   /** Matches the row that is the stop, where the rows have arrow keys of their own. */
   chosen?: string
 }
@@ -20,14 +20,14 @@ let stopListening: Release = () => {}
 
 /**
  * Makes a ref callback for a long list whose rows are controls or hold some. Tab stops only at those of one row, so that
- * what follows the list is near. Up, down, Home and End lead to the other rows, once a key has brought the focus here:
- * after a click, the chart keeps these keys.
+ * what follows the list is near. Up, down, Home and End lead to the other rows, or left and right where the orientation
+ * is horizontal, once a key has brought the focus here: after a click, the chart keeps these keys.
  *
  * Create it outside the component, since React would attach a new function anew at each render.
  */
 export function asOneStop(
   rowSelector: string,
-  { chosen }: OneStopOptions = {},
+  { chosen, orientation = 'vertical' }: OneStopOptions = {},
 ): (list: HTMLElement | null) => Release | undefined {
   return (list) => {
     if (!list) return undefined
@@ -51,7 +51,7 @@ export function asOneStop(
       if (takesTypedText(target) || target.closest(STEERED_BY_ARROWS)) return
       const rows = findRows().filter(hasControls)
       const at = rows.findIndex((row) => row.contains(target))
-      const next = nextNavIndex(at, rows.length, event.key, { loop: false })
+      const next = nextNavIndex(at, rows.length, event.key, { orientation, loop: false })
       if (at < 0 || next === undefined) return
       event.preventDefault()
       const [from, to] = [findControls(rows[at]!), findControls(rows[next]!)]

@@ -89,7 +89,7 @@ test('a block is added by keyboard alone', async () => {
   append.element().focus()
   await userEvent.keyboard('{Enter}')
   const picker = page.getByRole('group', { name: 'Add a block at the end' })
-  await expect.element(picker.getByRole('button').first()).toHaveFocus()
+  await expect.element(picker.getByRole('menuitem').first()).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('textbox', { name: 'Which stocks?' })).toHaveFocus()
   await page.getByRole('button', { name: 'All conditions' }).click()

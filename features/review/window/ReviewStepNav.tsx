@@ -1,8 +1,9 @@
 import { BriefcaseBusiness, Check, ListChecks } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import { useEffect, useRef, type ComponentProps, type ReactNode } from 'react'
 import { listTexts } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { listAsOneStop } from '#app/kit/focus/asOneStop.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import type { ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
@@ -31,6 +32,13 @@ export function ReviewStepNav({ activeStep, onStepChange, onPlan }: ReviewStepNa
       review.holdingReviewsByDate[review.reviewDate],
     ),
   )
+  const route = useRef<HTMLElement>(null)
+  // Left and right change the step, also while one of these buttons has the focus.
+  useEffect(() => {
+    if (route.current!.contains(document.activeElement)) {
+      route.current!.querySelector<HTMLElement>('[aria-current]')?.focus()
+    }
+  }, [activeStep])
   const steps = reviewStepsOf(reviewMarket)
   const completion = reviewCompletionEvidence(workflow, t, reviewMarket)
   const contributions = contributionsOf(workflow)
@@ -39,8 +47,8 @@ export function ReviewStepNav({ activeStep, onStepChange, onPlan }: ReviewStepNa
   const planHint = t(isPersisted ? 'reviewFlow.stepNav.persisted' : 'reviewFlow.stepNav.planAfterPhases')
   const holdingsHint = t(isHoldingsDone ? 'reviewFlow.stepNav.holdingsDone' : 'reviewFlow.stepNav.holdingsHint')
   return (
-    <aside className="review-nav" aria-label={t('reviewFlow.common.reviewRoute')}>
-      <ol aria-label={t('reviewFlow.stepNav.stageAria')}>
+    <aside ref={route} className="review-nav" aria-label={t('reviewFlow.common.reviewRoute')}>
+      <ol ref={listAsOneStop} aria-label={t('reviewFlow.stepNav.stageAria')}>
         {steps.map(({ key, labelKey }, index) => {
           const { done, criteria, evidence } = completion[key]!
           const label = t(labelKey)

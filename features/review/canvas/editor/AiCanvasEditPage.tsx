@@ -179,13 +179,7 @@ function Editor(props: EditorProps) {
           plusAt={plusAt}
           picker={
             plusAt !== null && (
-              <BlockPicker
-                library={library}
-                blocks={blocks}
-                at={plusAt}
-                onPick={(role) => insert(role, plusAt)}
-                onClose={() => setPlusAt(null)}
-              />
+              <BlockPicker library={library} blocks={blocks} at={plusAt} onPick={(role) => insert(role, plusAt)} />
             )
           }
           full={blocks.length >= library.limits.blocks}

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonCards } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
@@ -34,6 +35,7 @@ interface AiCanvasGridProps {
 }
 
 const NO_PRESETS: readonly CanvasPreset[] = []
+const cardsAsOneStop = asOneStop('li', { orientation: 'horizontal' })
 
 /** All canvases of the user, and the official ones that can be added back. */
 export function AiCanvasGrid(props: AiCanvasGridProps) {
@@ -65,7 +67,7 @@ export function AiCanvasGrid(props: AiCanvasGridProps) {
     !visible.some((other) => other.id !== id && other.presetId === presetId)
   return (
     <div className="canvas-grid" hidden={!active}>
-      <ul>
+      <ul ref={cardsAsOneStop}>
         {visible.map((canvas) => (
           <AiCanvasCard
             key={canvas.id}

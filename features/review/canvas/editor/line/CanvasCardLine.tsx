@@ -4,8 +4,10 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { blockLine, blockName } from '#features/review/canvas/blockTexts.ts'
 import { useFieldCatalog } from '#features/review/canvas/editor/fields/useFieldCatalog.ts'
@@ -49,6 +51,11 @@ interface CanvasCardLineProps {
 
 type Direction = 'left' | 'right'
 
+/** The blocks, and the buttons that add one between them or at the end. */
+const partsAsOneStop = asOneStop('.canvas-block, .canvas-connector__plus, .canvas-line__append', {
+  orientation: 'horizontal',
+})
+
 /** The blocks of a canvas, in rows like the words of a sentence. */
 export function CanvasCardLine(props: CanvasCardLineProps) {
   const { blocks, running, current } = props
@@ -88,7 +95,7 @@ export function CanvasCardLine(props: CanvasCardLineProps) {
   }
   return (
     <div
-      ref={setLine}
+      ref={useMergedRef(setLine, partsAsOneStop)}
       role="group"
       aria-label={t('aiCanvasEdit.line.aria')}
       className="canvas-line"
@@ -194,7 +201,6 @@ function PlusAnchor({ index, plusAt, picker, onPlus, children }: PlusAnchorProps
         anchorRef={ref}
         isOpen={isOpen}
         onClose={() => onPlus(null)}
-        role="dialog"
         className="ks-menu"
         placement="bottom"
         ariaLabel={t('aiCanvasEdit.line.append')}
