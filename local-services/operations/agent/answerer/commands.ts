@@ -4,7 +4,7 @@ import type { Answering } from './Answering.ts'
 import { changeCharts } from './chartCommands.ts'
 import { hasChartVerb, REMOVE } from './chartVerbs.ts'
 import { marksLevels } from './drawingRequests.ts'
-import { lastChangeCommandOf } from './lastChange.ts'
+import { lastChangeCommandOf, removeSpokenOf } from './lastChange.ts'
 import { memberCommandOf, type Command } from './memberCommands.ts'
 import { requestIn, withoutPoliteness } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
@@ -12,7 +12,8 @@ import { findTopic } from './topics.ts'
 import { ASKS_NOTHING, EXCEPTS, holdsAny } from './words.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
-const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3})\.(?=\s))/u
+const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul})\.(?=\s))/u
+const QUESTION_END = /[?？吗嗎]\s*$/u
 /** Stands between two things that are asked for. A comma within a number doesn't. */
 const JOINT = /(,(?!\d)|[，、]|\b(?:and|then)\b|然后|然後|并且|並且|并|並|また|그리고)/i
 
@@ -50,8 +51,14 @@ export async function carryOutCommands(answering: Answering): Promise<LeftToAnsw
   const left: string[] = []
   let marks: string | undefined
   const clauses = question.split(SENTENCE_END).flatMap((sentence) => clausesOf(withoutPoliteness(sentence)))
-  for (const clause of clauses) {
+  for (const [index, clause] of clauses.entries()) {
     const request = requestIn(clause)
+    const before = clauses[index - 1]
+    if (request && before && (await removeSpokenOf(answering, request, before))) {
+      // It only says what is to go, and needs no answer.
+      if (left.at(-1) === before && !QUESTION_END.test(before)) left.pop()
+      continue
+    }
     const command = request ? commandOf(request) : undefined
     if (request && !command && clauses.length > 1 && marksLevels(request)) marks = request
     else if (!request || !(await carryOut(answering, request, command))) left.push(clause)

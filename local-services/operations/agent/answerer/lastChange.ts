@@ -1,4 +1,4 @@
-// "Take that back" and "make it red": requests about what the agent has just done.
+// "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
@@ -17,7 +17,9 @@ const TAKE_BACK = anyWordOf({
 })
 /** "Remove it", with nothing that says what "it" is. */
 const REMOVE_IT =
-  /^\W*(?:please )?(?:remove|delete|close|hide|erase|cancel)\s+(?:it|that|this|them|those)\W*$|^[把将將]?(?:它|这个|這個|那个|那個)?(?:们|們)?(?:给我|給我)?(?:关掉|關掉|去掉|删掉|刪掉|删除|刪除|关闭|關閉|移除|擦掉|取消)(?:它|这个|這個|那个|那個)?(?:们|們)?[吧。！!\s]*$|^(?:それ|これ)を?(?:消して|削除して|外して)\W*$|^(?:그거|이거|그것)\s*(?:지워|삭제|꺼)/iu
+  /^\W*(?:please )?(?:remove|delete|close|hide|erase|cancel)\s+(?:it|that|this|them|those)\W*$|^[把将將]?(?:它|这个|這個|那个|那個)?(?:们|們)?(?:给我|給我)?(?:关掉|關掉|去掉|删掉|刪掉|删除|刪除|关闭|關閉|移除|擦掉|取消)(?:它|这个|這個|那个|那個)?(?:们|們)?[吧。！!\s]*$|^(?:(?:それ|これ)を?)?(?:消して|削除して|外して)(?:ください)?\W*$|^(?:(?:그거|이거|그것)\s*)?(?:지워|삭제해|꺼)(?: ?(?:줘|주세요))?\W*$/iu
+
+const SEVERAL = /\b(?:them|those|these)\b|们|們|都/i
 
 const COLORS: Record<string, RegExp> = {
   '#f23645': anyWordOf({
@@ -62,6 +64,13 @@ const TEXTS = {
     ja: 'その変更はまだ確認待ちのため、何も変わっていません。',
     ko: '그 변경은 아직 확인을 기다리고 있어 바뀐 것이 없습니다.',
   },
+  which: {
+    'zh-CN': '还不清楚要去掉哪一个。请说出名称，例如「去掉 RSI」。',
+    'zh-TW': '還不清楚要去掉哪一個。請說出名稱，例如「去掉 RSI」。',
+    en: 'It is not clear which one is to go. Name it, as in "Remove RSI".',
+    ja: 'どれを削除するのかがわかりません。「RSIを削除して」のように指定してください。',
+    ko: "어느 것을 삭제할지 분명하지 않습니다. 'RSI를 삭제해 줘'처럼 이름을 지정하세요.",
+  },
   onCard: {
     'zh-CN': '点那项改动卡片上的「撤销」，就会恢复原样。',
     'zh-TW': '點那項變更卡片上的「復原」，就會恢復原樣。',
@@ -79,6 +88,25 @@ const TEXTS = {
     ko: "차트의 지표와 직접 그린 드로잉의 색을 바꿀 수 있습니다. '이동평균선을 빨간색으로 바꿔 줘'처럼 지정하세요. 캔들은 '상승을 초록색으로'라고 하세요.",
   },
 } satisfies Record<string, Texts>
+
+/**
+ * "I don't need RSI. Remove it." means the indicator that stands in the words before. Returns false when those name
+ * nothing of the chart's, and then "it" is what the agent has done last.
+ */
+export async function removeSpokenOf(answering: Answering, quote: string, before: string): Promise<boolean> {
+  if (!REMOVE_IT.test(quote.trim())) return false
+  const indicatorIds = findActiveIndicators(before, answering.reading.request.indicators)
+  if (indicatorIds.length > 1 && !SEVERAL.test(quote)) {
+    answering.write(TEXTS.which[answering.reading.language])
+    return true
+  }
+  for (const indicatorId of indicatorIds) {
+    await answering.use('set_chart_indicator', { quote: quote.trim(), op: 'close', indicatorId })
+  }
+  const isDrawing = indicatorIds.length === 0 && Boolean(findDrawingType(before))
+  if (isDrawing) tellWhichDrawing(answering)
+  return isDrawing || indicatorIds.length > 0
+}
 
 export function lastChangeCommandOf(text: string): Command | undefined {
   if (holdsAny(text, ASKS_NOTHING)) return undefined
