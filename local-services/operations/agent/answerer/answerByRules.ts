@@ -255,7 +255,8 @@ async function findSubject(
   const isUnclear =
     answering.clarifications.length > unclearBefore && (foundIds.length === 0 || (isCompared && foundIds.length < 2))
   // "Whose P/E is lower, compared with …" names the other one alone. The topic of comparisons knows that by itself.
-  const isAboutOther = isComparison && foundIds.length === 1 && topic !== comparisonTopic
+  const isOtherKnown = answering.clarifications.length === unclearBefore
+  const isAboutOther = isComparison && isOtherKnown && foundIds.length === 1 && topic !== comparisonTopic
   const instrumentIds = isAboutOther ? [...new Set([...earlierIds, ...foundIds])] : foundIds
   return { instrumentIds, isUnderstood, isUnclear }
 }

@@ -56,11 +56,11 @@ const SHARE_WORDS: Words = {
     ko: '배당금',
   },
   top10_holders: {
-    'zh-CN': '股东|大股东',
-    'zh-TW': '股東|大股東',
-    en: 'shareholder|shareholders|who owns',
-    ja: '株主',
-    ko: '주주',
+    'zh-CN': '股东|大股东|机构持|基金持',
+    'zh-TW': '股東|大股東|機構持|基金持|法人持',
+    en: 'shareholder|shareholders|holders|who owns|institutional|institutions hold|institutions own|funds hold|funds own|funds that hold|funds that own',
+    ja: '株主|機関投資家',
+    ko: '주주|기관 보유|기관투자자',
   },
   stk_holdertrade: {
     'zh-CN': '增持|减持',

@@ -131,6 +131,7 @@ const RULES: SpanRule[] = [
     words: /this week|本周|本週|这周|這週|这个?星期|今週|이번 주/i,
     read: (today) => ({ from: monday(today), to: today }),
   },
+  { words: /\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제/i, read: (today) => oneDay(today - 2) },
   { words: /\byesterday\b|昨[天日]|어제/i, read: (today) => oneDay(today - 1) },
   { words: /\btoday\b|今天|今日|오늘/i, read: oneDay },
 ]

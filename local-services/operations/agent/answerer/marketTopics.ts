@@ -67,9 +67,9 @@ export function marketNamedIn(question: string): BoardMarket | undefined {
 export const overviewTopic: Topic = {
   words: {
     'zh-CN':
-      '涨得最好|涨得最猛|涨最多|跌得最惨|跌得最狠|跌最多|[美港A]股今天|今天[美港A]股|[美港A]股怎么样|[美港A]股行情|[美港A]股市场|涨幅榜|跌幅榜|涨得最多|跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
+      '涨得最好|涨得最猛|涨最多|跌得最惨|跌得最狠|跌最多|[美港A]股今天|今天[美港A]股|[美港A]股怎么样|[美港A]股行情|[美港A]股市场|涨幅榜|跌幅榜|涨幅前|跌幅前|涨得最多|跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
     'zh-TW':
-      '[美港A]股怎麼樣|[美港A]股市場|漲幅榜|跌幅榜|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
+      '[美港A]股怎麼樣|[美港A]股市場|漲幅榜|跌幅榜|漲幅前|跌幅前|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
     // Not the market cap of a company.
     en: 'the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|moved the most|worst stocks|best stocks|most active|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
     ja: '市場全体|市場の概況|地合い|相場全体',
@@ -150,10 +150,14 @@ const LATEST_ONLY: Texts = {
 
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
-const BOARD_NAMES = BOARD_MARKETS.flatMap((market) => boardsOf(market).flatMap(({ names }) => [names.zh, names.en]))
+/** "Bank stocks" are those of "Banks". */
+const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
+const BOARD_NAMES = BOARD_MARKETS.flatMap((market) =>
+  boardsOf(market).flatMap(({ names }) => [names.zh, `${singularOf(names.en)}s?`]),
+)
 /** "How are banks doing?", but not the name of a bank. */
 const BOARD_ALONE = new RegExp(
-  String.raw`^\s*(?:how (?:are|is) )?(?:the )?(?:${[...new Set(BOARD_NAMES)].join('|')})(?:股票?|类|類)?(?:今天|最近|现在|現在)?\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|表现|表現|走势|走勢|行情|doing|performing|today|stocks|呢|[?？]|$)`,
+  String.raw`^\s*(?:how (?:are|is) )?(?:the )?(?:${[...new Set(BOARD_NAMES)].join('|')})(?:股票?|类|類)?(?:今天|最近|现在|現在)?\s*(?:怎么样|怎麼樣|如何|怎样|怎樣|表现|表現|走势|走勢|行情|[涨漲跌]|有哪些|doing|performing|today|stocks|呢|[?？]|$)`,
   'i',
 )
 
@@ -225,7 +229,7 @@ export const sectorTopic: Topic = {
 function boardIn(question: string, market: BoardMarket): Board | undefined {
   const text = question.toLowerCase()
   return boardsOf(market)
-    .filter(({ names }) => text.includes(names.zh) || text.includes(names.en.toLowerCase()))
+    .filter(({ names }) => text.includes(names.zh) || text.includes(singularOf(names.en).toLowerCase()))
     .toSorted((a, b) => b.names.zh.length - a.names.zh.length)[0]
 }
 

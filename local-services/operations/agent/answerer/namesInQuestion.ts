@@ -152,7 +152,8 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
   if (!holdsAny(question, TOPIC_WORDS) || INDICATOR_META_MAP.has(text)) return false
   // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
   if (!question.trim().startsWith(text)) return LATIN_NAME.test(text)
-  return CHINESE_NAME.test(text) || (SHORT_CHINESE_NAME.exec(question)?.[1] === text && !holdsAny(text, GENERAL))
+  if (CHINESE_NAME.test(text)) return true
+  return SHORT_CHINESE_NAME.exec(question)?.[1] === text && !holdsAny(text, GENERAL) && !NO_NAME_END.test(text)
 }
 
 function isSymbol(text: string, catalogue: Catalogue): boolean {

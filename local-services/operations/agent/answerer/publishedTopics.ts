@@ -197,7 +197,7 @@ export const chipsTopic: Topic = {
   words: {
     'zh-CN': '筹码|持仓成本|获利盘|套牢',
     'zh-TW': '籌碼|持股成本|獲利盤|套牢',
-    en: 'chips|chip distribution|holders|cost basis',
+    en: 'chips|chip distribution|holders pay|holders paid|cost basis',
     ja: '取得単価|保有コスト',
     ko: '보유 단가|매물 분포',
   },
@@ -236,8 +236,8 @@ const BOOK: Texts = {
 
 export const bookTopic: Topic = {
   words: {
-    'zh-CN': '盘口|买一|卖一|挂单|订单流|主动买入|逐笔|谁在买|谁在卖|买的多|卖的多|抛压',
-    'zh-TW': '五檔|買一|賣一|掛單|訂單流|主動買進|成交明細|誰在買|誰在賣|買的多|賣的多',
+    'zh-CN': '盘口|内盘|外盘|买一|卖一|挂单|订单流|主动买入|逐笔|谁在买|谁在卖|买的多|卖的多|抛压',
+    'zh-TW': '五檔|內盤|外盤|買一|賣一|掛單|訂單流|主動買進|成交明細|誰在買|誰在賣|買的多|賣的多',
     en: 'order book|bid and ask|order flow|market depth|who is buying|who is selling|buyers or sellers',
     ja: '板情報|気配値|歩み値|オーダーフロー',
     ko: '호가창|호가|체결 내역|오더플로우',

@@ -9,6 +9,7 @@ import { compileSentence } from '#local-services/operations/canvases/sentences/c
 import { findMentions } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import {
   isScreenLeaf,
   membersOf,
@@ -30,8 +31,30 @@ const ENGLISH_DIGITS = ['one', 'two', 'three', 'four', 'five', 'six', 'seven']
 /** Before a figure. "Up 5 %" is a change, and "up to 5 %" is none. */
 const FIGURE = String.raw`\s*(?:by |for )?(?=(?:more than|over|above|at least|less than|under|超|大于|大於|高于|高於|至少|不到)?\s*\d)`
 
+/** "New highs", "at a 52-week low". The screener knows those of a year, which the answer tells with its conditions. */
+const NEW_EXTREMES: readonly [words: RegExp, meaning: string][] = [
+  [extremeOf('高', 'high', '高値', '(?:최고가|신고가)'), '距一年高点至少-1%'],
+  [extremeOf('低', 'low', '安値', '(?:최저가|신저가)'), '距一年低点至多1%'],
+]
+
+function extremeOf(chinese: string, english: string, japanese: string, korean: string): RegExp {
+  const patterns = [
+    `(?:[创創][出下了]{0,2})?(?:[历歷]史|52[周週]|一年|年[内內])?新${chinese}`,
+    String.raw`(?:\b(?:hit(?:ting)?|at|made|making|reach(?:ed|ing)?) )?(?:an? |their )?\b(?:new|all[- ]time|52[- ]week|yearly|record) ${english}s?\b`,
+    `(?:上場来|年初来|昨年来|史上最)${japanese}`,
+    `(?:사상 ?|역대 ?|52주 ?)?${korean}`,
+  ]
+  return new RegExp(patterns.join('|'), 'gi')
+}
+
+/** "52-week" in "a 52-week high" is no time that the question is about. */
+export function withoutNewExtremes(question: string): string {
+  return NEW_EXTREMES.reduce((text, [words]) => text.replaceAll(words, ' '), question)
+}
+
 /** People say it shorter than the names of the fields. Each row is applied to what the ones above it have made. */
 const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) => string)][] = [
+  ...NEW_EXTREMES,
   [new RegExp(`[${DIGITS}](?=\\s*(?:天|日|连板|連板))`, 'g'), (digit) => String(DIGITS.indexOf(digit) + 1)],
   [
     new RegExp(String.raw`\b(?:${ENGLISH_DIGITS.join('|')})(?= (?:straight )?days)`, 'gi'),
@@ -59,7 +82,7 @@ const SPOKEN: readonly [words: RegExp, meaning: string | ((...match: string[]) =
 ]
 /** What asks for stocks, and is no condition. */
 const ASKING =
-  /(?:有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股[里裡中]面?的?|当中|當中|的?(?:股票|个股|個股)|都|呢|吗|嗎|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
+  /(?:的?前?\d+[只檔支家](?:股票|个股|個股)?|有没有|有沒有|有哪些|有什么|有什麼|哪些|哪几只|哪幾檔|哪只|哪檔|什么|什麼|帮我|幫我|看看|列出|列一下|查一下|搜索|搜一下|筛选|篩選|选股|選股|推荐|推薦|一下|几只|幾檔|个股|個股|股[里裡中]面?的?|当中|當中|的?(?:股票|个股|個股)|都|呢|吗|嗎|\b(?:which|what|are there|there are|any|list|give me|show me|screen for|screen|search for|look for|please|currently|right now|now|trading at|trading|trade at|trade|priced at|priced|cost|costing|some|do|did|by)\b)/gi
 const EXTREME =
   /(?:市盈率|市净率|市淨率|股价|股價|价格|價格|市值|换手率|換手率|成交额|成交額|成交量|净流入|淨流入|股息率|振幅|量比)最(?:低|小|高|大|多)|\b(?:lowest|highest) [a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?/gi
 const IS_LOWEST = /最[低小]|lowest/i
@@ -203,7 +226,7 @@ function tellLeaf({ field: id, op = '>=', value, pctRank, ref }: ScreenLeaf, lan
   const unit = field.unit?.[language] ?? ''
   if (Array.isArray(value)) return `${label} ${value.join('–')}${unit}`
   const other = ref && SCREEN_FIELDS.find((one) => one.id === ref)?.label[language]
-  return `${label} ${SIGNS[op] ?? op} ${other ?? `${value}${unit}`}`
+  return `${label} ${SIGNS[op] ?? op} ${other ?? withRealMinus(`${value}${unit}`)}`
 }
 
 /** Industries and concepts are stored by their Chinese names. */

@@ -1,6 +1,8 @@
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ScreenMarket, ScreenNode, ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 
+type TemplateSpec = Required<Pick<ScreenSpec, 'market' | 'where'>>
+
 interface ScreenTemplate {
   id: string
   label: Texts
@@ -22,9 +24,9 @@ export const SCREEN_TEMPLATES: readonly ScreenTemplate[] = [
       ko: '거래량 늘며 신고가 근접',
     },
     words: {
-      'zh-CN': '哪些股票创新高|接近新高',
-      'zh-TW': '哪些股票創新高|接近新高',
-      en: 'near a new high|stocks at new highs|hit a new high|hitting new highs|at a new high',
+      'zh-CN': '接近新高',
+      'zh-TW': '接近新高',
+      en: 'near a new high',
       ja: '出来高を伴い高値圏',
       ko: '신고가 근접',
     },
@@ -162,7 +164,7 @@ export const SCREEN_TEMPLATES: readonly ScreenTemplate[] = [
   },
 ]
 
-export function templatesOf(market: ScreenMarket): { id: string; label: Texts; spec: ScreenSpec }[] {
+export function templatesOf(market: ScreenMarket): { id: string; label: Texts; spec: TemplateSpec }[] {
   return SCREEN_TEMPLATES.filter(({ markets }) => markets?.includes(market) ?? true).map(({ id, label, where }) => ({
     id,
     label,
