@@ -221,7 +221,8 @@ export class EventRouter {
     this.listeners.orderFlow.emit(snapshot)
     this.onData('orderflow')
     this.listeners.derived.emit(toDerivedMetrics(snapshot, symbol))
-    this.listeners.cvdSeries.emit(toCvdSeries(snapshot, symbol))
+    // The whole day's series, several times a second.
+    if (!this.listeners.cvdSeries.isEmpty) this.listeners.cvdSeries.emit(toCvdSeries(snapshot, symbol))
   }
 }
 
