@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import { sampleRequest, sampleResearch, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { AnalysisEvidence, KeyLevel } from '#packages/core/agent/Turn.ts'
-import { answerAsOf, groupKeyLevels } from './answerSections.ts'
+import { answerAsOf, groupKeyLevels, latestCloseFromFacts } from './answerSections.ts'
 import { isValidAnalysisEvidence, registerEvidenceValidator } from './chartAgentRegistry.ts'
 
 const level = (kind: KeyLevel['kind'], price: number): KeyLevel => ({ kind, price, label: '', evidenceIds: [] })
@@ -20,6 +20,26 @@ test.each([
   ]
   const groups = groupKeyLevels(levels, reference)
   expect(groups.map((group) => group.levels.map(({ price }) => price))).toEqual(prices)
+})
+
+test.each([
+  { instrumentId: 'cn.stock.sse.600519', close: 1700 },
+  // Measured from the chart's price, each of its levels would stand at a wrong distance.
+  { instrumentId: 'global.us-stock.infoway.aapl-us', close: undefined },
+])('levels of $instrumentId are measured from $close', ({ instrumentId, close }) => {
+  const report = { id: 'ref-9', kind: 'report', source: 'bars', quality: 'complete', instrumentId }
+  const turn = sampleTurn(sampleRequest(), {
+    researchResults: [sampleResearch()],
+    analysisEvidence: [report as unknown as AnalysisEvidence],
+    answerSections: {
+      conclusion: '',
+      keyLevels: [{ ...level('support', 10), evidenceIds: ['ref-9'] }],
+      basis: [],
+      risks: [],
+      sources: [],
+    },
+  })
+  expect(latestCloseFromFacts(turn)).toBe(close)
 })
 
 test('an item of an unknown kind needs a validator, and a faulty one never breaks its answer', () => {

@@ -60,7 +60,8 @@ export function latestCloseFromFacts(turn: Turn): number | undefined {
   if (cited.size > 1) return undefined
   const [subject = context?.instrumentId] = cited
   const own = researchResults.filter(({ target }) => !subject || target.instrumentId === subject)
-  const candidates = [...factsOf(own), ...answer.facts, ...factsOf(researchResults)]
+  const isOfChart = !context || subject === context.instrumentId
+  const candidates = [...factsOf(own), ...(isOfChart ? [...answer.facts, ...factsOf(researchResults)] : [])]
   return candidates
     .filter(({ label }) => CLOSE_LABELS.includes(label))
     .map(({ value }) => Number.parseFloat(value.replaceAll(/[,，\s]/g, '')))
