@@ -32,7 +32,7 @@ test('a script goes from its author to a second account by a link, until the aut
   await operationsClient().call(OPERATIONS_ROUTES.scriptsSync, { token: alice.token, body: { scripts } })
   const author = await openWorkbench('/', { account: alice, permissions: ['clipboard-read', 'clipboard-write'] })
   const own = await openGallery(author, 'My scripts')
-  await press(own, 'Publish to the community')
+  await press(own, /^Publish to the community/)
   await own.getByLabel(/^Contact/).fill(MARKUP)
   await press(own, 'Publish')
   await press(own, /^Copy the link to Midline/)

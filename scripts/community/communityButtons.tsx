@@ -1,6 +1,7 @@
 import { Check, Download, Link, Lock, Star } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
+import { listTexts } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -23,17 +24,21 @@ import './CommunityPage.css'
 const COPIED_MS = 2000
 
 interface InstallButtonProps extends Pick<ButtonProps, 'variant' | 'size'> {
+  /** The script's, in a list: only by their names does a screen reader tell its buttons apart. */
+  title?: string
   kind: ScriptKind
   isInstalling: boolean
   isClosed?: boolean
   onInstall: () => void
 }
 
-export function InstallButton({ kind, isInstalling, isClosed = false, onInstall, ...look }: InstallButtonProps) {
+export function InstallButton(props: InstallButtonProps) {
+  const { title, kind, isInstalling, isClosed = false, onInstall, ...look } = props
   const { t } = useI18n()
   const labels = communityKindLabels(kind)
   const isBlocked = isClosed || isInstalling
   const blockedLabel = isInstalling ? labels.loading : t('accountUi.community.common.closedSource')
+  const label = isBlocked ? blockedLabel : labels.compactAction
   return (
     <Tooltip content={isClosed ? t('accountUi.community.common.closedSourceImportBlocked') : labels.action}>
       <Button
@@ -42,7 +47,7 @@ export function InstallButton({ kind, isInstalling, isClosed = false, onInstall,
         {...look}
         className="community-install"
         disabled={isClosed}
-        aria-label={isBlocked ? blockedLabel : undefined}
+        aria-label={title ? listTexts([label, title]) : label}
         icon={isInstalling ? <Spinner size="sm" decorative /> : <Icon icon={isClosed ? Lock : Download} size="sm" />}
         onClick={() => !isBlocked && onInstall()}
       >
@@ -52,8 +57,15 @@ export function InstallButton({ kind, isInstalling, isClosed = false, onInstall,
   )
 }
 
+interface FavoriteButtonProps {
+  /** The script's, in a list. */
+  title?: string
+  isFavorited: boolean
+  onToggle: () => Promise<unknown>
+}
+
 /** A second click waits for the first, because the service switches the state and two requests could cross. */
-export function FavoriteButton({ isFavorited, onToggle }: { isFavorited: boolean; onToggle: () => Promise<unknown> }) {
+export function FavoriteButton({ title, isFavorited, onToggle }: FavoriteButtonProps) {
   const { t } = useI18n()
   const { run } = useAction()
   const label = t(isFavorited ? 'accountUi.community.common.unfavorite' : 'accountUi.community.common.favorite')
@@ -62,7 +74,7 @@ export function FavoriteButton({ isFavorited, onToggle }: { isFavorited: boolean
       className="community-star"
       icon={<Icon icon={Star} />}
       title={label}
-      aria-label={label}
+      aria-label={title ? listTexts([label, title]) : label}
       aria-pressed={isFavorited}
       onClick={() => run(onToggle)}
     />

@@ -101,8 +101,11 @@ export function GalleryScriptRow({ script, onViewDetail, onFavorite }: GallerySc
       ]}
       open={{ label: t('accountUi.community.common.viewScriptAria', { title }), run: () => onViewDetail(id) }}
     >
-      {onFavorite && <FavoriteButton isFavorited={script.isFavorited} onToggle={() => onFavorite(script)} />}
+      {onFavorite && (
+        <FavoriteButton title={title} isFavorited={script.isFavorited} onToggle={() => onFavorite(script)} />
+      )}
       <InstallButton
+        title={title}
         kind={kind}
         isClosed={!sourceVisible}
         isInstalling={isInstalling}

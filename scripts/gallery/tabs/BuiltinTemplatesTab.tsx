@@ -40,7 +40,12 @@ function BuiltinTemplateRow(props: BuiltinTemplatesTabProps & { template: Builti
   const { id, kind, title, description, tags } = props.template
   return (
     <GalleryRow kind={kind} title={title} description={description} facts={tags.slice(0, SHOWN_TAGS)}>
-      <InstallButton kind={kind} isInstalling={props.installing === id} onInstall={() => props.onLoad(id)} />
+      <InstallButton
+        title={title}
+        kind={kind}
+        isInstalling={props.installing === id}
+        onInstall={() => props.onLoad(id)}
+      />
     </GalleryRow>
   )
 }

@@ -1,6 +1,7 @@
 import { Code, Pencil, Plus, SearchX, Star, Trash2, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { t } from '#app/i18n/i18n.ts'
+import { listTexts } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -140,19 +141,19 @@ function OwnScriptRow({ script, onPublish }: MyCustomScriptsTabProps & { script:
       <IconButton
         icon={<Icon icon={Upload} />}
         title={t('accountUi.community.publish.tooltip')}
-        aria-label={t('accountUi.community.publish.tooltip')}
+        aria-label={listTexts([t('accountUi.community.publish.tooltip'), title])}
         onClick={() => onPublish(script)}
       />
       <IconButton
         icon={<Icon icon={Pencil} />}
         title={t('accountUi.community.myScripts.editTooltip')}
-        aria-label={t('accountUi.community.myScripts.editAria')}
+        aria-label={listTexts([t('accountUi.community.myScripts.editAria'), title])}
         onClick={edit}
       />
       <IconButton
         icon={<Icon icon={Trash2} />}
         title={t('accountUi.community.myScripts.deleteTitle')}
-        aria-label={t('accountUi.community.myScripts.deleteAria')}
+        aria-label={listTexts([t('accountUi.community.myScripts.deleteAria'), title])}
         onClick={() => void remove(script)}
       />
     </GalleryRow>
