@@ -28,8 +28,8 @@ const SHARE_WORDS: Words = {
     ko: '밸류에이션|시가총액|배당수익률|회전율|고평가|저평가',
   },
   moneyflow: {
-    'zh-CN': '资金流|主力资金|主力在|主力买|主力卖|主力流|大单',
-    'zh-TW': '資金流|主力資金|主力在|主力買|主力賣|主力流|大單',
+    'zh-CN': '净流入|净流出|资金流|主力资金|主力在|主力买|主力卖|主力流|大单',
+    'zh-TW': '淨流入|淨流出|資金流|主力資金|主力在|主力買|主力賣|主力流|大單',
     en: 'money flow|money flows|fund flow|net inflow|large orders|big orders|big money',
     ja: '資金フロー|資金の流れ',
     ko: '자금 흐름|자금흐름',

@@ -60,12 +60,16 @@ const RULES: SpanRule[] = [
     read: (_, match) => oneDay(dayOf(match.slice(1))),
   },
   {
-    words: /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日号號일]/,
-    read(today, [, month, day]) {
-      const { year } = dateOfDay(today)
-      const thisYear = dayOfDate(year, Number(month), Number(day))
-      return oneDay(thisYear <= today ? thisYear : dayOfDate(year - 1, Number(month), Number(day)))
+    words:
+      /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日號号일]? ?(?:[-–~〜至到]|から|부터) ?(?:(\d{1,2}) ?[月월] ?)?(\d{1,2}) ?[日號号일]/,
+    read(today, [, month, day, lastMonth = month, lastDay]) {
+      const to = latestDate(today, Number(lastMonth), Number(lastDay))
+      return { from: latestDate(to, Number(month), Number(day)), to }
     },
+  },
+  {
+    words: /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日號号일]/,
+    read: (today, [, month, day]) => oneDay(latestDate(today, Number(month), Number(day))),
   },
   {
     words:
@@ -124,7 +128,7 @@ const RULES: SpanRule[] = [
   },
   { words: /this month|这个月|這個月|本月|今月|이번 달/i, read: (today) => ({ from: monthStart(today), to: today }) },
   {
-    words: beforeNow('last week(?! \\w)|上周|上週|上个?星期|先週|지난주'),
+    words: beforeNow('last week(?! of)|上周|上週|上个?星期|先週|지난주'),
     read: (today) => ({ from: monday(today) - 7, to: monday(today) - 1 }),
   },
   {
@@ -256,9 +260,13 @@ function monthOf(number: string | undefined, name = ''): number {
 
 /** The first day of a month that has begun. */
 function latestMonth(today: Day, month: number): Day {
+  return latestDate(today, month, 1)
+}
+
+function latestDate(today: Day, month: number, day: number): Day {
   const { year } = dateOfDay(today)
-  const thisYear = dayOfDate(year, month, 1)
-  return thisYear <= today ? thisYear : dayOfDate(year - 1, month, 1)
+  const thisYear = dayOfDate(year, month, day)
+  return thisYear <= today ? thisYear : dayOfDate(year - 1, month, day)
 }
 
 function monthsBefore(today: Day, months: number): DaySpan {

@@ -126,6 +126,9 @@ const ASKING: Texts = {
 /** "What is MACD?", with nothing else, asks for the term and not for its value. */
 const TERM = /^\s*(?:what(?:'s| is)|explain)\s+[A-Z]{2,6}\s*\??\s*$/
 
+/** What is left of "快捷键有哪些" (which shortcuts are there). */
+const NO_SUBJECT = /^(?:有?[哪什][些么麼]|are there|do I have)?[?？\s]*$/i
+
 const BARE_ACTION =
   /^\s*(?:把图|把圖)?(?:全屏|全螢幕|放大|缩小|縮小|回到最新|截图|截圖)\s*[?？]?\s*$|^\s*(?:full ?screen|zoom (?:in|out)|(?:go to )?(?:the )?latest(?: bar)?|screenshot)\W*$|\bwhat does (?!it\b|this\b|that\b)\S+ mean\b|^\s*where (?:are|is) (?:the |my )?(?:settings|shortcuts|lessons|drawing tools|watchlist|alerts)\b|设置在哪|設定在哪/i
 
@@ -146,7 +149,7 @@ export const helpTopic: Topic = {
     if (outside) return answering.write(outside.told[language])
     const isAboutAll = holdsAny(answering.question, ABOUT_ALL)
     const asked = answering.question.replaceAll(new RegExp(anyWordOf(ASKING), 'gi'), ' ').trim()
-    const question = isAboutAll ? undefined : cutText(asked || answering.question, 200)
+    const question = isAboutAll ? undefined : cutText(NO_SUBJECT.test(asked) ? answering.question : asked, 200)
     const { found = [] } = (await answering.use('search_help', { question })) ?? {}
     if (found.length === 0) return answering.write(NOTHING[language])
     const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)

@@ -67,13 +67,13 @@ export function marketNamedIn(question: string): BoardMarket | undefined {
 export const overviewTopic: Topic = {
   words: {
     'zh-CN':
-      '涨得最好|涨得最猛|涨最多|跌得最惨|跌得最狠|跌最多|[美港A]股今天|今天[美港A]股|[美港A]股怎么样|[美港A]股行情|[美港A]股市场|涨幅榜|跌幅榜|涨幅前|跌幅前|涨得最多|跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
+      '涨得最好|涨得最猛|涨最多|跌得最惨|跌得最狠|跌最多|[美港A]股今天|今天[美港A]股|[美港A]股怎么样|[美港A]股行情|[美港A]股市场|涨幅榜|跌幅榜|涨幅前|跌幅前|(?<!哪[天日])涨得最多|(?<!哪[天日])跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
     'zh-TW':
       '[美港A]股怎麼樣|[美港A]股市場|漲幅榜|跌幅榜|漲幅前|跌幅前|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
     // Not the market cap of a company.
     en: 'the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|moved the most|worst stocks|best stocks|most active|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
-    ja: '市場全体|市場の概況|地合い|相場全体',
-    ko: '시장 전체|시장 상황|오늘 시장|증시|장세',
+    ja: '値上がり率|値下がり率|市場全体|市場の概況|地合い|相場全体',
+    ko: '상승률 상위|하락률 상위|시장 전체|시장 상황|오늘 시장|증시|장세',
   },
   example: {
     'zh-CN': '今天大盘怎么样？',

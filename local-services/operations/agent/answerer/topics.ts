@@ -156,7 +156,7 @@ export const course = {
       '漲還是跌|跌還是漲|強不強|強勢|弱勢|看多|看空|波動|異動|振幅|分析|點評|解讀|技術面|訊號|漲了嗎|跌了嗎|收盤價|收盤|怎麼樣|如何|怎樣|走勢|行情|表現|漲跌|漲幅|跌幅|漲了多少|跌了多少|趨勢|圖表說|圖上說|說明什麼|選取|這段|這幾根|概況|總結',
     en: 'signals|analyze|analyse|analysis|think of|opinion|outlook|uptrend|downtrend|range|going|moving|volatile|volatility|bullish|bearish|happened|did it do|did it drop|did it fall|did it rise|the close|closing price|up today|down today|stand|stands|standing|doing|chart look|chart say|chart show|chart tell|it look|this look|trend|summary|summarize|overview|performed|gained|lost|selected|selection|these bars',
     ja: 'どう|何を示し|値動き|推移|トレンド|概要|状況|選択|この区間',
-    ko: '어때|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
+    ko: '어때|어땠|종가|무엇을 말해|어떤가요|추세|흐름|요약|선택한|이 구간',
   },
   example: {
     'zh-CN': '这张图表走势如何？',
