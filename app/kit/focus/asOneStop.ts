@@ -60,6 +60,8 @@ export function asOneStop(
     return releaseAll(
       enlist(findOtherRows),
       listen(list, 'focusin', enter),
+      // A click where the focus already is doesn't move it.
+      listen(list, 'pointerdown', () => (isByKey = false)),
       chosen ? () => {} : listen(list, 'keydown', move),
     )
   }

@@ -45,6 +45,14 @@ test.each([
   await expect.element(button(focus)).toHaveFocus()
 })
 
+test('the arrow keys stay with the chart after a click on the row to which a key has led', async () => {
+  await render(<News names={['a', 'b', 'c']} />)
+  await userEvent.keyboard('{Tab}{Tab}')
+  await button('a').click()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(button('a')).toHaveFocus()
+})
+
 test('when the row with the focus goes, the next one has it, or else the one before', async () => {
   onTestFinished(keepKeyboardPlace(() => {}))
   const { rerender } = await render(<News names={['a', 'b', 'c']} />)

@@ -36,8 +36,9 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
   // A suspended share has no price. The others are worth something all the same.
   const priced = rows.filter((row) => row.marketValue !== null)
   const { marketValue, pnl, todayPnl } = sumPaneTotals(priced)
-  const unpricedCount = rows.length - priced.length
-  const { boost, drag, outflow } = pickDayMovers(rows, flows.mainFlows)
+  const compared = priced.length > 1 ? rows : []
+  const unpricedCount = compared.filter((row) => row.marketValue === null).length
+  const { boost, drag, outflow } = pickDayMovers(compared, flows.mainFlows)
   const shares = computeSectorWeights(
     rows.map(({ marketValue: value, symbol }) => ({ marketValue: value, industry: flows.industryOf(symbol) })),
     flows.flowOf,
@@ -70,7 +71,7 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
             <b data-tone={valueTone(value)}>{formatSignedAmount(value)}</b>
           </div>
         ))}
-        {priced.length > 1 && (boost || drag || outflow || unpricedCount > 0) && (
+        {rows.length > 1 && (
           <ul>
             {unpricedCount > 0 && <li>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</li>}
             {[boost, drag].map(

@@ -177,7 +177,7 @@ export class DrawingsCloud {
       if (ledger.isPending(key) || ledger.isInConflict(key)) {
         if (isSameJson(cloud, ledger.listOf(key))) this.confirm(key, revision)
         else if (ledger.isInConflict(key) && (ledger.newerRevisionInCache(key) ?? 0) >= revision) {
-          // The conflict was with another tab of this device, which had not noted its save yet. Now the two are merged.
+          // By now another tab of this device has this revision in the shared cache, with which saving merges the list.
           ledger.endConflict(key)
           void this.queueSave(key)
         } else
