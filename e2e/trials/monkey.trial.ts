@@ -45,7 +45,13 @@ const WORKBENCH_OPENINGS: Opening[] = [
   (page) => showGrid(page, { rows: 2, cols: 2 }, NINE_INSTRUMENTS.slice(0, 4)),
   ...['auction', 'education', 'news'].map(opensRow),
 ]
-const PHONE_OPENINGS = ['chart', 'agent', 'training', 'auction', 'education', 'watchlist'].map(opensRow)
+const PHONE_OPENINGS: Opening[] = [
+  ...['chart', 'agent', 'training', 'auction', 'watchlist'].map(opensRow),
+  async (page) => {
+    await pressRow(page, 'me')
+    await pressRow(page, 'education')
+  },
+]
 
 trial('Random clicks, keys and drags in the workbench', (trial) =>
   letMonkeyPlay(trial, { openings: WORKBENCH_OPENINGS, device: { viewport: { width: 1440, height: 900 } } }),

@@ -71,9 +71,9 @@ export class Monkey {
     if (this.random() < 0.5) await this.press(page, 'Enter')
   }
 
-  /** Half of the time it keeps the tool that is in hand, which may come from a menu. */
+  /** Half of the time it keeps the tool that is in hand, which may come from a menu. A phone may have a keyboard too. */
   private async draw(page: Page): Promise<void> {
-    if (!this.isPhone && this.random() < 0.5) await this.press(page, this.pick(TOOL_KEYS))
+    if (this.random() < 0.5) await this.press(page, this.pick(TOOL_KEYS))
     for (let i = 0; i < 3; i++) await this.click(page, await this.newChartPoint(page), 'the chart')
   }
 
