@@ -1,5 +1,5 @@
-import { ChevronDown, ChevronRight, Ellipsis, History, MessageSquarePlus, Plus } from 'lucide-react'
-import { useEffect, useRef, useState, type DragEvent, type ReactNode } from 'react'
+import { ChevronDown, ChevronRight, History, MessageSquarePlus, Plus } from 'lucide-react'
+import { useEffect, useState, type ComponentProps, type DragEvent, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import type { TurnController } from '#agent/panel/TurnController.ts'
 import { formatListTime } from '#app/i18n/time/dateTexts.ts'
@@ -9,7 +9,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
-import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
+import { RowMenu } from '#app/kit/menu/RowMenu.tsx'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import type { AgentProject, ConversationSummary } from '#packages/core/agent/conversations.ts'
 import { IDLE, isInGroup, type ConversationGroup } from './ConversationHistory.ts'
@@ -181,7 +181,7 @@ function ConversationRow({
           {formatListTime(latestTurnAt)}
         </time>
       )}
-      <RowMenu name={title} disabled={isPending || isBusy}>
+      <Actions name={title} disabled={isPending || isBusy}>
         {(after) => (
           <>
             <MenuItem label={t('chartAgent.history.rename')} onClick={after(() => setRenaming(true))} />
@@ -205,7 +205,7 @@ function ConversationRow({
             />
           </>
         )}
-      </RowMenu>
+      </Actions>
     </li>
   )
 }
@@ -247,7 +247,7 @@ function ProjectRow({ project, controller, onDone }: HistoryPanelProps & { proje
           onDone()
         }}
       />
-      <RowMenu name={title} disabled={isBusy}>
+      <Actions name={title} disabled={isBusy}>
         {(after) => (
           <ProjectItems
             project={project}
@@ -256,7 +256,7 @@ function ProjectRow({ project, controller, onDone }: HistoryPanelProps & { proje
             onCancel={after(() => {})}
           />
         )}
-      </RowMenu>
+      </Actions>
     </Folder>
   )
 }
@@ -350,38 +350,13 @@ function Folder({
   )
 }
 
-interface RowMenuProps {
+interface ActionsProps extends Pick<ComponentProps<typeof RowMenu>, 'disabled' | 'children'> {
   name: string
-  disabled: boolean
-  /** Gives the items. `after` closes the menu before it acts. */
-  children: (after: (act: () => void) => () => void) => ReactNode
 }
 
-function RowMenu({ name, disabled, children }: RowMenuProps) {
+function Actions({ name, ...menu }: ActionsProps) {
   const { t } = useI18n()
-  const anchorRef = useRef<HTMLButtonElement>(null)
-  const [isOpen, setOpen] = useState(false)
-  const label = t('chartAgent.history.actionsAria', { name })
-  const close = () => setOpen(false)
   return (
-    <>
-      <IconButton
-        ref={anchorRef}
-        size="sm"
-        icon={<Icon icon={Ellipsis} size="sm" />}
-        title={t('chartAgent.history.actions')}
-        aria-label={label}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        disabled={disabled}
-        onClick={() => setOpen(!isOpen)}
-      />
-      <MenuOrSheet anchorRef={anchorRef} isOpen={isOpen} onClose={close} placement="bottom-end" label={label}>
-        {children((act) => () => {
-          close()
-          act()
-        })}
-      </MenuOrSheet>
-    </>
+    <RowMenu {...menu} label={t('chartAgent.history.actionsAria', { name })} title={t('chartAgent.history.actions')} />
   )
 }

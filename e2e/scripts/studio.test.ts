@@ -127,11 +127,15 @@ test('the sidebar renames a script and files it, and a deleted folder leaves it 
   await page.keyboard.press('Escape')
   await editor.getByRole('button', { name: 'My scripts' }).click()
 
-  for (const [typed, key] of [
-    ['Dropped', 'Escape'],
-    ['Second', 'Enter'],
+  async function choose(action: string, name: string): Promise<void> {
+    await button(page, `Actions for ${name}`).click()
+    await page.getByRole('menuitem', { name: action }).click()
+  }
+  for (const [startRenaming, typed, key] of [
+    [() => button(page, 'Open First').dblclick(), 'Dropped', 'Escape'],
+    [() => choose('Rename', 'First'), 'Second', 'Enter'],
   ] as const) {
-    await button(page, 'Open First').dblclick()
+    await startRenaming()
     await editor.getByLabel('Script name').fill(typed)
     await page.keyboard.press(key)
   }
@@ -140,7 +144,7 @@ test('the sidebar renames a script and files it, and a deleted folder leaves it 
   await editor.getByLabel('Move to folder').selectOption({ label: 'New folder' })
   const folder = editor.getByRole('group', { name: 'New folder' })
   await folder.getByText('Second').waitFor()
-  await button(page, 'Delete folder').click()
+  await choose('Delete', 'New folder')
   await button(page, 'Delete').click()
   await folder.waitFor({ state: 'detached' })
   await button(page, 'Open Second').waitFor()

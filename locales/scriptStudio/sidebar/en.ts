@@ -4,6 +4,8 @@ export default {
   newFolder: 'New folder',
   renameFolderAria: 'Folder name',
   loadScriptAria: 'Open {title}',
+  actionsAria: 'Actions for {name}',
+  rename: 'Rename',
   doubleClickRename: 'Double-click to rename',
   renameScriptAria: 'Script name',
   deleteScript: 'Delete script',

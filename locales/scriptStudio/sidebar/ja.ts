@@ -4,6 +4,8 @@ export default {
   newFolder: '新しいフォルダー',
   renameFolderAria: 'フォルダー名',
   loadScriptAria: '{title}を開く',
+  actionsAria: '{name}の操作',
+  rename: '名前を変更',
   doubleClickRename: 'ダブルクリックで名前を変更',
   renameScriptAria: 'スクリプト名',
   deleteScript: 'スクリプトを削除',

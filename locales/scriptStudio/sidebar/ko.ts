@@ -4,6 +4,8 @@ export default {
   newFolder: '새 폴더',
   renameFolderAria: '폴더 이름',
   loadScriptAria: '{title} 열기',
+  actionsAria: '{name} 작업',
+  rename: '이름 변경',
   doubleClickRename: '더블클릭하여 이름 변경',
   renameScriptAria: '스크립트 이름',
   deleteScript: '스크립트 삭제',

@@ -4,6 +4,8 @@ export default {
   newFolder: '新建文件夹',
   renameFolderAria: '文件夹名称',
   loadScriptAria: '打开 {title}',
+  actionsAria: '{name} 的操作',
+  rename: '重命名',
   doubleClickRename: '双击重命名',
   renameScriptAria: '脚本名称',
   deleteScript: '删除脚本',

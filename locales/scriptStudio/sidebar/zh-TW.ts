@@ -4,6 +4,8 @@ export default {
   newFolder: '新增資料夾',
   renameFolderAria: '資料夾名稱',
   loadScriptAria: '開啟 {title}',
+  actionsAria: '{name} 的操作',
+  rename: '重新命名',
   doubleClickRename: '按兩下重新命名',
   renameScriptAria: '腳本名稱',
   deleteScript: '刪除腳本',

@@ -1,4 +1,4 @@
-import { Folder, FolderInput, FolderPlus, Trash2 } from 'lucide-react'
+import { Folder, FolderInput, FolderPlus } from 'lucide-react'
 import { useState, type KeyboardEvent, type MouseEvent } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { t } from '#app/i18n/i18n.ts'
@@ -7,6 +7,8 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
+import { RowMenu } from '#app/kit/menu/RowMenu.tsx'
 import { PanelHeader } from '#app/kit/status/PanelHeader.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
@@ -139,6 +141,7 @@ function ScriptRow({ item, folderId, folders, isRenaming, setRenaming }: ScriptR
           </select>
         </span>
       )}
+      <Actions name={title} onRename={() => setRenaming(true)} onDelete={() => void deleteScript(item)} />
     </div>
   )
 }
@@ -163,14 +166,21 @@ function FolderRow({ folder, isRenaming, setRenaming }: Renaming & { folder: Scr
           {folder.name}
         </span>
       )}
-      <IconButton
-        size="sm"
-        className="script-sidebar__action"
-        icon={<Icon icon={Trash2} size="sm" />}
-        aria-label={t('scriptStudio.sidebar.deleteFolder')}
-        onClick={() => void deleteFolder(folder)}
-      />
+      <Actions name={folder.name} onRename={() => setRenaming(true)} onDelete={() => void deleteFolder(folder)} />
     </div>
+  )
+}
+
+function Actions({ name, onRename, onDelete }: Record<'onRename' | 'onDelete', () => void> & { name: string }) {
+  return (
+    <RowMenu className="script-sidebar__action" label={t('scriptStudio.sidebar.actionsAria', { name })}>
+      {(after) => (
+        <>
+          <MenuItem label={t('scriptStudio.sidebar.rename')} onClick={after(onRename)} />
+          <MenuItem danger label={t('scriptStudio.common.delete')} onClick={after(onDelete)} />
+        </>
+      )}
+    </RowMenu>
   )
 }
 
