@@ -1,3 +1,4 @@
+import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { operationsClient, printedCode, registerAccount } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
@@ -43,8 +44,12 @@ test('an alert runs, fires once with a toast in every tab and a sound in one, an
   await stage.setTime(START_MS + 2 * HOUR_MS)
   await Promise.all(tabs.map((tab) => tab.getByRole('status').getByText('MACD golden cross').waitFor()))
   await Promise.all(tabs.map((tab) => tab.locator('.alerts-panel').getByText('Triggered').waitFor()))
-  const signals = () => Promise.all(tabs.map((tab) => tab.evaluate(() => document.body.dataset['signals'] ?? '')))
-  await expect.poll(async () => (await signals()).sort()).toEqual(['', 'tone tone tone notification '])
+  const signalsIn = async (tab: Page) => {
+    const signals = await tab.evaluate(() => document.body.dataset['signals'] ?? '')
+    return signals.trim().split(' ').sort().join(' ')
+  }
+  const signals = () => Promise.all(tabs.map(signalsIn))
+  await expect.poll(async () => (await signals()).sort()).toEqual(['', 'notification tone tone tone'])
 
   await page.reload()
   await page.getByRole('button', { name: 'Notifications, 1 unread' }).click()

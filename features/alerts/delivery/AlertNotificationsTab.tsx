@@ -81,7 +81,7 @@ function SoundSection() {
                 valueText={`${percent}%`}
                 onChange={(value) => updateAlertSoundSettings({ soundVolume: value / 100 })}
               />
-              <Button size="sm" variant="secondary" onClick={() => playAlertSound(soundType, soundVolume)}>
+              <Button size="sm" variant="secondary" onClick={() => void playAlertSound(soundType, soundVolume)}>
                 {t('settings.alerts.preview')}
               </Button>
             </div>

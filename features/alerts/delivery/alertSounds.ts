@@ -1,5 +1,6 @@
 // How this device announces a hit, and the three sounds that it can make.
 import { DEFAULT_ALERT_VOLUME } from '#packages/core/alerts/Alert.ts'
+import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { readStoredJson, useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
@@ -30,7 +31,10 @@ const PATTERNS: Record<SoundType, { wave: OscillatorType; hertz: number[]; step:
   alarm: { wave: 'triangle', hertz: [988, 740, 988, 740, 988, 740], step: 0.19, duration: 0.22 },
 }
 
-let audio: AudioContext | undefined
+/** A hidden tab of Firefox gets no answer about its devices until it is shown. */
+const MAX_DEVICES_WAIT_MS = 1000
+
+let audio: Promise<AudioContext> | undefined
 
 export function normalizeAlertSoundSettings(stored: unknown): AlertSoundSettings {
   const { soundEnabled, soundType, soundVolume: volume, desktopNotification, trayFlash } = fieldsOf(stored)
@@ -63,14 +67,23 @@ export function canPlaySound(): boolean {
   return typeof AudioContext !== 'undefined' && navigator.userActivation?.hasBeenActive !== false
 }
 
-export function playAlertSound(type: SoundType, volume: number): void {
+export async function playAlertSound(type: SoundType, volume: number): Promise<void> {
   if (volume <= 0 || !canPlaySound()) return
-  const context = (audio ??= new AudioContext())
+  const context = await (audio ??= openAudio())
   if (context.state === 'suspended') void context.resume()
   const { wave, hertz, step, duration } = PATTERNS[type]
   hertz.forEach((frequency, index) =>
     playToneEnvelope(context, frequency, context.currentTime + LEAD + index * step, duration, volume * FULL_GAIN, wave),
   )
+}
+
+/**
+ * The browser's part for sound starts with the first use, which takes some 500 ms. A new context would hold up the page
+ * for all of that, but a question about the devices starts it in the background.
+ */
+async function openAudio(): Promise<AudioContext> {
+  await raceWithTimeout(navigator.mediaDevices?.enumerateDevices(), MAX_DEVICES_WAIT_MS).catch(() => {})
+  return new AudioContext()
 }
 
 /** Times are in seconds, on the context's clock. */

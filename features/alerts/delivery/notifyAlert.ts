@@ -65,7 +65,7 @@ export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
     return record(skippedChannelResults(own, t('platformUi.alerts.notifier.dupSkipped')))
   }
   if (settings.soundEnabled && !isInBurst && (await claimAmongTabs('alert-sound', BURST_MS))) {
-    playAlertSound(settings.soundType, settings.soundVolume)
+    void playAlertSound(settings.soundType, settings.soundVolume)
   }
   if (own.desktopNotification && settings.desktopNotification) {
     const outcome = await showDesktopAlertNotification(title, body, own.persistent)
