@@ -1,4 +1,4 @@
-import { Suspense, useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { AgentConsentDialog } from '#agent/answers/evidence/AgentConsentDialog.tsx'
 import { ChartAgentAnnouncer } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
@@ -10,6 +10,7 @@ import { useSkillHub } from '#agent/skills/community/SkillHub.ts'
 import { useSkillEditor } from '#agent/skills/editor/skillEditor.ts'
 import { useLocalScreenRecords } from '#agent/screener/results/useLocalScreenRecords.tsx'
 import { putSkill } from '#agent/skills/putSkill.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { clientUpgradeNeed, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { AgentPanelHeader } from './AgentPanelHeader.tsx'
@@ -80,9 +81,9 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
         onAccepted={() => void controller.goOnWithConsent()}
       />
       {showsSkills && (
-        <Suspense>
+        <LateBoundary screen={SkillDialogs}>
           <SkillDialogs canUse={!blocked} onUse={(text) => putSkill(controller, text)} />
-        </Suspense>
+        </LateBoundary>
       )}
       <ChartAgentAnnouncer />
     </div>

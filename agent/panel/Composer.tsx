@@ -1,14 +1,5 @@
 import { ArrowUp, Mic, Square, X } from 'lucide-react'
-import {
-  Suspense,
-  useMemo,
-  useRef,
-  useState,
-  type ClipboardEvent,
-  type KeyboardEvent,
-  type Ref,
-  type RefObject,
-} from 'react'
+import { useMemo, useRef, useState, type ClipboardEvent, type KeyboardEvent, type Ref, type RefObject } from 'react'
 import { useStore } from 'zustand'
 import type { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
 import { entryDataLabel } from '#agent/asking/data/entryTexts.ts'
@@ -36,6 +27,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
@@ -232,7 +224,7 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
         </Tooltip>
       )}
       {isScreening && (
-        <Suspense>
+        <LateBoundary screen={ScreenLauncher}>
           <ScreenLauncher
             anchorRef={boxRef}
             draft={screen}
@@ -249,7 +241,7 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
             }}
             onClose={() => setScreening(false)}
           />
-        </Suspense>
+        </LateBoundary>
       )}
       <ThinkingToggle />
       <span className="agent-composer__gap" />

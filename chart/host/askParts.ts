@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import type { LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { CompareEntry } from './comparison/compareSymbolsStore.ts'
@@ -12,14 +12,14 @@ export interface AuctionFigures extends Record<'date' | 'price' | 'change' | 'vo
 }
 
 /**
- * The buttons by which the user asks the agent about what a chart shows. Each may suspend, and shows nothing while there
- * is nothing to ask about. All but the auction's stand inside the chart that they ask about.
+ * The buttons by which the user asks the agent about what a chart shows. Each shows nothing while there is nothing to
+ * ask about. All but the auction's stand inside the chart that they ask about.
  */
 export interface AskParts {
-  Indicator?: ComponentType<{ item: LegendItem }>
-  Comparison?: ComponentType<{ entry: CompareEntry }>
-  Drawing?: ComponentType<{ drawing: DrawingObject; look?: 'mark' }>
-  Auction?: ComponentType<AuctionFigures>
+  Indicator?: LateComponent<{ item: LegendItem }>
+  Comparison?: LateComponent<{ entry: CompareEntry }>
+  Drawing?: LateComponent<{ drawing: DrawingObject; look?: 'mark' }>
+  Auction?: LateComponent<AuctionFigures>
 }
 
 let parts: AskParts = {}

@@ -1,11 +1,12 @@
 import { ChevronDown, Search } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { formatChangeText, formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
@@ -106,9 +107,9 @@ export function MobileMarketView({ visible }: { visible: boolean }) {
         <Icon icon={ChevronDown} aria-hidden />
       </button>
       {isFull && (
-        <Suspense fallback={<LoadingFallback label={t('shellUi.mobileMarket.detailLoading')} />}>
+        <LateBoundary screen={MarketTab} fallback={<LoadingFallback label={t('shellUi.mobileMarket.detailLoading')} />}>
           <MarketTab {...status} visible={visible} hasHead={false} />
-        </Suspense>
+        </LateBoundary>
       )}
     </div>
   )

@@ -1,9 +1,10 @@
 // What the picker's dialog and its sheet on a phone have in common.
 import { Lock } from 'lucide-react'
-import { Suspense, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import type { PickerCategory } from '#market-data/instruments/categories/pickerCategories.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -142,9 +143,12 @@ interface BrowseAreaProps extends Pick<PickerInstrumentListProps, 'onSelect' | '
 function BrowseArea({ category, layout, ...actions }: BrowseAreaProps) {
   if (category.key === BOARDS_CATEGORY) {
     return (
-      <Suspense fallback={<PickerLoading textKey="chartUi.picker.loadingBoardFlowText" />}>
+      <LateBoundary
+        screen={StockPickerBoardsTab}
+        fallback={<PickerLoading textKey="chartUi.picker.loadingBoardFlowText" />}
+      >
         <StockPickerBoardsTab layout={layout} />
-      </Suspense>
+      </LateBoundary>
     )
   }
   const list = {

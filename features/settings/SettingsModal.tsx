@@ -1,6 +1,7 @@
-import { Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { TabbedDialog } from '#app/kit/settings/TabbedDialog.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
@@ -39,9 +40,9 @@ export function SettingsModal({ open, onClose }: { open: boolean; onClose: () =>
           value={shown.id}
           onValueChange={choose}
         >
-          <Suspense fallback={<LoadingFallback />}>
+          <LateBoundary key={shown.id} screen={shown.Content} fallback={<LoadingFallback />}>
             <shown.Content />
-          </Suspense>
+          </LateBoundary>
         </TabbedDialog>
       </DialogPortal>
     </Dialog>

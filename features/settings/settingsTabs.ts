@@ -1,7 +1,6 @@
 import { AlarmClock, ChartCandlestick, ClipboardCheck, Keyboard, Languages, Palette, PenLine } from 'lucide-react'
-import type { ComponentType } from 'react'
 import type { Glyph } from '#app/kit/button/Icon.tsx'
-import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { lazyWithRetry, type LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import { AppearanceTab } from './appearance/AppearanceTab.tsx'
 import { LanguageTab } from './appearance/LanguageSection.tsx'
 import type { SettingsTabId } from './openSettings.ts'
@@ -9,7 +8,7 @@ import type { SettingsTabId } from './openSettings.ts'
 interface SettingsTabRow {
   icon: Glyph
   /** A list of `SettingsSection`s. Every tab but those that the dialog opens with loads when it is first shown. */
-  Content: ComponentType
+  Content: LateComponent
   needsKeyboard?: boolean
 }
 

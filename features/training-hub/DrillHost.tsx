@@ -1,4 +1,5 @@
-import { Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useDrillReviewStore } from '#state/workspace/replay/useDrillReviewStore.ts'
@@ -47,14 +48,36 @@ export function DrillHost() {
   }, [isTraining])
   return (
     <>
-      <Suspense>
-        {wasOpen && <TrainingHub key={hubNonce} open={hubOpen} request={hubRequest} onClose={closeDrillHub} />}
-      </Suspense>
-      <Suspense>{notices && <HonorNoticeDialog batch={notices} />}</Suspense>
-      <Suspense>{isWatching && <ContestWatchHost />}</Suspense>
-      <Suspense>{hasReview && <DrillReviewHost />}</Suspense>
-      <Suspense>{posterSessionId && <PosterDialog sessionId={posterSessionId} onClose={closeDrillPoster} />}</Suspense>
-      <Suspense>{isNaming && <DrillBoardNameDialog />}</Suspense>
+      {wasOpen && (
+        <LateBoundary screen={TrainingHub}>
+          <TrainingHub key={hubNonce} open={hubOpen} request={hubRequest} onClose={closeDrillHub} />
+        </LateBoundary>
+      )}
+      {notices && (
+        <LateBoundary screen={HonorNoticeDialog}>
+          <HonorNoticeDialog batch={notices} />
+        </LateBoundary>
+      )}
+      {isWatching && (
+        <LateBoundary screen={ContestWatchHost}>
+          <ContestWatchHost />
+        </LateBoundary>
+      )}
+      {hasReview && (
+        <LateBoundary screen={DrillReviewHost}>
+          <DrillReviewHost />
+        </LateBoundary>
+      )}
+      {posterSessionId && (
+        <LateBoundary screen={PosterDialog}>
+          <PosterDialog sessionId={posterSessionId} onClose={closeDrillPoster} />
+        </LateBoundary>
+      )}
+      {isNaming && (
+        <LateBoundary screen={DrillBoardNameDialog}>
+          <DrillBoardNameDialog />
+        </LateBoundary>
+      )}
     </>
   )
 }

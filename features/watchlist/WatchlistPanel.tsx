@@ -1,5 +1,4 @@
 import { ListFilter, Plus, Star } from 'lucide-react'
-import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -157,9 +156,9 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
         <GroupNameDialog group={dialog.group} groups={groups} onClose={() => setDialog(null)} />
       )}
       {dialog?.kind === 'import' && (
-        <Suspense>
+        <LateBoundary screen={WatchlistImportDialog}>
           <WatchlistImportDialog onImport={importWatchlistStocks} onClose={() => setDialog(null)} />
-        </Suspense>
+        </LateBoundary>
       )}
     </div>
   )

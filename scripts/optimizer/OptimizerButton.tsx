@@ -1,8 +1,9 @@
 import { SlidersHorizontal } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 
 const OptimizerDialog = lazyWithRetry(() => import('./OptimizerDialog.tsx'), 'OptimizerDialog', {
@@ -25,7 +26,11 @@ export function OptimizerButton() {
       >
         {t('scriptStudio.codeModal.tabOptimizer')}
       </Button>
-      <Suspense>{isOpen !== undefined && <OptimizerDialog open={isOpen} onOpenChange={setIsOpen} />}</Suspense>
+      {isOpen !== undefined && (
+        <LateBoundary screen={OptimizerDialog}>
+          <OptimizerDialog open={isOpen} onOpenChange={setIsOpen} />
+        </LateBoundary>
+      )}
     </>
   )
 }

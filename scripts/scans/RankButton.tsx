@@ -1,8 +1,9 @@
 import { ChartCandlestick, List, ListOrdered } from 'lucide-react'
-import { Suspense, useEffect, type RefObject } from 'react'
+import { useEffect, type RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
@@ -56,7 +57,11 @@ export function RankButton() {
           onCrossScan={() => choose(openCrossScan)}
         />
       )}
-      <Suspense>{(showsRank || showsCrossScan) && <ScanScreens />}</Suspense>
+      {(showsRank || showsCrossScan) && (
+        <LateBoundary screen={ScanScreens}>
+          <ScanScreens />
+        </LateBoundary>
+      )}
     </>
   )
 }

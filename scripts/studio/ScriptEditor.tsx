@@ -1,7 +1,8 @@
-import { Suspense, useCallback, useEffect, useRef, useState, type CSSProperties } from 'react'
+import { useCallback, useEffect, useRef, useState, type CSSProperties } from 'react'
 import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
@@ -104,9 +105,12 @@ export function ScriptEditor() {
       <ScriptStatusBar cursorPos={editor.cursorPos} />
 
       {isCodeModalOpen && (
-        <Suspense fallback={<LoadingFallback variant="modal" label={t('scriptStudio.codeModal.titleAria')} />}>
+        <LateBoundary
+          screen={CodeEditorModal}
+          fallback={<LoadingFallback variant="modal" label={t('scriptStudio.codeModal.titleAria')} />}
+        >
           <CodeEditorModal {...runControls} editor={editor} files={files} onClose={() => setCodeModalOpen(false)} />
-        </Suspense>
+        </LateBoundary>
       )}
       {files.showSaveAs && (
         <SaveAsDialog

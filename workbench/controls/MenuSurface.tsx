@@ -1,5 +1,6 @@
-import { Suspense, useRef, type ReactNode, type RefObject } from 'react'
+import { useRef, type ReactNode, type RefObject } from 'react'
 import { useMenuRovingFocus } from '#app/kit/interaction/useMenuRovingFocus.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import type { MenuButtonRow } from '#workbench/places/rows.ts'
@@ -7,6 +8,8 @@ import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import { PaneErrorBoundary } from './PaneErrorBoundary.tsx'
 
 interface MenuSurfaceProps {
+  /** The content's screen, which may still have to load. */
+  screen: MenuButtonRow['menu']
   /** Names the menu in a report of its failure. */
   name: string
   label: string
@@ -22,10 +25,10 @@ interface MenuSurfaceProps {
  * A drop-down at its button, or a sheet in a narrow window. It appears together with its content, so that it is placed
  * once and the keyboard finds the items.
  */
-export function MenuSurface({ name, label, role = 'menu', children, ...menu }: MenuSurfaceProps) {
+export function MenuSurface({ screen, name, label, role = 'menu', children, ...menu }: MenuSurfaceProps) {
   const content = <PaneErrorBoundary pane={name}>{children}</PaneErrorBoundary>
   return (
-    <Suspense>
+    <LateBoundary screen={screen} mayLoad={menu.isOpen}>
       {useIsNarrow() ? (
         <BottomSheet open={menu.isOpen} onClose={menu.onClose} title={label} className="menu-sheet" noPadding>
           {role === 'menu' ? <SheetMenu label={label}>{content}</SheetMenu> : content}
@@ -35,7 +38,7 @@ export function MenuSurface({ name, label, role = 'menu', children, ...menu }: M
           {content}
         </DropdownPortal>
       )}
-    </Suspense>
+    </LateBoundary>
   )
 }
 

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
-import { startTransition, useEffect, useRef, useState, type ComponentProps } from 'react'
+import { useEffect, useRef, useState, type ComponentProps } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -108,10 +108,10 @@ function MenuButton({ row, onCloseSheet }: RowControlProps<MenuButtonRow>) {
         aria-expanded={isOpen}
         onPointerEnter={menu.preload}
         onFocus={menu.preload}
-        // In a transition the menu shows as soon as its code is there. React would otherwise hold it back a moment.
-        onClick={() => (isOpen ? setOpen(false) : startTransition(() => setOpen(true)))}
+        onClick={() => setOpen(!isOpen)}
       />
       <MenuSurface
+        screen={menu}
         name={row.id}
         label={t(row.menuLabelKey ?? row.labelKey)}
         anchorRef={anchorRef}

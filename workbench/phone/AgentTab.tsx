@@ -1,5 +1,5 @@
-import { Suspense } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import type { PhoneScreenProps } from '#workbench/places/rows.ts'
@@ -14,9 +14,9 @@ export const AGENT: Screen<{ onOpenChart: () => void }> = lazyScreen(
 /** The agent. It lives on while another page shows, and with it a conversation and its answer. */
 export function AgentTab({ openChart }: PhoneScreenProps) {
   return (
-    <Suspense fallback={<MobileAiTabPlaceholder />}>
+    <LateBoundary screen={AGENT} fallback={<MobileAiTabPlaceholder />}>
       <AGENT.Component onOpenChart={openChart} />
-    </Suspense>
+    </LateBoundary>
   )
 }
 

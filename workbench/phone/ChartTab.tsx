@@ -1,8 +1,9 @@
 import { ClipboardCheck, Ellipsis, RectangleHorizontal, RectangleVertical } from 'lucide-react'
-import { Suspense, use, useEffect, useEffectEvent, useState } from 'react'
+import { use, useEffect, useEffectEvent, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { useMobileViewport } from '#app/platform/phone/useMobileViewport.ts'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
@@ -92,14 +93,13 @@ export function ChartTab({ openChart }: PhoneScreenProps) {
 function MarketView() {
   const isOpen = useMobileShellStore((state) => state.openSheet === 'market')
   const close = () => useMobileShellStore.getState().setOpenSheet(null)
+  if (!isOpen) return null
   return (
-    <Suspense>
-      {isOpen && (
-        <PaneErrorBoundary pane="market-view">
-          <MARKET_VIEW.Component open onClose={close} />
-        </PaneErrorBoundary>
-      )}
-    </Suspense>
+    <PaneErrorBoundary pane="market-view">
+      <LateBoundary screen={MARKET_VIEW}>
+        <MARKET_VIEW.Component open onClose={close} />
+      </LateBoundary>
+    </PaneErrorBoundary>
   )
 }
 

@@ -1,7 +1,8 @@
-import { memo, Suspense, useCallback, useEffect, useMemo, useState } from 'react'
+import { memo, useCallback, useEffect, useMemo, useState } from 'react'
 import { usePathname } from 'wouter/use-browser-location'
 import { getAgentRequest, subscribeAgentRequest } from '#agent/asking/entry/agentRequests.ts'
 import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
 import { focusKeyboardProxy } from '#app/platform/phone/focusKeyboardProxy.ts'
@@ -154,10 +155,10 @@ const Page = memo(function Page({ row, isTab, isShown, onStand }: PageProps) {
   // The same element in each render, so that a page which comes back renders only what asks whether it is shown.
   const content = useMemo(
     () => (
-      <Suspense fallback={<SkeletonRows />}>
+      <LateBoundary screen={row.screen} fallback={<SkeletonRows />}>
         <row.screen.Component onBack={goBack} openChart={openChart} />
         <Standing onStand={onStand} />
-      </Suspense>
+      </LateBoundary>
     ),
     [row, onStand],
   )

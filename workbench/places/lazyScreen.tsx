@@ -6,9 +6,6 @@ export interface Screen<Props = object> {
   Component: ComponentType<Props>
   /** Starts the load ahead of the first use. A failure is left for that use to show and to retry. */
   preload: () => void
-}
-
-export interface LazyScreen<Props = object> extends Screen<Props> {
   /** Starts the load and tells when it has ended, as `LazyComponent` does. */
   useIsReady: (isWanted: boolean) => boolean
 }
@@ -18,7 +15,7 @@ export function lazyScreen<Name extends string, Props extends object = object>(
   loader: () => Promise<Record<NoInfer<Name>, ComponentType<Props>>>,
   exportName: Name,
   labelKey: string,
-): LazyScreen<Props> {
+): Screen<Props> {
   const Lazy = lazyWithRetry<Record<string, ComponentType<Props>>, string>(loader, exportName, { displayKey: labelKey })
   return { Component: Lazy, preload: Lazy.preload, useIsReady: Lazy.useIsReady }
 }

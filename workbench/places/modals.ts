@@ -15,40 +15,40 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { closeSupport, useSupportStore } from '#features/support/supportStore.ts'
 import { useWhatsNewStore } from '#features/whats-new/whatsNewStore.ts'
 import { closeScriptGallery, useGalleryStore } from '#scripts/gallery/galleryStore.ts'
-import { lazyScreen, type LazyScreen } from './lazyScreen.tsx'
+import { lazyScreen, type Screen } from './lazyScreen.tsx'
 import type { ModalProps, ModalRow } from './rows.ts'
 
-export const STOCK_PICKER_SCREEN: LazyScreen<ModalProps> = lazyScreen(
+export const STOCK_PICKER_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/picker/StockPickerPopup.tsx'),
   'StockPickerPopup',
   'chartUi.picker.popupTitle',
 )
 
-export const SETTINGS_SCREEN: LazyScreen<ModalProps> = lazyScreen(
+export const SETTINGS_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/settings/SettingsModal.tsx'),
   'SettingsModal',
   'settings.title',
 )
 
-export const DAILY_BRIEF_SCREEN: LazyScreen<ModalProps> = lazyScreen(
+export const DAILY_BRIEF_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/daily-brief/DailyBriefDialog.tsx'),
   'DailyBriefDialog',
   'shellUi.dailyBrief.title',
 )
 
-export const TEACH_VIDEO_SCREEN: LazyScreen<ModalProps> = lazyScreen(
+export const TEACH_VIDEO_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/education/videos/TeachVideoModal.tsx'),
   'TeachVideos',
   'chrome.lazyFallbacks.teachVideo',
 )
 
-const REVIEW_SCREEN: LazyScreen<ModalProps> = lazyScreen(
+const REVIEW_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/review/window/ReviewFloatingWindow.tsx'),
   'ReviewFloatingWindow',
   'reviewFlow.panel.dailyReview',
 )
 
-export const INDICATOR_PICKER_SCREEN: LazyScreen<ModalProps> = lazyScreen(
+export const INDICATOR_PICKER_SCREEN: Screen<ModalProps> = lazyScreen(
   () => import('#features/indicators/picker/IndicatorPicker.tsx'),
   'IndicatorPicker',
   'toolbar.topbar.indicatorPanel',

@@ -53,5 +53,5 @@ function loaded(
   Component: Screen<PhoneScreenProps>['Component'],
   preload: Screen['preload'] = () => {},
 ): Screen<PhoneScreenProps> {
-  return { Component, preload }
+  return { Component, preload, useIsReady: () => true }
 }

@@ -8,7 +8,7 @@ import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import type { RightPanelTab, WorkspaceMode } from '#state/workspace/ui/uiSlice.ts'
 import type { FirstRunAction } from '#state/workspace/workspaceEvents.ts'
-import type { LazyScreen, Screen } from './lazyScreen.tsx'
+import type { Screen } from './lazyScreen.tsx'
 
 export interface Situation {
   workspace: AppState
@@ -143,7 +143,7 @@ export interface PaneRow extends RailButtonRow {
   id: RightPanelTab | 'training'
   /** The pane belongs to something that ends by itself. It is never stored, and what was open before returns. */
   isPassing?: true
-  pane: LazyScreen
+  pane: Screen
   workspaceMode: WorkspaceMode
 }
 
@@ -179,7 +179,7 @@ export interface DockRow extends Row {
   labelKey: string
   /** Shown in place of a dock that has failed. */
   failureKey?: string
-  screen: LazyScreen
+  screen: Screen
   /** A dock without it is always open. */
   useIsOpen?: () => boolean
 }
@@ -191,7 +191,7 @@ export interface ModalProps {
 
 export interface ModalRow extends Row {
   /** It is mounted while it is open, and brings its own dialog. */
-  screen: LazyScreen<ModalProps>
+  screen: Screen<ModalProps>
   useIsOpen: () => boolean
   close: () => void
   /** Names the placeholder that shows while the code loads. */

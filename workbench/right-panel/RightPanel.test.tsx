@@ -8,7 +8,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { workspace } from '#state/workspace/workspace.testing.ts'
-import { lazyScreen, type LazyScreen } from '#workbench/places/lazyScreen.tsx'
+import { lazyScreen, type Screen } from '#workbench/places/lazyScreen.tsx'
 import type { PaneRow } from '#workbench/places/rows.ts'
 import { Pane, RightPanel } from './RightPanel.tsx'
 import { followTabRequests } from './rightPanelCommands.ts'
@@ -20,7 +20,7 @@ function Alerts() {
   return 'Alerts pane'
 }
 
-const loaded = (Component: ComponentType): LazyScreen => ({ Component, preload() {}, useIsReady: () => true })
+const loaded = (Component: ComponentType): Screen => ({ Component, preload() {}, useIsReady: () => true })
 const SHARED = { group: 'markets', workspaceMode: 'observe' } as const
 const ROWS: PaneRow[] = [
   {

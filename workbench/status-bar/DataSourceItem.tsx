@@ -1,8 +1,9 @@
-import { Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { seriesWarningKey } from '#market-data/facade/candleQuality.ts'
@@ -98,11 +99,11 @@ export function DataSourceIndicator({ status, warning, onRetry }: DataSourceIndi
           {label}
         </Button>
       </Tooltip>
-      <Suspense>
-        {isOpen && (
+      {isOpen && (
+        <LateBoundary screen={dialog}>
           <dialog.Component status={status} warning={warning} onRetry={onRetry} onClose={() => setOpen(false)} />
-        )}
-      </Suspense>
+        </LateBoundary>
+      )}
     </>
   )
 }

@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import type { BaseChartProps } from './BaseChartProps.ts'
 
@@ -13,9 +13,9 @@ const ChartCanvas = lazyWithRetry(() => import('./ChartCanvas.tsx'), 'ChartCanva
 export default function BaseChart({ height = 300, className, style, ...chart }: BaseChartProps) {
   return (
     <div className={className} style={{ height, width: '100%', ...style }}>
-      <Suspense>
+      <LateBoundary screen={ChartCanvas}>
         <ChartCanvas {...chart} />
-      </Suspense>
+      </LateBoundary>
     </div>
   )
 }

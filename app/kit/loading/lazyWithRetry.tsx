@@ -1,4 +1,4 @@
-import { use, useEffect, type ComponentProps, type ElementType, type ReactNode } from 'react'
+import { use, useEffect, type ComponentProps, type ComponentType, type ElementType, type ReactNode } from 'react'
 import { create } from 'zustand'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
 import { isOffline } from '#services/http/reachability.ts'
@@ -17,6 +17,9 @@ export interface LazyComponent<Props> {
    */
   useIsReady: (isWanted: boolean) => boolean
 }
+
+/** A component that may be a `LazyComponent`, for those who can't know. Show it in a `LateBoundary`. */
+export type LateComponent<Props = object> = ComponentType<Props> & Partial<Pick<LazyComponent<Props>, 'useIsReady'>>
 
 /**
  * A component whose code loads when it is first shown. It suspends meanwhile; a load that keeps failing ends in a

@@ -1,7 +1,7 @@
-import { Suspense } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
@@ -31,16 +31,19 @@ export function RootDialogs() {
     <>
       {isAccountOpen && (
         <ErrorBoundary fallback={null} onError={closeFailedAccountModal}>
-          <Suspense fallback={<LoadingFallback variant="modal" label={t('miscUi.appShell.accountCenter')} />}>
+          <LateBoundary
+            screen={AccountModal}
+            fallback={<LoadingFallback variant="modal" label={t('miscUi.appShell.accountCenter')} />}
+          >
             <AccountModal />
-          </Suspense>
+          </LateBoundary>
         </ErrorBoundary>
       )}
       {hasWechatDialogs && (
         <ErrorBoundary fallback={null}>
-          <Suspense fallback={null}>
+          <LateBoundary screen={WechatDialogs}>
             <WechatDialogs />
-          </Suspense>
+          </LateBoundary>
         </ErrorBoundary>
       )}
       <ExitGuardDialog />

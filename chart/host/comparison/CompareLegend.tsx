@@ -1,9 +1,9 @@
 import { Eye, EyeOff, X } from 'lucide-react'
-import { Suspense } from 'react'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { legibleOn } from '#app/kit/theme/color/contrast.ts'
 import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -46,7 +46,11 @@ export function CompareLegend() {
               status={statuses[entry.id] ?? 'loading'}
               color={color && legibleOn(color, bgCanvas)}
             />
-            <Suspense>{AskButton && <AskButton entry={entry} />}</Suspense>
+            {AskButton && (
+              <LateBoundary screen={AskButton}>
+                <AskButton entry={entry} />
+              </LateBoundary>
+            )}
             <CompareActions chartIndex={chartIndex} entry={entry} />
           </div>
         )

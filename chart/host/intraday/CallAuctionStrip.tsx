@@ -1,10 +1,11 @@
-import { Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { askParts } from '#chart/host/askParts.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { fetchAuctionRows, isAuctionWindowNow } from '#market-data/quotes/whole-market/fetchAuctionRows.ts'
@@ -76,7 +77,11 @@ export function CallAuctionStrip({
         model.turnoverRate,
         (rate) => `${formatFixed(rate, rate < 0.01 ? 4 : 2)}%`,
       )}
-      <Suspense>{AskButton && <AskButton stock={symbol} date={date} chartIndex={chartIndex} {...asked} />}</Suspense>
+      {AskButton && (
+        <LateBoundary screen={AskButton}>
+          <AskButton stock={symbol} date={date} chartIndex={chartIndex} {...asked} />
+        </LateBoundary>
+      )}
     </div>
   )
 }

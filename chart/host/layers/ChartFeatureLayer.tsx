@@ -1,5 +1,6 @@
-import { Suspense, useCallback, useSyncExternalStore } from 'react'
+import { useCallback, useSyncExternalStore } from 'react'
 import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
@@ -32,9 +33,9 @@ function LayerSlot({ layer, props }: { layer: ChartLayer; props: LayerProps }) {
   if (!holds || !isNeeded || !isOn) return null
   return (
     <ErrorBoundary fallback={null}>
-      <Suspense>
+      <LateBoundary screen={Layer}>
         <Layer {...props} />
-      </Suspense>
+      </LateBoundary>
     </ErrorBoundary>
   )
 }

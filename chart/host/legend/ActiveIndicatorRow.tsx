@@ -1,11 +1,12 @@
 import { Eye, EyeOff, Settings, X } from 'lucide-react'
-import { Suspense, useState, type MouseEvent } from 'react'
+import { useState, type MouseEvent } from 'react'
 import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { legibleOn } from '#app/kit/theme/color/contrast.ts'
 import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -49,7 +50,11 @@ export function ActiveIndicatorRow({ item }: { item: LegendItem }) {
             onClick={(event) => onSettings(event.currentTarget)}
           />
         )}
-        <Suspense>{indicator && visible && AskButton && <AskButton item={item} />}</Suspense>
+        {indicator && visible && AskButton && (
+          <LateBoundary screen={AskButton}>
+            <AskButton item={item} />
+          </LateBoundary>
+        )}
         {onRemove && (
           <RowAction
             icon={X}

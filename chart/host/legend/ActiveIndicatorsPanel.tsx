@@ -1,10 +1,12 @@
 import { ChevronDown, ChevronUp, Ellipsis, Plus } from 'lucide-react'
-import { Suspense, useEffect, useRef, useState, type ComponentType } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { nameWithShownText } from '#app/kit/button/nameWithShownText.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import type { LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -56,7 +58,11 @@ export function ActiveIndicatorsPanel({ items }: { items: LegendItem[] }) {
             </Button>
           </Tooltip>
         )}
-        <Suspense>{hasItems && TemplateBadge && <TemplateBadge />}</Suspense>
+        {hasItems && TemplateBadge && (
+          <LateBoundary screen={TemplateBadge}>
+            <TemplateBadge />
+          </LateBoundary>
+        )}
         {Menu && <MenuButton Menu={Menu} />}
       </div>
     </div>
@@ -91,7 +97,7 @@ function keyOf(items: LegendItem[], position: number): string {
   return `${id}:${items.slice(0, position).filter((item) => item.id === id).length}`
 }
 
-function MenuButton({ Menu }: { Menu: ComponentType<{ onClose: () => void }> }) {
+function MenuButton({ Menu }: { Menu: LateComponent<{ onClose: () => void }> }) {
   const { t } = useI18n()
   const { button, dropdown } = useDropdown()
   const label = t('chartUi.indicator.panelMenu')
@@ -106,11 +112,11 @@ function MenuButton({ Menu }: { Menu: ComponentType<{ onClose: () => void }> }) 
           aria-haspopup="dialog"
         />
       </Tooltip>
-      <Suspense>
+      <LateBoundary screen={Menu} mayLoad={dropdown.isOpen}>
         <DropdownPortal {...dropdown} role="dialog" className="ks-menu" ariaLabel={label} autoFocus>
           <Menu onClose={dropdown.onClose} />
         </DropdownPortal>
-      </Suspense>
+      </LateBoundary>
     </>
   )
 }

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import type { LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 
 /** What the features add to the legend. Each of its buttons shows only when there is something for it to open. */
 export interface LegendParts {
@@ -7,10 +7,10 @@ export interface LegendParts {
   onEditIndicator?: (type: string, chartIndex: number) => void
   /** The types of the analyses whose settings answer "advanced-indicator:open-settings". */
   analysesWithSettings?: readonly string[]
-  /** Stands in the header, after the collapse button. Both components may suspend. */
-  TemplateBadge?: ComponentType
+  /** Stands in the header, after the collapse button. */
+  TemplateBadge?: LateComponent
   /** The content of the menu button's drop-down. */
-  Menu?: ComponentType<{ onClose: () => void }>
+  Menu?: LateComponent<{ onClose: () => void }>
 }
 
 let parts: LegendParts = {}

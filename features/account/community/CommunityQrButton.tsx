@@ -1,8 +1,9 @@
 import { MessagesSquare } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { SHOW_COMMUNITY_TAB } from '#features/account/affiliate.ts'
@@ -28,7 +29,11 @@ export function CommunityQrButton() {
           onClick={() => setOpen(true)}
         />
       </Tooltip>
-      <Suspense>{isOpen && <CommunityQrDialog open address={address} onOpenChange={setOpen} />}</Suspense>
+      {isOpen && (
+        <LateBoundary screen={CommunityQrDialog}>
+          <CommunityQrDialog open address={address} onOpenChange={setOpen} />
+        </LateBoundary>
+      )}
     </>
   )
 }

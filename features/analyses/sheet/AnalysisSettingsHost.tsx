@@ -1,11 +1,12 @@
-import { Suspense, useEffect, type ComponentType, type ReactNode } from 'react'
+import { useEffect, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
 import { measurePanel } from '#app/kit/interaction/panelPlacement.ts'
 import { useFloatingPanel } from '#app/kit/interaction/usePanelDrag.ts'
-import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
+import { lazyWithRetry, type LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { renderResearchToolIcon } from '#chart/host/legend/renderResearchToolIcon.tsx'
@@ -20,7 +21,7 @@ const FIRST_PLACE = { x: 220, y: 64 }
 const LOADING = { displayKey: 'toolbar.moreMenu.ariaLabel' }
 
 /** One form serves the desktop's panel and the phone's sheet. Its controls adapt by themselves. */
-const SECTIONS: Record<string, ComponentType> = {
+const SECTIONS: Record<string, LateComponent> = {
   VOLUME_PROFILE: lazyWithRetry(
     () => import('#features/analyses/volume-profile/VolumeProfileSettingsSection.tsx'),
     'VolumeProfileSettingsSection',
@@ -75,11 +76,11 @@ export function AnalysisSettingsHost() {
   }, [isOnChart])
   if (!Section || !isOnChart) return null
   return (
-    <Suspense key={type}>
+    <LateBoundary key={type} screen={Section}>
       <Frame type={type}>
         <Section />
       </Frame>
-    </Suspense>
+    </LateBoundary>
   )
 }
 

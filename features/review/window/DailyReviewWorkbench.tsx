@@ -1,10 +1,11 @@
 import { ClipboardCheck, Maximize2, Minimize2, Minus } from 'lucide-react'
-import { Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { hasCommandModifier, isComposingKeyEvent, takesTypedText } from '#app/kit/interaction/keyEvents.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useReviewMode, useReviewModeStore, type ReviewMode } from '#features/review/canvas/reviewMode.ts'
@@ -43,7 +44,6 @@ export function DailyReviewWorkbench() {
   const { reviewMarket } = useReviewDay()
   const isVisible = useReviewWorkspaceStore((state) => !state.isMinimized)
   const { mode } = useReviewMode(reviewMarket)
-  const areCanvasesReady = AiCanvasHome.useIsReady(mode !== 'classic')
   const [navSlot, setNavSlot] = useState<HTMLElement | null>(null)
   const activeStep = useActiveStep()
   const { showsPlan, hasTooMany, openPlan, selectStep } = usePlanStage(activeStep)
@@ -63,15 +63,15 @@ export function DailyReviewWorkbench() {
   const hasSteps = isVisible && mode === 'classic'
   useEffect(() => (hasSteps ? listen(document, 'keydown', (event) => moveByKey(event)) : undefined), [hasSteps])
 
+  const loading = <div className="review__body" aria-busy />
   return (
     <div ref={root} className="review">
       <ReviewHeader isVisible={isVisible} mode={mode} navSlot={setNavSlot} />
       <ReviewMarketSwitch />
-      {mode !== 'classic' && !(mode && areCanvasesReady) && <div className="review__body" aria-busy />}
-      {mode === 'ai' && areCanvasesReady && (
-        <Suspense>
-          <AiCanvasHome navSlot={navSlot} />
-        </Suspense>
+      {mode !== 'classic' && (
+        <LateBoundary screen={AiCanvasHome} fallback={loading}>
+          {mode ? <AiCanvasHome navSlot={navSlot} /> : loading}
+        </LateBoundary>
       )}
       {mode === 'classic' && (
         <>

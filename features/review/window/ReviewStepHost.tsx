@@ -1,8 +1,7 @@
 import { History } from 'lucide-react'
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { DragonStep } from '#features/review/dragon/DragonStep.tsx'
 import { GlobalMarketStep } from '#features/review/global/GlobalMarketStep.tsx'
 import { GlobalSectorStep } from '#features/review/global/GlobalSectorStep.tsx'
@@ -38,7 +37,7 @@ export function ReviewStepHost({ activeStep, hasTooMany }: ReviewStepHostProps) 
   }
   return (
     <div key={`${reviewMarket} ${activeStep}`} className="review-step" data-step={activeStep}>
-      <Suspense fallback={<SkeletonRows />}>{screen()}</Suspense>
+      {screen()}
     </div>
   )
 }

@@ -1,5 +1,6 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { Button } from '#app/kit/button/Button.tsx'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Row, Section } from '#showcase/kit/layout.tsx'
 
@@ -12,7 +13,11 @@ export function LateScreens() {
       <Row>
         <Button onClick={() => setOpen(!isOpen)}>Floating panel</Button>
       </Row>
-      <Suspense>{isOpen && <FloatingPanel onClose={() => setOpen(false)} />}</Suspense>
+      {isOpen && (
+        <LateBoundary screen={FloatingPanel}>
+          <FloatingPanel onClose={() => setOpen(false)} />
+        </LateBoundary>
+      )}
     </Section>
   )
 }

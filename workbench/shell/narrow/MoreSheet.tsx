@@ -70,6 +70,7 @@ function EventMenu({ row, onOpen }: { row: OpenableMenu; onOpen: () => void }) {
   const close = () => setOpen(false)
   return (
     <MenuSurface
+      screen={menu}
       name={row.id}
       label={t(row.menuLabelKey ?? row.labelKey)}
       anchorRef={NO_ANCHOR}

@@ -1,5 +1,5 @@
 import { Check, Copy, Eye, EyeOff, GripVertical, Lock, LockOpen, SlidersHorizontal, Trash2, Type } from 'lucide-react'
-import { Suspense, use, useMemo, useState, type ReactNode } from 'react'
+import { use, useMemo, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -7,6 +7,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, TabPanel, Tabs } from '#app/kit/tabs/Tabs.tsx'
@@ -98,7 +99,11 @@ function QuickTools({ editor, drawing, children }: SectionProps & { children?: R
         />
       )}
       {/* A phone has room for all tools in one line only while the question's words stay out of it. */}
-      <Suspense>{AskButton && <AskButton drawing={drawing} {...(usesSheets && { look: 'mark' })} />}</Suspense>
+      {AskButton && (
+        <LateBoundary screen={AskButton}>
+          <AskButton drawing={drawing} {...(usesSheets && { look: 'mark' })} />
+        </LateBoundary>
+      )}
       <span className="drawing-panel__line" />
       <QuickButton
         icon={locked ? Lock : LockOpen}

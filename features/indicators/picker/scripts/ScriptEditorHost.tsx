@@ -1,6 +1,6 @@
-import { Suspense } from 'react'
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -66,7 +66,7 @@ export function ScriptEditorHost() {
   if (!editing) return null
   const { title, code, favorite } = editing.initial
   return (
-    <Suspense key={editing.owner}>
+    <LateBoundary key={editing.owner} screen={IndicatorScriptEditorModal}>
       <IndicatorScriptEditorModal
         mode={editing.mode}
         initialTitle={title}
@@ -77,7 +77,7 @@ export function ScriptEditorHost() {
         onClose={close}
         onSave={(script) => saveScript(editing, script)}
       />
-    </Suspense>
+    </LateBoundary>
   )
 }
 

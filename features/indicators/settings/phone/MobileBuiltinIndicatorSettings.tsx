@@ -1,6 +1,7 @@
-import { Suspense, useLayoutEffect } from 'react'
+import { useLayoutEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
+import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { useMobileViewport } from '#app/platform/phone/useMobileViewport.ts'
@@ -75,7 +76,11 @@ function Heading({ type }: { type: string }) {
   return (
     <>
       <h3 className="m-sheet__title">{localizedIndicatorName(type)}</h3>
-      <Suspense>{item?.visible && AskButton && <AskButton item={item} />}</Suspense>
+      {item?.visible && AskButton && (
+        <LateBoundary screen={AskButton}>
+          <AskButton item={item} />
+        </LateBoundary>
+      )}
     </>
   )
 }
