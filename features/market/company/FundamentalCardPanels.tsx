@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { formatCompactDate, formatDateNotBefore, formatQuantity, signedQuantity } from '#features/market/panelParts.tsx'
+import { seatNameText } from '#features/rankings/dragon/dragonTexts.ts'
 import {
   fetchHolderTradesWithFallback,
   fetchShareFloatsWithFallback,
@@ -97,10 +98,10 @@ export const BlockTradePanel = datasetPanel({
   under: ({ buyer, seller }) => (
     <>
       <div title={buyer}>
-        {t('marketIntel.common.buy')} {buyer || MISSING_NUMBER}
+        {t('marketIntel.common.buy')} {buyer ? seatNameText(buyer, t) : MISSING_NUMBER}
       </div>
       <div title={seller}>
-        {t('marketIntel.common.sell')} {seller || MISSING_NUMBER}
+        {t('marketIntel.common.sell')} {seller ? seatNameText(seller, t) : MISSING_NUMBER}
       </div>
     </>
   ),

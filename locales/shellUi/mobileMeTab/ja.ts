@@ -1,3 +1,3 @@
 export default {
-  guestInitial: '客',
+  guestInitial: 'ゲ',
 }
