@@ -64,7 +64,7 @@ export default {
     biasLow: '下方乖離が5%以上',
   },
   presetCustom: 'カスタム',
-  comparison: '{reading}が{level} {operator}',
+  comparison: '{reading}が{level}{operator}',
   operator: {
     crossing_up: '上抜け',
     crossing_down: '下抜け',
