@@ -1,10 +1,20 @@
-import { createServer } from 'node:http'
+import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Sender } from '#src/main/shell/Shell.ts'
 import { happens, openShell } from './openTestShell.testing.ts'
+
+/** Long enough for the host to act meanwhile, also on a busy machine. */
+const LEAVING_MS = 500
+
+async function openService(answer: RequestListener): Promise<string> {
+  const service = createServer(answer)
+  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void service.close())
+  return `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+}
 
 test('a page reaches the host through its bridge, and knows what the host has told it', async () => {
   const { shell, openWindow, rendererFolder } = await openShell()
@@ -57,15 +67,12 @@ test('a page reaches the host through its bridge, and knows what the host has to
 
 test("calls to the services carry the host's headers, and other documents never load", async () => {
   const seen: (string | undefined)[] = []
-  const service = createServer((request, response) => {
+  const origin = await openService((request, response) => {
     const { origin } = request.headers
     seen.push(`${request.method} ${origin} ${String(request.headers['x-origin'])}`)
     const allowed = { 'Access-Control-Allow-Origin': origin, 'Access-Control-Allow-Headers': 'authorization' }
     response.writeHead(200, allowed).end('answer')
   })
-  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => void service.close())
-  const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
   const { shell, openWindow } = await openShell({ origins: [origin] })
   const links = vi.fn()
   shell.on('open-link', (_window, url) => links(url))
@@ -109,6 +116,26 @@ test('a quit ends when the page wants to stay, and a second one closes', async (
   shell.quit()
   await expect.poll(() => ended.mock.calls).toEqual([[0]])
   expect({ quits: quits.mock.calls.length, isDestroyed: window.isDestroyed }).toEqual({ quits: 2, isDestroyed: true })
+})
+
+test('a window that is told to close while its page changes the document still closes', async () => {
+  const isLeaving = vi.fn()
+  const origin = await openService((_request, response) => {
+    isLeaving()
+    response.end()
+  })
+  const { openWindow } = await openShell({ origins: [origin] })
+  const window = await openWindow()
+  // The old document keeps the browser waiting with the new one, as a busy page does.
+  await window.evaluate(`addEventListener('pagehide', () => {
+    navigator.sendBeacon('${origin}/leaving')
+    for (const start = Date.now(); Date.now() < start + ${LEAVING_MS}; );
+  })`)
+  void window.evaluate(`location.replace('?anew')`).catch(() => {})
+  await expect.poll(() => isLeaving.mock.calls.length).toBeGreaterThan(0)
+  const closed = happens(window, 'closed')
+  window.close()
+  await closed
 })
 
 test('the windows come back when the browser has crashed', async () => {

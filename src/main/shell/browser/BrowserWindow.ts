@@ -55,6 +55,8 @@ interface Context {
 const MAX_MESSAGE_LENGTH = 64 * 1024 * 1024
 /** The page answers a wish to close at once, unless it hangs. */
 const CLOSE_ANSWER_MS = 3000
+/** The browser takes a few milliseconds to replace a document, and longer when it is busy. */
+const CLOSE_RETRY_MS = 20
 /** A page that crashes again sooner than this stays away, until the user reloads it. */
 const MIN_RUN_BEFORE_RELOAD_MS = 60_000
 
@@ -140,7 +142,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       page.send('Runtime.runIfWaitingForDebugger'),
     ])
     // The program may have quit while the window opened.
-    if (this.#isClosing) await page.send('Page.close')
+    if (this.#isClosing) this.#closePage()
   }
 
   /** Reads place and state, which the browser doesn't report by itself. */
@@ -247,7 +249,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     // Every listener hears of it, also after one that keeps the window.
     if (listeners.map((listener) => listener()).includes(false)) return
     this.#isClosing = true
-    this.#page?.send('Page.close').catch((refusal) => this.#closeTarget(refusal))
+    this.#closePage()
   }
 
   /** Has the page ask about unsaved work, and closes the window when it has nothing against it. */
@@ -259,12 +261,17 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   }
 
   /**
-   * A page that is just changing its document refuses to close. Its window would stay on the screen, without a host, and
-   * show what it showed to the user who has signed out.
+   * A browser that is just replacing the page's document refuses to close the page, or agrees and forgets it. So this goes
+   * on until the browser agrees, and once more for each new document. Otherwise the window would stay on the screen without
+   * a host, as those of a user who signs out did: their pages begin anew at that moment.
    */
-  async #closeTarget(refusal: unknown): Promise<void> {
-    log.info('The browser closes a window whose page would not.', messageOf(refusal))
-    await this.#host!.browser.send('Target.closeTarget', { targetId: this.#targetId }).catch(() => this.destroy())
+  #closePage(): void {
+    const findPage = () => this.#host!.browser.send('Target.getTargetInfo', { targetId: this.#targetId })
+    this.#page
+      ?.send('Page.close')
+      .catch(() => findPage().then(() => setTimeout(() => this.#closePage(), CLOSE_RETRY_MS)))
+      // The page has gone, alone or with its browser.
+      .catch(() => this.destroy())
   }
 
   /** The browser's window is gone. */
@@ -306,6 +313,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       this.#linked = undefined
       this.#url = frame.url + (frame.urlFragment ?? '')
       this.emit('new-document')
+      if (this.#isClosing) this.#closePage()
       if (frame.unreachableUrl) this.emit('load-failed', `${frame.unreachableUrl} can't be reached.`)
     })
     // A navigation that led nowhere, as one that was refused, replaces no document.
