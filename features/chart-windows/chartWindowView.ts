@@ -39,16 +39,15 @@ export function isChartWindow(): boolean {
 
 /**
  * Brings the window's view into the workspace. Call it when the workspace has loaded, and before a chart shows: the
- * host would otherwise hear of the main window's instrument. Resolves with false when the host doesn't know the window.
+ * host would otherwise hear of the main window's instrument. The host has nothing for a window of another user.
  */
-export async function restoreChartWindowView(): Promise<boolean> {
+export async function restoreChartWindowView(): Promise<void> {
   const init = await getDesktopBridge().chartWindowInit?.(currentUserId())
-  if (!init || isIpcErrorReply(init)) return false
+  if (!init || isIpcErrorReply(init)) return
   const { pinned, watchlistOpen, index, limit, watchlist } = init
   if (watchlist) applyChartWatchlistSnapshot(watchlist)
   applyChartWindowView(init)
   chartWindowUiStore.setState({ pinned, watchlistOpen, slot: { index, limit }, isRestored: true })
-  return init.symbol !== null
 }
 
 /** Runs what a chart window owes to the host and the main window, as long as its chart is shown. */

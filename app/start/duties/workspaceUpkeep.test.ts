@@ -34,6 +34,14 @@ test.each([
   expect(await untilShown()).toBe(shown)
 })
 
+test('a chart window of a user who has signed out no longer opens what its address names', async () => {
+  globalThis.desktopBridge = { capabilityRole: 'chart', chartWindowInit: async () => null }
+  onTestFinished(() => (globalThis.desktopBridge = undefined))
+  await start({ watchlist: [usStock('TOP')] }, '?mode=chart&symbol=ZZZ')
+  useAuthStore.setState({ isHydrated: true })
+  expect(await untilShown()).toBe('TOP US 1d')
+})
+
 test('an embedded chart does not wait for the session, and ignores the timeframe', async () => {
   await start({ ...OWN, watchlist: [DEFAULT_SYMBOL] }, '?mode=embed&tf=5m')
   expect(await untilShown()).toBe('600519 SH 1d')

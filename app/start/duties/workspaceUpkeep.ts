@@ -66,10 +66,9 @@ function isWorkspaceReady({ isChartOnly, isMarketingEmbed }: ChartOnlyQuery): bo
 }
 
 async function prepareWorkspace(query: ChartOnlyQuery, signal: AbortSignal): Promise<void> {
-  // A detached chart window knows its instrument better than its address does.
-  const isRestored = isDetachedChartWindow() && (await restoreChartWindowView())
+  if (isDetachedChartWindow()) await restoreChartWindowView()
   // Even without a text this waits a moment, so that the change which made the workspace ready is finished first.
-  const asked = await findSymbol(isRestored ? '' : symbolTextOf(query))
+  const asked = await findSymbol(symbolTextOf(query))
   if (signal.aborted) return
   const { currentSymbol, watchlist, setTimeframe } = useAppStore.getState()
   if (asked) {
@@ -86,7 +85,9 @@ async function prepareWorkspace(query: ChartOnlyQuery, signal: AbortSignal): Pro
   useFirstSymbolStore.setState({ isDone: true })
 }
 
+/** The address of a detached chart window may still name what a user who has signed out was looking at. */
 function symbolTextOf({ isChartOnly, isMarketingEmbed, initialSymbol }: ChartOnlyQuery): string {
+  if (isDetachedChartWindow()) return ''
   const text = isChartOnly ? initialSymbol?.trim().slice(0, MAX_SYMBOL_TEXT_LENGTH) : ''
   return text || (isMarketingEmbed ? EMBED_SYMBOL.text : '')
 }
