@@ -82,10 +82,16 @@ function useSurface(): AppSurface {
 }
 
 function Surface({ name }: { name: AppSurface }) {
-  // Once React has shown a fallback, it holds the content back for 300 ms. A deferred render waits for the surface's
-  // code without showing the fallback. The way back to the boot screen is never deferred.
-  const deferredName = useDeferredValue(name)
-  const Shown = name === 'boot-fallback' || deferredName === 'boot-fallback' ? undefined : SURFACES[deferredName]
+  return name === 'boot-fallback' ? <BootScreen /> : <BootedSurface name={name} />
+}
+
+/**
+ * It begins on the boot screen, and React renders the surface behind it in small pieces. So a page that changes its user
+ * answers meanwhile. The pieces also spare it a fallback, after which React would hold the content back for 300 ms.
+ */
+function BootedSurface({ name }: { name: Exclude<AppSurface, 'boot-fallback'> }) {
+  const shownName = useDeferredValue<AppSurface>(name, 'boot-fallback')
+  const Shown = shownName === 'boot-fallback' ? undefined : SURFACES[shownName]
   useEffect(() => Shown && limitWaitForFirstBars(), [Shown])
   return (
     <Suspense fallback={<BootScreen />}>

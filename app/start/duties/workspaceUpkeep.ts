@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { chartOnlyQuery, type ChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { beginWaitForFirstBars } from '#chart/host/firstBars.ts'
 import { restoreChartWindowView } from '#features/chart-windows/chartWindowView.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { inferInstrumentType, parseSymbolText } from '#market-data/instruments/chartSymbolInfo.ts'
@@ -40,8 +41,10 @@ export function startWorkspaceUpkeep(query = chartOnlyQuery): Release {
     if (isReady === (opening !== undefined)) return
     opening?.abort()
     opening = isReady ? new AbortController() : undefined
-    if (opening) void prepareWorkspace(query, opening.signal)
-    else useFirstSymbolStore.setState({ isDone: false })
+    if (opening) return void prepareWorkspace(query, opening.signal)
+    // The next user's workbench, too, begins with its charts. All at once would hold up the page.
+    beginWaitForFirstBars()
+    useFirstSymbolStore.setState({ isDone: false })
   }
 
   follow()
