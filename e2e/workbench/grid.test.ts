@@ -38,12 +38,8 @@ test('four charts get their instruments and sizes, and have them again after a r
   await page.reload()
   await waitForCharts(page, ['AAPL', 'BTC/USDT', '00700'])
   await expect.poll(() => widthOf(page, 0)).toBeCloseTo(gridWidth / 5, 0)
-  expect(await page.evaluate(() => gridCharts.map(({ session }) => session.timeframe))).toEqual([
-    '1d',
-    '1d',
-    '1w',
-    '1d',
-  ])
+  const timeframesOf = () => page.evaluate(() => gridCharts.map(({ session }) => session.timeframe))
+  await expect.poll(timeframesOf).toEqual(['1d', '1d', '1w', '1d'])
 })
 
 test('linked charts follow the user, also back to where the leader was, and keep their plots full', async () => {

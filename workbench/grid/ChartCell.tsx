@@ -22,10 +22,12 @@ interface ChartCellProps {
   /** The number of charts that are shown. */
   chartCount: number
   isActive: boolean
+  /** False while the chart waits for its turn to be built. The cell then has its frame and its header only. */
+  isBuilt?: boolean
 }
 
 /** One chart of the grid. It is memoised because the grid renders at every step of a divider's drag. */
-export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isActive }: ChartCellProps) {
+export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isActive, isBuilt = true }: ChartCellProps) {
   const { t } = useI18n()
   const isOneOfSeveral = chartCount > 1
   const hasSymbol = useAppStore((state) => chartCellSymbol(state, chartIndex) !== null)
@@ -48,7 +50,7 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
       {isOneOfSeveral && hasSymbol && <IdentityHeader chartIndex={chartIndex} />}
       <div className="chart-cell__chart">
         <PaneErrorBoundary pane={chartIdOf(chartIndex)}>
-          {intradaySymbol ? (
+          {!isBuilt ? null : intradaySymbol ? (
             <IntradayChart symbol={intradaySymbol} chartIndex={chartIndex} isActive={isActive}>
               {watermarks}
             </IntradayChart>

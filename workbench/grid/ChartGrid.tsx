@@ -1,4 +1,4 @@
-import { useEffect, useRef, type KeyboardEvent, type PointerEvent } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
@@ -39,6 +39,7 @@ export function ChartGrid() {
   const count = chartCountOf(layout)
   const indices = isNarrow ? [activeChartIndex] : Array.from({ length: count }, (_, index) => index)
   const cellKeys = useCellKeys(count, layout.cols)
+  const builtCharts = useBuiltCharts(indices, activeChartIndex)
 
   const isLinked = useAppStore((state) => state.chartSyncEnabled)
   useEffect(() => chartSyncManager.setEnabled(isLinked), [isLinked])
@@ -53,7 +54,13 @@ export function ChartGrid() {
       style={{ gridTemplateRows: trackSizesOf(weights.rows), gridTemplateColumns: trackSizesOf(weights.cols) }}
     >
       {indices.map((index) => (
-        <ChartCell key={index} chartIndex={index} chartCount={count} isActive={index === activeChartIndex} />
+        <ChartCell
+          key={index}
+          chartIndex={index}
+          chartCount={count}
+          isActive={index === activeChartIndex}
+          isBuilt={builtCharts.has(index)}
+        />
       ))}
       {(['cols', 'rows'] as const).flatMap((axis) =>
         weights[axis]
@@ -71,6 +78,23 @@ export function ChartGrid() {
       )}
     </div>
   )
+}
+
+/**
+ * Returns the shown charts whose turn has come, beginning with the active one. A chart takes tens of milliseconds to
+ * build. All at once, those of a new layout would hold up its first paint; one by one, the page can paint in between.
+ */
+function useBuiltCharts(shown: readonly number[], activeIndex: number): ReadonlySet<number> {
+  const [built, setBuilt] = useState<ReadonlySet<number>>(() => new Set([activeIndex]))
+  const isLeftOver = [...built].some((index) => !shown.includes(index))
+  if (isLeftOver) setBuilt(new Set(shown.filter((index) => built.has(index))))
+  const next = shown.find((index) => !built.has(index))
+  useEffect(() => {
+    if (next === undefined) return undefined
+    const timer = setTimeout(() => setBuilt((before) => new Set([...before, next])))
+    return () => clearTimeout(timer)
+  }, [next])
+  return built
 }
 
 function ChartGridResizer({ axis, index, weights, onChange, onChanged }: ChartGridResizerProps) {
