@@ -32,6 +32,11 @@ export async function recordHoldups(page: Page, day: string): Promise<void> {
 
 /** An init script. */
 function observeHoldups(): void {
+  /**
+   * A screen that opens for the first time is drawn after the click's own paint, when its code is there. What comes later
+   * than this has other causes, such as prices and changes of other devices, for as long as the page is left alone.
+   */
+  const ANSWERED_WITHIN_MS = 1000
   // A clock that is set also replaces the frames, which are timed here. The page gets all but the date back.
   const { Date: _, ...replaced } = globalThis.__pwClock?.builtins ?? {}
   Object.assign(globalThis, replaced)
@@ -50,11 +55,11 @@ function observeHoldups(): void {
       const input = inputs.findLast(({ atMs }) => atMs <= startTime + duration)
       const loading = scripts.filter(({ invokerType }) => invokerType === 'module-script')
       const loadingMs = loading.reduce((sum, script) => sum + script.duration, 0)
-      if (input) noteHoldup({ input: input.name, ms: duration - loadingMs })
+      if (input && startTime - input.atMs < ANSWERED_WITHIN_MS)
+        noteHoldup({ input: input.name, ms: duration - loadingMs })
     }
   })
   observer.observe({ type: 'event', durationThreshold: 16 } as PerformanceObserverInit)
-  // A screen that opens for the first time is drawn after the click's own paint, when its code is there. Running that
-  // code doesn't count.
+  // Running the code of a new screen doesn't count.
   observer.observe({ type: 'long-animation-frame' })
 }
