@@ -3,6 +3,7 @@ import { useEffect } from 'react'
 import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { deviceStore } from '#app/platform/browserStores.ts'
+import { whenIdle } from '#app/platform/whenIdle.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
@@ -49,11 +50,13 @@ export function useBriefFace() {
   useEffect(() => {
     const lifetime = new AbortController()
     const check = () => checkForNews(lifetime.signal)
-    void check()
+    // The button comes with screens such as the phone's watchlist, whose first frame must not wait for the request.
+    const stopWaiting = whenIdle(() => void check())
     const stopPolling = startVisibilityAwarePoll(check, CHECK_INTERVAL_MS, { catchUpOnResume: false })
     const stopListening = pageVisibility.onChange(() => pageVisibility.isPageHidden() || void check())
     return () => {
       lifetime.abort()
+      stopWaiting()
       stopPolling()
       stopListening()
     }
