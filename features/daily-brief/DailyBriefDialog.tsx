@@ -1,5 +1,5 @@
 import { Download, LayoutDashboard } from 'lucide-react'
-import { useLayoutEffect, useRef, useState, type MouseEvent } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState, type MouseEvent } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -126,6 +126,16 @@ function BriefPicture({ brief, onShown }: { brief: DailyBrief; onShown: () => vo
   const [phase, setPhase] = useStateOf<'loading' | 'shown' | 'failed'>(String(attempt), 'loading')
   const [enlargedAt, setEnlargedAt] = useState<Spot | null>(null)
   const frame = useRef<HTMLDivElement>(null)
+  const address = pictureAddress(brief)
+  // Without this, a picture on its way also comes after the dialog has closed, and laying out its hundreds of parts holds
+  // up whatever the user has gone on to.
+  const loadWhileOpen = useCallback(
+    (picture: HTMLImageElement) => {
+      picture.src = address
+      return () => picture.removeAttribute('src')
+    },
+    [address],
+  )
 
   useLayoutEffect(() => {
     if (!enlargedAt || !frame.current) return
@@ -155,7 +165,7 @@ function BriefPicture({ brief, onShown }: { brief: DailyBrief; onShown: () => vo
       >
         <img
           key={attempt}
-          src={pictureAddress(brief)}
+          ref={loadWhileOpen}
           alt={briefImageLabel(brief, t)}
           onLoad={() => {
             setPhase('shown')
