@@ -15,6 +15,7 @@ const MARGIN = 16
 const HEADER_HEIGHT = 84
 const FOOTER_HEIGHT = 54
 const BOARD_GAP = 3
+// Names have whole sizes: with fewer fonts, a browser lays out a Chinese picture in two thirds of the time.
 const BOARD_LABEL = { size: 17, height: 22, minWidth: 60, minHeight: 70 }
 const NAME_SIZE = { min: 6, max: 40 }
 const LEGEND = { width: 74, height: 22, size: 17 }
@@ -97,7 +98,7 @@ function drawBoard(name: string, members: readonly QuotedShare[], block: Area, l
     ({ marketCap }) => marketCap,
     { ...inner, y: inner.y + labelHeight, height: inner.height - labelHeight },
   )
-  const size = Math.min(BOARD_LABEL.size, inner.width / widthOf(name))
+  const size = Math.floor(Math.min(BOARD_LABEL.size, inner.width / widthOf(name)))
   const label = hasLabel ? drawText(name, { x: inner.x + 1, y: inner.y + BOARD_LABEL.size - 1, size }) : ''
   return fields.reduce((drawn, { item, area }) => drawn + drawShare(item.share, area, language), label)
 }
@@ -109,13 +110,14 @@ function drawShare(share: QuotedShare, area: Area, language: Language): string {
   const field = drawField(area, fill)
   const name = shortNameOf(share, language)
   const change = changeText(share.changePct)
-  const size = Math.min(NAME_SIZE.max, (0.92 * width) / Math.max(widthOf(name), 0.8 * widthOf(change)), height / 2.4)
+  const widest = Math.max(widthOf(name), 0.8 * widthOf(change))
+  const size = Math.floor(Math.min(NAME_SIZE.max, (0.92 * width) / widest, height / 2.4))
   if (size < NAME_SIZE.min) return field
   const middle = { x: x + width / 2, attributes: `text-anchor="middle" fill="${ink}"` }
   return (
     field +
     drawText(name, { ...middle, y: y + height / 2 - 0.1 * size, size }) +
-    drawText(change, { ...middle, y: y + height / 2 + 0.95 * size, size: 0.8 * size })
+    drawText(change, { ...middle, y: y + height / 2 + 0.95 * size, size: Math.round(0.8 * size) })
   )
 }
 
