@@ -1,12 +1,14 @@
-import { useState, type RefObject } from 'react'
+import { useRef, useState, type RefObject } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { KeyCap } from '#app/kit/button/KeyCap.tsx'
+import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
+import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { findField } from '#features/review/canvas/conditionText.ts'
 import { matchedAlias, searchCatalogFields } from '#features/review/canvas/searchCatalogFields.ts'
 import type { ConditionLeaf } from '#packages/core/canvas/conditions.ts'
@@ -16,6 +18,7 @@ import './FieldPicker.css'
 
 export type FieldPickerMode = 'add' | 'gate' | 'sort' | 'field'
 
+const fieldsAsOneStop = asOneStop('button')
 const MOST_FOUND = 40
 const FIRST_GROUP = 'tech'
 const ARIA_KEYS: Record<FieldPickerMode, string> = {
@@ -59,6 +62,7 @@ export function FieldPicker({ anchorRef, onClose, ...content }: FieldPickerProps
 function PickerContent({ catalog, mode, group, onPick, onQuick, onClose }: Omit<FieldPickerProps, 'anchorRef'>) {
   const { t } = useI18n()
   const [typed, setTyped] = useState('')
+  const list = useRef<HTMLDivElement>(null)
   const groups = catalog.groups.filter(({ id }) =>
     catalog.fields.some((field) => field.group === id && isOffered(field, mode)),
   )
@@ -81,9 +85,13 @@ function PickerContent({ catalog, mode, group, onPick, onQuick, onClose }: Omit<
           value={typed}
           onChange={({ target }) => setTyped(target.value)}
           onKeyDown={(event) => {
-            if (event.key !== 'Enter' || isComposingKeyEvent(event)) return
+            if (isComposingKeyEvent(event)) return
+            if (event.key === 'ArrowDown') {
+              event.preventDefault()
+              list.current!.querySelector('button')?.focus()
+            }
             const first = found.find(isUsable)
-            if (first) onPick(first)
+            if (event.key === 'Enter' && first) onPick(first)
           }}
         />
         <Button variant="ghost" size="sm" onClick={onClose}>
@@ -122,7 +130,12 @@ function PickerContent({ catalog, mode, group, onPick, onQuick, onClose }: Omit<
           />
         </>
       )}
-      <div role="group" aria-label={t('aiCanvasEdit.cond.fieldsAria')} className="field-picker__list">
+      <div
+        ref={useMergedRef(list, fieldsAsOneStop)}
+        role="group"
+        aria-label={t('aiCanvasEdit.cond.fieldsAria')}
+        className="field-picker__list"
+      >
         {sectionsOf(catalog, found, mode !== 'gate' && query !== '').map(({ name, fields }) => (
           <section key={name}>
             <h5>{name}</h5>
