@@ -25,6 +25,12 @@ export class Keyboard {
     await this.page.keyboard.press('Enter')
   }
 
+  /** Reaches the field and types into it. A date is typed as its parts stand there: month, day and year. */
+  async fill(field: Locator, text: string): Promise<void> {
+    await this.reach(field)
+    await this.page.keyboard.type(text)
+  }
+
   /** Waits until the focus is on a control, which it must be again when something has closed or given way. */
   async expectPlace(): Promise<void> {
     await expect.poll(() => this.page.evaluate(() => document.activeElement !== document.body)).toBe(true)
