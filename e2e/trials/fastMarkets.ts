@@ -1,6 +1,6 @@
 // What the trials about leaks share: markets at a hundred times their speed, and a count of what a page holds.
 import { setTimeout as wait } from 'node:timers/promises'
-import { chromium, type Page } from 'playwright'
+import { chromium, type CDPSession, type Page } from 'playwright'
 import { onTestFinished } from 'vitest'
 import { openPage, type PageOptions } from '#e2e/harness/openPage.ts'
 import { browserArgumentsFor } from '#e2e/harness/ServicesProcess.ts'
@@ -16,9 +16,15 @@ const START_MS = Date.parse('2026-03-03T09:30:00+08:00')
 /** Requests come and go with their timers and listeners, so the lowest of several samples counts. */
 const SAMPLES = 10
 const SAMPLE_PAUSE_MS = 500
-const HOLDINGS = ['heapKb', 'listeners', 'timers', 'workers', 'elements', 'detached'] as const
+const HOLDINGS = ['heapKb', 'workersKb', 'listeners', 'timers', 'workers', 'elements', 'detached'] as const
 
 export type Holdings = Record<(typeof HOLDINGS)[number], number>
+
+/** In bytes. Bars and results lie in typed arrays, which the heap itself does not hold. */
+interface HeapUsage {
+  usedSize: number
+  backingStorageSize: number
+}
 
 /** Starts services that serve the page in `pageFolder`, and a browser. Both end with the trial. */
 export async function startFastMarkets(pageFolder: string, settings: Partial<Settings> = {}) {
@@ -40,24 +46,74 @@ export async function startFastMarkets(pageFolder: string, settings: Partial<Set
   return { account, openProduct }
 }
 
-/** The heap is that of the page's own thread, after a garbage collection. */
+/** Memory is measured after a garbage collection: that of the page's own thread, and that of all its workers. */
 export async function measureHoldings(page: Page): Promise<Holdings> {
   const session = await page.context().newCDPSession(page)
+  const workers = await WorkerSessions.open(session)
   await session.send('DOM.enable')
   const samples: Holdings[] = []
   while (samples.length < SAMPLES) {
     await session.send('HeapProfiler.collectGarbage')
-    const heapKb = Math.round((await session.send('Runtime.getHeapUsage')).usedSize / 1024)
+    const heapKb = heldKb(await session.send('Runtime.getHeapUsage'))
+    const workersKb = await workers.measureKb()
     const { jsEventListeners: listeners } = await session.send('Memory.getDOMCounters')
     const timers = await page.evaluate(() => pendingTimers.size)
     const elements = await page.evaluate(() => document.querySelectorAll('*').length)
     const detached = (await session.send('DOM.getDetachedDomNodes')).detachedNodes.length
-    samples.push({ heapKb, listeners, timers, workers: page.workers().length, elements, detached })
+    samples.push({ heapKb, workersKb, listeners, timers, workers: page.workers().length, elements, detached })
     await wait(SAMPLE_PAUSE_MS)
   }
   await session.detach()
   const lowest = HOLDINGS.map((name) => [name, Math.min(...samples.map((sample) => sample[name]))])
   return Object.fromEntries(lowest) as Holdings
+}
+
+/** Asks a page's workers through a session of the page, since Playwright opens none to a worker. */
+class WorkerSessions {
+  private readonly workers = new Set<string>()
+  private readonly questions = new Map<number, { worker: string; resolve: (result?: HeapUsage) => void }>()
+  private lastId = 0
+
+  private constructor(private readonly page: CDPSession) {
+    page.on('Target.attachedToTarget', ({ sessionId }) => this.workers.add(sessionId))
+    page.on('Target.detachedFromTarget', ({ sessionId }) => {
+      this.workers.delete(sessionId)
+      // A worker that has ended holds nothing, and answers no more.
+      for (const { worker, resolve } of this.questions.values()) if (worker === sessionId) resolve()
+    })
+    page.on('Target.receivedMessageFromTarget', ({ message }) => {
+      const { id, result } = JSON.parse(message) as { id: number; result?: HeapUsage }
+      this.questions.get(id)?.resolve(result)
+    })
+  }
+
+  static async open(page: CDPSession): Promise<WorkerSessions> {
+    const sessions = new WorkerSessions(page)
+    await page.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: false })
+    return sessions
+  }
+
+  async measureKb(): Promise<number> {
+    const sizes = [...this.workers].map(async (worker) => {
+      await this.ask(worker, 'HeapProfiler.collectGarbage')
+      const usage = await this.ask(worker, 'Runtime.getHeapUsage')
+      return usage ? heldKb(usage) : 0
+    })
+    return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+  }
+
+  private ask(worker: string, method: string): Promise<HeapUsage | undefined> {
+    const id = ++this.lastId
+    const message = JSON.stringify({ id, method })
+    return new Promise((resolve) => {
+      this.questions.set(id, { worker, resolve })
+      this.page.send('Target.sendMessageToTarget', { sessionId: worker, message }).catch(() => resolve(undefined))
+    })
+  }
+}
+
+function heldKb({ usedSize, backingStorageSize }: HeapUsage): number {
+  return Math.round((usedSize + backingStorageSize) / 1024)
 }
 
 export function compareHoldings(before: Holdings, after: Holdings): Trial['figures'] {

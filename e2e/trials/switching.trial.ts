@@ -33,7 +33,9 @@ trial('One chart changes its symbol and timeframe all the time, in fast markets'
   figures['series opened'] = rounds * SYMBOLS.length * TIMEFRAMES.length
 
   await expectLivingBars(page)
-  expect.soft(after.heapKb, 'heap').toBeLessThan(before.heapKb * ALLOWED_HEAP_GROWTH)
+  for (const heap of ['heapKb', 'workersKb'] as const) {
+    expect.soft(after[heap], heap).toBeLessThan(before[heap] * ALLOWED_HEAP_GROWTH)
+  }
   for (const count of ['listeners', 'timers', 'workers', 'elements', 'detached'] as const) {
     expect.soft(after[count], count).toBeLessThanOrEqual(before[count])
   }
