@@ -52,7 +52,7 @@ async function bringToFront(page: Page) {
   return lookAt(page)
 }
 
-test('theme, timeframe, watchlist, group and line follow to the other profile', async () => {
+test('theme, timeframe, watchlist, group and line follow to the other profile, which nobody touches', async () => {
   const { first, second } = await openTwoProfiles()
   await addTimeframe(first, 90)
   await first.evaluate(() => {
@@ -72,7 +72,7 @@ test('theme, timeframe, watchlist, group and line follow to the other profile', 
     members: ['Currencies: true'],
     lines: ['line'],
   }
-  await expect.poll(() => bringToFront(second), SLOWLY).toEqual(expected)
+  await expect.poll(() => lookAt(second), SLOWLY).toEqual(expected)
   await expect.poll(() => bringToFront(first), SLOWLY).toEqual(expected)
 })
 

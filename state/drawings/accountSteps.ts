@@ -4,6 +4,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { nameOf } from '#state/persistence/SyncCopies.ts'
+import { BACKGROUND } from './cloud/drawingsApi.ts'
 import { PREFERENCES_KEY, useDrawingsStore } from './DrawingsStore.ts'
 import { useDrawingTemplatesStore } from './DrawingTemplatesStore.ts'
 import { DRAWINGS_CACHE_KEY } from './storage/DrawingsCache.ts'
@@ -15,6 +16,12 @@ const log = createLogger('UserStores')
 export async function loadCloudDrawings(isCurrent: () => boolean): Promise<void> {
   if (isCurrent()) await migrateLegacyDrawingCompositions()
   if (isCurrent()) await useDrawingsStore.getState().loadDrawingsFromCloud(isCurrent)
+}
+
+/** Takes over what another device has changed, and hands it to the charts. */
+export async function fetchChangedDrawings(keys: readonly string[]): Promise<void> {
+  const { fetchDrawingsForSymbol } = useDrawingsStore.getState()
+  await Promise.all(keys.map((key) => fetchDrawingsForSymbol(key, undefined, BACKGROUND)))
 }
 
 /**

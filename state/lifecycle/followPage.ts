@@ -1,14 +1,15 @@
-// What the workspace does when its page is hidden or shown, the service returns, another tab stores something, or another
-// device changes the watchlist.
+// What the workspace does when its page is hidden or shown, the service returns, or another tab or device changes
+// something.
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
-import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { fromStoredForm, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { L2_USER_TOOLS } from '#packages/core/storage/storeKeys.ts'
+import { WORKSPACE_CHANGED_EVENT } from '#packages/core/wire/storeSync.ts'
 import { WATCHLIST_CHANGED_EVENT } from '#packages/core/wire/watchlist.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
@@ -70,7 +71,11 @@ const OTHER_DEVICE_DELAY_MS = 3000
 
 const log = createLogger('Workspace')
 
-const otherDeviceTimer = new Timer()
+const watchlistTimer = new Timer()
+const workspaceTimer = new Timer()
+
+/** What other devices have changed and this page has not read yet: synced keys, and the keys of drawing documents. */
+const changedElsewhere = { stores: new Set<string>(), drawings: new Set<string>() }
 
 /** The other keys that other tabs have stored since the user last came to this one. */
 const missedKeys = new Set<string>()
@@ -92,7 +97,8 @@ export function followPage(): Release {
     listen(window, 'online', () => void cloudSync.resume()),
     listen(window, 'storage', followOtherTab),
     listen(window, 'ws:app-message', followOtherDevice),
-    () => otherDeviceTimer.clear(),
+    () => watchlistTimer.clear(),
+    () => workspaceTimer.clear(),
   )
 }
 
@@ -114,8 +120,11 @@ function catchUp(): void {
 }
 
 function takeInMissedKeys(): void {
-  const keys = [...missedKeys]
+  takeIn([...missedKeys])
   missedKeys.clear()
+}
+
+function takeIn(keys: readonly string[]): void {
   // The indicators of a detached chart window are its own.
   const isOwn = (key: string) => key === 'indicators' && isDetachedChartWindow()
   const fields = SETTINGS_KEYS.filter((key) => keys.includes(key) && !isOwn(key))
@@ -148,14 +157,38 @@ function joinCrossedWrite(key: string, theirs: unknown): void {
 function followOtherDevice({ detail }: CustomEvent<unknown>): void {
   const { type, payload } = fieldsOf(detail)
   const own = cloudSync.captureIdentityContext()
-  // Before the first pull there is no identity, and that pull brings the list anyway.
-  if (type !== WATCHLIST_CHANGED_EVENT || !own || fieldsOf(payload)['sessionIdentity'] === own.sessionIdentity) return
-  syncWatchlistSoon()
+  const { sessionIdentity, stores, drawings } = fieldsOf(payload)
+  // Before the first pull there is no identity, and that pull brings everything anyway.
+  if (!own || sessionIdentity === own.sessionIdentity) return
+  if (type === WATCHLIST_CHANGED_EVENT) syncWatchlistSoon()
+  if (type !== WORKSPACE_CHANGED_EVENT) return
+  for (const key of asStringList(stores)) changedElsewhere.stores.add(key)
+  if (typeof drawings === 'string') changedElsewhere.drawings.add(drawings)
+  if (!workspaceTimer.isPending) workspaceTimer.start(OTHER_DEVICE_DELAY_MS, takeInOtherDevices)
+}
+
+function takeInOtherDevices(): void {
+  const [stores, drawings] = [[...changedElsewhere.stores], [...changedElsewhere.drawings]]
+  changedElsewhere.stores.clear()
+  changedElsewhere.drawings.clear()
+  if (stores.length > 0) reload(stores.join(), pullStores(stores))
+  if (drawings.length > 0) reload(drawings.join(), pullDrawings(drawings))
+}
+
+/** The pull announces each key that it stores, and `reloadKey` brings in the followed ones. */
+async function pullStores(keys: readonly string[]): Promise<void> {
+  if (!(await cloudSync.pullKeys(keys))) return
+  takeIn(keys.filter((key) => !FOLLOWED_KEYS.has(key)))
+}
+
+/** The drawings' code is no part of the page's first script. */
+async function pullDrawings(keys: readonly string[]): Promise<void> {
+  const { fetchChangedDrawings } = await import('#state/drawings/accountSteps.ts')
+  await fetchChangedDrawings(keys)
 }
 
 function syncWatchlistSoon(): void {
-  if (!otherDeviceTimer.isPending)
-    otherDeviceTimer.start(OTHER_DEVICE_DELAY_MS, () => reload('watchlist', syncWatchlist()))
+  if (!watchlistTimer.isPending) watchlistTimer.start(OTHER_DEVICE_DELAY_MS, () => reload('watchlist', syncWatchlist()))
 }
 
 /** Nobody has asked for it, so an outage stays unmentioned. The list is read again when the service returns. */

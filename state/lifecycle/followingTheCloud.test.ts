@@ -7,6 +7,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { OVERFLOW_NEWS_NAME } from '#state/persistence/adapters/WebStorage.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { PersistenceManager, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { LARGE_TEXT, TestDevice } from '#state/persistence/storage.testing.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
@@ -148,6 +149,25 @@ test('what another device changes in the watchlist shows here, and nobody is tol
   await addOnPhone('NVDA')
   await until(() => workspace().watchlist.some(({ code }) => code === 'NVDA'))
   expect(page.toasts).toEqual([])
+})
+
+test('what another device changes in settings and drawings shows here, and its instrument does not', async () => {
+  const { account, page, setOnPhone } = await openBesidePhone()
+  await page.signIn(account)
+  const { currentSymbol } = workspace()
+  await setOnPhone({
+    indicators: [createIndicatorInstance('KDJ')],
+    currentSymbol: usStock('MSFT'),
+    'settings-storage': { state: { klineAdjust: 'hfq' }, version: 0 },
+  })
+  const body = { drawings: [{ id: 'line', type: 'trendLine', points: [] }], baseUpdatedAt: 0 }
+  await world.service.call(`${OPERATIONS_ROUTES.drawings}/AAPL`, { token: account.token, method: 'PUT', body })
+  for (const { type, payload } of world.service.operations.events.readAfter(account.id, 0, 10))
+    page.window.dispatchEvent(new CustomEvent('ws:app-message', { detail: { type, payload: JSON.parse(payload) } }))
+  await until(() => useDrawingsStore.getState().drawingsMap['AAPL']?.length === 1)
+  await until(() => useChartPreferencesStore.getState().klineAdjust === 'hfq')
+  expect(workspace().indicators.map(({ type }) => type)).toEqual(['KDJ'])
+  expect(workspace().currentSymbol).toBe(currentSymbol)
 })
 
 test.each([

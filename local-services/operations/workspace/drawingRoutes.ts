@@ -11,7 +11,9 @@ import {
   MAX_DRAWING_DOCUMENT_BYTES,
   MAX_KEYS_PER_UPLOAD,
   MAX_SYNC_BODY_BYTES,
+  WORKSPACE_CHANGED_EVENT,
   type DrawingBatchResult,
+  type WorkspaceChange,
 } from '#packages/core/wire/storeSync.ts'
 import { readJsonText, type StoredTexts } from './StoredTexts.ts'
 
@@ -20,11 +22,12 @@ export const DRAWINGS = 'drawings'
 const LARGE_BODY = { maxBodyBytes: MAX_SYNC_BODY_BYTES, readsBody: true }
 const LIST_START = '['.charCodeAt(0)
 
-export function addDrawingRoutes(api: Api, { texts }: Operations): void {
+export function addDrawingRoutes(api: Api, operations: Operations): void {
+  const { texts } = operations
   api.signedIn('GET', ROUTES.drawings, readAll)
   api.signedInWithWait('POST', ROUTES.drawings, (call) => createMany(call, texts), LARGE_BODY)
   api.signedIn('GET', `${ROUTES.drawings}/:key`, readOne)
-  api.signedInWithWait('PUT', `${ROUTES.drawings}/:key`, (call) => saveOne(call, texts), LARGE_BODY)
+  api.signedInWithWait('PUT', `${ROUTES.drawings}/:key`, (call) => saveOne(call, operations), LARGE_BODY)
 }
 
 /** Responds with `DrawingDocuments`, in the stored texts. */
@@ -55,14 +58,16 @@ function readOne(call: SignedInCall): Response {
 }
 
 /** An emptied document stays, so that its revision still guards against a device that has not seen the deletion. */
-async function saveOne(call: SignedInCall, texts: StoredTexts): Promise<() => { updatedAt: number }> {
-  const { params, docs } = call
+async function saveOne(call: SignedInCall, { texts, events }: Operations): Promise<() => { updatedAt: number }> {
+  const { params, docs, session } = call
   const body = await texts.readBody(call, ['drawings'])
   const key = readKey(params['key'])
   const drawings = readDrawings(body['drawings'])
   const base = readWhole('baseUpdatedAt', body['baseUpdatedAt'] ?? null)
   return () => {
     if (base !== (docs.revisionOf(DRAWINGS, key) ?? 0)) throw new Failure('DRAWING_CONFLICT')
+    const change: WorkspaceChange = { sessionIdentity: session.id, drawings: key }
+    events.publish(session.userId, WORKSPACE_CHANGED_EVENT, change)
     return withinLimit(docs, () => ({ updatedAt: docs.putText(DRAWINGS, key, drawings).rev }))
   }
 }

@@ -7,6 +7,7 @@ import {
   MAX_DRAWING_BYTES_OF_ACCOUNT,
   MAX_DRAWING_DOCUMENT_BYTES,
   MAX_SYNCED_VALUE_BYTES,
+  WORKSPACE_CHANGED_EVENT,
   type CloudSyncPushResult,
   type CloudSyncSnapshot,
   type DrawingBatchResult,
@@ -46,6 +47,21 @@ test('each key of a push is judged by itself, and what was taken outlasts a rest
     panels: { data: [1], updatedAt: panels },
   })
   expect(await services.call(ROUTES.sync, await services.register())).toEqual({ stores: {} })
+})
+
+test('other devices are told of changed settings and drawings, but not of what a device shows', async () => {
+  const { services, token, push } = await openAccount()
+  const { id, sessionIdentity } = await services.call<SignedInUser>(ROUTES.me, { token })
+  const stores = { currentSymbol: { data: 'AAPL' }, smcParams: { data: { a: 1 } } }
+  for (const _ of [1, 2]) await push(stores)
+  await push({ timeframe: { data: '5m' } })
+  const body = { drawings: [], baseUpdatedAt: 0 }
+  await services.call(`${ROUTES.drawings}/AAPL`, { token, method: 'PUT', body })
+  const events = services.operations.events.readAfter(id, 0, 10)
+  expect(events.map(({ type, payload }) => ({ type, payload: JSON.parse(payload) as unknown }))).toEqual([
+    { type: WORKSPACE_CHANGED_EVENT, payload: { sessionIdentity, stores: ['smcParams'] } },
+    { type: WORKSPACE_CHANGED_EVENT, payload: { sessionIdentity, drawings: 'AAPL' } },
+  ])
 })
 
 test('a value that is too long to be parsed on the spot is judged like any other', async () => {

@@ -4,15 +4,17 @@ import { Turns } from '#local-services/http/turns.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
-import { isSyncedKey, type SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
+import { isSyncedKey, VIEW_STORE_KEYS, type SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   MAX_KEYS_PER_UPLOAD,
   MAX_SYNC_BODY_BYTES,
   MAX_SYNCED_VALUE_BYTES,
+  WORKSPACE_CHANGED_EVENT,
   type CloudSyncPushResult,
+  type WorkspaceChange,
 } from '#packages/core/wire/storeSync.ts'
-import { readJsonText, type StoredTexts } from './StoredTexts.ts'
+import { readJsonText } from './StoredTexts.ts'
 
 const KIND = 'store'
 
@@ -38,9 +40,9 @@ interface PushedValue {
   isSame: boolean
 }
 
-export function addSyncRoutes(api: Api, { texts }: Operations): void {
+export function addSyncRoutes(api: Api, operations: Operations): void {
   api.signedIn('GET', ROUTES.sync, readSnapshot)
-  api.signedInWithWait('POST', ROUTES.sync, (call) => preparePush(call, texts), {
+  api.signedInWithWait('POST', ROUTES.sync, (call) => preparePush(call, operations), {
     maxBodyBytes: MAX_SYNC_BODY_BYTES,
     readsBody: true,
   })
@@ -68,7 +70,7 @@ function* writeSnapshot(docs: Documents, keys: Iterable<string>): Generator<Json
 }
 
 /** Whatever can take long comes before the transaction. */
-async function preparePush(call: SignedInCall, texts: StoredTexts): Promise<() => CloudSyncPushResult> {
+async function preparePush(call: SignedInCall, { texts, events }: Operations): Promise<() => CloudSyncPushResult> {
   const { docs, session } = call
   const body = await texts.readBody(call, ['stores', '*', 'data'])
   const values = new Map<string, PushedValue | undefined>()
@@ -84,7 +86,15 @@ async function preparePush(call: SignedInCall, texts: StoredTexts): Promise<() =
       values.set(key, { json, base, comparedRevision: stored?.rev, isSame })
     } else values.set(key, undefined)
   }
-  return () => takePush(docs, values)
+  return () => {
+    const result = takePush(docs, values)
+    const stores = result.updated.filter(
+      (key) => result.serverUpdatedAt[key] !== values.get(key)?.comparedRevision && !VIEW_STORE_KEYS.has(key),
+    )
+    const change: WorkspaceChange = { sessionIdentity: session.id, stores }
+    if (stores.length > 0) events.publish(session.userId, WORKSPACE_CHANGED_EVENT, change)
+    return result
+  }
 }
 
 /** Each key is judged by itself. A key that is not synced has no value. */

@@ -102,6 +102,21 @@ export const SYNCABLE_STORE_KEYS = [
   ...L1_UI_STATE,
 ] as const
 
+/** What a device shows at the moment. The others take it over when their user comes back to them, not while they look. */
+export const VIEW_STORE_KEYS: ReadonlySet<string> = new Set([
+  'currentSymbol',
+  'timeframe',
+  'chartLayout',
+  'activeChartIndex',
+  'chartSyncEnabled',
+  'chartOverrides',
+  'chartTimeframeOverrides',
+  'layout-storage',
+  'right-panel-section-storage',
+  ...L2_SCRIPT_EDITOR,
+  ...L1_UI_STATE,
+])
+
 /** The only keys that may be deleted to make room when storage is full. */
 export const REBUILDABLE_CACHE_KEYS = [
   'analysis-panel:cache-v1',

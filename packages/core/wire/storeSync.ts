@@ -41,6 +41,18 @@ export interface CloudSyncPushResult {
   serverUpdatedAt: Record<string, number>
 }
 
+/** The business event after a change that the account's other open pages take over. Its payload is a `WorkspaceChange`. */
+export const WORKSPACE_CHANGED_EVENT = 'app:workspace-changed'
+
+export interface WorkspaceChange {
+  /** The session that made the change, which needs no news of it. */
+  sessionIdentity: string
+  /** Synced keys, without those of `VIEW_STORE_KEYS`. */
+  stores?: readonly string[]
+  /** The instrument whose drawings have changed, by the key of its document. */
+  drawings?: string
+}
+
 /** One instrument's drawings. The service keeps the records exactly as they were sent. */
 export interface DrawingDocument<Drawing = unknown> {
   drawings: Drawing[]
