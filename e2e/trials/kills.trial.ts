@@ -8,7 +8,7 @@ import { DEVICES, Workbook } from '#e2e/sync/Workbook.ts'
 import { countFaults, openBrowser, openDesktop, untilAtRest } from '#e2e/sync/workplace.ts'
 
 const KINDS = [
-  ['watchlist', 'lines', 'scripts', 'alerts', 'skills'] as const,
+  ['watchlist', 'groups', 'lines', 'scripts', 'alerts', 'templates', 'skills'] as const,
   ['holdings', 'deposits', 'reviewed', 'canvases', 'questions'] as const,
 ].flat()
 const KILLS = 100
