@@ -239,6 +239,14 @@ export type KindName = keyof typeof KINDS
 /** The ledger loads with the first screen that shows it. */
 let ledger: Promise<boolean> | undefined
 
+/** Also says why, since the rules go their own way and have more than one reason to wait. */
+function unsentAlerts(): string[] {
+  const { summary, statusByClientId } = useAlertSyncStore.getState()
+  if (summary.phase === 'synced') return []
+  const waiting = [...statusByClientId.values()].filter(({ phase }) => phase !== 'synced')
+  return [`alerts, ${JSON.stringify({ summary, waiting })}`]
+}
+
 const work = {
   isReady() {
     const hasOthers =
@@ -278,7 +286,7 @@ const work = {
     ...cloudSync.getCurrentDirtyKeys(),
     ...drawings().pendingDrawingSyncKeys,
     ...review().outbox.map(({ id }) => id),
-    ...(useAlertSyncStore.getState().summary.phase === 'synced' ? [] : ['alerts']),
+    ...unsentAlerts(),
   ],
 }
 

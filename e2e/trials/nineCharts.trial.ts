@@ -39,6 +39,10 @@ trial('Nine charts with analyses follow fast markets while the agent writes', as
   await addAnalyses(page, ...INDICATORS, ...ADVANCED_INDICATOR_CATALOG.map(({ type }) => type))
   await showGrid(page, { rows: 3, cols: 3 }, NINE_INSTRUMENTS)
   await expect.poll(() => chartsWithoutResults(page), RARELY).toEqual([])
+  // Votes and divergences begin with code that loads by itself. Its pool of workers must not count as growth.
+  await expect
+    .poll(() => page.workers().some((worker) => worker.url().includes('/indicator.worker')), RARELY)
+    .toBe(true)
   const endsAtMs = Date.now() + scaled(DURATION_MS)
   const firstBarCount = await countBars(page)
 
