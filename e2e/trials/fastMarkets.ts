@@ -13,7 +13,10 @@ declare const pendingTimers: Set<number>
 
 const SPEED = 100
 const START_MS = Date.parse('2026-03-03T09:30:00+08:00')
-/** Requests come and go with their timers and listeners, so the lowest of several samples counts. */
+/**
+ * Requests come and go with their timers and listeners, so the lowest of several samples counts. Of the workers it is the
+ * highest, since one that is being replaced is missing for a moment.
+ */
 const SAMPLES = 10
 const SAMPLE_PAUSE_MS = 500
 const HOLDINGS = ['heapKb', 'workersKb', 'listeners', 'timers', 'workers', 'elements', 'detached'] as const
@@ -64,8 +67,11 @@ export async function measureHoldings(page: Page): Promise<Holdings> {
     await wait(SAMPLE_PAUSE_MS)
   }
   await session.detach()
-  const lowest = HOLDINGS.map((name) => [name, Math.min(...samples.map((sample) => sample[name]))])
-  return Object.fromEntries(lowest) as Holdings
+  const lasting = HOLDINGS.map((name) => {
+    const counts = samples.map((sample) => sample[name])
+    return [name, name === 'workers' ? Math.max(...counts) : Math.min(...counts)]
+  })
+  return Object.fromEntries(lasting) as Holdings
 }
 
 /** Asks a page's workers through a session of the page, since Playwright opens none to a worker. */
