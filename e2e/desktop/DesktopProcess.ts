@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright'
 import { WebSocket } from 'undici'
 import { PAGE_TIMEOUT_MS } from '#e2e/harness/openPage.ts'
+import { untilOpen } from '#e2e/start/visitor.ts'
 import { BROWSER_SETTING, findDesktopBrowser } from '#src/main/shell/browser/findDesktopBrowser.ts'
 
 const POLL_MS = 10
@@ -109,6 +110,17 @@ function isRunning(processId: number): boolean {
   } catch {
     return false
   }
+}
+
+/** Gives the window its language, as a user's choice in the settings would. */
+export async function showInLanguage(window: Page, locale: string): Promise<void> {
+  await untilOpen(window)
+  await window.evaluate(
+    (preference) => localStorage.setItem('ks_locale_preference', preference),
+    JSON.stringify({ locale, followSystem: false }),
+  )
+  await window.reload()
+  await untilOpen(window)
 }
 
 /** The first page of a browser that is about to start on this profile. */

@@ -5,9 +5,9 @@ import { expect, inject, onTestFinished, test } from 'vitest'
 import { drawingsOf, pickTool, untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { registerAccount } from '#e2e/harness/accounts.ts'
 import { exposeChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { signIn, untilOpen } from '#e2e/start/visitor.ts'
+import { signIn } from '#e2e/start/visitor.ts'
 import { settingsFilePath } from '#src/main/settings/SettingsStore.ts'
-import { DesktopProcess } from './DesktopProcess.ts'
+import { DesktopProcess, showInLanguage } from './DesktopProcess.ts'
 
 async function openDesktop() {
   const { productOrigin, dataOrigin } = inject('stage')
@@ -15,9 +15,7 @@ async function openDesktop() {
   onTestFinished(() => desktop.close())
   const main = await desktop.start()
   await main.context().addInitScript(exposeChart)
-  await untilOpen(main)
-  await main.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
-  await main.reload()
+  await showInLanguage(main, 'en')
   await signIn(main, await registerAccount())
   await waitForSeries(main)
   return { desktop, main }

@@ -2,10 +2,10 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { registerAccount } from '#e2e/harness/accounts.ts'
-import { expectUser, openAccountDialog, signIn, untilOpen } from '#e2e/start/visitor.ts'
+import { expectUser, openAccountDialog, signIn } from '#e2e/start/visitor.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { pickInstrument } from '#e2e/workbench/openWorkbench.ts'
-import { DesktopProcess } from './DesktopProcess.ts'
+import { DesktopProcess, showInLanguage } from './DesktopProcess.ts'
 
 function createDesktop(settings = {}): DesktopProcess {
   const { productOrigin, dataOrigin } = inject('stage')
@@ -18,9 +18,7 @@ test('account, workspace and language are back after a restart', async () => {
   const account = await registerAccount()
   const desktop = createDesktop()
   const first = await desktop.start()
-  await untilOpen(first)
-  await first.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
-  await first.reload()
+  await showInLanguage(first, 'en')
   await signIn(first, account)
   await pickInstrument(first.locator('.instrument-button'), '000001')
   await first.getByRole('button', { name: '1h', exact: true }).click()
@@ -40,9 +38,7 @@ test('somebody signs in with WeChat in a window of its own', async () => {
   const desktop = new DesktopProcess({ OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin })
   onTestFinished(() => desktop.close())
   const page = await desktop.start()
-  await untilOpen(page)
-  await page.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
-  await page.reload()
+  await showInLanguage(page, 'en')
   const dialog = await openAccountDialog(page)
   await dialog.getByRole('button', { name: 'Continue with WeChat' }).click()
   // The page has its address before it has its links.
@@ -67,8 +63,6 @@ test('the title bar tells of a newer version on the update feed', async () => {
   const { port } = feed.address() as AddressInfo
   const desktop = createDesktop({ KS_ENABLE_DEV_UPDATER: 'true', KS_UPDATE_FEED_URL: `http://127.0.0.1:${port}/` })
   const page = await desktop.start()
-  await untilOpen(page)
-  await page.evaluate(() => localStorage.setItem('ks_locale_preference', '{"locale":"en","followSystem":false}'))
-  await page.reload()
+  await showInLanguage(page, 'en')
   await page.locator('.update-hint', { hasText: 'Version 99.0.0 is available' }).waitFor()
 })

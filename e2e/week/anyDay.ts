@@ -66,6 +66,18 @@ export async function signOut(trader: Trader): Promise<void> {
   await trader.row('sign-in').waitFor()
 }
 
+/** Returns a list that grows with every request of the page. */
+export function recordRequests(page: Page): string[] {
+  const requests: string[] = []
+  page.on('request', (request) => requests.push(`${request.url()} ${request.postData() ?? ''}`))
+  return requests
+}
+
+/** Waits for nothing: call it once the screen shows what it is going to. */
+export async function readScreen(page: Page): Promise<string> {
+  return `${page.url()} ${await page.content()}`.replaceAll('&nbsp;', ' ')
+}
+
 /** The first Escape may only empty a search field. */
 export async function closeWithEscape(layer: Locator): Promise<void> {
   const stateOf = (elements: Element[]) => {

@@ -1,5 +1,4 @@
 // A trader's whole day in one page, so that each piece meets what the others have left there.
-import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
@@ -7,7 +6,7 @@ import { pickerOf, resultsOf, rowOf } from '#e2e/watchlist/locate.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
-import { arrive, closeWithEscape, DAY_TIMEOUT_MS, signIn, signOut } from './anyDay.ts'
+import { arrive, closeWithEscape, DAY_TIMEOUT_MS, readScreen, recordRequests, signIn, signOut } from './anyDay.ts'
 import * as day from './mondaySteps.ts'
 import type { Trader } from './Trader.ts'
 
@@ -152,13 +151,7 @@ async function handOver(trader: Trader, first: TestAccount, next: TestAccount): 
   for (const [index, show] of screens.entries()) {
     await show()
     await trader.look(`next-user-${index}`)
-    expect(tracesIn(`${page.url()} ${await page.content()}`.replaceAll('&nbsp;', ' '))).toEqual([])
+    expect(tracesIn(await readScreen(page))).toEqual([])
   }
   expect(requests.filter((request) => tracesIn(request).length > 0)).toEqual([])
-}
-
-function recordRequests(page: Page): string[] {
-  const requests: string[] = []
-  page.on('request', (request) => requests.push(`${request.url()} ${request.postData() ?? ''}`))
-  return requests
 }
