@@ -82,13 +82,15 @@ export function ChartGrid() {
 
 /**
  * Returns the shown charts whose turn has come, beginning with the active one. A chart takes tens of milliseconds to
- * build. All at once, those of a new layout would hold up its first paint; one by one, the page can paint in between.
+ * build. Built at once, those of a new layout would hold up its first paint, and so would the first chart that of the
+ * whole workbench. One by one, the page can paint in between.
  */
 function useBuiltCharts(shown: readonly number[], activeIndex: number): ReadonlySet<number> {
-  const [built, setBuilt] = useState<ReadonlySet<number>>(() => new Set([activeIndex]))
+  const [built, setBuilt] = useState<ReadonlySet<number>>(new Set())
   const isLeftOver = [...built].some((index) => !shown.includes(index))
   if (isLeftOver) setBuilt(new Set(shown.filter((index) => built.has(index))))
-  const next = shown.find((index) => !built.has(index))
+  const waiting = shown.filter((index) => !built.has(index))
+  const next = waiting.includes(activeIndex) ? activeIndex : waiting[0]
   useEffect(() => {
     if (next === undefined) return undefined
     const timer = setTimeout(() => setBuilt((before) => new Set([...before, next])))
