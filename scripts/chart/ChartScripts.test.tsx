@@ -6,10 +6,15 @@ import { chartSeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.t
 import type { ScriptApplyReceipt, ScriptApplyRequest, ScriptResultCommand } from '#chart/host/scripts/scriptCommands.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { failedScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import { runScript } from '#pine/samples/runScript.testing.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { convertScriptResultToChartOutput } from '#scripts/runtime/output/convertScriptResultToChartOutput.ts'
+import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
+import {
+  convertScriptResultToChartOutput,
+  createEmptyScriptChartOutput,
+} from '#scripts/runtime/output/convertScriptResultToChartOutput.ts'
 import { AnsweringWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
 import { BUILTIN_TEMPLATES } from '#scripts/templates/builtinTemplates.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -101,6 +106,17 @@ test('history that arrives during a run moves no line, and a fresh run follows',
   loadBars(BARS)
   await expect.poll(counted).toBe('300')
   expect([...context.scriptPlotOverlays[0]!.values]).toEqual(BARS.map(({ close }) => close))
+})
+
+test('a script that has ended quickly before gets another run after one that ran out of time', async () => {
+  const { activate, counted } = await openChart()
+  activate(COUNTER)
+  await expect.poll(counted).toBe('300')
+  const rawResult = failedScriptResult('Script execution timeout')
+  const run = vi.spyOn(ChartBridge.prototype, 'runScriptAsync')
+  run.mockResolvedValueOnce({ ...createEmptyScriptChartOutput(), rawResult })
+  loadBars(BARS.slice(0, 200))
+  await expect.poll(counted).toBe('200')
 })
 
 test('tables show the bar on which the pointer rests', async () => {

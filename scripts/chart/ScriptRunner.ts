@@ -58,6 +58,8 @@ interface Job {
   started?: { key: string; version: number }
   /** The code and series on which it ran out of time. */
   timedOutOn?: string
+  /** The code and series on which it was quick before, then ran out of time, and got another run. */
+  triedAgainOn?: string | undefined
   drawing?: ScriptDrawing
   error?: PineDiagnostic
 }
@@ -149,8 +151,9 @@ export class ScriptRunner extends Owner {
       this.bridge.setCandles(candles)
       const output = await this.bridge.runScriptAsync(script.scriptId, script.item.code, { engineConfig, signal })
       const { executionTime, errors } = output.rawResult
-      if (executionTime > 0 && executionTime < QUICK_RUN_MS && !errors.some(isTimeout))
-        trials.set(script.codeHash, 'passed')
+      // The engine measures whole milliseconds. A run that never reached it has no time, but an error.
+      const hasRun = executionTime > 0 || errors.length === 0
+      if (hasRun && executionTime < QUICK_RUN_MS && !errors.some(isTimeout)) trials.set(script.codeHash, 'passed')
       return { input, output }
     })
     if (controller.signal.aborted) return
@@ -159,13 +162,21 @@ export class ScriptRunner extends Owner {
 
     const { errors, logs } = done.output.rawResult
     job.error = errors.find(isTimeout) ?? errors[0] ?? findUnknownName(logs)
-    if (errors.some(isTimeout)) job.timedOutOn = timeoutKeyOf(script, done.input)
+    this.followTimeout(job, errors.some(isTimeout) ? timeoutKeyOf(script, done.input) : undefined)
     job.drawing = toScriptDrawing(done.output, done.input.knowledge, script.item.title)
     const restMs = Math.max(MIN_REST_MS, REST_FACTOR * (performance.now() - running.startedMs))
     job.rest.start(restMs, () => this.consider(job))
     if (![...this.jobs.values()].some((other) => other.running)) this.publish()
     else if (!this.gathering.isPending) this.gathering.start(GATHER_MS, () => this.publish())
     this.consider(job)
+  }
+
+  /** A busy or sleeping machine can use up the time of code that is quick, so that gets one more run. */
+  private followTimeout(job: Job, timedOutOn: string | undefined): void {
+    const mayTryAgain = trials.get(job.script.codeHash) === 'passed' && job.triedAgainOn !== timedOutOn
+    if (timedOutOn && !mayTryAgain) job.timedOutOn = timedOutOn
+    else if (timedOutOn) job.started = undefined
+    job.triedAgainOn = timedOutOn
   }
 
   private stop(job: Job): void {
