@@ -128,6 +128,8 @@ async function fenceIn(page: Page, stage: OwnStage, onError: (error: string) => 
 
 /** Some controls load the page anew, which ends whatever was being asked of it. */
 async function despiteReload(page: Page, step: () => Promise<void>): Promise<void> {
+  // A step back that meets a layer just as it closes goes on to what was before it, and that can lie before the product.
+  if (page.url() === 'about:blank') await page.goForward()
   try {
     await step()
   } catch (error) {
