@@ -81,21 +81,20 @@ export function ChartGrid() {
 }
 
 /**
- * Returns the shown charts whose turn has come, beginning with the active one. A chart takes tens of milliseconds to
- * build. Built at once, those of a new layout would hold up its first paint, and so would the first chart that of the
- * whole workbench. One by one, the page can paint in between.
+ * Returns the shown charts whose turn has come: first the active one, then the others. A chart takes tens of milliseconds
+ * to build, which would hold up the first paint of a new layout, or of the whole workbench.
  */
 function useBuiltCharts(shown: readonly number[], activeIndex: number): ReadonlySet<number> {
   const [built, setBuilt] = useState<ReadonlySet<number>>(new Set())
   const isLeftOver = [...built].some((index) => !shown.includes(index))
   if (isLeftOver) setBuilt(new Set(shown.filter((index) => built.has(index))))
-  const waiting = shown.filter((index) => !built.has(index))
-  const next = waiting.includes(activeIndex) ? activeIndex : waiting[0]
+  const next = built.has(activeIndex) ? shown : [activeIndex]
+  const isWaiting = next.some((index) => !built.has(index))
   useEffect(() => {
-    if (next === undefined) return undefined
-    const timer = setTimeout(() => setBuilt((before) => new Set([...before, next])))
+    if (!isWaiting) return undefined
+    const timer = setTimeout(() => setBuilt(new Set([...built, ...next])))
     return () => clearTimeout(timer)
-  }, [next])
+  })
   return built
 }
 
