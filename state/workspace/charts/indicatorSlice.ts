@@ -50,7 +50,13 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
   function commit(label: string, next: Shown): void {
     const { indicators, chartSettings } = get()
     const previous = { indicators, showVolume: next.showVolume === undefined ? undefined : chartSettings.showVolume }
-    pushAppHistoryAction({ label, undo: () => show(previous), redo: () => show(next) })
+    const known = new Set([...indicators, ...next.indicators].map(visibilityKeyOf))
+    // What another device has added since is no part of this step, and stays.
+    const restore = (shown: Shown) => {
+      const added = get().indicators.filter((indicator) => !known.has(visibilityKeyOf(indicator)))
+      show({ ...shown, indicators: [...shown.indicators, ...added] })
+    }
+    pushAppHistoryAction({ label, undo: () => restore(previous), redo: () => restore(next) })
     show(next)
   }
 

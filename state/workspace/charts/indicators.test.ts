@@ -3,6 +3,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { redoAppHistory, undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { collectToasts, openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { setAdvancedIndicatorVisible } from './indicatorSlice.ts'
 
@@ -34,6 +35,15 @@ test('each change is one step that can be undone and redone, and what stands the
   ])
   await openWorkspace(device)
   expect(shown()).toBe('MA MACD')
+})
+
+test('a step that is undone or redone leaves what another device has added since', () => {
+  add('RSI')
+  useAppStore.setState({ indicators: [...workspace().indicators, createIndicatorInstance('KDJ')] })
+  undoAppHistory()
+  expect(shown()).toBe('KDJ')
+  redoAppHistory()
+  expect(shown()).toBe('RSI KDJ')
 })
 
 test('an update reaches every match that differs, or only those of a layer', () => {
