@@ -81,7 +81,11 @@ function SoundSection() {
                 valueText={`${percent}%`}
                 onChange={(value) => updateAlertSoundSettings({ soundVolume: value / 100 })}
               />
-              <Button size="sm" variant="secondary" onClick={() => void playAlertSound(soundType, soundVolume)}>
+              <Button
+                size="sm"
+                variant="secondary"
+                onClick={() => void playAlertSound(soundType, soundVolume, { isClicked: true })}
+              >
                 {t('settings.alerts.preview')}
               </Button>
             </div>

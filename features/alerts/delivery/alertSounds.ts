@@ -67,9 +67,10 @@ export function canPlaySound(): boolean {
   return typeof AudioContext !== 'undefined' && navigator.userActivation?.hasBeenActive !== false
 }
 
-export async function playAlertSound(type: SoundType, volume: number): Promise<void> {
+/** Safari starts sound only in the click itself, so a sound that a click asks for doesn't wait for the devices. */
+export async function playAlertSound(type: SoundType, volume: number, { isClicked = false } = {}): Promise<void> {
   if (volume <= 0 || !canPlaySound()) return
-  const context = await (audio ??= openAudio())
+  const context = await (audio ??= isClicked ? Promise.resolve(new AudioContext()) : openAudio())
   if (context.state === 'suspended') void context.resume()
   const { wave, hertz, step, duration } = PATTERNS[type]
   hertz.forEach((frequency, index) =>
