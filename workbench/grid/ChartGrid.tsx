@@ -88,7 +88,8 @@ function useBuiltCharts(shown: readonly number[], activeIndex: number): Readonly
   const [built, setBuilt] = useState<ReadonlySet<number>>(new Set())
   const isLeftOver = [...built].some((index) => !shown.includes(index))
   if (isLeftOver) setBuilt(new Set(shown.filter((index) => built.has(index))))
-  const next = built.has(activeIndex) ? shown : [activeIndex]
+  const isActiveWaiting = shown.includes(activeIndex) && !built.has(activeIndex)
+  const next = isActiveWaiting ? [activeIndex] : shown
   const isWaiting = next.some((index) => !built.has(index))
   useEffect(() => {
     if (!isWaiting) return undefined

@@ -141,7 +141,10 @@ function ScriptRow({ item, folderId, folders, isRenaming, setRenaming }: ScriptR
           </select>
         </span>
       )}
-      <Actions name={title} onRename={() => setRenaming(true)} onDelete={() => void deleteScript(item)} />
+      {/* In a narrow window its sheet would give the focus back to the button, which ends the renaming. */}
+      {!isRenaming && (
+        <Actions name={title} onRename={() => setRenaming(true)} onDelete={() => void deleteScript(item)} />
+      )}
     </div>
   )
 }
@@ -166,7 +169,9 @@ function FolderRow({ folder, isRenaming, setRenaming }: Renaming & { folder: Scr
           {folder.name}
         </span>
       )}
-      <Actions name={folder.name} onRename={() => setRenaming(true)} onDelete={() => void deleteFolder(folder)} />
+      {!isRenaming && (
+        <Actions name={folder.name} onRename={() => setRenaming(true)} onDelete={() => void deleteFolder(folder)} />
+      )}
     </div>
   )
 }
