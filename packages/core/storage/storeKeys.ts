@@ -30,8 +30,8 @@ export const L2_PAGE_STORES = [
   'agent-skills-storage',
 ] as const
 
-/** Fields of the workspace store. */
-export const L2_APP_STORE = [
+/** Which charts are shown, and of what. */
+const SHOWN_CHARTS = [
   'currentSymbol',
   'timeframe',
   'chartLayout',
@@ -39,6 +39,11 @@ export const L2_APP_STORE = [
   'chartSyncEnabled',
   'chartOverrides',
   'chartTimeframeOverrides',
+] as const
+
+/** Fields of the workspace store. */
+export const L2_APP_STORE = [
+  ...SHOWN_CHARTS,
   'chartSettings',
   'indicators',
   'chartTemplates',
@@ -104,13 +109,7 @@ export const SYNCABLE_STORE_KEYS = [
 
 /** What a device shows at the moment. The others take it over when their user comes back to them, not while they look. */
 export const VIEW_STORE_KEYS: ReadonlySet<string> = new Set([
-  'currentSymbol',
-  'timeframe',
-  'chartLayout',
-  'activeChartIndex',
-  'chartSyncEnabled',
-  'chartOverrides',
-  'chartTimeframeOverrides',
+  ...SHOWN_CHARTS,
   'layout-storage',
   'right-panel-section-storage',
   ...L2_SCRIPT_EDITOR,
