@@ -26,8 +26,8 @@ type ToolState = ClientResearchSnapshot['tools'][number]
 
 /** The workspace, as far as the snapshot needs it. */
 export interface ClientResearchSources {
-  /** Undefined while the chart is between two series. */
-  currentContext(): AgentChartContext | undefined
+  /** What the chart shows. Undefined while it is between two series. */
+  currentContext(chartIndex: number): AgentChartContext | undefined
   chart(chartIndex: number): ChartController | undefined
   toolStates(): ToolState[]
   resonance(chartId: string): ResonanceSnapshot | undefined
@@ -40,8 +40,8 @@ export interface ClientResearchSources {
 }
 
 const workspaceSources: ClientResearchSources = {
-  currentContext() {
-    const context = currentAgentChartContext()
+  currentContext(activeChartIndex) {
+    const context = currentAgentChartContext({ ...useAppStore.getState(), activeChartIndex })
     return context && isContextReady(context) ? context : undefined
   },
   chart: (chartIndex) => chartSyncManager.controllerOf(chartIdOf(chartIndex)),
@@ -79,7 +79,7 @@ export function collectClientResearch(
   if (!context || !(chartIndex >= 0 && chartIndex < MAX_CHARTS) || context.chartId !== chartIdOf(chartIndex)) {
     return undefined
   }
-  const current = sources.currentContext()
+  const current = sources.currentContext(chartIndex)
   const chart = sources.chart(chartIndex)
   if (!current || !sameChartContext(current, context, { withInterval: true })) return undefined
   if (!chart || normalizeTimeframe(chart.getTimeframe()) !== normalizeTimeframe(context.interval)) return undefined
