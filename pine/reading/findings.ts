@@ -27,7 +27,11 @@ const FINDING_TEXTS = {
   emptyTimeframe: '周期为空文字时，请求的结果是 na。请写 `tf == "" ? timeframe.period : tf`',
   dateFormat: '`str.format` 不会格式化日期，只写出数字。请用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受数组，结果是 na。请先用 `matrix.add_col` 把数组放进矩阵',
+  gradientFill: '`fill` 不能画渐变色带，所以没有画出。请写 `fill(plot1, plot2, color)`',
 } as const
+
+/** What only a `fill` with a gradient is given. */
+export const GRADIENT_ARGUMENT = /^(?:top|bottom)_(?:value|color)$/
 
 export type FindingCode = keyof typeof FINDING_TEXTS
 export type FindingParams = Record<string, string>
@@ -63,4 +67,5 @@ export const RUN_WARNINGS = {
   loopCountsUp: FINDING_TEXTS.loopCountsUp,
   emptyTimeframe: FINDING_TEXTS.emptyTimeframe,
   arrayAsMatrix: FINDING_TEXTS.arrayAsMatrix,
+  gradientFill: FINDING_TEXTS.gradientFill,
 }

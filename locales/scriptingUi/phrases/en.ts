@@ -165,4 +165,5 @@ export default {
   dateFormat: '`str.format` writes a date as a bare number. Use `str.format_time`',
   arrayAsMatrix:
     '`matrix.mult` takes no array, so the result is na. First put the array into a matrix with `matrix.add_col`',
+  gradientFill: '`fill` draws no gradient, so this band is left out. Write `fill(plot1, plot2, color)`',
 }

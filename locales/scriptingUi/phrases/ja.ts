@@ -163,4 +163,6 @@ export default {
   dateFormat: '`str.format`は日付をただの数値として書きます。`str.format_time`を使ってください',
   arrayAsMatrix:
     '`matrix.mult`は配列を受け取れず、結果はnaになります。先に`matrix.add_col`で配列を行列に入れてください',
+  gradientFill:
+    '`fill`はグラデーションを描けないため、この帯は描かれません。`fill(plot1, plot2, color)`と書いてください',
 }

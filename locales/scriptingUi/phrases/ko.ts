@@ -161,4 +161,5 @@ export default {
   dateFormat: '`str.format` 함수는 날짜를 숫자로만 씁니다. `str.format_time`을 쓰세요',
   arrayAsMatrix:
     '`matrix.mult` 함수는 배열을 받지 않아 결과가 na입니다. 먼저 `matrix.add_col`로 배열을 행렬에 넣으세요',
+  gradientFill: '`fill` 함수는 그라데이션을 그리지 못해 이 띠를 생략합니다. `fill(plot1, plot2, color)` 라고 쓰세요',
 }

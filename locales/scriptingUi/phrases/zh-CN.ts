@@ -158,4 +158,5 @@ export default {
   emptyTimeframe: '周期为空文字时，请求的结果是 na。请写 `tf == "" ? timeframe.period : tf`',
   dateFormat: '`str.format` 不会格式化日期，只写出数字。请用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受数组，结果是 na。请先用 `matrix.add_col` 把数组放进矩阵',
+  gradientFill: '`fill` 不能画渐变色带，所以没有画出。请写 `fill(plot1, plot2, color)`',
 }

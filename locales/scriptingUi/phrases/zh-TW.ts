@@ -156,4 +156,5 @@ export default {
   emptyTimeframe: '週期為空字串時，請求的結果是 na。請寫 `tf == "" ? timeframe.period : tf`',
   dateFormat: '`str.format` 不會格式化日期，只寫出數字。請用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受陣列，結果是 na。請先用 `matrix.add_col` 把陣列放進矩陣',
+  gradientFill: '`fill` 不能畫漸層色帶，所以沒有畫出。請寫 `fill(plot1, plot2, color)`',
 }
