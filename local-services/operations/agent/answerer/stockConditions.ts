@@ -17,6 +17,7 @@ import {
   type ScreenLeaf,
   type ScreenMarket,
   type ScreenNode,
+  type ScreenOperator,
 } from '#packages/core/screen/ScreenSpec.ts'
 
 export interface StockConditions {
@@ -147,10 +148,29 @@ function toScreenNode(node: ConditionNode, asked: Asked, left: string[]): Screen
     return leaf
   }
   const members = node.children.flatMap((child) => toScreenNode(child, asked, left) ?? [])
+  if (members.length === 0) return undefined
+  if (node.op !== 'not') return node.op === 'all' ? { all: members } : { any: members }
+  const opposites = members.flatMap((member) => oppositeOf(member) ?? [])
+  if (opposites.length === members.length) return { all: opposites }
   // Without its negation a condition would find the very stocks that were to be left out.
-  const isKnown = members.length > 0 && (node.op === 'all' || node.op === 'any')
-  if (!isKnown) return undefined
-  return node.op === 'all' ? { all: members } : { any: members }
+  left.push(tellConditions({ all: members }, asked.language))
+  return undefined
+}
+
+const OPPOSITES: Partial<Record<ScreenOperator, ScreenOperator>> = {
+  '>=': '<',
+  '>': '<=',
+  '<=': '>',
+  '<': '>=',
+  '=': '!=',
+  '!=': '=',
+  in: 'notIn',
+  notIn: 'in',
+}
+
+function oppositeOf(node: ScreenNode): ScreenLeaf | undefined {
+  const op = isScreenLeaf(node) ? OPPOSITES[node.op ?? '>='] : undefined
+  return op && { ...(node as ScreenLeaf), op }
 }
 
 function toScreenLeaf({ field: ref, op, value, range, rhs, rank, seq }: ConditionLeaf, market: ScreenMarket) {

@@ -88,11 +88,11 @@ const TEXTS = {
     '이 종목들에는 아직 손절가나 목표가가 없습니다',
   ),
   setLevels: text(
-    '可以在持仓里设置',
-    '可以在持股裡設定',
-    'You can set them in your holdings',
-    '保有銘柄で設定できます',
-    '보유 종목에서 설정할 수 있습니다',
+    '连接语言模型后，可以让 Agent 设置',
+    '連接語言模型後，可以請 Agent 設定',
+    'With a language model, the agent can set them',
+    '言語モデルを使えば、エージェントが設定できます',
+    '언어 모델을 사용하면 에이전트가 설정할 수 있습니다',
   ),
   belowStop: text(
     '{name}已跌破止损价，{distance}。',

@@ -250,11 +250,12 @@ export const answerTrends: Answer = async (asking) => {
   }
 }
 
+/** Of the shares that were traded. A suspended one has no change of the day. */
 function averagesByIndustry(stocks: readonly StockDay[], change: Figures): Map<string, number> {
   const sums = new Map<string, { sum: number; count: number }>()
-  for (const [index, { instrument }] of stocks.entries()) {
+  for (const [index, { instrument, isTraded }] of stocks.entries()) {
     const value = change.value(index)
-    if (value === undefined || !instrument.industry) continue
+    if (value === undefined || !isTraded || !instrument.industry) continue
     const { sum, count } = sums.get(instrument.industry) ?? { sum: 0, count: 0 }
     sums.set(instrument.industry, { sum: sum + value, count: count + 1 })
   }

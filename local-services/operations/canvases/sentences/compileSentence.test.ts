@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
+import { market } from '#local-services/data/dataService.testing.ts'
 import { LANGUAGES } from '#local-services/operations/api/languages.ts'
+import { CanvasDay } from '#local-services/operations/canvases/filter/CanvasDay.ts'
+import { judgeTree } from '#local-services/operations/canvases/filter/filterStocks.ts'
+import { HOLDS } from '#local-services/operations/canvases/filter/verdicts.ts'
 import type { ConditionNode } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { compileSentence } from './compileSentence.ts'
 
 /** Such as "all(turnoverRate gt 3, price gt ma(20))". */
@@ -53,6 +58,9 @@ test.each([
   ['持仓盈亏低于-5%', 'all(holdingProfit lt -5)'],
   ['人工智能概念的股票', 'all(concept containsAny 人工智能)'],
   ['名称包含“银行”', 'all(name keywordAny 银行)'],
+  ['排除ST、银行，涨停', 'all(isSpecialTreatment isFalse, industry notIn 银行, limitState stateIn up)'],
+  ['近5日没有涨停，不仅ST', 'all(not(limitUpEvent withinPast 5), isSpecialTreatment isTrue)'],
+  ['换手率大于3%没有涨停', 'all(turnoverRate gt 3, not(limitState stateIn up))'],
 ])('%s', (sentence, expected) => {
   const { root, unmatched } = compileSentence(sentence)
   expect({ tree: write(root), unmatched }).toEqual({ tree: expected, unmatched: [] })
@@ -75,8 +83,45 @@ test.each([
   ['亏损超过5%的持仓', 'all()', ['亏损超过5%的持仓']],
   ['昨天涨停', 'all()', ['昨天涨停']],
   ['跌幅不到3%', 'all()', ['跌幅不到3%']],
+  ['不要跌停的银行股', 'all()', ['不要跌停的银行股']],
+  ['银行、量子芯片除外', 'all(industry notIn 银行)', ['量子芯片除外']],
+  ['不是没有涨停', 'all()', ['不是没有涨停']],
+  ['turnover rate above 3% with good old news', 'all(turnoverRate gt 3)', ['good old news']],
   ['', 'all()', []],
 ])('what no field matches in "%s" is told', (sentence, expected, missing) => {
   const { root, unmatched } = compileSentence(sentence)
   expect({ tree: write(root), unmatched }).toEqual({ tree: expected, unmatched: missing })
+})
+
+const day = new CanvasDay(market, dayOfDateKey('2026-03-06'))
+const member = { held: new Map(), watched: new Set<string>(), entries: [], unknownHoldings: 0 }
+
+/** The stocks that a sentence finds. Without a condition it finds none, and says so. */
+async function find(sentence: string): Promise<number[]> {
+  const { root, unmatched } = compileSentence(sentence)
+  if (root.children.length === 0) expect(unmatched).not.toEqual([])
+  const verdicts = root.children.length > 0 ? await judgeTree(root, { day, member, entering: [] }) : undefined
+  return [...(verdicts ?? [])].flatMap((verdict, index) => (verdict === HOLDS ? [index] : []))
+}
+
+test.each([
+  ['近5日涨停', '近5日没有涨停', '近5日未涨停', '近5日涨停的除外'],
+  ['涨停或跌停', '没有涨停或跌停', '不是涨停、跌停', 'not at limit up or limit down'],
+  ['名称包含银行', '名称不包含银行', 'name does not contain 银行', "name doesn't contain 银行"],
+  ['银行或者半导体', '排除银行、半导体', '不要银行和半导体', '除了银行、半导体以外', '银行、半导体を除く'],
+  ['半导体行业', '行业不是半导体', '非半导体', 'industry is not 半导体', '半导体ではない', '半导体 아닌 종목'],
+  ['换手率大于3%', '换手率没有超过3%', '换手率不大于3%', 'turnover rate not above 3%', 'turnover rate isn’t above 3%'],
+  ['收盘价高于20日均线', '没有站上20日均线', 'close is not above its 20-day average'],
+  ['换手率在1%到3%之间', '换手率不在1%到3%之间', 'turnover rate not between 1% and 3%'],
+  ['换手率大于1%的银行', '排除换手率大于1%的银行', '不是换手率大于1%的银行'],
+  ['换手率排名前20', '换手率不是前20'],
+])('what "%s" finds, its negation leaves out', async (phrase, ...negations) => {
+  const found = await find(phrase)
+  expect(found).not.toEqual([])
+  const both: Record<string, number[]> = {}
+  for (const negation of negations) {
+    const others = new Set(await find(negation))
+    both[negation] = found.filter((index) => others.has(index))
+  }
+  expect(both).toEqual(Object.fromEntries(negations.map((negation) => [negation, []])))
 })

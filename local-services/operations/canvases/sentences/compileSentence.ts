@@ -17,7 +17,18 @@ import {
 } from '#packages/core/canvas/conditions.ts'
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import type { CompiledFilter } from '#packages/core/canvas/ReviewCanvas.ts'
-import { AND, COMPARISONS, FILLERS, findMentions, NOT, OR, type Mention } from './vocabulary.ts'
+import {
+  AND,
+  COMPARISONS,
+  ENDS_WITH_NOT,
+  FILLERS,
+  findMentions,
+  NOT,
+  OR,
+  spreadDenials,
+  without,
+  type Mention,
+} from './vocabulary.ts'
 
 /** Longer units go first, since "万亿" holds "万". */
 const SCALES: Record<string, number> = {
@@ -75,8 +86,7 @@ export function compileSentence(sentence: string): CompiledFilter {
   const unmatched: string[] = []
   let count = 0
   const newId = (prefix: string) => `${prefix}${++count}`
-  const alternatives = sentence
-    .normalize('NFKC')
+  const alternatives = spreadDenials(sentence.normalize('NFKC'))
     .split(OR)
     .flatMap((part) => {
       const nodes = part.split(AND).flatMap((clause) => compileClause(clause, newId, unmatched))
@@ -101,18 +111,18 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
   if (ready) return [{ ...ready, id: newId('c') }]
   const fallen = compileFall(clause, newId)
   if (fallen) return [fallen]
-  const isNegated = NOT.test(clause) && !COMPARISONS.some(([, words]) => clause.search(words) === 0)
-  const said = isNegated ? clause.replace(NOT, '') : clause
-  const read = readClause(said)
-  // A number that is left belongs to something that was not understood: "亏损超过5%的持仓".
-  if (!read || /\d/.test(read.rest)) {
-    const parts = isNegated ? undefined : compileParts(clause, newId)
+  const read = readClause(clause)
+  const negations = read?.rest.match(NOT) ?? []
+  const isNegated = negations.length > 0
+  const rest = read ? sayingOf(read.rest.replaceAll(NOT, ' ')) : ''
+  // A number that is left belongs to something that was not understood: "亏损超过5%的持仓". So may a "not" beside other words.
+  if (!read || /\d/.test(read.rest) || negations.length > 1 || (isNegated && rest)) {
+    const parts = compileParts(clause, newId)
     if (parts) return parts
-    if (SAYS_SOMETHING.test(clause.replaceAll(FILLERS, ''))) unmatched.push(clause)
+    if (sayingOf(clause)) unmatched.push(clause)
     return []
   }
-  const rest = read.rest.replaceAll(FILLERS, '')
-  if (SAYS_SOMETHING.test(rest)) unmatched.push(rest.trim())
+  if (rest) unmatched.push(rest)
   const { field, op, operands, args } = read
   const leaf: ConditionLeaf = {
     id: newId('c'),
@@ -126,12 +136,18 @@ function compileClause(given: string, newId: (prefix: string) => string, unmatch
   return [{ ...EMPTY_ROOT, id: newId('g'), op: 'not', children: [leaf] }]
 }
 
+/** The words of a text that ask for something. Empty when none does. */
+function sayingOf(text: string): string {
+  const words = text.replaceAll(FILLERS, ' ').replaceAll(/\s+/g, ' ').trim()
+  return SAYS_SOMETHING.test(words.replaceAll(' ', '')) ? words : ''
+}
+
 /** "跌幅超过3%": a change below −3 %. Undefined for anything else, such as a fall of less than 3 %, which may be a rise. */
 function compileFall(clause: string, newId: (prefix: string) => string): ConditionLeaf | undefined {
   const fall = FALLS.find(([words]) => words.test(clause))
   const read = fall && readClause(clause.replace(...fall))
   const op = read && MIRRORED[read.op]
-  if (!op || SAYS_SOMETHING.test(read.rest.replaceAll(FILLERS, ''))) return undefined
+  if (!op || sayingOf(read.rest) || read.rest.search(NOT) >= 0) return undefined
   const { field, args, operands } = read
   const { value, range } = operands
   const mirrored = range
@@ -154,11 +170,20 @@ function compileParts(clause: string, newId: (prefix: string) => string): Condit
   const mentions = findMentions(clause)
   if (mentions.length > MOST_MENTIONS) return undefined
   for (const { start } of mentions.slice(1)) {
+    const before = clause.slice(0, start).replace(ENDS_WITH_NOT, '')
+    // Nobody knows how far an earlier "not" reaches: "不要跌停的银行股" may still want banks, or may not.
+    if (isDenying(before)) return undefined
     const unmatched: string[] = []
-    const parts = [clause.slice(0, start), clause.slice(start)].map((part) => compileClause(part, newId, unmatched))
+    const parts = [before, clause.slice(before.length)].map((part) => compileClause(part, newId, unmatched))
     if (unmatched.length === 0 && parts.every((nodes) => nodes.length > 0)) return parts.flat()
   }
   return undefined
+}
+
+/** Whether a "not" is left beside the names of the fields and comparisons such as "不低于". */
+function isDenying(text: string): boolean {
+  const open = COMPARISONS.reduce((rest, [, words]) => rest.replace(words, ' '), without(text, findMentions(text)))
+  return open.search(NOT) >= 0
 }
 
 /** The one-click conditions of the catalogue are known by their labels. */
@@ -199,7 +224,10 @@ function readClause(clause: string): ReadClause | undefined {
   if (!first) return undefined
   // What is looked for in a name may itself be the name of a board.
   const words = first.field.kind === 'text' ? HOLDS_WORDS.exec(clause)?.[1]?.trim() : undefined
-  if (words) return { field: first.field, args: [], op: 'keywordAny', operands: { value: [words] }, rest: '' }
+  if (words) {
+    const rest = without(clause.slice(0, clause.search(HOLDS_WORDS)), [first])
+    return { field: first.field, args: [], op: 'keywordAny', operands: { value: [words] }, rest }
+  }
   const named = mentions.filter(({ value }) => value !== undefined)
   const numbers = mentions.filter(({ field }) => field.kind === 'number' || field.kind === 'percent')
   const { field } = first
@@ -344,13 +372,4 @@ function valuesIn(open: string, field: CanvasField): number[] {
     const scale = SCALES[unit.toLowerCase()]
     return isInYi && scale ? (value * scale) / YI : value * (scale ?? 1)
   })
-}
-
-function without(clause: string, mentions: readonly Mention[]): string {
-  let [rest, end] = ['', 0]
-  for (const mention of mentions) {
-    rest += `${clause.slice(end, mention.start)} `
-    end = mention.end
-  }
-  return rest + clause.slice(end)
 }

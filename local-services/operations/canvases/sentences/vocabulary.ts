@@ -15,13 +15,54 @@ export const OR = /\s*(?:或者|或是|或|\bor\b|\|\||または|もしくは|�
 export const AND =
   /\s*(?:并且|並且|而且|同时|同時|以及|且|,(?!\d{3})|;|，|；|。|\n|(?<!\bbetween\s+[-−+]?\d[\d.,]*\s*[^\s\d]?\s*)\band\b|\bbut\b|&&?|かつ|그리고|이고|、(?!\d))\s*/gi
 
-/** At the beginning of a clause, or after its subject. */
-export const NOT =
-  /^(?:不要|不是|不在|没有|沒有|排除|去掉|剔除|除去|非|无|無|未(?!来|來)|不|not|no|without|except|exclude|excluding)\s*|(?:を除く|ではない|제외|아닌)$/i
+/** A "not" that stands before what it denies. The words that merely begin with one, such as "不仅" and "未来", don't count. */
+const NOT_BEFORE = [
+  String.raw`(?:排|剔|去|移)?除(?![权權息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉`,
+  String.raw`(?<!有)[没沒]有?|(?<!是)不(?![仅僅但只过過断斷错錯管论論])(?:要|是|在|想|会|會|能)?`,
+  String.raw`非(?!常)|[无無](?![论論线線])|未(?![来來必満])`,
+  String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing))\b-?`,
+].join('|')
+const NOT_AFTER =
+  '除外|以外|之外|を?除[くい]て?|(?:では|じゃ|してい)?(?<!少)な[いし]|제외(?:한|하고)?|아닌|아니고|않은|없는|말고'
+export const NOT = new RegExp(`${NOT_AFTER}|${NOT_BEFORE}`, 'gi')
+export const ENDS_WITH_NOT = new RegExp(String.raw`(?:${NOT_BEFORE})\s*$`, 'i')
+
+/** What holds a list together, where the other joints begin something new: "排除ST、银行", "not A or B". */
+const LIST_JOINT = /^\s*(?:、|以及|或者|或是|或|and|or|または|もしくは|또는|이거나)\s*$/i
+const JOINT = new RegExp(`(${OR.source}|${AND.source})`, 'gi')
+const DENIED_NAME = new RegExp(String.raw`^(.*?(?:${NOT_BEFORE}))(?<!非|non-?)(.+)$`, 'i')
+const NAME_DENIED = new RegExp(String.raw`^(.+?)((?:${NOT_AFTER}).*)$`, 'i')
+
+/** "排除ST、银行" leaves out both, as does "not at the limit up or down": each name of such a list gets the "not". */
+export function spreadDenials(sentence: string): string {
+  const parts = sentence.split(JOINT)
+  const isListed = (joint: number, name: number) => LIST_JOINT.test(parts[joint]!) && isName(parts[name]!)
+  for (let next = 2; next < parts.length; next += 2) {
+    const [, not, name] = DENIED_NAME.exec(parts[next - 2]!) ?? []
+    if (!name || !isName(name) || !isListed(next - 1, next)) continue
+    parts[next - 1] = '，'
+    parts[next] = `${not} ${parts[next]}`
+  }
+  for (let previous = parts.length - 3; previous >= 0; previous -= 2) {
+    const [, name, not] = NAME_DENIED.exec(parts[previous + 2]!) ?? []
+    // The name before the "not" may be unknown. What it is listed with is left out all the same.
+    if (!name || !isListed(previous + 1, previous)) continue
+    parts[previous + 1] = '，'
+    parts[previous] += ` ${not}`
+  }
+  return parts.join('')
+}
+
+/** Such as "银行" or "ST", and nothing beside it. */
+function isName(text: string): boolean {
+  const mentions = findMentions(text)
+  const isNamed = mentions.some(({ value, field }) => value !== undefined || field.kind === 'flag')
+  return isNamed && without(text, mentions).replaceAll(FILLERS, '') === ''
+}
 
 /** What may be left of a clause without saying anything. */
 export const FILLERS =
-  /(?:帮我|幫我|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|现在|均|都|并|與|与|和|价|價|元|距离|距離|\b(?:and|stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|was|were|only|all|find|show|me|industry|sector|board|concept|today|yuan|cny)\b|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|[\s.,:：!！?？"'“”‘’()（）%％]+)/gi
+  /(?:帮我|幫我|请|請|选出|選出|找出|找|要求|满足|符合|条件|條件|所有|那些|股票|个股|個股|公司|的|了|是|在|属于|屬於|有|过|過|当天|當天|今天|今日|当日|當日|目前|现在|均|都|并|與|与|和|价|價|元|距离|距離|不仅|不僅|不但|不只|\b(?:and|stocks?|shares?|companies|company|that|which|whose|with|have|has|had|is|are|be|its|their|the|a|an|of|in|on|at|was|were|only|all|find|show|me|industry|sector|board|concept|today|yuan|cny)\b|銘柄|が|は|の|で|を|に|종목|인|이|가|은|는|의|[\s.,:：!！?？"'“”‘’()（）%％]+)/gi
 
 export interface Mention {
   field: CanvasField
@@ -74,6 +115,16 @@ export function findMentions(clause: string): Mention[] {
     take(match, { field, args: [], ...(value !== undefined && { value }) })
   }
   return mentions.toSorted((a, b) => a.start - b.start)
+}
+
+/** What is left of a text beside its mentions. */
+export function without(clause: string, mentions: readonly Mention[]): string {
+  let [rest, end] = ['', 0]
+  for (const mention of mentions) {
+    rest += `${clause.slice(end, mention.start)} `
+    end = mention.end
+  }
+  return rest + clause.slice(end)
 }
 
 /** In the order in which they are tried: "不低于" holds "低于". */
