@@ -1,5 +1,5 @@
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
-import { chartIndicatorInstances } from '#agent/indicators/indicatorInstances.ts'
+import { chartIndicatorInstances, findInstance } from '#agent/indicators/indicatorInstances.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { panelInstanceKey } from '#chart/engine/frames/layout/layoutSubPanels.ts'
 import { agreesWithPanel, noteAmplitudeOf, noteSeriesOf } from '#chart/engine/notes/locateNotePane.ts'
@@ -70,9 +70,10 @@ export async function applyIndicatorNotes(
 /** The one indicator that the notes are about, if its panel shows what they were written about. */
 function findPanel(chart: HostedChart, { indicatorId = '', instanceId, params }: AgentNoteTarget): IndicatorConfig {
   const name = getIndicatorMeta(indicatorId)?.name ?? indicatorId
+  const named = instanceId === undefined ? undefined : findInstance(instanceId)?.config
   const panels = chartIndicatorInstances().filter(
-    ({ config, instanceId: own }) =>
-      config.type === indicatorId && config.panelId !== 'main' && (instanceId === undefined || own === instanceId),
+    ({ config }) =>
+      config.type === indicatorId && config.panelId !== 'main' && (instanceId === undefined || config === named),
   )
   const [config] = panels.map((panel) => panel.config)
   if (!config) throw new ChartOpError('unknown_indicator', t('chartAgent.chartOps.err.notePane', { name }))

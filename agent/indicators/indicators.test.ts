@@ -1,3 +1,4 @@
+import { applyIndicatorOp } from '#agent/actions/chart-ops/indicators/indicatorOps.ts'
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -43,4 +44,13 @@ test.each([
   { overrides: { constructor: 5 } },
 ])('$overrides are refused', ({ overrides }) => {
   expect(() => applyAgentIndicatorParams(MA, MA.defaultParams, { ...overrides })).toThrow(ChartOpError)
+})
+
+test.each(['open', 'configure'] as const)('"%s" with a style for more lines than there are changes nothing', (op) => {
+  if (op === 'open') useAppStore.setState({ indicators: [] })
+  else useAppStore.setState({ indicators: [createIndicatorInstance('RSI')] })
+  const before = useAppStore.getState().indicators
+  const change = { op, indicatorId: 'RSI', params: { period: 9 }, style: { lineWidths: [3, 3] } }
+  expect(() => applyIndicatorOp(change, 'layer')).toThrow(ChartOpError)
+  expect(useAppStore.getState().indicators).toEqual(before)
 })

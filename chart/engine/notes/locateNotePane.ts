@@ -8,6 +8,7 @@ import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { formatIndicatorValue } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
 import { openIndicatorPanel, type IndicatorTools } from '#chart/engine/marks/indicatorPanels.ts'
 import type { AgentNotePane } from '#packages/core/analysis/agentNotes.ts'
+import { NOTE_LINES } from '#packages/core/analysis/noteLines.ts'
 import { INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -83,9 +84,10 @@ function chooseSubPanel(candidates: readonly SubPanel[], { target, instanceKey }
   return named ?? (!target.instanceId && candidates.length === 1 ? candidates[0] : undefined)
 }
 
-/** Finds a note's series. A note may name it by its key or by its label in the legend. */
+/** Finds a note's series. A note may name it as the agent reads it, by its key or by its label in the legend. */
 export function noteSeriesOf(type: string, values: IndicatorResult['values'], line: string) {
-  if (Object.hasOwn(values, line)) return values[line]
+  const key = Object.entries(NOTE_LINES[type] ?? {}).find(([, name]) => name === line)?.[0] ?? line
+  if (Object.hasOwn(values, key)) return values[key]
   return Object.values(values)[INDICATOR_OUTPUT_LINE_NAMES.get(type)?.indexOf(line) ?? -1]
 }
 

@@ -6,6 +6,7 @@ import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import { CHART_AGENT_ROOT } from '#packages/core/agent/contract.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import type { AgentChartDisplay } from '#packages/core/agent/workspaceState.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import type { OperationsFailure } from '#packages/core/wire/operationsRoutes.ts'
 import type { Answerer } from './answerer/Answering.ts'
@@ -103,6 +104,16 @@ export function question(fields: Partial<TurnRequest> = {}): TurnRequest {
     responseLanguage: 'en',
     ...fields,
   }
+}
+
+/** Only a page that sends it can change its charts. */
+export const CHART_DISPLAY: AgentChartDisplay = {
+  chartType: 'candle',
+  scale: 'linear',
+  volumePane: false,
+  magnet: 'off',
+  switches: {},
+  panels: [],
 }
 
 /** The chart of a display symbol with the bars that start in the span. */

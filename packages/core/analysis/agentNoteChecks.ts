@@ -7,6 +7,7 @@ import { isText, isWithinLength } from '#packages/core/records/guards.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { isWhole } from '#packages/core/wire/contract.ts'
 import type { AgentIndicatorNote, AgentNoteTarget } from './agentNotes.ts'
+import { NOTE_LINES, VOLUME_NOTE_LINE } from './noteLines.ts'
 
 /** Notes about one panel, as an answer gives them. */
 export interface IndicatorNoteEvidence {
@@ -19,8 +20,6 @@ export interface IndicatorNoteEvidence {
 
 export const MAX_AGENT_NOTES = 8
 const AGENT_NOTE_TONES = ['bullish', 'bearish', 'neutral'] as const
-/** The output line that a point on the volume bars names. */
-const VOLUME_LINE = 'volume'
 
 type NoteKind = AgentIndicatorNote['kind']
 type NoteField = Exclude<keyof AgentIndicatorNote, 'id' | 'kind' | 'tone' | 'text'>
@@ -89,9 +88,10 @@ export function isValidIndicatorNoteEvidence(item: unknown): item is IndicatorNo
   return hasRoom && new Set(notes.map(({ id }) => id)).size === notes.length
 }
 
-/** The output lines of a panel on which a point can sit. */
+/** The output lines of a panel on which a point can sit. Stored notes may name them as the legend does. */
 function noteLinesOf({ pane, indicatorId = '' }: AgentNoteTarget): readonly string[] {
-  return pane === 'volume' ? [VOLUME_LINE] : (INDICATOR_OUTPUT_LINE_NAMES.get(indicatorId) ?? [])
+  if (pane === 'volume') return [VOLUME_NOTE_LINE]
+  return [...Object.values(NOTE_LINES[indicatorId] ?? {}), ...(INDICATOR_OUTPUT_LINE_NAMES.get(indicatorId) ?? [])]
 }
 
 function isNoteText(text: unknown, maxLength: number, { pane }: AgentNoteTarget): boolean {

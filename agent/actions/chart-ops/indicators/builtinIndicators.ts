@@ -11,15 +11,11 @@ import {
 import { t } from '#app/i18n/i18n.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
+import { readIndicatorSource, readIndicatorTimeframes } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
-import { PRICE_SOURCES } from '#packages/core/indicators/priceSources.ts'
-import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
-import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
-import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { deepClone } from '#packages/core/records/deepClone.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
-import { isOneOf } from '#packages/core/records/readFields.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { IndicatorChange, IndicatorStep, IndicatorView } from './IndicatorStep.ts'
 import { applyIndicatorStyle } from './indicatorStyle.ts'
@@ -142,21 +138,20 @@ export function checkIndicatorSource(
   config: IndicatorConfig | undefined,
   source: string,
 ): string | undefined {
-  if (getIndicatorMeta(type)?.supportsSource === false) throw failure('invalid_params', 'chartOps.err.invalidParams')
-  if (isOneOf(source, PRICE_SOURCES)) return source === 'close' ? undefined : source
-  const input = source.split('@')[0]!
+  const input = readIndicatorSource(type, source)
+  if (input && 'price' in input) return input.price === 'close' ? undefined : input.price
   const isShown = workspace().indicators.some(
-    (other) => other !== config && other.type === input && other.visible !== false,
+    (other) => other !== config && other.type === input?.indicatorType && other.visible !== false,
   )
-  if (input === type || !isShown) throw failure('invalid_params', 'chartOps.err.invalidParams')
-  return input
+  if (!input || !isShown) throw failure('invalid_params', 'chartOps.err.invalidParams')
+  return input.indicatorType
 }
 
 /** Returns the timeframes under their own names, each once, or throws for one that doesn't exist. */
 export function readTimeframes(given: readonly string[]): string[] {
-  const ids = [...new Set(given.map(normalizeTimeframe))]
-  if (ids.every((id) => BUILTIN_TIMEFRAME_IDS.includes(id) || splitCustomTimeframe(id))) return ids
-  throw failure('invalid_params', 'chartOps.err.invalidParams')
+  const ids = readIndicatorTimeframes(given)
+  if (!ids) throw failure('invalid_params', 'chartOps.err.invalidParams')
+  return ids
 }
 
 /** Finds what "close" and "configure" are about, by its type or by its own name. */

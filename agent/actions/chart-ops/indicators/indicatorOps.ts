@@ -1,7 +1,8 @@
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import { chartIndicatorInstances } from '#agent/indicators/indicatorInstances.ts'
 import { t } from '#app/i18n/i18n.ts'
-import type { CLEAR_SCOPES, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { CLEAR_SCOPES, IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
+import { fitsIndicatorLines, isValidIndicatorStyle } from '#packages/core/agent/actions/indicatorSettings.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import {
   changeLook,
@@ -12,7 +13,6 @@ import {
   openBuiltinIndicator,
   readTimeframes,
 } from './builtinIndicators.ts'
-import { isValidIndicatorStyle } from './indicatorStyle.ts'
 import type { IndicatorChange, IndicatorStep } from './IndicatorStep.ts'
 import { applyScriptIndicatorOp, isScriptIndicator } from './scriptIndicators.ts'
 import { undoIndicatorStep } from './undoIndicatorStep.ts'
@@ -24,23 +24,33 @@ export function applyIndicatorOp(op: IndicatorOp, layerId: string): IndicatorCha
   checkFields(op)
   if (isScriptIndicator(op.indicatorId)) return applyScriptIndicatorOp(op)
   if (op.op === 'open') {
+    checkLines(op.indicatorId, op.style)
     if (op.source !== undefined) checkIndicatorSource(op.indicatorId, undefined, op.source)
     const [instanceId, undo] = openBuiltinIndicator(op, layerId)
     return { instanceIds: [instanceId], undo: [...undo, ...changeLook(instanceId, op)] }
   }
   const instance = findOpenInstance(op.indicatorId)
-  return op.op === 'close' ? closeBuiltinIndicator(instance) : configureBuiltinIndicator(instance, op)
+  if (op.op === 'close') return closeBuiltinIndicator(instance)
+  checkLines(instance.config.type, op.style)
+  return configureBuiltinIndicator(instance, op)
 }
 
 function checkFields({ op, style, visible, visibleTimeframes, source }: IndicatorOp): void {
-  if (style && (op === 'close' || !isValidIndicatorStyle(style))) {
-    throw new ChartOpError('invalid_params', t('chartAgent.chartActions.styleInvalid'))
-  }
+  if (style && (op === 'close' || !isValidIndicatorStyle(style))) throw styleFailure()
   const hasView = visibleTimeframes !== undefined || source !== undefined
   if ((visible !== undefined && op !== 'configure') || (hasView && op === 'close')) {
     throw new ChartOpError('invalid_params', t('chartAgent.chartOps.err.invalidParams'))
   }
   if (visibleTimeframes) readTimeframes(visibleTimeframes)
+}
+
+/** A style that names more lines than there are must fail before the first change, which would have no undo. */
+function checkLines(type: string, style: IndicatorStyleChange | undefined): void {
+  if (style && !fitsIndicatorLines(type, style)) throw styleFailure()
+}
+
+function styleFailure(): ChartOpError {
+  return new ChartOpError('invalid_params', t('chartAgent.chartActions.styleInvalid'))
 }
 
 /** Takes everything off the charts that the scope covers. The volume is no indicator of the list, and stays. */

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { chartOf, openAgent, question, type AgentClient } from '#local-services/operations/agent/agent.testing.ts'
+import {
+  CHART_DISPLAY,
+  chartOf,
+  openAgent,
+  question,
+  type AgentClient,
+} from '#local-services/operations/agent/agent.testing.ts'
 import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -15,8 +21,6 @@ const INDICATORS = {
   active: [],
 }
 
-const DISPLAY = { chartType: 'candle', scale: 'linear', volumePane: false, magnet: 'off', switches: {}, panels: [] }
-
 function asking(agent: AgentClient, text: string, fields: Partial<TurnRequest> = {}): TurnRequest {
   const context = chartOf(agent.services, '600519.SH')
   return question({
@@ -24,7 +28,7 @@ function asking(agent: AgentClient, text: string, fields: Partial<TurnRequest> =
     origin: 'typed',
     context,
     indicators: INDICATORS,
-    chartDisplay: DISPLAY,
+    chartDisplay: CHART_DISPLAY,
     ...fields,
   })
 }

@@ -14,12 +14,14 @@ import { sourceName, term } from '#local-services/operations/agent/wording/terms
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { IndicatorValuesEvidence } from '#packages/core/agent/evidence/instrumentEvidence.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
+import { NOTE_LINES } from '#packages/core/analysis/noteLines.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal } from './AgentTool.ts'
 import { chooseSeries, type ChosenSeries, dateOfBar, instrumentIdArg, isDailyOrLonger } from './chosenSeries.ts'
+import { indicatorParamsArg, indicatorParamsWith } from './indicatorParams.ts'
 
 const { AnswerChartData: CHART } = AGENT_SCHEMA_LIMITS
 /** Enough for the slowest of the usual parameters to settle. */
@@ -41,7 +43,7 @@ const args = z.object({
   indicatorId: z.string().max(32).describe('A type of the catalogue: MACD, RSI, KDJ, BOLL, CCI and others.'),
   instrumentId: instrumentIdArg,
   interval: z.string().max(16).optional().describe('1m to 12h, 1d, 1w, 1mo, 1q or 1y.'),
-  params: z.record(z.string().max(32), z.number()).optional().describe('Other than the usual ones.'),
+  params: indicatorParamsArg.optional(),
 })
 
 export const readIndicator = defineTool({
@@ -54,14 +56,16 @@ export const readIndicator = defineTool({
     const series = chooseSeries(wanted, reading)
     const meta = getIndicatorMeta(wanted.indicatorId.toUpperCase())
     if (!meta) throw new ToolRefusal('unknown_indicator')
+    const params = indicatorParamsWith(meta, wanted.params)
     const { instrument, interval, adjustment } = series
     const bars = markets.newestBars(instrument, interval, READ_BARS, adjustment).filter((bar) => markets.isClosed(bar))
     if (bars.length === 0) throw new ToolRefusal('no_bars')
 
-    const params = { ...meta.defaultParams, ...wanted.params }
     const { values } = indicatorEngine.calculate(meta.type, toColumns(bars), params, instrument.displaySymbol)
-    const lines = Object.entries(values).map(([key, column]) => ({
-      name: lineName(key),
+    // A column of another length holds what the renderer needs besides, such as how far a line is shifted.
+    const columns = Object.entries(values).filter(([, column]) => column.length === bars.length)
+    const lines = columns.map(([key, column]) => ({
+      name: lineName(meta.type, key),
       values: Array.from(column, (value) => (Number.isFinite(value) ? value : null)),
     }))
     const evidence: IndicatorValuesEvidence = {
@@ -131,7 +135,9 @@ function drawLines(
   })
 }
 
-/** "DIF" and "K" as traders write them, "Upper" for a word. */
-function lineName(key: string): string {
+/** The name by which a note finds its line. Of the other indicators: "K" as traders write it, "Upper" for a word. */
+function lineName(type: string, key: string): string {
+  const noteLine = NOTE_LINES[type]?.[key]
+  if (noteLine) return noteLine
   return SHORT_NAME.test(key) ? key.toUpperCase() : key.charAt(0).toUpperCase() + key.slice(1)
 }

@@ -8,6 +8,7 @@ import {
   type Finding,
   type Reading,
 } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { indicatorParamsArg, indicatorParamsWith } from '#local-services/operations/agent/tools/indicatorParams.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { DRAWN_SHAPE_TYPES, type DrawnShapeType } from '#packages/core/agent/actions/agentLayer.ts'
 import {
@@ -16,12 +17,22 @@ import {
   SHAPE_TONES,
   type AgentShape,
   type ChartOp,
+  type IndicatorOp,
 } from '#packages/core/agent/actions/ChartOp.ts'
+import {
+  fitsIndicatorLines,
+  isValidIndicatorStyle,
+  readIndicatorSource,
+  readIndicatorTimeframes,
+  styledLineCount,
+} from '#packages/core/agent/actions/indicatorSettings.ts'
 import { describeResearchParams, isValidResearchParams } from '#packages/core/agent/actions/researchParams.ts'
+import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { isValidIndicatorNoteEvidence } from '#packages/core/analysis/agentNoteChecks.ts'
-import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
-import { ADVANCED_INDICATOR_TYPES } from '#packages/core/indicators/IndicatorConfig.ts'
-import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import type { AgentIndicatorNote, AgentNoteTarget } from '#packages/core/analysis/agentNotes.ts'
+import { NOTE_LINES, VOLUME_NOTE_LINE } from '#packages/core/analysis/noteLines.ts'
+import { ADVANCED_INDICATOR_TYPES, type IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
+import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { sourceIntervalOf } from '#packages/core/markets/timeframes/baseTimeframeOf.ts'
 import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
@@ -50,7 +61,7 @@ interface OnChart {
 export function proposeOp(op: ChartOp, { quote, chartId }: OnChart, reading: Reading): Finding<object, never> {
   const chartTarget = targetOf(chartId, reading)
   return {
-    data: { proposed: op, happens: 'when the answer is finished' },
+    data: { proposed: op, happens: 'after the answer, and only if the user confirms it where that is asked for' },
     proposal: { type: 'chart_ops', payload: { chartOps: [op] }, quote, ...(chartTarget && { chartTarget }) },
   }
 }
@@ -150,7 +161,6 @@ function shapesOnChart(chartId: string | undefined, reading: Reading): AgentShap
   return [...shapes.values()]
 }
 
-const paramsArg = z.record(z.string(), z.union([z.number(), z.array(z.number())]))
 const perLine = <Item extends z.ZodType>(item: Item) => z.array(item.nullable()).max(8).optional()
 
 const indicatorArgs = z.object({
@@ -164,7 +174,7 @@ const indicatorArgs = z.object({
       'As the list of indicators has it, such as "MACD", or the instanceId of one on the chart. Not for "clear".',
     ),
   scope: z.enum(CLEAR_SCOPES).optional().describe('What "clear" removes.'),
-  params: paramsArg.optional(),
+  params: indicatorParamsArg.optional(),
   style: z
     .object({
       colors: perLine(z.string().regex(/^#[\da-f]{6}$/i)),
@@ -190,32 +200,71 @@ export const setChartIndicator = defineTool({
     const { quote, chartId, op, scope, ...settings } = args
     const where = { quote, chartId }
     if (op === 'clear') return proposeOp({ kind: 'indicator_clear', scope: scope ?? 'indicators' }, where, reading)
-    const indicatorId = findIndicator(args.indicatorId ?? '', op, reading)
-    return proposeOp(
-      { kind: 'indicator', indicator: withoutUndefined({ ...settings, op, indicatorId }) },
-      where,
-      reading,
-    )
+    const { id: indicatorId, type } = findIndicator(args.indicatorId ?? '', op, reading)
+    const indicator = withoutUndefined({ ...settings, op, indicatorId })
+    checkIndicatorOp(indicator, type)
+    return proposeOp({ kind: 'indicator', indicator }, where, reading)
   },
 })
 
-/** Returns the id as the page knows it. Only what is on the chart can be closed or set. */
-function findIndicator(id: string, op: 'open' | 'close' | 'configure', { request }: Reading): string {
+interface FoundIndicator {
+  /** As the page knows it. */
+  id: string
+  type: string
+}
+
+/** Only what is on the chart can be closed or set. */
+function findIndicator(id: string, op: 'open' | 'close' | 'configure', { request }: Reading): FoundIndicator {
   const { available = [], active = [] } = request.indicators ?? {}
   const isNamed = (entry: { id?: string | undefined }) => entry.id?.toLowerCase() === id.toLowerCase()
-  // A page that tells of no indicators has the built-in ones all the same.
-  const known = available.find(isNamed)?.id ?? (available.length === 0 && INDICATOR_META_MAP.has(id) ? id : undefined)
-  if (op !== 'open') {
-    const ofType = active.filter(isNamed)
-    if (ofType.length > 1) {
-      const ids = ofType.map(({ instanceId, params }) => `"${instanceId}" ${JSON.stringify(params)}`)
-      throw new ToolRefusal('unknown_indicator', `The chart has several. Name one of them: ${ids.join(', ')}.`)
-    }
+  if (op === 'open') {
+    // A page that tells of no indicators has the built-in ones all the same.
+    const known = available.find(isNamed)?.id ?? (available.length === 0 && INDICATOR_META_MAP.has(id) ? id : undefined)
+    if (known) return { id: known, type: known }
+    throw new ToolRefusal('unknown_indicator', 'No such indicator.')
   }
-  const shown = active.find((entry) => isNamed(entry) || isNamed({ id: entry.instanceId }))
-  const found = op === 'open' ? known : shown && (isNamed(shown) ? shown.id : shown.instanceId)
-  if (found) return found
-  throw new ToolRefusal('unknown_indicator', op === 'open' ? 'No such indicator.' : 'It is not on the chart.')
+  const shown = findShownIndicator(id, active)
+  if (!shown) throw new ToolRefusal('unknown_indicator', 'It is not on the chart.')
+  const { instanceId, id: type = instanceId } = shown
+  return { id: isNamed(shown) ? type : instanceId, type }
+}
+
+type ShownIndicator = AgentIndicators['active'][number]
+
+/** Finds it by its type, if the chart has only one of that, or by its own name. */
+function findShownIndicator(id: string, active: readonly ShownIndicator[]): ShownIndicator | undefined {
+  const isNamed = (name: string) => name.toLowerCase() === id.toLowerCase()
+  const ofType = active.filter((entry) => isNamed(entry.id ?? ''))
+  if (ofType.length > 1) {
+    const ids = ofType.map(({ instanceId, params }) => `"${instanceId}" ${JSON.stringify(params)}`)
+    throw new ToolRefusal('unknown_indicator', `The chart has several. Name one of them: ${ids.join(', ')}.`)
+  }
+  return ofType[0] ?? active.find(({ instanceId }) => isNamed(instanceId))
+}
+
+/** Refuses what the page would refuse, as long as the answer can still be another. */
+function checkIndicatorOp({ op, params = {}, style, visible, visibleTimeframes, source }: IndicatorOp, type: string) {
+  const require = (isFine: boolean, problem: string) => {
+    if (!isFine) throw new ToolRefusal('invalid_arguments', problem)
+  }
+  const hasParams = Object.keys(params).length > 0
+  const hasLook = [style, visibleTimeframes, source].some((field) => field !== undefined)
+  require(visible === undefined || op === 'configure', '"visible" is for "configure" alone.')
+  if (op === 'close') return require(!hasLook, '"close" takes no settings.')
+  require(op === 'open' || hasParams || hasLook || visible !== undefined, 'There is nothing to set.')
+
+  const meta = getIndicatorMeta(type)
+  if (!meta) return require(!hasParams && !hasLook, 'A script can only be opened, closed, shown and hidden.')
+  indicatorParamsWith(meta, params)
+  if (style) {
+    const lineCount = styledLineCount(type)
+    require(isValidIndicatorStyle(style), 'The style sets nothing.')
+    require(fitsIndicatorLines(type, style), `Only ${lineCount} lines of ${type} have a width and can be hidden.`)
+  }
+  require(!visibleTimeframes || !!readIndicatorTimeframes(visibleTimeframes), 'There is no such timeframe.')
+  const input = source === undefined ? undefined : readIndicatorSource(type, source)
+  const isKnownInput = input && ('price' in input || INDICATOR_META_MAP.has(input.indicatorType))
+  require(source === undefined || !!isKnownInput, `${type} can't be computed from "${source}".`)
 }
 
 const researchArgs = z.object({
@@ -241,7 +290,13 @@ export const setResearchTool = defineTool({
 
 const noteArgs = z.object({
   ...chartArgs,
-  indicatorId: z.string().max(96).describe('The indicator whose panel the notes are for, or "VOLUME".'),
+  indicatorId: z
+    .string()
+    .max(96)
+    .describe(`"VOLUME", or an indicator: ${Object.keys(NOTE_LINES).join(', ')}, or the instanceId of such a one.`),
+  params: indicatorParamsArg
+    .optional()
+    .describe('For an indicator that this answer opens with other than the usual ones.'),
   notes: z
     .array(
       z.object({
@@ -264,8 +319,12 @@ export const noteOnIndicator = defineTool({
   args: noteArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ indicatorId, notes, ...where }: z.output<typeof noteArgs>, reading) {
-    const target = indicatorId === 'VOLUME' ? { pane: 'volume' as const } : { pane: 'indicator' as const, indicatorId }
+  run({ indicatorId, params, notes, ...where }: z.output<typeof noteArgs>, reading) {
+    const target = noteTargetOf(indicatorId, params, reading)
+    const lines = target.indicatorId ? Object.values(NOTE_LINES[target.indicatorId]!) : [VOLUME_NOTE_LINE]
+    if (notes.some(({ kind, line }) => kind === 'point' && !lines.includes(line ?? ''))) {
+      throw new ToolRefusal('invalid_arguments', `The "line" of a point there: ${lines.join(', ')}.`)
+    }
     const written = notes.map(({ time, toTime, ...note }): AgentIndicatorNote =>
       withoutUndefined({
         ...note,
@@ -280,6 +339,18 @@ export const noteOnIndicator = defineTool({
     return proposeOp({ kind: 'indicator_note', target, notes: written }, where, reading)
   },
 })
+
+/** The page finds the panel again by its parameters, so it needs those of the indicator that the notes are about. */
+function noteTargetOf(id: string, params: IndicatorParams | undefined, { request }: Reading): AgentNoteTarget {
+  if (id === 'VOLUME') return { pane: 'volume' }
+  const shown = findShownIndicator(id, request.indicators?.active ?? [])
+  const indicatorId = shown?.id ?? id.toUpperCase()
+  if (!Object.hasOwn(NOTE_LINES, indicatorId)) {
+    throw new ToolRefusal('invalid_arguments', `Notes fit on ${Object.keys(NOTE_LINES).join(', ')} and VOLUME alone.`)
+  }
+  if (shown) return { pane: 'indicator', indicatorId, instanceId: shown.instanceId, params: shown.params }
+  return { pane: 'indicator', indicatorId, params: indicatorParamsWith(getIndicatorMeta(indicatorId)!, params) }
+}
 
 const viewArgs = z.object({
   ...chartArgs,
