@@ -16,6 +16,7 @@ import {
   type ReviewMarket,
   type ReviewStepId,
 } from '#packages/core/review/reviewMarkets.ts'
+import type { DayAddress } from './fieldsOnDay.ts'
 import type { ReviewOutboxEntry } from './outbox/ReviewOutboxEntry.ts'
 
 /** What one market's reviews hold, by date. */
@@ -63,30 +64,15 @@ export interface ReviewFields extends MarketDays {
   cloudError: string | null
   /** Whether the same call may succeed later. */
   cloudRetryable: boolean
-  /** When each date of this market was last loaded, in milliseconds, also when that failed. */
+  /** When each date was last loaded, by its `reviewDateKey`, in milliseconds, also when that failed. */
   hydratedDates: Record<string, number>
   planStageRequested: boolean
 }
 
 type PlanPatch = Partial<Pick<BattlePlanItem, 'stance' | 'priceLevel' | 'condition' | 'reason' | 'name' | 'market'>>
 
-/** A change shows at once. It is stored on this device, and sent to the service in its turn. */
-export interface ReviewActions {
-  open(step?: ReviewStepId): void
-  close(): void
-  minimize(): void
-  setActiveStep(step: ReviewStepId): void
-  /** Callers flush pending note edits before, and load the day after it. */
-  setReviewDate(date: string): void
-  setReviewMarket(market: ReviewMarket): void
-  selectSector(kind: ReviewFields['selectedSectorKind'], id: string): void
-  selectStock(candidate: StockCandidate | null): void
-  consumePlanStageRequest(): void
-  updatePreferences(patch: Partial<ReviewPreferences>): void
-  resetPreferences(): void
-  /** Returns the template's id, or null for a name without text and when there are too many. */
-  saveConvergeRuleTemplate(name: string): string | null
-
+/** The changes of one day's records. */
+export interface DayActions {
   updateNote(key: NoteKey, text: string): void
   appendNote(key: NoteKey, line: string): void
   /** Removes the lines that are the prefix, or begin with it and a blank. */
@@ -106,13 +92,37 @@ export interface ReviewActions {
   /** Returns the completion's id. */
   completeReview(payload: ReviewSnapshot['payload']): string
   reopenReview(): void
+  updateHoldingReview(holdingId: string, patch: Partial<HoldingReview>): void
+}
+
+/**
+ * A change shows at once. It is stored on this device, and sent to the service in its turn. The actions of a day write
+ * into the one that the window shows. Whatever stands outside the window takes them from `onDay`.
+ */
+export interface ReviewActions extends DayActions {
+  /** The fields as if the window showed the day, and the actions that write into it. */
+  onDay(day: DayAddress): ReviewFields & DayActions
+
+  open(step?: ReviewStepId): void
+  close(): void
+  minimize(): void
+  setActiveStep(step: ReviewStepId): void
+  /** Callers flush pending note edits before, and load the day after it. */
+  setReviewDate(date: string): void
+  setReviewMarket(market: ReviewMarket): void
+  selectSector(kind: ReviewFields['selectedSectorKind'], id: string): void
+  selectStock(candidate: StockCandidate | null): void
+  consumePlanStageRequest(): void
+  updatePreferences(patch: Partial<ReviewPreferences>): void
+  resetPreferences(): void
+  /** Returns the template's id, or null for a name without text and when there are too many. */
+  saveConvergeRuleTemplate(name: string): string | null
 
   /** Makes a new holding where none has the id. */
   upsertHolding(holding: Partial<Holding> & { id?: string }): void
   updateHolding(id: string, patch: Partial<Holding>): void
   /** The holding can be restored with `updateHolding(id, { deletedAt: null })`. */
   deleteHolding(id: string): void
-  updateHoldingReview(holdingId: string, patch: Partial<HoldingReview>): void
   addCapital(amount: number, note?: string): void
   deleteCapitalEntry(id: string): void
   setInitialCapital(amount: number): void
@@ -121,8 +131,11 @@ export interface ReviewActions {
 
   /** Sends what is owed. Resolves to whether nothing is owed any more. */
   replayOutbox(): Promise<boolean>
-  /** Sends what is owed and loads the day under review. Resolves to whether that succeeded. */
-  hydrateFromCloud(): Promise<boolean>
+  /**
+   * Sends what is owed and loads a day: the one that the open window shows unless told otherwise, and today's while the
+   * window is closed. Resolves to whether that succeeded.
+   */
+  hydrateFromCloud(day?: DayAddress): Promise<boolean>
   /** Loads only the workflow of an earlier date. */
   hydrateWorkflowDate(date: string): Promise<void>
 }

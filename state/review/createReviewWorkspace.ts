@@ -5,6 +5,7 @@ import { createDayActions } from './actions/dayActions.ts'
 import { createLedgerActions } from './actions/ledgerActions.ts'
 import type { ReviewContext } from './actions/ReviewContext.ts'
 import { createViewActions } from './actions/viewActions.ts'
+import { fieldsOnDay } from './fieldsOnDay.ts'
 import { DayLoader } from './loadDay.ts'
 import { CloudWrites } from './outbox/CloudWrites.ts'
 import { createReviewApi } from './outbox/reviewApi.ts'
@@ -46,7 +47,8 @@ export function createReviewWorkspace({ persistence, request, isSignedIn, lock }
     ...createDayActions(context),
     ...createLedgerActions(context),
     replayOutbox: () => outbox.replayOutbox(),
-    hydrateFromCloud: () => days.hydrateFromCloud(),
+    onDay: (day) => ({ ...fieldsOnDay(useStore.getState(), day), ...createDayActions(context, day) }),
+    hydrateFromCloud: (day) => days.hydrateFromCloud(day),
     hydrateWorkflowDate: (date) => days.hydrateWorkflowDate(date),
   })
   return {

@@ -17,18 +17,13 @@ import {
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { pickInstrumentIdentity } from '#packages/core/review/records/watchItems.ts'
-import type { ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { changeOnDay, fieldsOnDay, presentReviewDay, type DayAddress } from './fieldsOnDay.ts'
 import { isRetryableReviewError, parseReviewApiError } from './model/reviewErrors.ts'
 import type { ReviewApi } from './outbox/reviewApi.ts'
 import type { ReviewOutbox } from './outbox/ReviewOutbox.ts'
-import { conflictKeys, entryIds } from './outbox/ReviewOutboxEntry.ts'
+import { conflictKeys, entryIds, reviewDateKey } from './outbox/ReviewOutboxEntry.ts'
 import { withOwedChanges } from './outbox/withOwedChanges.ts'
 import type { ReviewFields } from './ReviewState.ts'
-
-interface DayAddress {
-  date: string
-  market: ReviewMarket
-}
 
 /** Whether a record was written here and the answer that is being merged can't know of it yet. */
 type IsPending = (recordKey: string) => boolean
@@ -55,14 +50,14 @@ export class DayLoader {
     this.epoch++
   }
 
-  async hydrateFromCloud(): Promise<boolean> {
+  async hydrateFromCloud(given?: DayAddress): Promise<boolean> {
     const token = ++this.token
     const isStale = () => token !== this.token
     await this.device.whenRead()
     if (isStale()) return false
-    const { reviewDate: date, reviewMarket: market } = this.store.getState()
+    const address = given ?? shownDayOf(this.store.getState())
     if (!this.device.canLoad()) {
-      this.markHydrated(date)
+      this.markHydrated(address)
       return false
     }
     this.store.setState({ cloudLoading: true, cloudError: null })
@@ -70,22 +65,22 @@ export class DayLoader {
       const isClean = await this.outbox.replayOutbox()
       if (isStale()) return false
       const startedAt = this.outbox.nextStamp()
-      const day = await this.api.getWorkspace(date, market)
+      const day = await this.api.getWorkspace(address.date, address.market)
       if (isStale()) return false
       const isPending = (key: string) => this.outbox.isPending(key, startedAt)
       this.store.setState((state) => ({
-        ...mergeDay(state, day, { date, market }, isPending),
+        ...changeOnDay(state, address, mergeDay(fieldsOnDay(state, address), day, address, isPending)),
         lastSavedAt: day.savedAt ?? state.lastSavedAt,
         cloudLoading: false,
         cloudError: isClean ? null : (state.cloudError ?? t('stateUi.review.pendingSync')),
       }))
-      this.markHydrated(date)
+      this.markHydrated(address)
       return true
     } catch (error) {
       if (isStale()) return false
       const cloudRetryable = isRetryableReviewError(parseReviewApiError(error))
       this.store.setState({ cloudLoading: false, cloudError: messageOf(error), cloudRetryable })
-      this.markHydrated(date)
+      this.markHydrated(address)
       return false
     }
   }
@@ -102,12 +97,18 @@ export class DayLoader {
       const workflow = joinWorkflow(workflowByDate[date], day.workflow)
       this.store.setState({ workflowByDate: { ...workflowByDate, [date]: workflow } })
     }
-    this.markHydrated(date)
+    this.markHydrated({ date, market })
   }
 
-  private markHydrated(date: string): void {
-    this.store.setState(({ hydratedDates }) => ({ hydratedDates: { ...hydratedDates, [date]: Date.now() } }))
+  private markHydrated({ date, market }: DayAddress): void {
+    const key = reviewDateKey(date, market)
+    this.store.setState(({ hydratedDates }) => ({ hydratedDates: { ...hydratedDates, [key]: Date.now() } }))
   }
+}
+
+/** A closed window shows nothing. What loads the review then is some other screen, which means today. */
+function shownDayOf({ isOpen, reviewDate: date, reviewMarket: market }: ReviewFields): DayAddress {
+  return isOpen ? { date, market } : presentReviewDay()
 }
 
 function mergeDay(

@@ -44,15 +44,15 @@ export const reviewChangeKit = createJournaledActionKit<ReviewChange, ReviewUndo
   },
 
   async undo({ local, assertIdentity }) {
-    const { openReview, undoRows } = await loadRows()
-    await openReview()
+    const { reopenReview, undoRows } = await loadRows()
+    await reopenReview(local.map(({ before }) => before))
     assertIdentity()
     return { refused: undoRows(local) }
   },
 
   async judge({ intent = [] }) {
-    const { openReview, tellRows } = await loadRows()
-    await openReview()
+    const { reopenReview, tellRows } = await loadRows()
+    await reopenReview(intent.flatMap(({ targets }) => targets))
     return tellRows(intent)
   },
 })

@@ -5,7 +5,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { holdingIdentityOf } from '#features/holdings/adding/position.ts'
 import { isLotBoundInstrument } from '#features/holdings/trades/tradeFields.ts'
 import { isReviewCompleted, notesOf, review, workflowOf } from '#features/review/window/reviewDay.ts'
-import { watchStock } from '#features/review/stocks/watching.ts'
+import { watchInputOf } from '#features/review/stocks/watching.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
 import { isDayOp, type ReviewOp } from '#packages/core/agent/actions/ReviewChange.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -18,24 +18,20 @@ import { validateLedger } from '#packages/core/review/ledger/validateLedger.ts'
 import type { NoteKey } from '#packages/core/review/records/ReviewDay.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
-import { countsInReview, reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { countsInReview, reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
+import { presentReviewDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
 import { applyBookSnapshot } from '#state/review/ledger/applyBookSnapshot.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { sendOwedReview } from '#state/review/useReviewWorkspaceStore.ts'
 import type { ReviewOpPlan } from './planReviewOp.ts'
 
-interface ReviewDay {
-  date: string
-  market: ReviewMarket
-}
-
 /** A record of the review, as it was or is. */
 type Target =
-  | ({ kind: 'watch'; symbol: string; state: WatchItem | null } & ReviewDay)
-  | ({ kind: 'battle'; symbol: string; state: BattlePlanItem | null } & ReviewDay)
-  | ({ kind: 'memo'; state: string } & ReviewDay)
-  | ({ kind: 'note'; step: NoteKey; line: string; state: string } & ReviewDay)
+  | ({ kind: 'watch'; symbol: string; state: WatchItem | null } & DayAddress)
+  | ({ kind: 'battle'; symbol: string; state: BattlePlanItem | null } & DayAddress)
+  | ({ kind: 'memo'; state: string } & DayAddress)
+  | ({ kind: 'note'; step: NoteKey; line: string; state: string } & DayAddress)
   | { kind: 'holding'; id: string; state: Holding | null }
 
 export interface ReviewRowBefore {
@@ -64,23 +60,40 @@ interface Row {
   written: Set<string>
 }
 
-type OpenDay = ReviewDay & { isWritable: boolean }
+type OpenDay = DayAddress & { isWritable: boolean }
 
 interface PreparedRow {
   before: ReviewRowBefore
   write?: () => void
 }
 
-/** Loads the day under review, and tells whether a change that was made for `date` may still be written into it. */
-export async function openReview(date?: string): Promise<OpenDay> {
+/**
+ * Loads the day that a change writes into, whatever day the review's window shows: today in the market that the open
+ * window is on, else in the first one. Tells whether a change that was made for `date` may still be written.
+ */
+export async function openReview(date: string): Promise<OpenDay> {
+  const { isOpen, reviewMarket } = review()
+  const market = isOpen ? reviewMarket : presentReviewDay().market
+  const day = { date: reviewMarketToday(Date.now(), market), market }
+  await loadDay(day)
+  // The day of the change is told by the default market's clock.
+  return { ...day, isWritable: date === reviewMarketToday() && !isReviewCompleted(onDay(day)) }
+}
+
+/** Loads the day that a change has written into, to compare or to restore it. */
+export async function reopenReview(targets: readonly Target[]): Promise<void> {
+  await loadDay(targets.find((target) => 'date' in target) ?? presentReviewDay())
+}
+
+async function loadDay({ date, market }: DayAddress): Promise<void> {
   flushPendingNoteEdits()
-  if (isSignedIn()) await review().hydrateFromCloud()
-  const fields = review()
-  if (isSignedIn() && fields.cloudError) throw new Error(t('chartAgent.reviewChange.syncFailed'))
-  const { reviewDate, reviewMarket: market } = fields
-  // The day of the change is that of the first market, whose date may be another one at the same moment.
-  const isToday = date === reviewMarketToday() && reviewDate === reviewMarketToday(Date.now(), market)
-  return { date: reviewDate, market, isWritable: (isToday || date === reviewDate) && !isReviewCompleted(fields) }
+  if (!isSignedIn()) return
+  await review().hydrateFromCloud({ date, market })
+  if (review().cloudError) throw new Error(t('chartAgent.reviewChange.syncFailed'))
+}
+
+function onDay(day: DayAddress) {
+  return review().onDay(day)
 }
 
 /** Works out what a row writes. Nothing has changed yet. */
@@ -100,39 +113,41 @@ export function prepareRow(row: Row): PreparedRow {
 function prepareDayRow({ index, op, plan, stock, day: { date, market } }: Row): PreparedRow {
   const day = { date, market }
   const symbol = stock ? toQualifiedCode(stock) : ''
-  const watch = (): Target => ({ kind: 'watch', symbol, ...day, state: watchItemOf(symbol) })
-  const battle = (): Target => ({ kind: 'battle', symbol, ...day, state: battleItemOf(symbol) })
+  const watch = (): Target => ({ kind: 'watch', symbol, ...day, state: watchItemOf(symbol, day) })
+  const battle = (): Target => ({ kind: 'battle', symbol, ...day, state: battleItemOf(symbol, day) })
   const prepared = (targets: Target[], write: () => void): PreparedRow => {
     return { before: { result: appliedResult(index, plan), targets }, write }
   }
   switch (op.op) {
     case 'add_watch': {
-      if (watchItemOf(symbol)) return decided(index, 'skipped', 'already_in_watch')
-      return prepared([watch()], () => watchStock(stock!, 'manual', withoutUndefined({ note: op.note })))
+      if (watchItemOf(symbol, day)) return decided(index, 'skipped', 'already_in_watch')
+      return prepared([watch()], () =>
+        onDay(day).upsertWatchItem(watchInputOf(stock!, 'manual', withoutUndefined({ note: op.note }))),
+      )
     }
     case 'remove_watch':
-      if (!watchItemOf(symbol)) return decided(index, 'skipped', 'not_in_watch')
-      return prepared([watch()], () => review().removeWatchItem(symbol))
+      if (!watchItemOf(symbol, day)) return decided(index, 'skipped', 'not_in_watch')
+      return prepared([watch()], () => onDay(day).removeWatchItem(symbol))
     case 'set_battle_item': {
       const { stance, priceLevel, condition, reason } = op
       const plan = withoutUndefined({ stance, priceLevel, condition, reason, name: stock!.name, market: stock!.market })
       return prepared([watch(), battle()], () => {
-        if (!watchItemOf(symbol)) watchStock(stock!, 'manual')
-        review().upsertBattlePlanItem(symbol, plan)
+        if (!watchItemOf(symbol, day)) onDay(day).upsertWatchItem(watchInputOf(stock!, 'manual'))
+        onDay(day).upsertBattlePlanItem(symbol, plan)
       })
     }
     case 'remove_battle_item':
-      if (!battleItemOf(symbol)) return decided(index, 'skipped', 'battle_item_missing')
-      return prepared([battle()], () => review().removeBattlePlanItem(symbol))
+      if (!battleItemOf(symbol, day)) return decided(index, 'skipped', 'battle_item_missing')
+      return prepared([battle()], () => onDay(day).removeBattlePlanItem(symbol))
     case 'set_battle_memo': {
-      const [text, state] = [op.text ?? '', memoOf()]
+      const [text, state] = [op.text ?? '', memoOf(day)]
       if (text === state) return decided(index, 'applied')
-      return prepared([{ kind: 'memo', ...day, state }], () => review().setBattleMemo(text))
+      return prepared([{ kind: 'memo', ...day, state }], () => onDay(day).setBattleMemo(text))
     }
     default: {
       const [step, line] = [op.step!, op.text!]
-      const state = notesOf(review())[step]
-      return prepared([{ kind: 'note', step, line, ...day, state }], () => review().appendNote(step, line))
+      const state = notesOf(onDay(day))[step]
+      return prepared([{ kind: 'note', step, line, ...day, state }], () => onDay(day).appendNote(step, line))
     }
   }
 }
@@ -215,10 +230,8 @@ export function tellRows(rows: readonly ReviewRowBefore[]): KitOutcome<ReviewUnd
 
 /** Takes back what is still as the change has left it. Returns the rows that the user has changed since. */
 export function undoRows(changes: ReviewUndo): number[] {
-  const { reviewDate, reviewMarket } = review()
   const refused = changes.toReversed().filter(({ before, left }) => {
-    const isOtherDay = 'date' in before && (before.date !== reviewDate || before.market !== reviewMarket)
-    const mayRevert = !isOtherDay && (before.kind === 'note' || isSameJson(marksOf(now(before)), left))
+    const mayRevert = before.kind === 'note' || isSameJson(marksOf(now(before)), left)
     return !(mayRevert && restore(before))
   })
   if (refused.length === changes.length) throw new Error(t('chartAgent.reviewChange.undoChanged'))
@@ -228,15 +241,21 @@ export function undoRows(changes: ReviewUndo): number[] {
 function restore(before: Target): boolean {
   switch (before.kind) {
     case 'watch':
-      if (!before.state) review().removeWatchItem(before.symbol)
-      else review().upsertWatchItem(before.state)
+      if (!before.state) onDay(before).removeWatchItem(before.symbol)
+      else onDay(before).upsertWatchItem(before.state)
       return true
     case 'battle':
-      if (!before.state) review().removeBattlePlanItem(before.symbol)
-      else review().upsertBattlePlanItem(before.symbol, { priceLevel: '', condition: '', reason: '', ...before.state })
+      if (!before.state) onDay(before).removeBattlePlanItem(before.symbol)
+      else
+        onDay(before).upsertBattlePlanItem(before.symbol, {
+          priceLevel: '',
+          condition: '',
+          reason: '',
+          ...before.state,
+        })
       return true
     case 'memo':
-      review().setBattleMemo(before.state)
+      onDay(before).setBattleMemo(before.state)
       return true
     case 'note':
       return removeNoteLine(before)
@@ -247,10 +266,10 @@ function restore(before: Target): boolean {
 }
 
 /** What else the user has written into the note since stays. */
-function removeNoteLine({ step, line }: Extract<Target, { kind: 'note' }>): boolean {
-  const lines = notesOf(review())[step].split('\n')
+function removeNoteLine({ step, line, ...day }: Extract<Target, { kind: 'note' }>): boolean {
+  const lines = notesOf(onDay(day))[step].split('\n')
   const index = lines.findLastIndex((other) => other.trim() === line.trim())
-  if (index >= 0) review().updateNote(step, lines.toSpliced(index, 1).join('\n'))
+  if (index >= 0) onDay(day).updateNote(step, lines.toSpliced(index, 1).join('\n'))
   return index >= 0
 }
 
@@ -264,13 +283,13 @@ function restoreHolding({ id, state }: Extract<Target, { kind: 'holding' }>): vo
 function now(target: Target): Target {
   switch (target.kind) {
     case 'watch':
-      return { ...target, state: watchItemOf(target.symbol) }
+      return { ...target, state: watchItemOf(target.symbol, target) }
     case 'battle':
-      return { ...target, state: battleItemOf(target.symbol) }
+      return { ...target, state: battleItemOf(target.symbol, target) }
     case 'memo':
-      return { ...target, state: memoOf() }
+      return { ...target, state: memoOf(target) }
     case 'note':
-      return { ...target, state: notesOf(review())[target.step] }
+      return { ...target, state: notesOf(onDay(target))[target.step] }
     case 'holding':
       return { ...target, state: review().holdings.find(({ id }) => id === target.id) ?? null }
   }
@@ -285,18 +304,18 @@ function marksOf({ kind, state }: Target): unknown {
   return [state.stance, state.priceLevel, state.condition, state.reason].map((text) => text ?? '')
 }
 
-function watchItemOf(symbol: string): WatchItem | null {
+function watchItemOf(symbol: string, day: DayAddress): WatchItem | null {
   const isMeant = (item: WatchItem) => reviewSymbolKey(item.symbol) === reviewSymbolKey(symbol)
-  return workflowOf(review()).watchItems.find((item) => isMeant(item) && item.status !== 'removed') ?? null
+  return workflowOf(onDay(day)).watchItems.find((item) => isMeant(item) && item.status !== 'removed') ?? null
 }
 
-function battleItemOf(symbol: string): BattlePlanItem | null {
+function battleItemOf(symbol: string, day: DayAddress): BattlePlanItem | null {
   const isMeant = (item: BattlePlanItem) => reviewSymbolKey(item.symbol) === reviewSymbolKey(symbol)
-  return workflowOf(review()).battlePlanItems.find(isMeant) ?? null
+  return workflowOf(onDay(day)).battlePlanItems.find(isMeant) ?? null
 }
 
-function memoOf(): string {
-  return workflowOf(review()).battleMemo ?? ''
+function memoOf(day: DayAddress): string {
+  return workflowOf(onDay(day)).battleMemo ?? ''
 }
 
 function decided(index: number, status: 'applied' | 'skipped' | 'failed', errorCode?: string): PreparedRow {

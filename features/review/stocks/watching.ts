@@ -44,7 +44,7 @@ export function setWatchStages(stages: ReadonlyMap<string, WatchItem['stage']>):
   }))
 }
 
-function watchInputOf(stock: StockInfo, source: WatchSource, origin: WatchOrigin = {}): WatchItemInput {
+export function watchInputOf(stock: StockInfo, source: WatchSource, origin: WatchOrigin = {}): WatchItemInput {
   const { name, market, type } = stock
   const identity = pickInstrumentIdentity(stock)
   return { ...identity, symbol: toQualifiedCode(stock), name, market, type, source, ...origin }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
 import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
+import { reviewDateKey } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { activeWatchItems, type ReviewFields, type ReviewWorkspaceState } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
@@ -36,11 +37,12 @@ export function nextCarryStep(
   { openedAt, asked }: { openedAt: number; asked: ReadonlySet<string> },
 ): CarryStep | null {
   const { reviewDate, reviewMarket, hydratedDates, workflowByDate, preferences } = state
+  const loadedAt = (date: string) => hydratedDates[reviewDateKey(date, reviewMarket)]
   const isDue =
     preferences.carryWatchItems &&
     reviewDate === reviewMarketToday(Date.now(), reviewMarket) &&
     !state.cloudLoading &&
-    hydratedDates[reviewDate] !== undefined &&
+    loadedAt(reviewDate) !== undefined &&
     !workflowByDate[reviewDate]?.watchCarryFromDate
   if (!isDue) return null
   const source = Object.keys(workflowByDate)
@@ -48,10 +50,10 @@ export function nextCarryStep(
     .sort()
     .at(-1)
   const date = source ?? adjacentTradeDate(reviewMarket, reviewDate, -1)
-  const isFresh = (hydratedDates[date] ?? 0) >= openedAt || asked.has(requestKey(state, date))
+  const isFresh = (loadedAt(date) ?? 0) >= openedAt || asked.has(requestKey(state, date))
   if (!isFresh) return { kind: 'refresh', date }
   // The request for it stamps the date when it has ended.
-  const isAnswered = hydratedDates[date] !== undefined
+  const isAnswered = loadedAt(date) !== undefined
   return source && isAnswered ? { kind: 'carry', date } : null
 }
 

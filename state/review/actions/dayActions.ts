@@ -1,7 +1,14 @@
 import { t } from '#app/i18n/i18n.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
-import { EMPTY_REVIEW_NOTES, type NoteKey, type ReviewSession } from '#packages/core/review/records/ReviewDay.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import {
+  EMPTY_REVIEW_NOTES,
+  type HoldingDecision,
+  type HoldingReview,
+  type NoteKey,
+  type ReviewSession,
+} from '#packages/core/review/records/ReviewDay.ts'
 import {
   EMPTY_REVIEW_WORKFLOW,
   MAX_MEMO_LENGTH,
@@ -10,7 +17,8 @@ import {
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { addWatchItemToList, cut, reviewSymbolKey, type WatchItem } from '#packages/core/review/records/watchItems.ts'
-import { activeWatchItems, type ReviewActions } from '#state/review/ReviewState.ts'
+import { changeOnDay, fieldsOnDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
+import { activeWatchItems, type DayActions, type ReviewFields } from '#state/review/ReviewState.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import type { ReviewContext } from './ReviewContext.ts'
 import { freshWorkflow } from './viewActions.ts'
@@ -19,29 +27,14 @@ const MAX_WATCH_NOTE_LENGTH = 50
 const PLAN_TEXT_LENGTHS = { priceLevel: 80, condition: 200, reason: 200 } as const
 const PLAN_TEXTS = Object.keys(PLAN_TEXT_LENGTHS) as (keyof typeof PLAN_TEXT_LENGTHS)[]
 
-type DayActions = Pick<
-  ReviewActions,
-  | 'updateNote'
-  | 'appendNote'
-  | 'removeNoteLinesByPrefix'
-  | 'updateWorkflow'
-  | 'toggleMarketCheck'
-  | 'upsertWatchItem'
-  | 'upsertWatchItems'
-  | 'removeWatchItem'
-  | 'updateWatchItemNote'
-  | 'removeAllWatchItems'
-  | 'carryWatchItemsFromDate'
-  | 'upsertBattlePlanItem'
-  | 'removeBattlePlanItem'
-  | 'setBattleMemo'
-  | 'completeReview'
-  | 'reopenReview'
->
-
-/** Everything that belongs to the date under review, but for the holdings' reviews. */
-export function createDayActions({ store, cloud }: ReviewContext): DayActions {
-  const { getState: get, setState: set } = store
+/** Everything that belongs to the date under review, or to another day when one is given. */
+export function createDayActions(
+  { store, cloud }: Pick<ReviewContext, 'store' | 'cloud'>,
+  day?: DayAddress,
+): DayActions {
+  const get = () => (day ? fieldsOnDay(store.getState(), day) : store.getState())
+  const set = (change: Partial<ReviewFields>) =>
+    store.setState((state) => (day ? changeOnDay(state, day, change) : change))
 
   const noteOf = (key: NoteKey) => get().notesByDate[get().reviewDate]?.[key] ?? ''
 
@@ -56,7 +49,7 @@ export function createDayActions({ store, cloud }: ReviewContext): DayActions {
   function updateWorkflow(edit: (workflow: ReviewWorkflow) => ReviewWorkflow): void {
     const state = get()
     const { workflowByDate, reviewDate, reviewMarket: market } = state
-    const before = workflowByDate[reviewDate] ?? EMPTY_REVIEW_WORKFLOW
+    const before = workflowByDate[reviewDate] ?? freshWorkflow(state)
     const workflow = normalizeReviewWorkflow(edit(before))
     set({ workflowByDate: { ...workflowByDate, [reviewDate]: workflow }, lastSavedAt: Date.now() })
     // The service knows nothing of a workflow that was only opened.
@@ -191,6 +184,29 @@ export function createDayActions({ store, cloud }: ReviewContext): DayActions {
 
     setBattleMemo: (text) =>
       updateWorkflow((workflow) => ({ ...workflow, battleMemo: text.slice(0, MAX_MEMO_LENGTH) || null })),
+
+    updateHoldingReview(holdingId, patch) {
+      const { reviewDate, reviewMarket: market, holdingReviewsByDate, holdings } = get()
+      const reviews = holdingReviewsByDate[reviewDate] ?? []
+      const known = reviews.find((review) => review.holdingId === holdingId)
+      const holding = holdings.find(({ id }) => id === holdingId)
+      const now = Date.now()
+      const decision = 'decision' in patch ? patch.decision : (known?.decision ?? holding?.decision)
+      const item = withoutUndefined<HoldingReview>({
+        id: known?.id ?? `hr-${reviewDate}-${holdingId}`,
+        reviewDate,
+        holdingId,
+        decision: decision as HoldingDecision | undefined,
+        conclusion: patch.conclusion ?? known?.conclusion ?? holding?.reviewConclusion ?? '',
+        thesisValidity: patch.thesisValidity ?? known?.thesisValidity ?? holding?.thesisValid,
+        thesisFeedback: patch.thesisFeedback ?? known?.thesisFeedback ?? null,
+        createdAt: known?.createdAt ?? now,
+        updatedAt: now,
+      })
+      const others = reviews.filter((review) => review !== known)
+      set({ holdingReviewsByDate: { ...holdingReviewsByDate, [reviewDate]: [...others, item] }, lastSavedAt: now })
+      cloud.saveHoldingReviewToCloud({ date: reviewDate, market }, item, known)
+    },
 
     completeReview(payload) {
       const { reviewDate, reviewMarket: market, sessionsByDate, snapshotsByDate } = get()

@@ -1,11 +1,9 @@
 import { t } from '#app/i18n/i18n.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { INITIAL_CAPITAL_ID, type CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import { defaultCurrencyOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { normalizeHolding } from '#packages/core/review/ledger/normalizeHolding.ts'
-import type { HoldingDecision, HoldingReview } from '#packages/core/review/records/ReviewDay.ts'
-import { reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import { presentReviewDay } from '#state/review/fieldsOnDay.ts'
 import { LEDGER_OUTBOX_KINDS } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import type { ReviewActions } from '#state/review/ReviewState.ts'
 import type { ReviewContext } from './ReviewContext.ts'
@@ -18,7 +16,6 @@ type LedgerActions = Pick<
   | 'upsertHolding'
   | 'updateHolding'
   | 'deleteHolding'
-  | 'updateHoldingReview'
   | 'addCapital'
   | 'deleteCapitalEntry'
   | 'setInitialCapital'
@@ -105,35 +102,12 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
       cloud.deleteHoldingInCloud(id)
     },
 
-    updateHoldingReview(holdingId, patch) {
-      const { reviewDate, reviewMarket: market, holdingReviewsByDate, holdings } = get()
-      const reviews = holdingReviewsByDate[reviewDate] ?? []
-      const known = reviews.find((review) => review.holdingId === holdingId)
-      const holding = holdings.find(({ id }) => id === holdingId)
-      const now = Date.now()
-      const decision = 'decision' in patch ? patch.decision : (known?.decision ?? holding?.decision)
-      const item = withoutUndefined<HoldingReview>({
-        id: known?.id ?? `hr-${reviewDate}-${holdingId}`,
-        reviewDate,
-        holdingId,
-        decision: decision as HoldingDecision | undefined,
-        conclusion: patch.conclusion ?? known?.conclusion ?? holding?.reviewConclusion ?? '',
-        thesisValidity: patch.thesisValidity ?? known?.thesisValidity ?? holding?.thesisValid,
-        thesisFeedback: patch.thesisFeedback ?? known?.thesisFeedback ?? null,
-        createdAt: known?.createdAt ?? now,
-        updatedAt: now,
-      })
-      const others = reviews.filter((review) => review !== known)
-      set({ holdingReviewsByDate: { ...holdingReviewsByDate, [reviewDate]: [...others, item] }, lastSavedAt: now })
-      cloud.saveHoldingReviewToCloud({ date: reviewDate, market }, item, known)
-    },
-
     addCapital(amount, note = '') {
       if (!isFiniteNumber(amount) || amount === 0) return
       const ts = outbox.nextStamp()
       const entry: CapitalEntry = {
         id: `cap-${ts}-${randomLetters()}`,
-        date: today(get().reviewMarket),
+        date: presentReviewDay().date,
         ts,
         type: amount > 0 ? 'deposit' : 'withdraw',
         amount,
@@ -155,7 +129,7 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
       if (!isFiniteNumber(amount)) return
       const ts = outbox.nextStamp()
       set({ initialCapital: amount, lastSavedAt: ts })
-      const date = today(get().reviewMarket)
+      const date = presentReviewDay().date
       cloud.saveCapitalEntryToCloud({ id: INITIAL_CAPITAL_ID, date, ts, type: 'init', amount })
     },
 
@@ -167,11 +141,6 @@ export function createLedgerActions({ store, outbox, cloud }: ReviewContext): Le
         outbox: state.outbox.filter(({ kind }) => !LEDGER_OUTBOX_KINDS.has(kind)),
       })),
   }
-}
-
-/** Money is kept in one currency, and its dates go by the market that is under review. */
-function today(market: ReviewMarket): string {
-  return reviewMarketToday(Date.now(), market)
 }
 
 function withoutShownFields<Given extends Partial<Holding>>(holding: Given): Given {

@@ -4,18 +4,12 @@ import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { HOLDING_PLAN } from '#packages/core/review/ledger/joinHolding.ts'
 import type { HoldingReview, NoteKey, ReviewSnapshot } from '#packages/core/review/records/ReviewDay.ts'
 import { WORKFLOW_PLAN, type ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
-import type { ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
+import type { DayAddress } from '#state/review/fieldsOnDay.ts'
 import type { ReviewOutbox } from './ReviewOutbox.ts'
 import { entryIds } from './ReviewOutboxEntry.ts'
 
 /** They are worked out from the trades, or belong to the save itself. */
 const DERIVED_HOLDING_FIELDS = ['quantity', 'avgCost', 'revision', 'mutationId', 'updatedAt']
-
-/** One date of one market. */
-interface DayAddress {
-  date: string
-  market: ReviewMarket
-}
 
 /**
  * The ways in which a change goes to the service. Each names what has changed since the version before, so that the
