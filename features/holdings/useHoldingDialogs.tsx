@@ -6,6 +6,7 @@ import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.
 import { selectQuote } from '#market-data/quotes/quotesStore.ts'
 import { holdingStatusOf } from '#packages/core/review/ledger/appendClearingSell.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { presentReviewDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
 import { UNDO_TOAST_MS } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { AddHoldingDialog } from './adding/AddHoldingDialog.tsx'
@@ -29,11 +30,15 @@ const REQUESTS: Partial<Record<HoldingAction, FormRequest>> = {
   dividend: { kind: 'dividend', side: 'buy' },
 }
 
-/**
- * What a screen of holdings can open and do. It shows `dialogs` anywhere. `onAsked` is called once a question is on its
- * way to the agent's panel, which the screen may cover.
- */
-export function useHoldingDialogs(onAsked?: () => void): {
+interface HoldingDialogsOptions {
+  /** The day of the review that the screen belongs to. Today unless given. */
+  day?: DayAddress | undefined
+  /** A question is on its way to the agent's panel, which the screen may cover. */
+  onAsked?: (() => void) | undefined
+}
+
+/** What a screen of holdings can open and do. It shows `dialogs` anywhere. */
+export function useHoldingDialogs({ day = presentReviewDay(), onAsked }: HoldingDialogsOptions = {}): {
   open: (dialog: OpenDialog) => void
   act: HoldingActionHandler
   dialogs: ReactNode
@@ -43,6 +48,8 @@ export function useHoldingDialogs(onAsked?: () => void): {
     dialog && 'id' in dialog ? holdings.find(({ id, deletedAt }) => id === dialog.id && !deletedAt) : undefined,
   )
   const close = () => setDialog(null)
+  // A dialog whose holding was deleted must not come back with it.
+  if (dialog && 'id' in dialog && !holding) close()
   const act = useCallback<HoldingActionHandler>((id, action) => {
     const change = CHANGES[action]
     if (change) change(id)
@@ -54,7 +61,7 @@ export function useHoldingDialogs(onAsked?: () => void): {
     act,
     dialogs: (
       <>
-        {dialog?.kind === 'add' && <AddHoldingDialog onClose={close} />}
+        {dialog?.kind === 'add' && <AddHoldingDialog market={day.market} onClose={close} />}
         {dialog?.kind === 'capital' && <CapitalDialog onClose={close} />}
         {dialog?.kind === 'trades' && holding && (
           <TradeHistoryDialog
@@ -68,7 +75,7 @@ export function useHoldingDialogs(onAsked?: () => void): {
             onClose={close}
           />
         )}
-        {dialog?.kind === 'note' && holding && <HoldingNoteDialog holding={holding} onClose={close} />}
+        {dialog?.kind === 'note' && holding && <HoldingNoteDialog holding={holding} day={day} onClose={close} />}
       </>
     ),
   }

@@ -6,33 +6,47 @@ import { DialogBody } from '#app/kit/dialog/dialogParts.tsx'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
+import { accountNameOf } from '#features/holdings/holdingInstrument.ts'
 import { parseHoldingNumber } from '#features/holdings/holdingNumbers.ts'
+import { LabelledSelect } from '#features/holdings/LabelledSelect.tsx'
 import { isLotBoundInstrument } from '#features/holdings/trades/tradeFields.ts'
 import { TradeForm } from '#features/holdings/trades/TradeForm.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { defaultCurrencyOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
-import { countReplacedTrades, openHoldingOf } from '#packages/core/review/ledger/openHoldingOf.ts'
+import { countReplacedTrades, openHoldingOf, openHoldingsOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { validateLedger, type LedgerError } from '#packages/core/review/ledger/validateLedger.ts'
+import type { ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { applyBookSnapshot } from '#state/review/ledger/applyBookSnapshot.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { AddHoldingSearch } from './AddHoldingSearch.tsx'
 import { holdingIdentityOf } from './position.ts'
 import './AddHolding.css'
 
-interface AddHoldingDialogProps {
+interface SavingProps {
   onClose: () => void
   onSaved?: (symbol: string) => void
 }
 
+interface AddHoldingDialogProps extends SavingProps {
+  /** The review whose instruments are offered. */
+  market: ReviewMarket
+}
+
+/** Stands among the ids of holdings for one that is still to be made. */
+const OTHER_ACCOUNT = ''
+
 /** Records what is held of an instrument, or the purchase with which a holding begins. */
-export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
+export function AddHoldingDialog({ market, onClose, onSaved }: AddHoldingDialogProps) {
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
   const holdings = useReviewWorkspaceStore((review) => review.holdings)
   const [stock, setStock] = useState<StockInfo | null>(null)
   const [isPurchase, setPurchase] = useState(false)
-  const existing = stock && openHoldingOf(holdings, stock)
+  const [accountId, setAccountId] = useState<string>()
+  const accounts = stock ? openHoldingsOf(holdings, stock) : []
+  const isOtherAccount = accounts.length > 0 && accountId === OTHER_ACCOUNT
+  const existing = isOtherAccount ? null : (accounts.find(({ id }) => id === accountId) ?? accounts[0] ?? null)
   /** What is added must be seen, also when the user had hidden it before. */
   const showSaved = (symbol: string) => {
     if (existing?.status === 'hidden') {
@@ -42,29 +56,65 @@ export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
   }
   const form = { onClose, onSaved: showSaved }
 
+  const showsTrade = isPurchase || isOtherAccount
+  const choose = (next: StockInfo | null) => {
+    setStock(next)
+    setAccountId(undefined)
+  }
+  const leaveTrade = () => {
+    setPurchase(false)
+    setAccountId(undefined)
+  }
+
   return (
-    <TitledDialog open onOpenChange={onClose} size={isPurchase ? 'md' : 'sm'} title={t('reviewFlow.addHolding.title')}>
+    <TitledDialog open onOpenChange={onClose} size={showsTrade ? 'md' : 'sm'} title={t('reviewFlow.addHolding.title')}>
       <DialogBody className="add-holding">
-        {!stock && <AddHoldingSearch isHeld={(found) => openHoldingOf(holdings, found) !== null} onSelect={setStock} />}
+        {!stock && (
+          <AddHoldingSearch
+            market={market}
+            isHeld={(found) => openHoldingOf(holdings, found) !== null}
+            onSelect={choose}
+          />
+        )}
         {stock && (
           <>
             <p className="add-holding__chosen">
               <span>
                 {titleOf(stock).title} <small>{titleOf(stock).subtitle}</small>
               </span>
-              <Button size="xs" variant="ghost" onClick={() => setStock(null)}>
+              <Button size="xs" variant="ghost" onClick={() => choose(null)}>
                 {t('reviewFlow.addHolding.change')}
               </Button>
             </p>
-            {isPurchase ? (
+            {accounts.length > 0 && (
+              <LabelledSelect
+                label={t('reviewFlow.tradeForm.account')}
+                options={[
+                  ...accounts.map((held) => ({ value: held.id, label: accountNameOf(held, t) })),
+                  { value: OTHER_ACCOUNT, label: t('reviewFlow.addHolding.otherAccount') },
+                ]}
+                value={existing?.id ?? OTHER_ACCOUNT}
+                onChange={setAccountId}
+              />
+            )}
+            {showsTrade ? (
               <TradeForm
+                key={existing?.id}
                 holding={existing ?? holdingIdentityOf(stock)}
+                initialKind={isPurchase ? 'trade' : 'opening'}
+                needsAccount={isOtherAccount}
                 onDone={onClose}
-                onCancel={() => setPurchase(false)}
+                onCancel={leaveTrade}
                 onSaved={showSaved}
               />
             ) : (
-              <PositionForm stock={stock} existing={existing} {...form} onPurchase={() => setPurchase(true)} />
+              <PositionForm
+                key={existing?.id}
+                stock={stock}
+                existing={existing}
+                {...form}
+                onPurchase={() => setPurchase(true)}
+              />
             )}
           </>
         )}
@@ -73,7 +123,7 @@ export function AddHoldingDialog({ onClose, onSaved }: AddHoldingDialogProps) {
   )
 }
 
-interface PositionFormProps extends AddHoldingDialogProps {
+interface PositionFormProps extends SavingProps {
   stock: StockInfo
   existing: Holding | null
   onPurchase: () => void
@@ -89,8 +139,17 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
     autoComplete: 'off',
     label: t(`reviewFlow.addHolding.${name}`, { currency: existing?.currency ?? defaultCurrencyOf(stock.market) }),
     value: fields[name],
-    onChange: ({ target }: { target: { value: string } }) => setFields({ ...fields, [name]: target.value }),
+    onChange({ target }: { target: { value: string } }) {
+      setFields({ ...fields, [name]: target.value })
+      setError(null)
+    },
   })
+
+  /** As it is now. Another device may have traded since the form was opened. */
+  function latestHolding(): Holding | null {
+    const open = openHoldingsOf(useReviewWorkspaceStore.getState().holdings, stock)
+    return (existing ? open.find(({ id }) => id === existing.id) : open[0]) ?? null
+  }
 
   async function save(event: SyntheticEvent): Promise<void> {
     event.preventDefault()
@@ -101,7 +160,7 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
       return setError({ key: 'reviewFlow.tradeForm.quantityInteger' })
     }
     const identity = { ...holdingIdentityOf(stock), currency: existing?.currency ?? defaultCurrencyOf(stock.market) }
-    const latest = openHoldingOf(useReviewWorkspaceStore.getState().holdings, stock)
+    const latest = latestHolding()
     const applied = applyBookSnapshot({
       existing: latest,
       identity,
@@ -116,8 +175,7 @@ function PositionForm({ stock, existing, onPurchase, onClose, onSaved }: Positio
     const replaced = countReplacedTrades(latest, applied.holding)
     if (replaced > 0 && !(await confirmReplacing(replaced))) return
     // Another device's trades may have arrived while the question stood open. Nobody has agreed to lose those.
-    const now = openHoldingOf(useReviewWorkspaceStore.getState().holdings, stock)
-    if (countReplacedTrades(now, applied.holding) > replaced) return save(event)
+    if (countReplacedTrades(latestHolding(), applied.holding) > replaced) return save(event)
     store(applied)
     onSaved?.(identity.symbol)
     onClose()

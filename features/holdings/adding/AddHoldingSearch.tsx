@@ -8,22 +8,22 @@ import { MAX_KEYWORD_LENGTH } from '#features/picker/search/usePickerSearch.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import { countsInReview } from '#packages/core/review/reviewMarkets.ts'
-import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
+import { countsInReview, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 
 /** A ledger takes trades of these. */
 const HELD_TYPES = ['stock', 'etf']
 const CATEGORIES_WITHOUT_THEM = new Set(['index', 'futures', BOARDS_CATEGORY])
 
 interface AddHoldingSearchProps {
+  /** The review whose instruments are offered. */
+  market: ReviewMarket
   isHeld: (stock: StockInfo) => boolean
   onSelect: (stock: StockInfo) => void
 }
 
-/** Finds the stocks and funds that the market under review counts. */
-export function AddHoldingSearch({ isHeld, onSelect }: AddHoldingSearchProps) {
+/** Finds the stocks and funds that the review of a market counts. */
+export function AddHoldingSearch({ market: reviewMarket, isHeld, onSelect }: AddHoldingSearchProps) {
   const { t } = useI18n()
-  const reviewMarket = useReviewWorkspaceStore((review) => review.reviewMarket)
   const [text, setText] = useState('')
   const { keyword, found, loading, failed } = useInstrumentSearch(text, {
     isOffered: ({ type, market }) => HELD_TYPES.includes(type) && countsInReview(reviewMarket, market),

@@ -35,7 +35,7 @@ import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.t
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
-import { heldInstrumentsOf, type HeldInstrument } from './heldInstruments.ts'
+import { countsInTotals, heldInstrumentsOf, isOpenHolding, type HeldInstrument } from './heldInstruments.ts'
 import { HoldingRowMenu } from './HoldingRowMenu.tsx'
 import { sumPaneTotals } from './holdingValues.ts'
 import { useHeldRow, useHeldRows } from './useHeldRows.ts'
@@ -60,14 +60,15 @@ function HoldingsPane() {
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const recording = useHoldingDayImport(isSignedIn)
   const { lastConfirmed } = recording
-  const held = useMemo(
-    () => heldInstrumentsOf(holdings, undefined, shotPricesOf(lastConfirmed)),
+  const counted = useMemo(
+    () => heldInstrumentsOf(holdings, countsInTotals, shotPricesOf(lastConfirmed)),
     [holdings, lastConfirmed],
   )
+  const held = useMemo(() => counted.filter(({ holding }) => isOpenHolding(holding)), [counted])
   const sold = useMemo(() => holdings.filter(({ deletedAt, status }) => !deletedAt && status === 'closed'), [holdings])
-  const closes = useRawCloses(held)
+  const closes = useRawCloses(counted)
   const nowMs = useNowTicker(MINUTE_MS)
-  useMobileWatchlistQuotes(held.map(({ stock }) => stock))
+  useMobileWatchlistQuotes(counted.map(({ stock }) => stock))
   useEffect(() => void useReviewWorkspaceStore.getState().hydrateFromCloud(), [])
 
   const canRecord = isSignedIn && recording.canRead
@@ -90,10 +91,10 @@ function HoldingsPane() {
       {holdings.length > 0 && (
         <div className="holdings-pane__head">
           <div className="holdings-pane__totals">
-            {[...new Set(held.map(({ currency }) => currency))].map((currency, _index, currencies) => (
+            {[...new Set(counted.map(({ currency }) => currency))].map((currency, _index, currencies) => (
               <Totals
                 key={currency}
-                held={held.filter((own) => own.currency === currency)}
+                counted={counted.filter((own) => own.currency === currency)}
                 currency={currencies.length > 1 ? currency : undefined}
                 nowMs={nowMs}
                 closes={closes}
@@ -161,16 +162,16 @@ function HeadButton({ icon, label, onClick }: { icon: Glyph; label: string; onCl
 }
 
 interface TotalsProps {
-  held: readonly HeldInstrument[]
+  counted: readonly HeldInstrument[]
   /** Named only beside others. */
   currency: string | undefined
   nowMs: number
   closes: ReadonlyMap<string, RawCloses>
 }
 
-function Totals({ held, currency, nowMs, closes }: TotalsProps) {
+function Totals({ counted, currency, nowMs, closes }: TotalsProps) {
   const { t } = useI18n()
-  const { todayPnl, marketValue, pnl } = sumPaneTotals(useHeldRows(held, nowMs, closes))
+  const { todayPnl, marketValue, pnl } = sumPaneTotals(useHeldRows(counted, nowMs, closes))
   return (
     <section className="holdings-total">
       <span>{[t('holdingDay.pane.today'), currency].filter(Boolean).join(' · ')}</span>
@@ -204,7 +205,11 @@ const HoldingRow = memo(function HoldingRow({ held, nowMs, closes, onAction }: H
       <button type="button" aria-current={isCurrent} onClick={() => void selectChartSymbol(stock)}>
         <span title={`${name} · ${holding.symbol}`}>
           {name}
-          <small>{formatHoldingNumber(row.quantity, sharedDecimals([row.quantity]))}</small>
+          <small>
+            {[formatHoldingNumber(row.quantity, sharedDecimals([row.quantity])), holding.accountName]
+              .filter(Boolean)
+              .join(' · ')}
+          </small>
         </span>
         <span>
           {formatHoldingNumber(row.marketValue)}

@@ -1,14 +1,19 @@
 import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
 import { decimalProduct } from '#packages/core/math/Decimal.ts'
 import {
   holdingCurrency,
   ledgerTradesOf,
+  marketDateOf,
   type Holding,
   type LedgerTrade,
 } from '#packages/core/review/ledger/Holding.ts'
 
-/** An open holding with the instrument that prices it. */
+/** Reaches over the longest holiday, since Friday's quote is still the latest on Sunday. */
+export const LOOK_BACK_DAYS = 12
+
+/** A holding with the instrument that prices it. */
 export interface HeldInstrument {
   holding: Holding
   trades: readonly LedgerTrade[]
@@ -37,6 +42,14 @@ export function heldInstrumentsOf(
     }))
 }
 
-function isOpenHolding({ deletedAt, quantity, status }: Holding): boolean {
+export function isOpenHolding({ deletedAt, quantity, status }: Holding): boolean {
   return !deletedAt && quantity > 0 && status !== 'hidden'
+}
+
+/** Whether a holding adds to the totals: all that is held, hidden or not, and what was sold on the day of its price. */
+export function countsInTotals(holding: Holding): boolean {
+  const { deletedAt, quantity, market } = holding
+  if (deletedAt) return false
+  const start = shiftDateText(marketDateOf(Date.now(), market), -LOOK_BACK_DAYS)
+  return quantity > 0 || ledgerTradesOf(holding).some(({ date }) => date > start)
 }

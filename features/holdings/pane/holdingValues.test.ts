@@ -47,11 +47,11 @@ test('a dividend of today counts once: the previous close is the one before it w
 
 test('one missing price leaves the value unknown, and the profits of today that are known count', () => {
   const rows = [
-    { marketValue: 0.1, pnl: 1, todayPnl: 0.1 },
-    { marketValue: 0.2, pnl: 2, todayPnl: 0.2 },
+    { quantity: 1, marketValue: 0.1, pnl: 1, todayPnl: 0.1 },
+    { quantity: 1, marketValue: 0.2, pnl: 2, todayPnl: 0.2 },
   ]
   expect(sumPaneTotals(rows)).toEqual({ marketValue: 0.3, pnl: 3, todayPnl: 0.3 })
-  expect(sumPaneTotals([...rows, { marketValue: null, pnl: null, todayPnl: null }])).toEqual({
+  expect(sumPaneTotals([...rows, { quantity: 1, marketValue: null, pnl: null, todayPnl: null }])).toEqual({
     marketValue: null,
     pnl: null,
     todayPnl: 0.3,

@@ -68,6 +68,8 @@ export function pricedRowOf(
   const prevClose = hasPayoutOn(trades, day)
     ? (closes?.findLast((candle) => candle.date < day)?.close ?? null)
     : live.prevClose
+  // What was sold on the day has no value any more, but has still earned or lost.
+  if (row.quantity <= 0) return { ...row, todayPnl: computeHoldingDayPnl(trades, day, live.price, prevClose) }
   return applyLiveQuote(row, { ...live, prevClose }, { trades, date })
 }
 
@@ -126,12 +128,17 @@ function todayPnlOf(row: HoldingViewRow, { price, prevClose }: LiveQuote, ofLedg
   return ofLedger === undefined ? decimalProduct(decimalSum(price, -prevClose), row.quantity) : null
 }
 
-/** Pass rows of one currency. The market value is known once every row has one. */
-export function sumPaneTotals(rows: readonly Pick<HoldingViewRow, 'marketValue' | 'todayPnl' | 'pnl'>[]) {
-  const known = (field: 'marketValue' | 'todayPnl' | 'pnl') => rows.map((row) => row[field]).filter(isFiniteNumber)
+/**
+ * Pass the rows of one currency that count, with what was sold on the day. The market value is known once everything that
+ * is still held has one.
+ */
+export function sumPaneTotals(rows: readonly Pick<HoldingViewRow, 'quantity' | 'marketValue' | 'todayPnl' | 'pnl'>[]) {
+  const held = rows.filter(({ quantity }) => quantity > 0)
   const sum = (values: number[]) => values.reduce(decimalSum, 0)
-  const [values, profits, todays] = [known('marketValue'), known('pnl'), known('todayPnl')]
-  const isComplete = (some: number[]) => rows.length > 0 && some.length === rows.length
+  const values = held.map((row) => row.marketValue).filter(isFiniteNumber)
+  const profits = held.map((row) => row.pnl).filter(isFiniteNumber)
+  const todays = rows.map((row) => row.todayPnl).filter(isFiniteNumber)
+  const isComplete = (some: number[]) => held.length > 0 && some.length === held.length
   return {
     marketValue: isComplete(values) ? sum(values) : null,
     pnl: isComplete(profits) ? sum(profits) : null,

@@ -4,10 +4,8 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { shiftDateText } from '#packages/core/markets/zones/tradeDates.ts'
 import { marketDateOf } from '#packages/core/review/ledger/Holding.ts'
 import { hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
-import type { HeldInstrument } from './heldInstruments.ts'
+import { LOOK_BACK_DAYS, type HeldInstrument } from './heldInstruments.ts'
 
-/** Reaches over the longest holiday, since Friday's quote is still the latest on Sunday. */
-const LOOK_BACK_DAYS = 12
 const CANDLES = 15
 
 /** The unadjusted closes of one instrument, oldest first. */

@@ -8,13 +8,17 @@ import { formatHoldingDayLabel } from './useHoldingDayImport.ts'
 import './HoldingDayChangeBar.css'
 
 interface HoldingDayChangeBarProps {
+  /** Whether the recorded days are known. While they are loading, nothing is said about them. */
+  state: 'loading' | 'failed' | 'ready'
+  onRetry: () => void
   /** The recorded day that is shown. */
   day: string | null
   prevDay: string | null
   counts: Readonly<Record<ChangeKind, number>>
   filter: ChangeKind | null
   onFilter: (kind: ChangeKind | null) => void
-  history: readonly HoldingDaySummary[]
+  /** Null while it is loading. */
+  history: readonly HoldingDaySummary[] | null
   /** The cursor of the next page. Empty at the end. */
   historyNext: string
   historyOpen: boolean
@@ -29,18 +33,36 @@ interface HoldingDayChangeBarProps {
 /** What has changed since the record before, and the way to earlier days. */
 export function HoldingDayChangeBar(props: HoldingDayChangeBarProps) {
   const { t } = useI18n()
-  const { day, prevDay, counts, filter, onFilter, historyOpen, onToggleHistory, pastDay, onBackToToday } = props
+  const {
+    state,
+    onRetry,
+    day,
+    prevDay,
+    counts,
+    filter,
+    onFilter,
+    historyOpen,
+    onToggleHistory,
+    pastDay,
+    onBackToToday,
+  } = props
   return (
     <section className="change-bar">
       <div className="change-bar__line">
         {pastDay && <b>{t('holdingDay.view.pastTag', { day: formatHoldingDayLabel(pastDay) })}</b>}
         <span>
-          {!day && t('holdingDay.view.noRecords')}
+          {!day && state === 'ready' && t('holdingDay.view.noRecords')}
+          {!day && state === 'failed' && t('holdingDay.timeline.failed')}
           {day &&
             (prevDay
               ? t('holdingDay.view.since', { prev: formatHoldingDayLabel(prevDay) })
               : t('holdingDay.view.first'))}
         </span>
+        {!day && state === 'failed' && (
+          <Button size="xs" onClick={onRetry}>
+            {t('common.retry')}
+          </Button>
+        )}
         {day && (
           <ToggleChips
             aria-label={t('holdingDay.view.changeAria')}
@@ -69,6 +91,7 @@ export function HoldingDayChangeBar(props: HoldingDayChangeBarProps) {
 
 function History({ history, historyNext, onMoreHistory, onPickDay }: HoldingDayChangeBarProps) {
   const { t } = useI18n()
+  if (!history) return null
   if (history.length === 0) return <p>{t('holdingDay.timeline.empty')}</p>
   return (
     <ul aria-label={t('holdingDay.view.history')}>

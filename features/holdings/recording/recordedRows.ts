@@ -1,5 +1,5 @@
 // A recorded day as the tables show it, and how it differs from the record before.
-import type { Translate } from '#app/i18n/i18n.ts'
+import { t, type Translate } from '#app/i18n/i18n.ts'
 import { formatHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
@@ -21,6 +21,12 @@ export interface HoldingChange {
   kind: ChangeKind | 'cost' | 'none'
   /** By how many units, without a sign. */
   delta?: number
+}
+
+/** The fields in which two screenshots can differ, as the table's columns are named. */
+const FIELD_KEYS: Record<string, string> = {
+  quantity: 'reviewFlow.common.col.quantity',
+  cost: 'holdingDay.view.col.cost',
 }
 
 export const NO_CHANGE: HoldingChange = { kind: 'none' }
@@ -90,7 +96,7 @@ export function holdingDayRowToView(
   const { symbol = '', quantity = null, cost = null, price = null, missing = [], conflict = [] } = row
   const value = quantity !== null && price !== null ? decimalProduct(quantity, price) : null
   const hasAll = quantity !== null && price !== null && cost !== null
-  const conflicts = conflict.map(({ field, values }) => `${field}: ${values.join(' / ')}`)
+  const conflicts = conflict.map(({ field, values }) => `${t(FIELD_KEYS[field] ?? field)}: ${values.join(' / ')}`)
   return {
     key: symbol || row.name || `row-${index}`,
     symbol,

@@ -14,13 +14,14 @@ const log = createLogger('Holdings')
 interface DaysState {
   filter: ChangeKind | null
   historyOpen: boolean
-  history: readonly HoldingDaySummary[]
+  /** Null while it is loading. */
+  history: readonly HoldingDaySummary[] | null
   historyNext: string
   /** An earlier day that is shown in place of the present. */
   past: HoldingDayAnswer | null
 }
 
-const CLOSED: DaysState = { filter: null, historyOpen: false, history: [], historyNext: '', past: null }
+const CLOSED: DaysState = { filter: null, historyOpen: false, history: null, historyNext: '', past: null }
 
 /** The way back to earlier records. Everything begins anew once a day was recorded, or the ledger was cleared. */
 export function useRecordedDays() {
@@ -48,7 +49,7 @@ export function useRecordedDays() {
       change({ historyOpen: !state.historyOpen })
       if (!state.historyOpen) void readPage(null, [])
     },
-    onMoreHistory: () => void readPage(state.historyNext, state.history),
+    onMoreHistory: () => void readPage(state.historyNext, state.history ?? []),
     onPickDay: (day: string) =>
       void readOrTell(
         () => holdingDayApi.getHoldingDay(day),

@@ -41,6 +41,8 @@ interface TradeFormProps {
   trade?: LedgerTrade
   initialKind?: TradeKind
   initialSide?: TradeSide
+  /** Another account holds the instrument already, so the new holding has to name its own. */
+  needsAccount?: boolean
   /** The current price, as a text. */
   currentQuote?: string
   onDone: () => void
@@ -50,7 +52,8 @@ interface TradeFormProps {
 
 /** Adds or edits one entry of a holding's ledger. A holding without an id is made when the entry is saved. */
 export function TradeForm(props: TradeFormProps) {
-  const { holding, trade, initialKind = 'trade', initialSide = 'buy', currentQuote, onDone, onCancel, onSaved } = props
+  const { holding, trade, initialKind = 'trade', initialSide = 'buy', needsAccount = false, currentQuote } = props
+  const { onDone, onCancel, onSaved } = props
   const { t } = useI18n()
   const [today] = useState(() => marketDateOf(Date.now(), holding.market))
   const [id] = useState(() => trade?.id ?? `t-${Date.now()}-${crypto.randomUUID()}`)
@@ -66,7 +69,10 @@ export function TradeForm(props: TradeFormProps) {
   const entry = readTrade(fields, id, trade)
   const changed = entry ? withTrade(trades, entry) : trades
 
-  const change = (patch: Partial<TradeFields>) => setFields({ ...fields, ...patch })
+  const change = (patch: Partial<TradeFields>) => {
+    setFields({ ...fields, ...patch })
+    setError(null)
+  }
   const textField = (field: Exclude<keyof TradeFields, 'kind' | 'side'>, labelKey: string) => ({
     fullWidth: true,
     autoComplete: 'off',
@@ -154,7 +160,7 @@ export function TradeForm(props: TradeFormProps) {
             {t('reviewFlow.tradeForm.currencyLabel')} {currency} · {t('reviewFlow.tradeForm.moreOptionsHint')}
           </p>
         )}
-        <details open={hasOptions(trade)}>
+        <details open={needsAccount || hasOptions(trade)}>
           <summary>{t('reviewFlow.tradeForm.moreOptions')}</summary>
           <div className="trade-form__fields">
             {AMOUNT_FIELDS[kind].includes('fees') && <Input {...textField('fees', 'fees')} inputMode="decimal" />}

@@ -24,7 +24,7 @@ export function TradeHistoryDialog({ holding, onClose, ...history }: TradeHistor
       onOpenChange={onClose}
       size="lg"
       fillsNarrowWindow
-      title={`${nameOf(holdingInstrument(holding))} · ${holding.symbol}`}
+      title={[nameOf(holdingInstrument(holding)), holding.symbol, holding.accountName].filter(Boolean).join(' · ')}
       closeLabel={t('reviewFlow.common.close')}
     >
       <DialogBody>

@@ -8,32 +8,51 @@ import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { fieldsOnDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
 import { HOLDING_DECISION_OPTIONS } from '#state/review/model/model.ts'
+import { reviewDateKey } from '#state/review/outbox/ReviewOutboxEntry.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import './HoldingReviewNote.css'
 
 const SAVE_DELAY_MS = 800
 const MAX_THESIS_LENGTH = 240
 
+interface HoldingReviewNoteProps {
+  holding: Holding
+  /** The day of the review that the decision belongs to. */
+  day: DayAddress
+}
+
 /** Everything is saved as it is entered. */
-export function HoldingNoteDialog({ holding, onClose }: { holding: Holding; onClose: () => void }) {
+export function HoldingNoteDialog({ holding, day, onClose }: HoldingReviewNoteProps & { onClose: () => void }) {
   const { nameOf } = useInstrumentNames()
   return (
-    <TitledDialog open onOpenChange={onClose} size="sm" title={nameOf(holdingInstrument(holding))}>
+    <TitledDialog
+      open
+      onOpenChange={onClose}
+      size="sm"
+      title={[nameOf(holdingInstrument(holding)), holding.accountName].filter(Boolean).join(' · ')}
+    >
       <DialogBody className="holding-note">
-        <HoldingReviewNote holding={holding} />
+        <HoldingReviewNote holding={holding} day={day} />
       </DialogBody>
     </TitledDialog>
   )
 }
 
-/** What the user has decided about a holding on the day under review, and why it is held. */
-function HoldingReviewNote({ holding }: { holding: Holding }) {
+/** What the user has decided about a holding on that day, and why it is held. */
+function HoldingReviewNote({ holding, day }: HoldingReviewNoteProps) {
   const { t } = useI18n()
   const decision = useReviewWorkspaceStore(
-    ({ holdingReviewsByDate, reviewDate }) =>
-      holdingReviewsByDate[reviewDate]?.find(({ holdingId }) => holdingId === holding.id)?.decision,
+    (review) =>
+      fieldsOnDay(review, day).holdingReviewsByDate[day.date]?.find(({ holdingId }) => holdingId === holding.id)
+        ?.decision,
   )
+  const loadUnknownDay = useEffectEvent(() => {
+    const review = useReviewWorkspaceStore.getState()
+    if (review.hydratedDates[reviewDateKey(day.date, day.market)] === undefined) void review.hydrateFromCloud(day)
+  })
+  useEffect(() => loadUnknownDay(), [])
   return (
     <>
       <LabelledSelect
@@ -44,7 +63,10 @@ function HoldingReviewNote({ holding }: { holding: Holding }) {
         ]}
         value={decision ?? ''}
         onChange={(value) =>
-          useReviewWorkspaceStore.getState().updateHoldingReview(holding.id, { decision: value || undefined })
+          useReviewWorkspaceStore
+            .getState()
+            .onDay(day)
+            .updateHoldingReview(holding.id, { decision: value || undefined })
         }
       />
       <ThesisField key={holding.id} holding={holding} />

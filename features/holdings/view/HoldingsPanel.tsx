@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { classNames } from '#app/kit/classNames.ts'
 import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
+import { guardEscapeInInputs } from '#app/kit/focus/guardEscapeInInputs.ts'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { HoldingsView } from './HoldingsView.tsx'
 
@@ -29,6 +30,7 @@ export function HoldingsPanel({ onClose, host = 'canvas', ...recording }: Holdin
       tabIndex={-1}
       className={classNames('holdings-panel', !canvasApp && 'is-fixed')}
       title={t('holdingDay.view.title')}
+      onKeyDown={guardEscapeInInputs}
       onClose={onClose}
     >
       <HoldingsView variant="panel" ask onAsked={onClose} {...recording} />

@@ -1,17 +1,19 @@
 import { useMemo } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { formatHoldingNumber, formatSignedAmount, valueTone } from '#features/holdings/holdingNumbers.ts'
-import type { HeldInstrument } from '#features/holdings/pane/heldInstruments.ts'
+import { isOpenHolding, type HeldInstrument } from '#features/holdings/pane/heldInstruments.ts'
 import { sumPaneTotals } from '#features/holdings/pane/holdingValues.ts'
 import { useHeldRows } from '#features/holdings/pane/useHeldRows.ts'
 import type { RawCloses } from '#features/holdings/pane/useRawCloses.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
-import { decimalSum } from '#packages/core/math/Decimal.ts'
-import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { summarizeHoldings } from '#packages/core/review/ledger/profits.ts'
 import { computeSectorWeights, formatFlowAmount, pickDayMovers } from './sectors/sectorShares.ts'
 import { SectorShareBar } from './sectors/SectorShareBar.tsx'
 import type { IndustryFlows } from './sectors/useHoldingIndustryFlows.ts'
+
+/** What was earned by sales and dividends needs none. */
+const withoutPrice = () => null
 
 export interface PricedProps {
   held: readonly HeldInstrument[]
@@ -19,7 +21,9 @@ export interface PricedProps {
   closes: ReadonlyMap<string, RawCloses>
 }
 
-interface HoldingsSummaryProps extends PricedProps {
+interface HoldingsSummaryProps extends Omit<PricedProps, 'held'> {
+  /** What adds to the totals, with the hidden holdings and those that were just sold. */
+  counted: readonly HeldInstrument[]
   /** With the finished holdings. */
   all: readonly Holding[]
   flows: IndustryFlows
@@ -29,29 +33,27 @@ interface HoldingsSummaryProps extends PricedProps {
 }
 
 /** What everything is worth and has earned, and what moved it today. */
-export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSector }: HoldingsSummaryProps) {
+export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, onSector }: HoldingsSummaryProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const rows = useHeldRows(held, nowMs, closes).map((row, index) => ({ ...row, name: nameOf(held[index]!.stock) }))
+  const countedRows = useHeldRows(counted, nowMs, closes)
   // A suspended share has no price. The others are worth something all the same.
-  const priced = rows.filter((row) => row.marketValue !== null)
-  const { marketValue, pnl, todayPnl } = sumPaneTotals(priced)
-  const compared = priced.length > 1 ? rows : []
-  const unpricedCount = compared.filter((row) => row.marketValue === null).length
-  const { boost, drag, outflow } = pickDayMovers(compared, flows.mainFlows)
+  const unpriced = countedRows.filter((row) => row.quantity > 0 && row.marketValue === null)
+  const { marketValue, pnl, todayPnl } = sumPaneTotals(countedRows.filter((row) => !unpriced.includes(row)))
+  const unpricedCount = marketValue === null ? 0 : unpriced.length
+  // Only what the table lists is named.
+  const rows = countedRows.flatMap((row, index) => {
+    const { holding, stock } = counted[index]!
+    return isOpenHolding(holding) ? [{ ...row, name: nameOf(stock) }] : []
+  })
+  const isCompared = rows.filter((row) => row.marketValue !== null).length > 1
+  const { boost, drag, outflow } = pickDayMovers(isCompared ? rows : [], flows.mainFlows)
   const shares = computeSectorWeights(
     rows.map(({ marketValue: value, symbol }) => ({ marketValue: value, industry: flows.industryOf(symbol) })),
     flows.flowOf,
     t('holdingDay.view.noIndustry'),
   )
-  const [realizedPnl, dividends] = useMemo(() => {
-    const positions = all
-      .filter(({ deletedAt }) => !deletedAt)
-      .map((holding) => computePositionFromTrades(ledgerTradesOf(holding)))
-    const sumOf = (field: 'realizedPnl' | 'dividends') =>
-      positions.reduce((sum, position) => decimalSum(sum, position[field]), 0)
-    return [sumOf('realizedPnl'), sumOf('dividends')]
-  }, [all])
+  const { realizedPnl, dividends } = useMemo(() => summarizeHoldings(all, withoutPrice, withoutPrice), [all])
   const metrics: [labelKey: string, value: number | null][] = [
     ['holdingDay.pane.today', todayPnl],
     ['holdingDay.pane.total', pnl],
@@ -71,7 +73,7 @@ export function HoldingsSummary({ held, all, nowMs, closes, flows, sector, onSec
             <b data-tone={valueTone(value)}>{formatSignedAmount(value)}</b>
           </div>
         ))}
-        {rows.length > 1 && (
+        {(unpricedCount > 0 || boost || drag || outflow) && (
           <ul>
             {unpricedCount > 0 && <li>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</li>}
             {[boost, drag].map(

@@ -105,10 +105,14 @@ const TableRow = memo(function TableRow({ held, nowMs, closes, change, onAction 
   return (
     <tr>
       <td>
-        <button type="button" className="holdings-table__name" onClick={() => onAction(holding.id, 'trades')}>
-          {name}
-        </button>
-        <small>{holding.symbol}</small>
+        {holding.deletedAt ? (
+          name
+        ) : (
+          <button type="button" className="holdings-table__name" onClick={() => onAction(holding.id, 'trades')}>
+            {name}
+          </button>
+        )}
+        <small>{[holding.symbol, holding.accountName].filter(Boolean).join(' · ')}</small>
       </td>
       <td data-number data-detail>
         {formatHoldingNumber(row.quantity, sharedDecimals([row.quantity]))}

@@ -5,7 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { FilterChips, ToggleChips } from '#app/kit/form/choice/Chips.tsx'
 import { LedgerStatus, LedgerSync } from '#features/holdings/LedgerStatus.tsx'
-import { heldInstrumentsOf } from '#features/holdings/pane/heldInstruments.ts'
+import { countsInTotals, heldInstrumentsOf, isOpenHolding } from '#features/holdings/pane/heldInstruments.ts'
 import { pricedRowOf } from '#features/holdings/pane/holdingValues.ts'
 import { HoldingDayChangeBar } from '#features/holdings/recording/HoldingDayChangeBar.tsx'
 import { HoldingsEmptyDrop } from '#features/holdings/recording/HoldingsEmptyDrop.tsx'
@@ -27,8 +27,10 @@ import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobil
 import { decimalProduct } from '#packages/core/math/Decimal.ts'
 import { CAPITAL_CURRENCY, holdingCurrency, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { isComplete } from '#packages/core/review/records/HoldingDay.ts'
+import { countsInReview } from '#packages/core/review/reviewMarkets.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { presentReviewDay, type DayAddress } from '#state/review/fieldsOnDay.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { clearLedger } from './clearLedger.ts'
 import { buildHoldingsAskText, type AskHolding } from './holdingsAskText.ts'
@@ -44,6 +46,8 @@ const LISTED: Record<Listed, (holding: Holding) => boolean> = {
 interface HoldingsViewProps {
   /** A panel scrolls by itself. The embedded form grows with its content, inside a page that scrolls. */
   variant?: 'panel' | 'embedded'
+  /** The day of the review that shows it, whose market counts only its own holdings. Today's of all unless given. */
+  day?: DayAddress
   /** Whether the agent can be asked about the holdings. */
   ask?: boolean
   /** Stands below everything else. */
@@ -58,13 +62,18 @@ interface HoldingsViewProps {
 
 /** All holdings of one currency with what they are worth, how the finished ones ended, and the ways to change them. */
 export function HoldingsView(props: HoldingsViewProps) {
-  const { variant = 'embedded', ask = false, footer, startRecording = false, onAsked, onConfirmed } = props
+  const { variant = 'embedded', day = presentReviewDay(), ask = false, footer, startRecording = false } = props
+  const { onAsked, onConfirmed } = props
   const { t } = useI18n()
-  const holdings = useReviewWorkspaceStore((review) => review.holdings)
+  const ledger = useReviewWorkspaceStore((review) => review.holdings)
+  const holdings = useMemo(
+    () => ledger.filter((holding) => countsInReview(day.market, holding.market)),
+    [ledger, day.market],
+  )
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const { act, open, dialogs } = useHoldingDialogs(onAsked)
+  const { act, open, dialogs } = useHoldingDialogs({ day, onAsked })
   const [chosenCurrency, setCurrency] = useState('')
-  const [listed, setListed] = useState<Listed | null>(null)
+  const [chosenList, setListed] = useState<Listed | null>(null)
   const currencies = useMemo(() => currenciesOf(holdings), [holdings])
   const currency = currencies.includes(chosenCurrency) ? chosenCurrency : currencies[0]
   const ofCurrency = useMemo(
@@ -74,9 +83,12 @@ export function HoldingsView(props: HoldingsViewProps) {
   const recording = useHoldingDayImport(isSignedIn)
   const { lastConfirmed } = recording
   const shotPrices = useMemo(() => shotPricesOf(lastConfirmed), [lastConfirmed])
-  const held = useMemo(() => heldInstrumentsOf(ofCurrency, undefined, shotPrices), [ofCurrency, shotPrices])
+  const counted = useMemo(() => heldInstrumentsOf(ofCurrency, countsInTotals, shotPrices), [ofCurrency, shotPrices])
+  const held = useMemo(() => counted.filter(({ holding }) => isOpenHolding(holding)), [counted])
   const countOf = (value: Listed) => ofCurrency.filter(LISTED[value]).length
-  useMobileWatchlistQuotes(held.map(({ stock }) => stock))
+  // Without its chip, nobody could leave the list again.
+  const listed = chosenList && countOf(chosenList) > 0 ? chosenList : null
+  useMobileWatchlistQuotes(counted.map(({ stock }) => stock))
 
   const canRecord = isSignedIn && recording.canRead
   const upload = (files: File[]) => void recorder.upload(files)
@@ -124,10 +136,7 @@ export function HoldingsView(props: HoldingsViewProps) {
             <AskAiButton
               size="sm"
               scene={HOLDINGS_SCENE}
-              onAsk={() => {
-                const { reviewDate } = useReviewWorkspaceStore.getState()
-                askAboutHoldings(buildHoldingsAskText(askHoldingsOf(holdings)), reviewDate, onAsked)
-              }}
+              onAsk={() => askAboutHoldings(buildHoldingsAskText(askHoldingsOf(holdings)), day.date, onAsked)}
             />
           )}
           <Button size="sm" onClick={() => open({ kind: 'capital' })}>
@@ -157,6 +166,8 @@ export function HoldingsView(props: HoldingsViewProps) {
       {isSignedIn && (holdings.length > 0 || record) && (
         <HoldingDayChangeBar
           {...days}
+          state={recording.loading ? 'loading' : recording.loadFailed ? 'failed' : 'ready'}
+          onRetry={() => void recorder.load()}
           day={record?.day.day ?? null}
           prevDay={record?.previousDay ?? null}
           counts={countChanges(record?.diff)}
@@ -176,6 +187,7 @@ export function HoldingsView(props: HoldingsViewProps) {
         <PresentHoldings
           key={currency}
           holdings={ofCurrency}
+          counted={counted}
           held={held}
           isListed={listed ? LISTED[listed] : undefined}
           diff={record?.diff}
@@ -184,7 +196,7 @@ export function HoldingsView(props: HoldingsViewProps) {
           onAction={act}
         />
       )}
-      {holdings.length > 0 && (
+      {ledger.length > 0 && (
         <div className="holdings-view__foot">
           <Button size="sm" variant="ghost" onClick={() => void clearLedger()}>
             {t('holdingDay.clear.open')}

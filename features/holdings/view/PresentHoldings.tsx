@@ -20,7 +20,9 @@ import { useHoldingIndustryFlows } from './sectors/useHoldingIndustryFlows.ts'
 interface PresentHoldingsProps {
   /** All of one currency, with the finished, the hidden and the removed ones. */
   holdings: readonly Holding[]
-  /** The open ones among them. */
+  /** Those that add to the totals. */
+  counted: readonly HeldInstrument[]
+  /** The open ones that aren't hidden. */
   held: readonly HeldInstrument[]
   /** Which of the others the table lists in place of the open ones. */
   isListed: ((holding: Holding) => boolean) | undefined
@@ -34,19 +36,20 @@ interface PresentHoldingsProps {
 
 /** What is held now and what it is worth, and how the finished holdings have ended. */
 export function PresentHoldings(props: PresentHoldingsProps) {
-  const { holdings, held, isListed, diff, changes, filter, onAction } = props
+  const { holdings, counted, held, isListed, diff, changes, filter, onAction } = props
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const [sector, setSector] = useState<string | null>(null)
-  const closes = useRawCloses(held)
+  const [chosenSector, setSector] = useState<string | null>(null)
+  const closes = useRawCloses(counted)
   const nowMs = useNowTicker(MINUTE_MS)
   const flows = useHoldingIndustryFlows(
     held.map(({ holding }) => holding.symbol),
     useAuthStore((auth) => auth.isLoggedIn),
   )
-  const isShown = ({ symbol }: Holding) =>
-    (sector === null || (flows.industryOf(symbol) ?? t('holdingDay.view.noIndustry')) === sector) &&
-    (!filter || changes.get(symbol)?.kind === filter)
+  const sectorOf = ({ symbol }: Holding) => flows.industryOf(symbol) ?? t('holdingDay.view.noIndustry')
+  const sector = held.some(({ holding }) => sectorOf(holding) === chosenSector) ? chosenSector : null
+  const isShown = (holding: Holding) =>
+    (sector === null || sectorOf(holding) === sector) && (!filter || changes.get(holding.symbol)?.kind === filter)
   const listed = isListed ? heldInstrumentsOf(holdings, isListed) : held
   const shown = listed.filter(({ holding }) => isShown(holding))
   const closed = useMemo(
@@ -57,9 +60,9 @@ export function PresentHoldings(props: PresentHoldingsProps) {
   const shownClosed = filter === 'cleared' ? closed.filter(({ symbol }) => cleared.has(symbol)) : closed
   return (
     <>
-      {held.length > 0 && (
+      {counted.length > 0 && (
         <HoldingsSummary
-          held={held}
+          counted={counted}
           all={holdings}
           nowMs={nowMs}
           closes={closes}

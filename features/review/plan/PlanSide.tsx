@@ -107,7 +107,7 @@ function HeldRow({ day: { holding, pnl, pct } }: { day: HeldDay }) {
   )
   return (
     <li className="plan-side__held">
-      <span>{name}</span>
+      <span>{[name, holding.accountName].filter(Boolean).join(' · ')}</span>
       <span className={reviewToneClass(pnl)}>{formatSignedAmount(pnl)}</span>
       <QuietSelect
         label={`${t('reviewFlow.holdingsStep.decisionLabel')} · ${name}`}

@@ -13,6 +13,7 @@ export default {
   dateHint: 'Enter what you hold today. Trades that you record later count on from there.',
   save: 'Add holding',
   update: 'Update holding',
+  otherAccount: 'Another account',
   asPurchase: 'Record a purchase instead',
   invalidNumbers: 'Enter a quantity and a cost above 0',
   replaceTitle: 'Replace recorded trades?',

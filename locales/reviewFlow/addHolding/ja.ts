@@ -13,6 +13,7 @@ export default {
   dateHint: '今日の保有数を入力してください。以後の取引はここから計算します。',
   save: '追加する',
   update: '更新する',
+  otherAccount: '別の口座',
   asPurchase: '買いとして記録',
   invalidNumbers: '数量と単価には0より大きい数を入力してください',
   replaceTitle: '記録済みの取引を置き換えますか？',

@@ -13,6 +13,7 @@ export default {
   dateHint: '오늘 보유한 수량을 입력하세요. 이후 거래는 여기서부터 계산합니다.',
   save: '추가',
   update: '업데이트',
+  otherAccount: '다른 계좌',
   asPurchase: '매수로 기록',
   invalidNumbers: '수량과 단가를 0보다 크게 입력하세요',
   replaceTitle: '기록된 거래를 대체할까요?',

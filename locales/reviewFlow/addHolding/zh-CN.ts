@@ -13,6 +13,7 @@ export default {
   dateHint: '请填写今天的持仓。之后的交易会在此基础上计算。',
   save: '添加持仓',
   update: '更新持仓',
+  otherAccount: '其他账户',
   asPurchase: '改为记录买入',
   invalidNumbers: '请输入大于 0 的数量和成本',
   replaceTitle: '替换已记录的交易？',

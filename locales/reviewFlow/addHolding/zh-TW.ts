@@ -13,6 +13,7 @@ export default {
   dateHint: '請填寫今天的持股。之後的交易會以此為基礎計算。',
   save: '新增持股',
   update: '更新持股',
+  otherAccount: '其他帳戶',
   asPurchase: '改為記錄買進',
   invalidNumbers: '請輸入大於 0 的股數和成本',
   replaceTitle: '取代已記錄的交易？',

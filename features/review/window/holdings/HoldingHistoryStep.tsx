@@ -3,7 +3,7 @@ import { askAiSceneLabel } from '#agent/asking/entry/askScenes.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { formatHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
-import { holdingInstrument } from '#features/holdings/holdingInstrument.ts'
+import { accountNameOf, holdingInstrument } from '#features/holdings/holdingInstrument.ts'
 import { ReviewTradeRecordAskButton } from '#features/review/asking/ReviewTradeRecordAskButton.tsx'
 import { useReviewDay } from '#features/review/window/reviewDay.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
@@ -47,13 +47,14 @@ function PastHoldingBlock({ item }: { item: PastHolding }) {
   const { holding, isBeforeLedger, hasConflict } = item
   const quantity = formatHoldingNumber(item.quantity, sharedDecimals([item.quantity]))
   const cost = formatHoldingNumber(item.avgCost, COST_DECIMALS)
-  const account = holding.accountName || t('reviewFlow.holdingsStep.row.defaultAccount')
   const position = isBeforeLedger
     ? t('reviewFlow.holdingHistory.unknownBasis')
     : t('reviewFlow.holdingHistory.quantityCost', { quantity, cost })
   return (
     <details>
-      <summary>{[nameOf(holdingInstrument(holding)), holding.symbol, account, position].join(' · ')}</summary>
+      <summary>
+        {[nameOf(holdingInstrument(holding)), holding.symbol, accountNameOf(holding, t), position].join(' · ')}
+      </summary>
       {isBeforeLedger && <p>{t('reviewFlow.holdingHistory.beforeBasis')}</p>}
       {!isBeforeLedger && hasConflict && <ErrorLine>{t('reviewFlow.holdingHistory.conflict')}</ErrorLine>}
       {!isBeforeLedger && !hasConflict && (
@@ -84,7 +85,7 @@ function PastTrades({ item: { holding, trades } }: { item: PastHolding }) {
           <th data-number>{t('reviewFlow.common.col.fees')}</th>
           <th>{t('reviewFlow.common.col.note')}</th>
           <th>
-            <span className="ks-sr-only">{askAiSceneLabel('trade.record')}</span>
+            <span className="sr-only">{askAiSceneLabel('trade.record')}</span>
           </th>
         </tr>
       </thead>

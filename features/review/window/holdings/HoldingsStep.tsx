@@ -3,7 +3,7 @@ import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
-import { notesOf } from '#features/review/window/reviewDay.ts'
+import { notesOf, useReviewDay } from '#features/review/window/reviewDay.ts'
 import { useDraft } from '#features/review/window/useDraft.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
@@ -13,10 +13,11 @@ const HoldingsView = lazyWithRetry(() => import('#features/holdings/view/Holding
 
 /** The real holdings at today's figures, and what the user notes about them. */
 export function HoldingsStep() {
+  const { reviewDate: date, reviewMarket: market } = useReviewDay()
   return (
     <div className="review-page">
       <LateBoundary screen={HoldingsView} fallback={<SkeletonRows count={6} />}>
-        <HoldingsView ask footer={<DailyHoldingsNote />} />
+        <HoldingsView day={{ date, market }} ask footer={<DailyHoldingsNote />} />
       </LateBoundary>
     </div>
   )

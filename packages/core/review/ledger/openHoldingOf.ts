@@ -3,10 +3,16 @@ import { ledgerTradesOf, type Holding } from './Holding.ts'
 
 /** A finished holding keeps its trades: what is bought again later begins a new one. */
 export function openHoldingOf(holdings: readonly Holding[], stock: CodeAndMarket): Holding | null {
+  return openHoldingsOf(holdings, stock)[0] ?? null
+}
+
+/** One for each broker account that holds the instrument. */
+export function openHoldingsOf(holdings: readonly Holding[], stock: CodeAndMarket): Holding[] {
   const code = toQualifiedCode(stock)
-  const isOpen = ({ deletedAt, quantity, symbol, market }: Holding) =>
-    !deletedAt && quantity > 0 && toQualifiedCode({ code: symbol, market }) === code
-  return holdings.find(isOpen) ?? null
+  return holdings.filter(
+    ({ deletedAt, quantity, symbol, market }) =>
+      !deletedAt && quantity > 0 && toQualifiedCode({ code: symbol, market }) === code,
+  )
 }
 
 /** The trades that somebody has recorded and that the position takes the place of. */

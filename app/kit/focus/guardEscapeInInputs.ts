@@ -3,7 +3,7 @@ import type { KeyboardEvent } from 'react'
 const TEXT_ENTRY = 'input, textarea, select, [contenteditable=""], [contenteditable="true"]'
 const OPEN_POPUP = '[role="dialog"], [role="listbox"], [role="menu"], [role="combobox"][aria-expanded="true"]'
 
-/** Keeps an Escape that is meant for a field from minimizing the review's window. An open popup still gets its own. */
+/** Keeps an Escape that is meant for a field from closing the screen around it. An open popup still gets its own. */
 export function guardEscapeInInputs(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget: home } = event
   if (key !== 'Escape' || event.defaultPrevented) return
