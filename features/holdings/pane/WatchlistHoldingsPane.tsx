@@ -22,7 +22,7 @@ import { LedgerStatus } from '#features/holdings/LedgerStatus.tsx'
 import { RecordingStatus } from '#features/holdings/recording/RecordingStatus.tsx'
 import { shotPricesOf } from '#features/holdings/recording/recordedRows.ts'
 import { recorder, useHoldingDayImport } from '#features/holdings/recording/useHoldingDayImport.ts'
-import { chooseImages, useImageDrop } from '#features/holdings/recording/useImageDrop.ts'
+import { useImageDrop } from '#features/holdings/recording/useImageDrop.ts'
 import { useHoldingDialogs, type HoldingActionHandler } from '#features/holdings/useHoldingDialogs.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useMobileWatchlistQuotes } from '#market-data/quotes/watchlist/useMobileWatchlistQuotes.ts'
@@ -72,9 +72,11 @@ function HoldingsPane() {
   useEffect(() => void useReviewWorkspaceStore.getState().hydrateFromCloud(), [])
 
   const canRecord = isSignedIn && recording.canRead
-  const upload = (files: File[]) => void recorder.upload(files)
   // The wide view has a zone of its own.
-  const drop = useImageDrop<HTMLDivElement>({ enabled: canRecord && !isWide, onFiles: upload })
+  const drop = useImageDrop<HTMLDivElement>({
+    enabled: canRecord && !isWide,
+    onFiles: (files) => void recorder.upload(files),
+  })
 
   const isEmpty = held.length === 0 && sold.length === 0
 
@@ -86,7 +88,12 @@ function HoldingsPane() {
     >
       <LedgerStatus onOpenTrades={(id) => act(id, 'trades')} />
       {isSignedIn && !isWide && (
-        <RecordingStatus recording={recording} notice={drop.notice} onOpenFull={() => setWide(true)} />
+        <RecordingStatus
+          recording={recording}
+          notice={drop.notice}
+          onUploadMore={drop.choose}
+          onOpenFull={() => setWide(true)}
+        />
       )}
       {holdings.length > 0 && (
         <div className="holdings-pane__head">
@@ -102,9 +109,7 @@ function HoldingsPane() {
             ))}
           </div>
           <HeadButton icon={Plus} label={t('reviewFlow.addHolding.title')} onClick={() => open({ kind: 'add' })} />
-          {canRecord && (
-            <HeadButton icon={ScanText} label={t('holdingDay.view.upload')} onClick={() => chooseImages(upload)} />
-          )}
+          {canRecord && <HeadButton icon={ScanText} label={t('holdingDay.view.upload')} onClick={drop.choose} />}
           <HeadButton icon={Wallet} label={t('reviewFlow.capital.aria')} onClick={() => open({ kind: 'capital' })} />
           <HeadButton icon={Maximize2} label={t('holdingDay.view.open')} onClick={() => setWide(true)} />
         </div>
@@ -117,7 +122,7 @@ function HoldingsPane() {
             title={t('holdingDay.pane.empty')}
             description={t('holdingDay.pane.emptyHint')}
             action={{ label: t('reviewFlow.addHolding.title'), onClick: () => open({ kind: 'add' }) }}
-            secondaryAction={canRecord && { label: t('holdingDay.view.upload'), onClick: () => chooseImages(upload) }}
+            secondaryAction={canRecord && { label: t('holdingDay.view.upload'), onClick: drop.choose }}
           />
           <Button size="sm" variant="ghost" onClick={() => open({ kind: 'capital' })}>
             {t('reviewFlow.capital.aria')}

@@ -9,7 +9,6 @@ import { HOLDING_DAY_ERROR_KEYS } from './holdingDayFailure.ts'
 import { HoldingDayPendingBar } from './HoldingDayPendingBar.tsx'
 import { isReadyToConfirm } from './holdingDayPending.ts'
 import { joinNames, summarizeChanges } from './recordedRows.ts'
-import { chooseImages } from './useImageDrop.ts'
 import { formatHoldingDayLabel, recorder, useHoldingDayImport } from './useHoldingDayImport.ts'
 import './RecordingStatus.css'
 
@@ -24,18 +23,18 @@ interface RecordingStatusProps {
   recording: ReturnType<typeof useHoldingDayImport>
   /** What is wrong with the dropped files. */
   notice: string | null
+  onUploadMore: () => void
   /** Opens the screen with the fields for missing figures. */
   onOpenFull?: () => void
 }
 
 /** How the recording of a day from screenshots stands, and what it needs. Nothing while there is nothing to say. */
-export function RecordingStatus({ recording, notice, onOpenFull }: RecordingStatusProps) {
+export function RecordingStatus({ recording, notice, onUploadMore, onOpenFull }: RecordingStatusProps) {
   const { t } = useI18n()
   const { day, reading, readingIndex, readingTotal, pending, confirming, saving, held, error, recorded } = recording
   const { failure, batchFail, completeDay, lastConfirmed } = recording
   const isBusy = reading || saving || confirming
   const isReadable = day && isReadyToConfirm(day, completeDay === day.day)
-  const uploadMore = () => chooseImages((files) => void recorder.upload(files))
   const failureText = failure && t(HOLDING_DAY_ERROR_KEYS[failure])
   const failureKey = batchFail?.unit === 'segment' ? 'holdingDay.error.ofSegment' : 'holdingDay.error.ofShot'
   return (
@@ -75,7 +74,7 @@ export function RecordingStatus({ recording, notice, onOpenFull }: RecordingStat
           onToggleHeld={(symbol) => recorder.toggleHeld(symbol)}
           onPickCode={(index, symbol) => void recorder.patchRow(index, { symbol })}
           onLeaveOut={(index) => void recorder.patchRow(index, null)}
-          onUploadMore={uploadMore}
+          onUploadMore={onUploadMore}
           onDismissCut={() => recorder.dismissCut()}
           onConfirmAbsent={() => void recorder.confirm()}
           onSubmitPrice={(symbol, price) => void recorder.submitPrice(symbol, price)}

@@ -6,6 +6,7 @@ import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import { decimalProduct } from '#packages/core/math/Decimal.ts'
 import {
   isHoldingDaySymbol,
+  type HoldingDay,
   type HoldingDayDiff,
   type HoldingDayField,
   type HoldingDayRow,
@@ -27,6 +28,9 @@ export interface HoldingChange {
 const FIELD_KEYS: Record<string, string> = {
   quantity: 'reviewFlow.common.col.quantity',
   cost: 'holdingDay.view.col.cost',
+  price: 'reviewFlow.common.price',
+  marketValue: 'reviewFlow.holdingsStep.summary.marketValue',
+  pnl: 'holdingDay.pane.total',
 }
 
 export const NO_CHANGE: HoldingChange = { kind: 'none' }
@@ -60,6 +64,20 @@ export function buildChangeMap(diff: HoldingDayDiff | undefined): ReadonlyMap<st
     ...increased.map(({ symbol, from, to }) => [symbol, { kind: 'increased', delta: to - from }] as const),
     ...reduced.map(({ symbol, from, to }) => [symbol, { kind: 'reduced', delta: from - to }] as const),
   ])
+}
+
+/** A recorded day with the rows that have changed in one way. What was sold out is no row of the day itself. */
+export function changedRowsOf(
+  { day, diff }: HoldingDayAnswer,
+  changes: ReadonlyMap<string, HoldingChange>,
+  kind: ChangeKind | null,
+): { day: HoldingDay; changes: ReadonlyMap<string, HoldingChange> } {
+  if (kind !== 'cleared') {
+    const rows = day.rows.filter(({ symbol = '' }) => !kind || changes.get(symbol)?.kind === kind)
+    return { day: { ...day, rows }, changes }
+  }
+  const rows = diff?.cleared ?? []
+  return { day: { ...day, rows }, changes: new Map(rows.map(({ symbol }) => [symbol, { kind }])) }
 }
 
 export function holdingChangeLabel(t: Translate, { kind, delta = 0 }: HoldingChange): string {

@@ -13,7 +13,7 @@ const zones: RefObject<HTMLElement | null>[] = []
 const EDITABLE = 'input, textarea, select, [contenteditable]'
 const HEIC = /^image\/hei[cf]|\.hei[cf]$/i
 
-/** Lets the user drop or paste pictures. The element takes `rootProps`, and shows `notice` and that files hover over it. */
+/** Lets the user drop, paste or `choose` pictures. The element takes `rootProps`, and shows `notice` and that files hover over it. */
 export function useImageDrop<Root extends HTMLElement>({ enabled, onFiles }: ImageDropOptions) {
   const { t } = useI18n()
   const ref = useRef<Root>(null)
@@ -79,7 +79,7 @@ export function useImageDrop<Root extends HTMLElement>({ enabled, onFiles }: Ima
     accept([...event.dataTransfer.files])
   }
   const rootProps = { ref, onDragEnter, onDragOver, onDragLeave, onDrop }
-  return { dragging, notice, clearNotice: () => setNotice(null), accept, rootProps }
+  return { dragging, notice, accept, choose: () => chooseImages(accept), rootProps }
 }
 
 /** The zone around the target. */
@@ -88,7 +88,7 @@ function ownerOf(target: Element): RefObject<HTMLElement | null> | undefined {
 }
 
 /** Opens the system's dialog. Nothing happens when the user closes it. */
-export function chooseImages(onFiles: (files: File[]) => void): void {
+function chooseImages(onFiles: (files: File[]) => void): void {
   const input = document.createElement('input')
   input.type = 'file'
   input.multiple = true

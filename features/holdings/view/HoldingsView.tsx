@@ -10,14 +10,14 @@ import { pricedRowOf } from '#features/holdings/pane/holdingValues.ts'
 import { HoldingDayChangeBar } from '#features/holdings/recording/HoldingDayChangeBar.tsx'
 import { HoldingsEmptyDrop } from '#features/holdings/recording/HoldingsEmptyDrop.tsx'
 import { RecordedTable } from '#features/holdings/recording/RecordedTable.tsx'
-import { buildChangeMap, countChanges, shotPricesOf } from '#features/holdings/recording/recordedRows.ts'
+import { buildChangeMap, changedRowsOf, countChanges, shotPricesOf } from '#features/holdings/recording/recordedRows.ts'
 import { RecordingStatus } from '#features/holdings/recording/RecordingStatus.tsx'
 import {
   formatHoldingDayLabel,
   recorder,
   useHoldingDayImport,
 } from '#features/holdings/recording/useHoldingDayImport.ts'
-import { chooseImages, useImageDrop } from '#features/holdings/recording/useImageDrop.ts'
+import { useImageDrop } from '#features/holdings/recording/useImageDrop.ts'
 import { useRecordedDays } from '#features/holdings/recording/useRecordedDays.ts'
 import { useHoldingDialogs } from '#features/holdings/useHoldingDialogs.tsx'
 import { askAboutHoldings, HOLDINGS_SCENE } from '#features/review/asking/askAboutHoldings.ts'
@@ -91,8 +91,10 @@ export function HoldingsView(props: HoldingsViewProps) {
   useMobileWatchlistQuotes(counted.map(({ stock }) => stock))
 
   const canRecord = isSignedIn && recording.canRead
-  const upload = (files: File[]) => void recorder.upload(files)
-  const { rootProps, dragging, notice } = useImageDrop<HTMLDivElement>({ enabled: canRecord, onFiles: upload })
+  const { rootProps, dragging, notice, choose } = useImageDrop<HTMLDivElement>({
+    enabled: canRecord,
+    onFiles: (files) => void recorder.upload(files),
+  })
   const days = useRecordedDays()
   const { past, filter } = days
   const record = past ?? lastConfirmed
@@ -104,7 +106,7 @@ export function HoldingsView(props: HoldingsViewProps) {
 
   const tellConfirmed = useEffectEvent(() => onConfirmed?.())
   useEffect(() => eventBus.on('review:holding-snapshot-changed', () => tellConfirmed()), [])
-  const beginRecording = useEffectEvent(() => startRecording && chooseImages(upload))
+  const beginRecording = useEffectEvent(() => startRecording && choose())
   useEffect(() => void beginRecording(), [])
 
   return (
@@ -143,7 +145,7 @@ export function HoldingsView(props: HoldingsViewProps) {
             {t('reviewFlow.capital.aria')}
           </Button>
           {canRecord && holdings.length > 0 && (
-            <Button size="sm" loading={recording.reading} onClick={() => chooseImages(upload)}>
+            <Button size="sm" loading={recording.reading} onClick={choose}>
               {t('holdingDay.view.upload')}
             </Button>
           )}
@@ -152,7 +154,7 @@ export function HoldingsView(props: HoldingsViewProps) {
           </Button>
         </span>
       </div>
-      {isSignedIn && <RecordingStatus recording={recording} notice={notice} />}
+      {isSignedIn && <RecordingStatus recording={recording} notice={notice} onUploadMore={choose} />}
       {draft && (
         <RecordedTable
           day={draft}
@@ -160,9 +162,7 @@ export function HoldingsView(props: HoldingsViewProps) {
           label={t('holdingDay.rows.title', { day: formatHoldingDayLabel(draft.day) })}
         />
       )}
-      {isEmpty && (
-        <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={() => chooseImages(upload)} />
-      )}
+      {isEmpty && <HoldingsEmptyDrop canRecord={canRecord} busy={recording.reading} onUpload={choose} />}
       {isSignedIn && (holdings.length > 0 || record) && (
         <HoldingDayChangeBar
           {...days}
@@ -176,11 +176,7 @@ export function HoldingsView(props: HoldingsViewProps) {
       )}
       {past ? (
         <RecordedTable
-          day={{
-            ...past.day,
-            rows: past.day.rows.filter(({ symbol = '' }) => !filter || changes.get(symbol)?.kind === filter),
-          }}
-          changes={changes}
+          {...changedRowsOf(past, changes, filter)}
           label={t('holdingDay.view.pastTag', { day: formatHoldingDayLabel(past.day.day) })}
         />
       ) : (

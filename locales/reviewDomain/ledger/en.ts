@@ -1,5 +1,5 @@
 export default {
-  errorPrecision: 'The number is too large or has more than 8 decimals',
+  errorPrecision: 'Prices, amounts and quantities take at most 8 decimals, and at most 1,000,000,000,000',
   errorDate: 'Enter a valid date that is not after today',
   errorTime: 'Enter the time as 09:30 or 09:30:15',
   errorSide: 'Choose buy or sell',
@@ -13,5 +13,5 @@ export default {
   errorDuplicate: 'This entry exists already',
   errorMultipleOpening: 'A holding can have only one opening position',
   errorOpeningOrder: 'No entry can come before the opening position',
-  errorOversell: 'The sale of {date} exceeds what was held',
+  errorOversell: 'On {date}, more was sold than was held, or the adjustment leaves no valid quantity',
 }

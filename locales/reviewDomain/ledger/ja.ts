@@ -1,5 +1,5 @@
 export default {
-  errorPrecision: '数値が大きすぎるか、小数点以下が8桁を超えています',
+  errorPrecision: '金額と数量は、小数点以下8桁まで、1兆以下で入力してください',
   errorDate: '今日までの正しい日付を入力してください',
   errorTime: '時刻は09:30または09:30:15の形式で入力してください',
   errorSide: '買いか売りを選んでください',
@@ -13,5 +13,5 @@ export default {
   errorDuplicate: 'この記録はすでに存在します',
   errorMultipleOpening: '期首残高は1つの保有銘柄につき1件だけです',
   errorOpeningOrder: '期首残高より前の日付の記録は登録できません',
-  errorOversell: '{date}の売却数量が、その時点の保有数量を超えています',
+  errorOversell: '{date}の記録は、その時点の保有数量を超えているか、株数調整後の数量が無効です',
 }

@@ -1,5 +1,5 @@
 export default {
-  errorPrecision: '숫자가 너무 크거나 소수점 이하가 8자리를 넘습니다',
+  errorPrecision: '금액과 수량은 소수점 이하 8자리, 1조 이하로 입력하세요',
   errorDate: '오늘까지의 올바른 날짜를 입력하세요',
   errorTime: '시간은 09:30 또는 09:30:15 형식으로 입력하세요',
   errorSide: '매수 또는 매도를 선택하세요',
@@ -13,5 +13,5 @@ export default {
   errorDuplicate: '이미 있는 기록입니다',
   errorMultipleOpening: '보유 종목 하나에는 기초 잔고가 하나만 있을 수 있습니다',
   errorOpeningOrder: '기초 잔고보다 앞선 기록은 둘 수 없습니다',
-  errorOversell: '{date}의 매도 수량이 당시 보유 수량보다 많습니다',
+  errorOversell: '{date}의 기록이 당시 보유 수량보다 많거나, 주식 수 조정 후 수량이 올바르지 않습니다',
 }
