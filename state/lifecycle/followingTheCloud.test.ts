@@ -106,6 +106,20 @@ test('a pull undoes neither what the user does meanwhile, nor a drill', async ()
   expect(await persistenceManager.load('currentSymbol')).toMatchObject({ code: 'AAPL' })
 })
 
+test('a pull leaves the instrument and the grid of a replay alone', async () => {
+  const { account, page, setOnPhone } = await openBesidePhone()
+  await page.signIn(account)
+  const { currentSymbol, chartLayout, rightPanelCollapsed } = workspace()
+  await setOnPhone({
+    currentSymbol: usStock('MSFT'),
+    chartLayout: { rows: 2, cols: 2 },
+    rightPanelCollapsed: !rightPanelCollapsed,
+  })
+  workspace().setReplayMode(true)
+  await syncOnVisibility()
+  expect(workspace()).toMatchObject({ currentSymbol, chartLayout, rightPanelCollapsed: !rightPanelCollapsed })
+})
+
 test("lists that a push's conflict has joined, or another tab has changed, reach the store at once", async () => {
   const { account, page, setOnPhone } = await openBesidePhone()
   await page.signIn(account)

@@ -34,7 +34,7 @@ const SKIPPED_WHEN_LOCAL: readonly PersistedKey[] = [
   'subPanelHeightRatios',
 ]
 
-/** These would pull a chart away from the drill that feeds it. */
+/** These would pull a chart away from the drill that feeds it, or end a replay. */
 const BLOCKED_WHILE_FED: readonly PersistedKey[] = [...LAYOUT_KEYS, 'timeframe', 'chartTimeframeOverrides']
 
 const log = createLogger('AppStore')
@@ -54,8 +54,8 @@ export async function mergeAppStoreFromCloud(startedAt?: number, mergedAt = star
   const isFed = Object.keys(externalFeedRegistry.getState().charts).length > 0
   const isWithheld = (key: PersistedKey) =>
     isExcludedFromPersistence(key) ||
-    (isFed && BLOCKED_WHILE_FED.includes(key)) ||
-    (key === 'currentSymbol' && state.currentSymbolTransient)
+    ((isFed || state.replayMode) && BLOCKED_WHILE_FED.includes(key)) ||
+    (key === 'currentSymbol' && (state.currentSymbolTransient || state.replayMode))
   const keys = APP_STORE_CLOUD_MERGE_KEYS.filter((key) => !isWithheld(key))
   const localKeys = keys.filter((key) => SKIPPED_WHEN_LOCAL.includes(key) && isLocal(key))
   const isTaken = (key: PersistedKey) =>
