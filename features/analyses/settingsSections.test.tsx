@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import type { CandleSignal } from '#packages/core/analysis/patterns.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
 import { PatternRecognitionStore } from '#state/analyses/recognitionStores.ts'
 import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSection.tsx'
+import { undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PatternSettingsSection } from './patterns/PatternSettingsSection.tsx'
+import { VolumeProfileSettingsSection } from './volume-profile/VolumeProfileSettingsSection.tsx'
 
 test('a selected candle signal does not stand beside a note that there are no patterns', async () => {
   await speak('en')
@@ -32,4 +36,22 @@ test('indicators that agree on a divergence which is still forming say so', asyn
   DivergencePanelStore.getState().setChartRuntime('chart-0', [{ ...record, resonance } as DivergenceRecord])
   const { container } = await render(<DivergenceSettingsSection />)
   expect(container.textContent).toContain('MACD · RSIForming · Bullish')
+})
+
+test('each drag of a slider of the volume profile is one undo step', async () => {
+  await speak('en')
+  useAppStore.getState().addIndicator(createIndicatorInstance('VOLUME_PROFILE'))
+  const { getByRole } = await render(<VolumeProfileSettingsSection />)
+  const rows = getByRole('slider', { name: 'Rows' })
+  const stepsBefore = useAppHistoryStore.getState().done.length
+  for (const values of [
+    ['30', '31', '32'],
+    ['50', '51', '52'],
+  ]) {
+    await rows.click()
+    for (const value of values) await rows.fill(value)
+  }
+  expect(useAppHistoryStore.getState().done.length - stepsBefore).toBe(2)
+  undoAppHistory()
+  await expect.element(rows).toHaveValue('32')
 })

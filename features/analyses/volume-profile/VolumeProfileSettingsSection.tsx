@@ -9,6 +9,7 @@ import {
   SettingsToggleRow,
 } from '#features/analyses/sheet/controls.tsx'
 import { SettingsNumberRow } from '#features/analyses/sheet/SettingsNumberRow.tsx'
+import { useEditGesture } from '#features/indicators/settings/useEditGesture.ts'
 import {
   DEFAULT_VOLUME_PROFILE_PARAMS,
   type VolumeProfileParams,
@@ -29,10 +30,13 @@ export function VolumeProfileSettingsSection() {
   const params = unpackVolumeProfileParams(
     useAppStore(({ indicators }) => indicators.find(({ type }) => type === 'VOLUME_PROFILE')?.params),
   )
+  const gesture = useEditGesture()
   const update = (patch: Partial<VolumeProfileParams>) =>
-    useAppStore
-      .getState()
-      .updateIndicator('VOLUME_PROFILE', { params: packVolumeProfileParams({ ...params, ...patch }) })
+    gesture.edit(() =>
+      useAppStore
+        .getState()
+        .updateIndicator('VOLUME_PROFILE', { params: packVolumeProfileParams({ ...params, ...patch }) }),
+    )
   const percentOf = (field: 'opacity' | 'widthPercent') => ({
     unit: '%',
     value: Math.round(params[field] * 100),
@@ -43,7 +47,7 @@ export function VolumeProfileSettingsSection() {
     onChange: (value: number) => update({ [field]: value }),
   })
   return (
-    <>
+    <div className="analysis-form__section" {...gesture.handlers}>
       <SettingsGroup title={t('chartUi.volumeProfile.drawStyle')}>
         <SettingsNumberRow
           slider
@@ -122,6 +126,6 @@ export function VolumeProfileSettingsSection() {
           {t('chartUi.volumeProfile.restoreDefaults')}
         </SettingsAction>
       </SettingsActions>
-    </>
+    </div>
   )
 }

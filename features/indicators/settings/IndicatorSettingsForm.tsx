@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
@@ -31,15 +31,8 @@ export function IndicatorSettingsForm({ indicator }: { indicator: IndicatorConfi
   const { t } = useI18n()
   const settings = useIndicatorSettings(indicator)
   const [tab, setTab] = useState('input')
-  const { beginGesture } = settings
-  const beginOnPress = ({ key }: KeyboardEvent) => (key === 'Enter' || key === ' ') && beginGesture()
   return (
-    <div
-      className="indicator-settings"
-      onPointerDownCapture={beginGesture}
-      onFocusCapture={beginGesture}
-      onKeyDownCapture={beginOnPress}
-    >
+    <div className="indicator-settings" {...settings.gesture.handlers}>
       <Tabs value={tab} onValueChange={setTab} className="indicator-settings__tabs">
         <TabList aria-label={t('chartUi.indicator.settingsTitle')}>
           {TABS.map(({ value, labelKey }) => (
@@ -88,7 +81,7 @@ function Styles({ indicator, entry, chartParams, updateLineStyle }: IndicatorSet
   return <IndicatorStyleTab {...{ rows, lineStyles, updateLineStyle }} />
 }
 
-function OptimizeButton({ indicator: { type }, chartParams, setParams, beginGesture }: IndicatorSettings) {
+function OptimizeButton({ indicator: { type }, chartParams, setParams, gesture }: IndicatorSettings) {
   const { t } = useI18n()
   const chart = useHostedChart()
   /** React empties this ref when the settings close, which tells a search still under way that nobody waits for it. */
@@ -101,9 +94,9 @@ function OptimizeButton({ indicator: { type }, chartParams, setParams, beginGest
       params: chartParams,
       stillCurrent: () => !!buttonRef.current && searchInputsOf(chart, type).every((input, k) => input === begunOn[k]),
       liveApply(params) {
-        beginGesture()
+        gesture.begin()
         setParams(params)
-        beginGesture()
+        gesture.begin()
       },
     }
   })

@@ -1,31 +1,30 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { finalizeIndicatorParams, migrateLegacyPeriods } from '#chart/indicators/catalogue/finalizeIndicatorParams.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
-import { withinGesture } from '#state/workspace/appHistory.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { includesAllTimeframes, listVisibilityTimeframes } from './IndicatorVisibilityTab.tsx'
+import { useEditGesture } from './useEditGesture.ts'
 import { withColorsFor, withLineStyle, type LineStyleEntry } from './style/lineStyles.ts'
 
 const workspace = useAppStore.getState
 
 /**
  * The values that the settings show for a catalogue's indicator, and the commands that change them. Every edit goes to
- * the workspace at once and is read back from there, so an undo or another tab shows by itself. Edits between two calls
- * of `beginGesture` are one undo step.
+ * the workspace at once and is read back from there, so an undo or another tab shows by itself.
  */
 export function useIndicatorSettings(indicator: IndicatorConfig) {
   const { type } = indicator
   const entry = getIndicatorMeta(type)!
-  const gesture = useRef({})
+  const gesture = useEditGesture()
 
   /** The optimiser applies its result long after the render that started it, so the instance is read anew. */
   function update(patchOf: (current: IndicatorConfig) => Partial<IndicatorConfig>): void {
     const current = workspace().indicators.find((other) => other.type === type)
-    if (current) withinGesture(gesture.current, () => workspace().updateIndicator(type, patchOf(current)))
+    if (current) gesture.edit(() => workspace().updateIndicator(type, patchOf(current)))
   }
 
   // On the way to "100" a period reads "10". Where the list has that already, the stored one drops it, but its field
@@ -53,7 +52,7 @@ export function useIndicatorSettings(indicator: IndicatorConfig) {
     setParams,
     ...timeframes,
     visible: indicator.visible !== false,
-    beginGesture: () => void (gesture.current = {}),
+    gesture,
     handleSourceChange: (source: string) => update(() => ({ source })),
     handleVisibleChange: (visible: boolean) => update(() => ({ visible })),
     updateLineStyle: (index: number, patch: Partial<LineStyleEntry>) =>
