@@ -64,12 +64,11 @@ test('a closed, failing or stale analysis leaves the others alone', () => {
   const snapshot = collect({
     toolStates: () => tools.map((tool) => (tool.tool === 'SMC' ? { ...tool, state: 'closed' } : tool)),
     seriesSymbolKey: () => 'another',
-    divergence: () => undefined,
-    volumeProfileParams: () => {
+    divergence: () => {
       throw new Error('A fault')
     },
   })
-  expect(kindsOf(snapshot)).toEqual(['patterns', 'chanlun', 'dow_theory', 'main_force'])
+  expect(kindsOf(snapshot)).toEqual(['patterns', 'chanlun', 'dow_theory', 'volume_profile', 'main_force'])
   const found = resultOf('divergence', collect({ divergence: () => [] }))
   expect(found.data.items).toEqual([])
 })

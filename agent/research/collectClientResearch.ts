@@ -6,7 +6,6 @@ import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.t
 import type { ClientResearchResult, ClientResearchSnapshot } from '#packages/core/agent/clientResearch.ts'
 import { visibleDivergenceRecords, type DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import type { ResonanceSnapshot } from '#packages/core/analysis/resonance.ts'
-import type { VolumeProfileParams } from '#packages/core/indicators/VolumeProfileParams.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isAnalysisShown } from '#state/analyses/analysisEntries.ts'
@@ -26,8 +25,8 @@ type ToolState = ClientResearchSnapshot['tools'][number]
 
 /** The workspace, as far as the snapshot needs it. */
 export interface ClientResearchSources {
-  /** What the chart shows. Undefined while it is between two series. */
-  currentContext(chartIndex: number): AgentChartContext | undefined
+  /** Undefined while the chart is between two series. */
+  currentContext(): AgentChartContext | undefined
   chart(chartIndex: number): ChartController | undefined
   toolStates(): ToolState[]
   resonance(chartId: string): ResonanceSnapshot | undefined
@@ -35,13 +34,12 @@ export interface ClientResearchSources {
   seriesSymbolKey(chartId: string): string | null
   /** Those that the user sees. Undefined while they are being computed. */
   divergence(chartId: string): readonly DivergenceRecord[] | undefined
-  volumeProfileParams(): VolumeProfileParams
   now(): number
 }
 
 const workspaceSources: ClientResearchSources = {
-  currentContext(activeChartIndex) {
-    const context = currentAgentChartContext({ ...useAppStore.getState(), activeChartIndex })
+  currentContext() {
+    const context = currentAgentChartContext()
     return context && isContextReady(context) ? context : undefined
   },
   chart: (chartIndex) => chartSyncManager.controllerOf(chartIdOf(chartIndex)),
@@ -53,7 +51,6 @@ const workspaceSources: ClientResearchSources = {
     const records = chartRuntimeById[chartId]
     return records && visibleDivergenceRecords(records, config)
   },
-  volumeProfileParams: () => useAppStore.getState().volumeProfileParams,
   now: Date.now,
 }
 
@@ -79,7 +76,7 @@ export function collectClientResearch(
   if (!context || !(chartIndex >= 0 && chartIndex < MAX_CHARTS) || context.chartId !== chartIdOf(chartIndex)) {
     return undefined
   }
-  const current = sources.currentContext(chartIndex)
+  const current = sources.currentContext()
   const chart = sources.chart(chartIndex)
   if (!current || !sameChartContext(current, context, { withInterval: true })) return undefined
   if (!chart || normalizeTimeframe(chart.getTimeframe()) !== normalizeTimeframe(context.interval)) return undefined
@@ -158,13 +155,11 @@ const RESULT_BUILDERS: { tool?: string; build: (subject: Subject) => ClientResea
   },
   {
     tool: 'VOLUME_PROFILE',
-    build: ({ context: { visibleFromMs, visibleToMs }, chart, sources }) =>
-      volumeProfileResearchSnapshot(
-        barsOf(chart),
-        { fromMs: visibleFromMs, toMs: visibleToMs },
-        sources.volumeProfileParams(),
-        chart.getContext().priceDecimals,
-      ),
+    build({ context: { visibleFromMs, visibleToMs }, chart }) {
+      const { volumeProfileParams, priceDecimals } = chart.getContext()
+      const range = { fromMs: visibleFromMs, toMs: visibleToMs }
+      return volumeProfileResearchSnapshot(barsOf(chart), range, volumeProfileParams, priceDecimals)
+    },
   },
   {
     tool: 'MAIN_FORCE',

@@ -25,7 +25,7 @@ export function openResearchChart(candles: readonly Candle[]) {
   engines.stopRebuild('chanlun')
   const chart = {
     getTimeframe: () => '1d',
-    getContext: () => ({ priceDecimals: 2 }),
+    getContext: () => ({ priceDecimals: 2, volumeProfileParams: DEFAULT_VOLUME_PROFILE_PARAMS }),
     getViewport: () => ({ getAllCandles: () => bars }),
     getChanLunResult: () => results.chanlun,
     getChanLunParams: () => ({}),
@@ -53,7 +53,6 @@ export function openResearchChart(candles: readonly Candle[]) {
     }),
     seriesSymbolKey: () => 'moutai',
     divergence: () => records,
-    volumeProfileParams: () => DEFAULT_VOLUME_PROFILE_PARAMS,
     now: () => bars.time.at(-1)!,
   }
   return { bars, chart, context, results, sources }

@@ -1,4 +1,5 @@
 // The record of a saved set of indicators, and the rules that the store shares with the screens.
+import { DEFAULT_CHANLUN_PARAMS } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { deepClone } from '#packages/core/records/deepClone.ts'
@@ -83,8 +84,10 @@ export function readIndicatorTemplates(list: unknown): IndicatorTemplate[] {
   return [...byId.values()]
 }
 
+/** Where ChanLun's settings lack a field, its default is meant, whatever the chart has at the moment. */
 function readAdvancedParams(stored: Record<string, unknown>): AdvancedParams {
-  return Object.fromEntries(Object.entries(stored).filter(([, params]) => isPlainRecord(params)))
+  const params: AdvancedParams = Object.fromEntries(Object.entries(stored).filter(([, value]) => isPlainRecord(value)))
+  return { ...params, ...(params.chanLun && { chanLun: { ...DEFAULT_CHANLUN_PARAMS, ...params.chanLun } }) }
 }
 
 function readResonance({ enabled, threshold, enabledIndicatorTypes }: Record<string, unknown>) {

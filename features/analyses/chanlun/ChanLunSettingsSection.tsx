@@ -75,7 +75,7 @@ type Flag = {
 export function ChanLunSettingsSection() {
   const { t } = useI18n()
   const [isExpert, setExpert] = useState(false)
-  const params = { ...DEFAULT_CHANLUN_PARAMS, signalScope: 'all', ...useAppStore((state) => state.chanLunParams) }
+  const params = useAppStore((state) => state.chanLunParams)
   const update = useAppStore((state) => state.updateChanLunParams)
   const scheme = detectChanLunPreset(params)
   const isTheory = params.signalMode !== 'assisted'
@@ -123,9 +123,7 @@ export function ChanLunSettingsSection() {
           >
             {t('chartUi.chanLun.expertMode')}
           </SettingsAction>
-          <SettingsAction
-            onClick={() => update({ ...DEFAULT_CHANLUN_PARAMS, signalScope: 'all', enabled: params.enabled })}
-          >
+          <SettingsAction onClick={() => update({ ...DEFAULT_CHANLUN_PARAMS, enabled: params.enabled })}>
             {t('chartUi.chanLun.reset')}
           </SettingsAction>
         </SettingsActions>

@@ -9,7 +9,7 @@ import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesSto
 import { startWyckoffBundleSync } from '#state/indicators/startWyckoffBundleSync.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
-import { confirmAndApplyTemplate, readChartContent } from './applyIndicatorTemplate.ts'
+import { applyTemplateToCharts, confirmAndApplyTemplate, readChartContent } from './applyIndicatorTemplate.ts'
 import { provideTemplateSources } from './templateSources.ts'
 
 const instances = (...types: string[]) => types.map((type) => createIndicatorInstance(type))
@@ -52,6 +52,19 @@ test.each([
   const applied = confirmAndApplyTemplate(save({ indicators: instances('RSI') }), () => answers.shift()!)
   answerConfirmation(isConfirmed)
   expect({ applied: await applied, types: shownTypes() }).toEqual({ applied: false, types: ['MACD'] })
+})
+
+test("a template of ChanLun's first settings brings them back, also one that lacks a field", async () => {
+  add('CHANLUN')
+  const untouched = readChartContent()
+  for (const content of [untouched, { ...untouched, advancedParams: { chanLun: { enabled: true } } }]) {
+    const template = save(content as IndicatorTemplateContent)
+    workspace().updateChanLunParams({ signalMode: 'assisted' })
+    applyTemplateToCharts(template)
+    expect(workspace().chanLunParams.signalMode).toBe('theory')
+    expect(isSameIndicatorTemplateContent(readChartContent(), template)).toBe(true)
+    IndicatorTemplatesStore.getState().deleteTemplate(template.id)
+  }
 })
 
 test('a saved chart comes back whole, and counts as changed only while it is', async () => {

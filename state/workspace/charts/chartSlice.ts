@@ -1,5 +1,6 @@
 import { t } from '#app/i18n/i18n.ts'
-import type { ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
+import { packVolumeProfileParams } from '#chart/indicators/catalogue/volumeProfilePacking.ts'
+import { DEFAULT_CHANLUN_PARAMS, type ChanLunParams } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { DOW_THEORY_DEFAULTS, type DowTheoryParams } from '#packages/core/analysis/dowTheoryParams.ts'
 import { SMC_DEFAULT_PARAMS, type SmcParams } from '#packages/core/analysis/smcParams.ts'
 import {
@@ -7,10 +8,8 @@ import {
   normalizeChartSettings,
   type ChartSettings,
 } from '#packages/core/chart/ChartSettings.ts'
-import {
-  DEFAULT_VOLUME_PROFILE_PARAMS,
-  type VolumeProfileParams,
-} from '#packages/core/indicators/VolumeProfileParams.ts'
+import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
+import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
 import { insertTimeframeByDuration } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -26,12 +25,12 @@ export interface ChartSlice {
   panels: unknown[]
   /** Each panel's share of the chart's height. */
   subPanelHeightRatios: Record<string, number>
-  /** The analysis fills in what this record lacks. `enabled` follows whether a visible CHANLUN indicator is on the chart. */
-  chanLunParams: Partial<ChanLunParams>
+  /** `enabled` follows whether a visible CHANLUN indicator is on the chart. */
+  chanLunParams: ChanLunParams
   smcParams: SmcParams
   dowTheoryParams: DowTheoryParams
   /** The parameters last used, with which the next volume profile opens. */
-  volumeProfileParams: VolumeProfileParams
+  volumeProfileParams: IndicatorParams
   /** The main chart's zoom. It depends on the device's drawing area, and is never stored. */
   zoomPercent: number
 
@@ -59,10 +58,10 @@ export function createChartSlice({ get, set, save }: SliceAccess): ChartSlice {
     pinnedTimeframes: DEFAULT_PINNED_TIMEFRAMES,
     panels: [{ id: 'main' }],
     subPanelHeightRatios: {},
-    chanLunParams: { enabled: false },
+    chanLunParams: DEFAULT_CHANLUN_PARAMS,
     smcParams: SMC_DEFAULT_PARAMS,
     dowTheoryParams: DOW_THEORY_DEFAULTS,
-    volumeProfileParams: DEFAULT_VOLUME_PROFILE_PARAMS,
+    volumeProfileParams: packVolumeProfileParams(DEFAULT_VOLUME_PROFILE_PARAMS),
     zoomPercent: 100,
 
     updateChartSettings: (patch) =>

@@ -140,8 +140,7 @@ export function createIndicatorSlice({ get, set, save }: SliceAccess): Indicator
 export function setAdvancedIndicatorVisible(state: AppState, type: string, visible: boolean): void {
   if (state.indicators.some((indicator) => indicator.type === type)) return state.updateIndicator(type, { visible })
   if (!visible) return
-  const params =
-    type === 'VOLUME_PROFILE' ? (state.volumeProfileParams as unknown as IndicatorConfig['params']) : undefined
+  const params = type === 'VOLUME_PROFILE' ? state.volumeProfileParams : undefined
   state.addIndicator(createIndicatorInstance(type, { params }))
 }
 

@@ -1,6 +1,15 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
+import { packVolumeProfileParams } from '#chart/indicators/catalogue/volumeProfilePacking.ts'
+import { DEFAULT_CHANLUN_PARAMS } from '#packages/core/analysis/chanlun/chanLunParams.ts'
+import { DOW_THEORY_DEFAULTS } from '#packages/core/analysis/dowTheoryParams.ts'
+import { SMC_DEFAULT_PARAMS } from '#packages/core/analysis/smcParams.ts'
+import { CHART_SETTINGS_DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
+import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
+import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { isAllowedKey } from '#packages/core/storage/storeKeys.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { collectWarnings, muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
@@ -12,10 +21,31 @@ import { APP_STORE_PERSISTED_KEYS, type PersistedKey } from './persistedFields.t
 
 const persistedFields = () => Object.fromEntries(APP_STORE_PERSISTED_KEYS.map((key) => [key, workspace()[key]]))
 
+/** Names what still has its default, and so would seem to outlast a reload. */
+function unchangedFields(defaults: Record<string, unknown>, arranged: Record<string, unknown>): string[] {
+  return Object.entries(defaults).flatMap(([field, value]) => {
+    if (isPlainRecord(value) && Object.keys(value).length > 0)
+      return unchangedFields(value, fieldsOf(arranged[field])).map((inner) => `${field}.${inner}`)
+    return isSameStoredValue(value, arranged[field]) ? [field] : []
+  })
+}
+
 beforeEach(() => {
   muteLog()
   return speak('en')
 })
+
+/** These are tested with the watchlist. */
+const WATCHLIST_KEYS = ['watchlist', 'watchlistGroups', 'watchlistGroupAssign', 'watchlistAddedAt']
+const KEYS_WITHOUT_CONTROL = ['panels', 'themeTemplates', 'defaultTemplateId', 'dataTimestamps']
+
+/** Turns every switch and raises every number. Each text needs another by hand. */
+function altered<Settings extends object>(defaults: Settings, texts: Partial<Settings> = {}): Settings {
+  const alter = (value: unknown) =>
+    typeof value === 'number' ? value + 1 : typeof value === 'boolean' ? !value : value
+  const fields = Object.entries(defaults).map(([field, value]) => [field, alter(value)])
+  return { ...Object.fromEntries(fields), ...texts }
+}
 
 function arrangeEverything(): void {
   const actions = workspace()
@@ -28,13 +58,45 @@ function arrangeEverything(): void {
   actions.setChartSyncEnabled(true)
   actions.addIndicator(createIndicatorInstance('MACD'))
   actions.toggleFavoriteIndicator('builtinIndicator:MACD')
-  actions.updateChartSettings({ chartType: 'renko' })
+  actions.updateChartSettings(
+    altered(CHART_SETTINGS_DEFAULTS, {
+      chartType: 'renko',
+      scaleType: 'log',
+      gridIntervalMode: 'fixed',
+      drawingDefaultTimeframeScope: 'current',
+      renkoBrickSizeMode: 'fixed',
+      kagiReversalMode: 'absolute',
+      baselinePriceMode: 'custom',
+      rangeBarSizeMode: 'fixed',
+    }),
+  )
   actions.addCustomTimeframe({ id: 'custom_90m', label: '90m' })
   actions.togglePinnedTimeframe('15m')
   actions.setSubPanelHeightRatios({ MACD: 0.3 })
-  actions.updateChanLunParams({ showBis: false })
-  actions.updateSMCParams({ swingLength: 20 })
-  actions.updateDowTheoryParams({ showMinor: true })
+  actions.updateChanLunParams(
+    altered(DEFAULT_CHANLUN_PARAMS, {
+      learningMode: 'L2',
+      colorPalette: 'classic',
+      signalScope: 'bi',
+      biProfile: 'custom',
+      segmentAlgorithm: 'simple_overlap',
+      zsProfile: 'custom',
+      zsAnchor: 'segment',
+      zsFirstBiDirection: 'reverse',
+      zsExtensionConfirm: 'double',
+      zsCoreEvolution: 'shrinking',
+      signalMode: 'assisted',
+      signalProfile: 'aggressive',
+    }),
+  )
+  actions.updateSMCParams(altered(SMC_DEFAULT_PARAMS, { orderBlockMitigationMode: 'wick', fvgMitigationMode: 'fill' }))
+  actions.updateDowTheoryParams(altered(DOW_THEORY_DEFAULTS))
+  const profile = altered(DEFAULT_VOLUME_PROFILE_PARAMS, {
+    valueAreaLineColor: '#123456',
+    valueAreaLineStyle: 'dashed',
+  })
+  actions.addIndicator(createIndicatorInstance('VOLUME_PROFILE'))
+  actions.updateIndicator('VOLUME_PROFILE', { params: packVolumeProfileParams(profile) })
   actions.saveChartTemplate('Mine')
   actions.setThemeOverrides({ bullish: '#ff0000' })
   actions.setUiZoom(200)
@@ -54,8 +116,10 @@ test.each(['browser', 'desktop'] as const)(
   '%s: what was arranged is there after a reload, which writes nothing',
   async (kind) => {
     const device = await openWorkspace(new TestDevice(kind))
+    const defaults = persistedFields()
     arrangeEverything()
     const arranged = persistedFields()
+    expect(unchangedFields(defaults, arranged)).toEqual([...WATCHLIST_KEYS, ...KEYS_WITHOUT_CONTROL])
     await openWorkspace(device)
     await persistenceManager.flushPendingWrites()
 

@@ -1,9 +1,10 @@
 // The fields of the workspace store that are read from storage, each with the rule by which a stored value is
 // accepted. A field that is to outlast a reload gets a row here, and its name goes into `storeKeys.ts`.
+import { DEFAULT_CHANLUN_PARAMS } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import { DOW_THEORY_DEFAULTS } from '#packages/core/analysis/dowTheoryParams.ts'
 import { normalizeSmcParams } from '#packages/core/analysis/smcParams.ts'
 import { normalizeChartSettings } from '#packages/core/chart/ChartSettings.ts'
-import { DEFAULT_VOLUME_PROFILE_PARAMS } from '#packages/core/indicators/VolumeProfileParams.ts'
+import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -68,10 +69,11 @@ const READERS = {
   pinnedTimeframes: list(normalizePinnedTimeframes),
   panels: list((panels) => (panels.length > 0 ? panels : undefined)),
   subPanelHeightRatios: recordOf(isFiniteNumber),
-  chanLunParams: record((params) => params),
+  chanLunParams: record((params) => ({ ...DEFAULT_CHANLUN_PARAMS, ...params })),
   smcParams: record(normalizeSmcParams),
   dowTheoryParams: overlaying(DOW_THEORY_DEFAULTS),
-  volumeProfileParams: overlaying(DEFAULT_VOLUME_PROFILE_PARAMS),
+  // The volume profile checks each value when it reads them.
+  volumeProfileParams: record((params) => params as IndicatorParams),
 
   chartTemplates: list((templates, state) =>
     templates.filter(isPlainRecord).map((template) => normalizeChartTemplate(template, chartTemplateFallbacks(state))),

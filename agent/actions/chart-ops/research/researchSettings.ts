@@ -1,7 +1,6 @@
 // Where the settings of each analysis lie. Those that load late are read from storage first.
 import { packVolumeProfileParams, unpackVolumeProfileParams } from '#chart/indicators/catalogue/volumeProfilePacking.ts'
 import type { ResearchToolOp } from '#packages/core/agent/actions/ChartOp.ts'
-import { DEFAULT_CHANLUN_PARAMS } from '#packages/core/analysis/chanlun/chanLunParams.ts'
 import type { DivergencePanelConfig } from '#packages/core/analysis/divergence.ts'
 import { DivergencePanelStore } from '#state/analyses/DivergencePanelStore.ts'
 import { PatternRecognitionStore } from '#state/analyses/recognitionStores.ts'
@@ -31,7 +30,7 @@ const readyWhenRead = (store: LateStore) => async () => {
 
 const SETTINGS: Partial<Record<ResearchToolOp['tool'], ResearchSettings>> = {
   CHANLUN: {
-    read: () => ({ signalScope: 'all', ...DEFAULT_CHANLUN_PARAMS, ...workspace().chanLunParams }),
+    read: () => ({ ...workspace().chanLunParams }),
     write: (changes) => workspace().updateChanLunParams(changes),
   },
   SMC: { read: () => workspace().smcParams, write: (changes) => workspace().updateSMCParams(changes) },

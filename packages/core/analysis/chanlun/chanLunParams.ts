@@ -43,7 +43,7 @@ interface DisplayParams {
   learningMode: string
   colorPalette: string
   /** Shows only the signals of stroke-level or of segment-level pivots. */
-  signalScope?: 'all' | 'bi' | 'xd'
+  signalScope: 'all' | 'bi' | 'xd'
 }
 
 export interface ChanLunParams extends StructureParams, DisplayParams {}
@@ -65,6 +65,7 @@ export const DEFAULT_CHANLUN_PARAMS: Readonly<ChanLunParams> = Object.freeze({
   simplifyDisplay: true,
   learningMode: 'L1',
   colorPalette: 'ink',
+  signalScope: 'all',
   biProfile: 'standard',
   biStrictMode: true,
   minBiKlines: 5,
