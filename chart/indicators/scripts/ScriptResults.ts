@@ -2,6 +2,7 @@ import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { formatScriptValue } from '#chart/engine/legend/readouts/formatScriptValue.ts'
 import { scriptIdOfPlot } from '#chart/engine/panels/scriptPanelKey.ts'
 import type { ScriptLegendPlot, ScriptsPart } from '#chart/engine/parts.ts'
+import { STYLES_WITH_BASE } from '#chart/indicators/strokes/scales/computeScriptSubPanelRange.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import {
   EMPTY_SCRIPT_BATCH,
@@ -166,8 +167,12 @@ export class ScriptResults extends Owner implements ScriptsPart {
     context.hasScriptOutput = [batch, drawn].some((layers) => Object.values(layers).some((list) => list?.length))
     context.renderers.candlestickRenderer.setScriptBarcolors(batch.barcolors)
 
-    const plots = batch.plotOverlays.filter((plot) => !plot.hidden).map((plot) => plot.values)
-    const prices = [...plots, ...context.scriptOverlays.flatMap((result) => Object.values(result.values))]
+    // Bars from 0 would flatten the candles.
+    const lines = batch.plotOverlays.filter(({ hidden, style }) => !hidden && !STYLES_WITH_BASE.has(style))
+    const prices = [
+      ...lines.map(({ values }) => values),
+      ...context.scriptOverlays.flatMap((result) => Object.values(result.values)),
+    ]
     context.viewport.setScriptPriceSources(prices.map((values) => ({ values })))
     if (structureOf() !== structure) context.renderPipeline.updateLayout()
     context.redraw()

@@ -39,6 +39,13 @@ test('outputs and artifacts stay on their bars through earlier history, hiding a
   expect(countDifferences(before, picture())).toBe(0)
 })
 
+test.each(['histogram', 'columns'])('a %s plot on the price pane leaves the candles their height', (style) => {
+  const { context, viewport } = openChart()
+  const { minPrice, maxPrice } = viewport.getRange()
+  showScripts(context, `${OVERLAY}plot(close - open, style=plot.style_${style})`)
+  expect(viewport.getRange()).toMatchObject({ minPrice, maxPrice })
+})
+
 test('nothing is drawn on another series, and nothing beyond the last bar', () => {
   const { chart, context } = openChart(EVERY_OVERLAY_OUTPUT)
   chart.setCandles(BARS.slice(0, 150))

@@ -2,7 +2,8 @@ import type { Series } from '#chart/indicators/strokes/seriesValues.ts'
 import { extremesOf, padSpan, type ValueSpan } from './panelScales.ts'
 
 const PADDING = 0.1
-const STYLES_WITH_BASE: ReadonlySet<string | undefined> = new Set(['histogram', 'columns'])
+/** Plots of these styles are bars, which stand on a base such as 0. */
+export const STYLES_WITH_BASE: ReadonlySet<string | undefined> = new Set(['histogram', 'columns'])
 
 type Level = number | null | undefined
 
