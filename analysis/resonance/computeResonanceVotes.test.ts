@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { buildDefaultMountedIndicators, type MountedResonanceIndicator } from '#packages/core/analysis/resonance.ts'
+import { RESONANCE_INDICATOR_DEFINITIONS } from '#packages/core/analysis/resonanceDefinitions.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { computeResonanceValues, computeResonanceVotes } from './computeResonanceVotes.ts'
 
@@ -39,4 +40,11 @@ test('a period that is not whole votes as the nearest whole one', () => {
   const withFast = (fastPeriod: number) => vote([{ type: 'MA', enabled: true, ruleOverrides: { fastPeriod } }]).bars
   expect(withFast(7.6)).toEqual(withFast(8))
   expect(withFast(7.6).at(-1)!.state).not.toBe('mixed')
+})
+
+test('the periods that the settings show are the ones that vote', () => {
+  const { overridableParams = [] } = RESONANCE_INDICATOR_DEFINITIONS.find(({ type }) => type === 'MA')!
+  const shown = Object.fromEntries(overridableParams.map((param) => [param.key, param.default]))
+  const bars = (ruleOverrides?: Record<string, number>) => vote([{ type: 'MA', enabled: true, ruleOverrides }]).bars
+  expect(bars(shown)).toEqual(bars())
 })

@@ -20,7 +20,7 @@ const ROWS = {
     category: 'trend',
     overridableParams: [
       param('fastPeriod', 'chartUi.resonance.params.fastPeriod', [2, 120, 1, 5]),
-      param('slowPeriod', 'chartUi.resonance.params.slowPeriod', [5, 250, 1, 20]),
+      param('slowPeriod', 'chartUi.resonance.params.slowPeriod', [5, 250, 1, 60]),
     ],
   },
   MACD: {
