@@ -1,10 +1,11 @@
 // What an answer knows of an instrument by its identifier alone, as tables, cards and candles need it.
-import { formatDateInMarketZone, formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateInMarketZone, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { agentTimeZoneFor, chartDayZone } from '#agent/asking/data/agentTimes.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 
 const MARKETS = new Map([
   ['sse', 'SH'],
@@ -31,7 +32,7 @@ export function instrumentNameOf(instrumentId: string): string {
 
 /** When a bar was, as the chart names it: 2024-03-05, or 2024-03-05 10:30. */
 export function barTimeText(startMs: number, period: string, instrumentId: string): string {
-  if (isDailyOrLongerTimeframe(period)) return formatDateInMarketZone(startMs, chartDayZone(instrumentId))
+  if (isDatedTimeframe(period)) return formatDateInMarketZone(startMs, chartDayZone(instrumentId))
   const instrument = { market: marketOf(instrumentId), code: instrumentCodeOf(instrumentId) }
   return formatDateTimeInZone(resolveBarDisplayTime(startMs, instrument, period), agentTimeZoneFor(instrumentId))
 }

@@ -1,11 +1,12 @@
 // What the page reads out of an answer: its key levels and sections, its text, and how fresh its data is.
 import { t } from '#app/i18n/i18n.ts'
-import { formatShortDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatShortDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { agentDateText, agentDisplayTimeZone, chartDayZone, withTimeZoneLabel } from '#agent/asking/data/agentTimes.ts'
 import { collectEvidenceInstruments } from '#packages/core/agent/checkKeyLevelSources.ts'
 import { DELAYED_QUALITY } from '#packages/core/agent/contract.ts'
 import { LATEST_CLOSE_LABELS } from '#packages/core/agent/latestClose.ts'
 import type { AnswerFact, AnswerSections, KeyLevel, MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
@@ -158,7 +159,7 @@ function barsAsOf(market: readonly MarketDataEvidence[], { researchResults = [] 
   const withBars = market.filter(({ barCount, latestBarMs }) => barCount > 0 && latestBarMs > 0)
   if (withBars.length === 0) return undefined
   const latest = withBars.reduce((best, item) => (item.latestBarMs > best.latestBarMs ? item : best))
-  if (isDailyOrLongerTimeframe(latest.interval)) {
+  if (isDatedTimeframe(latest.interval)) {
     const target = researchResults.find(({ evidence }) => evidence?.id === latest.id)?.target
     // A day ends at the midnight that begins the next one, by the clock of its market.
     return agentDateText(latest.latestBarMs - 1, target?.timezone || chartDayZone(latest.instrumentId))

@@ -1,11 +1,12 @@
 import { agentDateText, instrumentTimeZone, selectionRangeLabelKey } from '#agent/asking/data/agentTimes.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { ResearchTarget } from '#packages/core/agent/Turn.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** Names the chart that a question was about, with the bars that were chosen: "ETH/USDT 4h". */
@@ -19,7 +20,7 @@ export function contextLabel(context: AgentChartContext, target?: ResearchTarget
   const adjusted = adjustment === 'hfq' ? t('chartAgent.backAdjusted') : ''
   if (!selectedRange) return [chart, adjusted].filter(Boolean).join(' · ')
   const zone = instrumentTimeZone(instrumentId)
-  const textOf = isDailyOrLongerTimeframe(interval) ? agentDateText : formatDateTimeInZone
+  const textOf = isDatedTimeframe(interval) ? agentDateText : formatDateTimeInZone
   const range = t(selectionRangeLabelKey(), {
     from: textOf(selectedRange.fromMs, zone),
     to: textOf(selectedRange.toMs, zone),

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import type { ChartController } from '#chart/engine/ChartController.ts'
 import type { BarRange as ChartBarRange } from '#chart/engine/input/range/BarRange.ts'
 import { lastAtOrBefore } from '#chart/engine/time/slotMapping.ts'
@@ -19,6 +19,7 @@ import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
 import { agentDateText, instrumentTimeZone } from '#agent/asking/data/agentTimes.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import {
   contextTargetKey,
   currentAgentChartContext,
@@ -319,7 +320,7 @@ function findBars(
 
 function describeRange({ fromMs, toMs }: BarRange, barCount: number, context: AgentChartContext): SelectedBars {
   const zone = instrumentTimeZone(context.instrumentId)
-  const textOf = isDailyOrLongerTimeframe(context.interval) ? agentDateText : formatDateTimeInZone
+  const textOf = isDatedTimeframe(context.interval) ? agentDateText : formatDateTimeInZone
   const label = t('chartAgent.selectionLogic.label', {
     from: textOf(fromMs, zone),
     to: textOf(toMs, zone),

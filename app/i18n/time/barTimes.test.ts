@@ -50,6 +50,15 @@ test.each([
     secondary: null,
     title: '2026-03-02',
   },
+  {
+    name: 'a US quarter by its UTC day',
+    market: 'US',
+    timeframe: '1q',
+    utc: '2026-04-01T00:00Z',
+    primary: '04/01',
+    secondary: null,
+    title: '2026-04-01',
+  },
   { name: 'no time as dashes', market: 'US', timeframe: '5m', utc: '', primary: '--', secondary: null, title: '--' },
 ])('describes $name', ({ market, timeframe, utc, primary, secondary, title }) => {
   expect(describeBarTime(Date.parse(utc), market, timeframe)).toMatchObject({ primary, secondary, title })

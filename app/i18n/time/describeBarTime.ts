@@ -4,6 +4,7 @@ import {
   resolveBarDisplayTime,
   type InstrumentReference,
 } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { BEIJING_TIME_ZONE, marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { SECONDARY_CLOCK } from './secondaryClock.ts'
 import {
@@ -11,7 +12,6 @@ import {
   formatDateTimeInZone,
   formatMonthDayInMarketZone,
   formatShortDateTimeInZone,
-  isDailyOrLongerTimeframe,
   NO_TIME,
   timeZoneLabel,
 } from './zoneTexts.ts'
@@ -36,7 +36,7 @@ export function describeBarTime(
 ): BarTimeDescription {
   if (!timeMs) return inZone(BEIJING_TIME_ZONE, { primary: NO_TIME, secondary: null, title: NO_TIME })
   const zone = marketTimeZone(instrumentOfReference(reference))
-  if (!isDailyOrLongerTimeframe(timeframe))
+  if (!isDatedTimeframe(timeframe))
     return inZone(zone, intradayTexts(resolveBarDisplayTime(timeMs, reference, timeframe), zone))
   return inZone(zone, {
     primary: formatMonthDayInMarketZone(timeMs, zone, reference),

@@ -1,5 +1,6 @@
-import { formatDateInMarketZone, formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateInMarketZone, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { closeTimeReader } from '#pine/runtime/requests/barTimes.ts'
@@ -12,7 +13,7 @@ export interface SeriesOf {
 /** "YYYY-MM-DD" in the instrument's zone. */
 export function dateOfBar({ symbol, timeframe }: SeriesOf, time: number): string {
   const zone = marketTimeZone(symbol)
-  if (isDailyOrLongerTimeframe(timeframe)) return formatDateInMarketZone(time, zone, symbol)
+  if (isDatedTimeframe(timeframe)) return formatDateInMarketZone(time, zone, symbol)
   return formatDateTimeInZone(time, zone).split(' ')[0]!
 }
 

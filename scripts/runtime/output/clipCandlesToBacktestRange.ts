@@ -1,6 +1,7 @@
-import { formatDateInMarketZone, formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateInMarketZone, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { sliceBars, type BarColumns } from '#packages/core/bars/BarColumns.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -44,7 +45,7 @@ export function clipCandlesToBacktestRange(range: BacktestRange): ClippedCandles
   if (candles.length === 0 || !startDate || !endDate) return whole
 
   const isExact = exactStartMS > 0 && exactEndMS >= exactStartMS && Number.isFinite(exactEndMS)
-  const isDaily = isDailyOrLongerTimeframe(timeframe)
+  const isDaily = isDatedTimeframe(timeframe)
   const zone = symbol ? marketTimeZone(symbol) : 'UTC'
   const dateOf = (time: number) =>
     isDaily ? formatDateInMarketZone(time, zone, symbol ?? undefined) : formatDateTimeInZone(time, zone).split(' ')[0]!

@@ -63,9 +63,8 @@ onStartFresh(() => {
   drawn = undefined
 })
 
-/** A redraw makes way for a run. */
 export function isRunActive(): boolean {
-  return active !== undefined && !active.isRedraw
+  return active !== undefined
 }
 
 /** Runs the editor's script on the main chart with the stored settings. Never rejects. */

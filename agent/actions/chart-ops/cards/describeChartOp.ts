@@ -11,7 +11,7 @@ import {
 import { chartTypeWord } from '#app/i18n/chartTypeWord.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
-import { formatDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { advancedIndicatorOf } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
@@ -21,6 +21,7 @@ import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { cutText, trimmedText } from '#packages/core/records/trimmedText.ts'
@@ -44,7 +45,7 @@ export function chartOpsSummary(turn: ActionTurn): string {
 
 /** `interval` and `instrumentId` are those of the chart that the answer is about. They decide how times are written. */
 export function describeChartOp(op: ChartOp, interval: string, instrumentId: string): string {
-  const timeText = (timeMs: number) => formatAgentTime(timeMs, !isDailyOrLongerTimeframe(interval), instrumentId)
+  const timeText = (timeMs: number) => formatAgentTime(timeMs, !isDatedTimeframe(interval), instrumentId)
   switch (op.kind) {
     case 'indicator':
       return describeIndicatorOp(op.indicator)
@@ -85,7 +86,7 @@ export function describeIndicatorNoteOp(
 ): string {
   const isVolume = target.pane === 'volume'
   const valueText = (value = NaN) => (isVolume ? formatCompactAmount(value, 2) : String(roundTo(value, 2)))
-  const timeText = (timeMs = NaN) => formatAgentTime(timeMs, !isDailyOrLongerTimeframe(interval), instrumentId)
+  const timeText = (timeMs = NaN) => formatAgentTime(timeMs, !isDatedTimeframe(interval), instrumentId)
   const describe = ({ kind, text, timeMs, toMs, value, toValue }: AgentIndicatorNote) => {
     if (kind === 'point') return text || timeText(timeMs)
     if (kind === 'hline') return t('chartAgent.chartActions.note.hline', { value: valueText(value) })

@@ -5,7 +5,8 @@ import {
   chartDayZone,
   withTimeZoneLabel,
 } from '#agent/asking/data/agentTimes.ts'
-import { formatDateTimeInZone, formatShortDateTimeInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatDateTimeInZone, formatShortDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 
 /** When something was read, in the reader's own time. A text that is no time stays as it is. */
 export function readingTimeText(time: string | number): string {
@@ -22,7 +23,7 @@ export function barEndDate(endMs: number, instrumentId: string): string {
 
 /** When a bar ended: its day, or for shorter ones the moment. */
 export function barEndText(endMs: number, interval: string, instrumentId: string): string {
-  return isDailyOrLongerTimeframe(interval)
+  return isDatedTimeframe(interval)
     ? barEndDate(endMs, instrumentId)
     : formatDateTimeInZone(endMs, agentTimeZoneFor(instrumentId))
 }

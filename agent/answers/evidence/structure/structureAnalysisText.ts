@@ -9,7 +9,7 @@ import {
 import { agentDateText, agentTimeZoneFor } from '#agent/asking/data/agentTimes.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { listTexts, withNote } from '#app/i18n/joinTexts.ts'
-import { formatClockInZone, isDailyOrLongerTimeframe } from '#app/i18n/time/zoneTexts.ts'
+import { formatClockInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import {
   STRUCTURE_INTERVALS,
@@ -18,6 +18,7 @@ import {
   type StructureInterval,
 } from '#packages/core/agent/evidence/structureEvidence.ts'
 import type { TrendDirection } from '#packages/core/agent/evidence/instrumentEvidence.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 
 type Timeframe = StructureAnalysisEvidence['timeframes'][number]
@@ -68,7 +69,7 @@ function structureStrengthText(item: StructureAnalysisEvidence, t: Translate): s
 export function structureAsOfText(item: StructureAnalysisEvidence, t: Translate, timeZone?: string): string {
   const { asOf, instrumentId } = item
   const date = barEndDate(asOf.time, instrumentId)
-  const isIntraday = !isDailyOrLongerTimeframe(asOf.interval)
+  const isIntraday = !isDatedTimeframe(asOf.interval)
   const zone = timeZone ?? agentTimeZoneFor(instrumentId)
   const ending = asOf.forming
     ? t(`${ROOT}.asOfForming`, { date })
@@ -122,7 +123,7 @@ export function structureRowAsOf(item: StructureAnalysisEvidence, row: Timeframe
   if (!isVersion2(item) || !('bars' in row) || row.status === 'unread' || !row.bars || row.time <= 0) return ''
   if (row.interval === item.timeframeSet.primary) return ''
   const { instrumentId, asOf } = item
-  const isIntraday = !isDailyOrLongerTimeframe(row.interval)
+  const isIntraday = !isDatedTimeframe(row.interval)
   const zone = timeZone ?? agentTimeZoneFor(instrumentId)
   const day = isIntraday ? agentDateText(row.time - 1, zone) : barEndDate(row.time, instrumentId)
   const text = isIntraday ? `${day} ${formatClockInZone(row.time, zone)}` : day

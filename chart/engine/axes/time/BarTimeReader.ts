@@ -3,9 +3,8 @@ import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { timePartsInZone, type TimeParts } from '#chart/engine/time/TimeParts.ts'
 import { intradayTimeframeMinutes } from '#packages/core/markets/bar-grid/intradayTimeframeMinutes.ts'
 import { resolveBarDisplayTime } from '#packages/core/markets/bar-grid/resolveBarDisplayTime.ts'
+import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
-import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
-import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { dailyBarTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -49,7 +48,7 @@ export class BarTimeReader {
   ) {
     this.timeframe = normalizeTimeframe(timeframe)
     this.barMinutes = intradayTimeframeMinutes(timeframe)
-    this.isDated = this.barMinutes === null && getMinutes(this.timeframe) >= MINUTES_PER_DAY
+    this.isDated = isDatedTimeframe(timeframe)
     this.zone = this.isDated
       ? (resolveDisplayTimeZone(instrument.market, instrument.code) ?? dailyBarTimeZone(marketZone))
       : marketZone
