@@ -67,3 +67,15 @@ test.each([
   await untilShown()
   expect(workspace().indicators.map(({ type }) => type)).toEqual(kept)
 })
+
+test('after a change of instrument, each chart that lacks its timeframe shows daily bars', async () => {
+  const bitcoin = { code: 'BTC/USDT', name: '', market: 'CRYPTO', type: 'crypto' } as const
+  await start({ currentSymbol: bitcoin, timeframe: '12h', watchlist: [DEFAULT_SYMBOL] })
+  useAuthStore.setState({ isHydrated: true })
+  await untilShown()
+  const timeframes = () => Object.values(workspace().chartSessions).map(({ timeframe }) => timeframe)
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  expect(timeframes()).toEqual(['12h', '1d'])
+  workspace().setCurrentSymbol(DEFAULT_SYMBOL)
+  expect(timeframes()).toEqual(['1d', '1d'])
+})

@@ -15,6 +15,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isLegacyDefaultIndicatorSet } from '#state/workspace/charts/indicatorLists.ts'
 import { persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
@@ -51,13 +52,21 @@ export function startWorkspaceUpkeep(query = chartOnlyQuery): Release {
   return releaseAll(
     useAuthStore.subscribe(follow),
     useAppStore.subscribe(follow),
-    useAppStore.subscribe(({ timeframe, currentSymbol }, before) => {
-      const mayBeLacking =
-        timeframe !== before.timeframe || (timeframe === 'intraday' && currentSymbol !== before.currentSymbol)
-      if (mayBeLacking && useFirstSymbolStore.getState().isDone) coerceWorkspaceTimeframes()
+    useAppStore.subscribe((state, before) => {
+      if (useFirstSymbolStore.getState().isDone && showsOtherSeries(state, before)) coerceWorkspaceTimeframes()
     }),
     () => opening?.abort(),
   )
+}
+
+/** The main chart's session changes only after its instrument, which is too late: the old timeframe would load. */
+function showsOtherSeries(state: AppState, before: AppState): boolean {
+  if (state.timeframe !== before.timeframe || state.currentSymbol !== before.currentSymbol) return true
+  if (state.chartSessions === before.chartSessions) return false
+  return Object.values(state.chartSessions).some(({ chartId, symbol, timeframe }) => {
+    const old = before.chartSessions[chartId]
+    return symbol !== old?.symbol || timeframe !== old.timeframe
+  })
 }
 
 /** A chart tab waits for the session too, since the catalogue answers only users. An embedded chart waits for nobody. */
