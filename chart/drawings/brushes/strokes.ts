@@ -17,6 +17,7 @@ const HIGHLIGHTER = { width: 16, opacity: 0.3 }
 abstract class FreehandDrawing extends Figure {
   override pathPoints: DrawingPoint[] = []
   override readonly completesOn = 'release'
+  override readonly magnetProfile = { minMode: 'off', isFreehand: true } as const
 
   /** The points that are projected, painted and hit, each with its position in bars. Null after a change. */
   private painted: { points: DrawingPoint[]; positions: number[]; slotsVersion: number } | null = null

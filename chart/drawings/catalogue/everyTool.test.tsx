@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
+import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { growBounds } from '#chart/drawings/model/geometry.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
-import { ALL_TYPES, placeSample } from './placeSample.testing.ts'
+import type { Point } from '#packages/core/math/Point.ts'
+import { ALL_TYPES, isStroke, placeSample, RETIRED_TYPES, samplePlaces } from './placeSample.testing.ts'
 
 const AREA = { x: 150, y: 100, width: 400, height: 220 }
 
@@ -67,6 +69,57 @@ test('every kind can be hit, and only within its bounds', () => {
   })
   expect(faults.map(({ type }) => type)).toEqual([])
 })
+
+test.each([
+  { name: 'no key', keys: {}, magnet: 'off' },
+  { name: 'the strong magnet', keys: {}, magnet: 'strong' },
+  { name: 'Ctrl', keys: { ctrlKey: true }, magnet: 'off' },
+  { name: 'Shift', keys: { shiftKey: true }, magnet: 'weak' },
+] as const)('with $name, every tool draws, drags and selects what lies under the pointer', ({ keys, magnet }) => {
+  const { manager, mouse, click, lineRecord } = openDrawingChart()
+  const other = lineRecord('other', { x: 40, y: 380 }, { x: 90, y: 390 })
+  const by = { x: 40, y: 'shiftKey' in keys ? 0 : 30 }
+
+  function tryTool(type: string) {
+    manager.importDrawings([other])
+    manager.setMagnetMode(magnet)
+    manager.setCurrentTool(type)
+    const places = samplePlaces(type, { x: 100, y: 40, width: 600, height: 300 })
+    for (const [i, place] of places.entries()) {
+      mouse.move(place, keys)
+      if (!isStroke(type) || i === 0) mouse.down(place, keys)
+      if (!isStroke(type) || i === places.length - 1) mouse.up()
+    }
+    manager.finishActiveDrawing()
+    const drawing = manager.getDrawings()[1]
+    if (!drawing) return 'not placed'
+    if (isStroke(type) && !places.every(({ x, y }) => drawing.hitTest(x, y, 5))) return 'not where it was drawn'
+
+    const from = bodyPlaceOf(drawing)
+    const to = { x: from.x + by.x, y: from.y + by.y }
+    manager.selectDrawing(null)
+    mouse.drag(from, to, keys)
+    if (!drawing.selected) return 'not selected'
+    if (!drawing.dependsOnBars && !drawing.hitTest(to.x, to.y, 5)) return 'not dragged'
+    manager.selectDrawing(manager.getDrawingById('other')!, 'add')
+    click(bodyPlaceOf(drawing), { ctrlKey: true })
+    const selected = manager.getSelectedDrawings().map(({ id }) => id)
+    return selected.join() === 'other' ? '' : 'not taken out of the selection'
+  }
+
+  const tools = ALL_TYPES.filter((type) => !RETIRED_TYPES.includes(type))
+  const faults = tools.map((type) => [type, tryTool(type)]).filter(([, fault]) => fault)
+  expect(Object.fromEntries(faults)).toEqual({})
+})
+
+/** Returns a place that hits the drawing and none of its handles, with room around it. */
+function bodyPlaceOf(drawing: DrawingObject): Point {
+  for (let y = 60; y < 340; y += 3) {
+    for (let x = 120; x < 640; x += 3)
+      if (drawing.hitTest(x, y, 4) && drawing.hitTestControlPoint(x, y, 9) < 0) return { x, y }
+  }
+  throw new Error(`${drawing.type} has no place to grab.`)
+}
 
 const DISTORTIONS: Record<
   string,

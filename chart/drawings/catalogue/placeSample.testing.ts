@@ -2,10 +2,11 @@ import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { Rect } from '#chart/engine/frames/Surface.ts'
 import { newDrawingId } from '#packages/core/drawings/DrawingRecord.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import { createDrawingByType } from './createDrawingByType.ts'
 import { BUILTIN_DRAWING_TYPES } from './drawingTypes.ts'
 
-const RETIRED_TYPES = ['priceLabel', 'balloon']
+export const RETIRED_TYPES = ['priceLabel', 'balloon']
 export const ALL_TYPES = [...Object.values(BUILTIN_DRAWING_TYPES).flatMap(Object.keys), ...RETIRED_TYPES]
 
 /** Pairs of x and y, in percent of the area. */
@@ -34,24 +35,27 @@ const PLACES: Record<string, number[]> = {
   fibExtension: [0, 95, 15, 60, 30, 90],
 }
 
+export const isStroke = (type: string) => type === 'brush' || type === 'highlighter'
+
+/** Where the pointer goes for a typical drawing of a type. */
+export function samplePlaces(type: string, area: Rect): Point[] {
+  const shares = PLACES[type] ?? PLACES[type === 'path' ? 4 : createDrawingByType(type)!.getRequiredPoints()]!
+  return Array.from({ length: shares.length / 2 }, (_, i) => ({
+    x: area.x + (area.width * shares[2 * i]!) / 100,
+    y: area.y + (area.height * shares[2 * i + 1]!) / 100,
+  }))
+}
+
 /** Draws a typical drawing of a type into an area of the chart, with the pointer wherever a user could. */
 export function placeSample(manager: DrawingManager, type: string, area: Rect): DrawingObject {
-  const shares = PLACES[type] ?? PLACES[type === 'path' ? 4 : createDrawingByType(type)!.getRequiredPoints()]!
-  const points = Array.from({ length: shares.length / 2 }, (_, i) => {
-    const place = {
-      x: area.x + (area.width * shares[2 * i]!) / 100,
-      y: area.y + (area.height * shares[2 * i + 1]!) / 100,
-    }
-    return { ...manager.scene.pointUnder(place), ...place }
-  })
+  const points = samplePlaces(type, area).map((place) => ({ ...manager.scene.pointUnder(place), ...place }))
   if (RETIRED_TYPES.includes(type)) return manager.addExternalDrawings([{ id: newDrawingId(), type, points }])[0]!
 
-  const isStroke = type === 'brush' || type === 'highlighter'
   manager.setCurrentTool(type)
   points.forEach((point, i) => {
     manager.handleMouseMove(point)
-    if (!isStroke || i === 0) manager.handleMouseDown(point)
-    if (!isStroke || i === points.length - 1) manager.handleMouseUp()
+    if (!isStroke(type) || i === 0) manager.handleMouseDown(point)
+    if (!isStroke(type) || i === points.length - 1) manager.handleMouseUp()
   })
   if (type === 'path') manager.finishActiveDrawing()
   return manager.getDrawings().at(-1)!

@@ -3,7 +3,9 @@ import { step } from '#chart/drawings/history/UndoRecorder.ts'
 import type { Drag, DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
+import type { DrawingScene } from '#chart/drawings/model/DrawingScene.ts'
 import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
+import { keepInPlot } from '#chart/engine/frames/getPlotClipRect.ts'
 import { newDrawingId } from '#packages/core/drawings/DrawingRecord.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 
@@ -25,6 +27,7 @@ class DrawingDrag implements Drag {
   drawings: readonly DrawingObject[]
   readonly handleIndex: number
   private readonly before: Snapshot
+  private readonly start: DrawingPoint
   private last: DrawingPoint
   private hasMoved = false
   private lockedAxis: 'x' | 'y' | null = null
@@ -37,11 +40,14 @@ class DrawingDrag implements Drag {
     this.drawings =
       this.handleIndex < 0 ? board.selection.getSelected().filter(({ locked }) => !locked) : [grip.drawing]
     this.before = board.serialize()
-    this.last = grip.at
+    // The moves are held in the plot, too, while a line that crosses the panels may be grabbed in one.
+    this.last = this.start = inPlot(board.scene, grip.at)
   }
 
-  move(pointer: DrawingPoint, axisLock: boolean): void {
-    const point = this.constrain(pointer, axisLock)
+  move({ pointer, snapped, axisLock }: Parameters<Drag['move']>[0]): void {
+    // The magnet must not pull a handle that was merely clicked.
+    if (!this.hasMoved && isSameJson(pointer, this.start)) return
+    const point = this.constrain(this.handleIndex < 0 ? pointer : snapped, axisLock)
     if (isSameJson(point, this.last)) return
     if (!this.hasMoved && this.grip.clones) this.takeCopy()
     this.hasMoved = true
@@ -111,4 +117,10 @@ class DrawingDrag implements Drag {
     board.selection.select(copy)
     this.drawings = [copy]
   }
+}
+
+function inPlot({ viewport }: DrawingScene, point: DrawingPoint): DrawingPoint {
+  const { x, y } = viewport ? keepInPlot(viewport.getConfig(), point) : point
+  if (!viewport || (x === point.x && y === point.y)) return point
+  return { x, y, time: viewport.indexToTime(viewport.xToIndex(x)), price: viewport.yToPrice(y) }
 }

@@ -7,6 +7,7 @@ import type { DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
 import { markEdited } from '#chart/drawings/model/drawingRecords.ts'
 import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
 import { contains } from '#chart/engine/frames/Surface.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 
 export const LEGACY_HIDDEN_TEXT_TOOLS: ReadonlySet<string> = new Set(['priceLabel', 'balloon'])
 
@@ -27,14 +28,14 @@ export function setCurrentTool(board: DrawingBoard, tool: string): void {
   board.repaint()
 }
 
-/** Returns whether the press was taken. */
-export function placePoint(board: DrawingBoard, point: DrawingPoint): boolean {
+/** Returns whether the press at `pointer` was taken. The point that it places may lie outside the plot. */
+export function placePoint(board: DrawingBoard, point: DrawingPoint, pointer: Point): boolean {
   if (board.derivedAxisHidden) {
     cancelActiveDrawing(board)
     board.switchTool('cursor')
     return false
   }
-  if (!contains(board.scene.plot, point) || !Number.isFinite(point.time + point.price)) return false
+  if (!contains(board.scene.plot, pointer) || !Number.isFinite(point.time + point.price)) return false
   const isComplete = board.activeDrawing ? board.activeDrawing.addPoint(point) : startDrawing(board, point)
   if (!board.activeDrawing) return false
   if (isComplete) finishActiveDrawing(board)

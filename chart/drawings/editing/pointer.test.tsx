@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import type { TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
+import type { DrawingAnchor } from '#packages/core/drawings/DrawingRecord.ts'
 
 const [A, B] = [
   { x: 200, y: 200 },
@@ -109,6 +110,18 @@ test.each(['cancelEditing', 'undo'] as const)('%s during a drag puts the line ba
   mouse.move({ x: 350, y: 250 })
   mouse.up()
   expect({ offsets: offsets(), steps }).toEqual({ offsets: ['0,0', '0,0'], steps: [] })
+})
+
+test('time zones that are pulled by a line inside a panel move only sideways', () => {
+  const { mouse, manager, settle, lineRecord, context } = openDrawingChart()
+  context.subIndicators = [{ type: 'A', title: 'A', result: { type: 'A', values: {} } }]
+  context.renderPipeline.updateLayout()
+  settle()
+  manager.importDrawings([lineRecord('zones', A, { x: 260, y: 200 }, { type: 'fibTimeZone' })])
+  const [{ time, price }] = manager.exportDrawings()[0]!.points as [DrawingAnchor]
+  const y = context.subPanels[0]!.top + 40
+  mouse.drag({ x: 260, y }, { x: 290, y: y + 5 })
+  expect(manager.exportDrawings()[0]!.points[0]).toEqual({ time: time + 3 * 60_000, price })
 })
 
 test('quick clicks on overlapping lines go through them, and pass a locked one', () => {

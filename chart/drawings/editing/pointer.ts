@@ -3,7 +3,7 @@ import type { DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
 import { HANDLE_TOLERANCE_PX, HIT_TOLERANCE_PX, type DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
 import { canReach, hitTest, hitTestAll } from '#chart/drawings/selection/picking.ts'
-import type { SelectionOptions } from '#chart/engine/input/drawings/DrawingInput.ts'
+import type { MoveOptions, PressOptions, SelectionOptions } from '#chart/engine/input/drawings/DrawingInput.ts'
 import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 import { distance } from '#packages/core/math/Point.ts'
 import { beginDrag } from './DrawingDrag.ts'
@@ -14,21 +14,25 @@ const MOUSE_REACH = { bodyPx: HIT_TOLERANCE_PX, handlePx: HANDLE_TOLERANCE_PX }
 const CYCLE = { withinMs: 600, withinPx: 6 }
 
 /** Returns whether the press was taken. */
-export function handleMouseDown(board: DrawingBoard, pointer: DrawingPoint, options: SelectionOptions = {}): boolean {
+export function handleMouseDown(board: DrawingBoard, pointer: DrawingPoint, options: PressOptions = {}): boolean {
   const point = copyOf(pointer)
   board.drag?.finish()
   if (board.remotePreviewDrawings.length > 0) board.repaint()
   board.remotePreviewDrawings = []
-  if (!isPointerTool(board.currentTool)) return placePoint(board, point)
+  if (!isPointerTool(board.currentTool)) return placePoint(board, copyOf(options.snapped ?? pointer), pointer)
   return (!options.toggleSelection && grabPrimary(board, point, options)) || pick(board, point, options)
 }
 
 /** Returns whether anything has changed. */
-export function handleMouseMove(board: DrawingBoard, pointer: DrawingPoint, options?: { axisLock: boolean }): boolean {
+export function handleMouseMove(
+  board: DrawingBoard,
+  pointer: DrawingPoint,
+  { axisLock = false, snapped = pointer }: MoveOptions = {},
+): boolean {
   if (!board.drag && !board.activeDrawing) return hoverAt(board, pointer)
-  if (!Number.isFinite(pointer.time + pointer.price)) return false
-  if (board.drag) board.drag.move(copyOf(pointer), options?.axisLock ?? false)
-  else followPointer(board, copyOf(pointer))
+  if (!Number.isFinite(pointer.time + pointer.price + snapped.time + snapped.price)) return false
+  if (board.drag) board.drag.move({ pointer: copyOf(pointer), snapped: copyOf(snapped), axisLock })
+  else followPointer(board, copyOf(snapped))
   return true
 }
 

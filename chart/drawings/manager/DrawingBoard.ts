@@ -38,7 +38,8 @@ export interface Drag {
   readonly drawings: readonly DrawingObject[]
   /** −1 when whole drawings are dragged. */
   readonly handleIndex: number
-  move(point: DrawingPoint, axisLock: boolean): void
+  /** Whole drawings follow the pointer, and a handle the place to which the magnet has moved it. */
+  move(to: { pointer: DrawingPoint; snapped: DrawingPoint; axisLock: boolean }): void
   /** Keeps what was moved, as one undo step. */
   finish(): void
   /** Puts back what was moved. */

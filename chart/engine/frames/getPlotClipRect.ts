@@ -1,5 +1,6 @@
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import type { Point } from '#packages/core/math/Point.ts'
 import type { Rect } from './Surface.ts'
 
 /** Returns the lower edge of the price pane. */
@@ -16,6 +17,12 @@ export function getPlotClipRect(config: ViewportConfig, bottomY = mainPaneBottom
   const right = Math.max(left, width - usable(config.padding.right))
   const bottom = clamp(usable(bottomY), top, height)
   return { x: left, y: top, width: right - left, height: bottom - top }
+}
+
+/** Returns the place in the plot that is nearest to the point. */
+export function keepInPlot<Place extends Point>(config: ViewportConfig, point: Place): Place {
+  const { x, y, width, height } = getPlotClipRect(config)
+  return { ...point, x: clamp(point.x, x, x + width), y: clamp(point.y, y, y + height) }
 }
 
 /** Returns the value tags of the indicators, which are those of the chart's labels that end at the plot's right edge. */

@@ -20,15 +20,24 @@ export interface SelectionOptions {
   reach?: { bodyPx: number; handlePx: number }
 }
 
+/** What the magnet and Shift make of the pointer. It counts for the points that are placed and for dragged handles only. */
+interface SnappedPointer {
+  /** It defaults to the pointer's own place. */
+  snapped?: Omit<ChartPoint, 'index'>
+}
+
+export type PressOptions = SelectionOptions & SnappedPointer
+export type MoveOptions = SnappedPointer & { axisLock?: boolean }
+
 /** The part of the drawing manager that mouse and touch input call. */
 export interface DrawingInput extends MagnetHost {
   /** Returns the selected tool. The tools "cursor" and "crosshair" draw nothing. */
   getCurrentTool(): string
 
   /** Returns true when a drawing was hit or a point was placed. */
-  handleMouseDown(point: ChartPoint, options?: SelectionOptions): boolean
+  handleMouseDown(pointer: ChartPoint, options?: PressOptions): boolean
   /** Returns true when anything changed. */
-  handleMouseMove(point: ChartPoint, options?: { axisLock: boolean }): boolean
+  handleMouseMove(pointer: ChartPoint, options?: MoveOptions): boolean
   handleMouseUp(): void
   isDragging(): boolean
   isDraggingControlPoint(): boolean

@@ -4,7 +4,7 @@ import { endHover, processHover } from '#chart/engine/input/mouse/hover.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { hasDrawingTool } from './DrawingInput.ts'
-import { doubleClickDrawings } from './drawingPointer.ts'
+import { finishPath } from './drawingPointer.ts'
 import { pressDrawings } from './pressDrawings.ts'
 
 /** CSS px. A key that is held repeats some thirty times a second. */
@@ -46,7 +46,7 @@ export class KeyPointer {
     const place = this.currentPlace()
     if (!place) return this.step({})
     const isSecond = place === this.pressedAt && context.drawingManager?.getActiveDrawing()?.type === 'path'
-    if (isSecond) doubleClickDrawings(context, place)
+    if (isSecond) finishPath(context)
     else pressDrawings(context, place)?.release()
     this.pressedAt = place
     if (!hasDrawingTool(context.drawingManager)) this.leave()

@@ -1,12 +1,13 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
-import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { getPlotClipRect, keepInPlot } from '#chart/engine/frames/getPlotClipRect.ts'
 import type { Pointer } from '#chart/engine/input/pointer/Pointer.ts'
-import { applyShiftConstraint, type ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
+import { applyShiftConstraint, rebuildPointAt, type ChartPoint } from '#chart/engine/input/snap/ChartPoint.ts'
 import { applyMagnetSnap } from '#chart/engine/input/snap/magnet.ts'
+import { derivedSlotsOf } from '#chart/engine/series/derived/derivedAxis.ts'
 import type { ViewportConfig } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { Point } from '#packages/core/math/Point.ts'
-import { hasDrawingTool, type PointerDrawing } from './DrawingInput.ts'
+import { hasDrawingTool, type PointerDrawing, type SelectionOptions } from './DrawingInput.ts'
 
 /** Drawings that are there to be read. Their text is edited on the chart. */
 const TEXT_DRAWING_TYPES = new Set(['text', 'noteText', 'callout', 'balloon'])
@@ -15,19 +16,34 @@ const TEXT_DRAWING_TYPES = new Set(['text', 'noteText', 'callout', 'balloon'])
 const EDGE_ZONE = { widthPx: 32, maxShareOfPlot: 0.1, maxPxPerFrame: 12 }
 
 /** Returns the pointer's position after the magnet and the Shift constraint have been applied. */
-export function snapPointer({ viewport, drawingManager: drawings }: ChartContext, pointer: Pointer): ChartPoint {
+export function snapPointer(context: ChartContext, pointer: Pointer): ChartPoint {
+  const { viewport, drawingManager: drawings } = context
   const enabled = hasDrawingTool(drawings) || !!drawings?.isDraggingControlPoint()
+  // On an axis other than time, the bar under the pointer is not the one that is painted there.
+  if (derivedSlotsOf(context) || (enabled && drawings?.getToolMagnetProfile?.()?.isFreehand)) {
+    drawings?.setMagnetSnapHint?.(null)
+    return rebuildPointAt(viewport, pointer.x, pointer.y)
+  }
   const options = { enabled, temporarilyInverted: pointer.command }
   const point = applyMagnetSnap(viewport, drawings, pointer.x, pointer.y, options)
   return applyShiftConstraint(drawings?.getActiveDrawing(), point, viewport, pointer.shift)
 }
 
+/** Returns whether the drawings have taken the press. */
+export function pressOnDrawings(context: ChartContext, pointer: Pointer, options?: SelectionOptions): boolean {
+  const point = rebuildPointAt(context.viewport, pointer.x, pointer.y)
+  const snapped = snapPointer(context, pointer)
+  return context.drawingManager?.handleMouseDown(point, { ...options, snapped }) ?? false
+}
+
 /** Passes a pointer move to the drawings and repaints only their canvas. Returns the snapped point. */
 export function moveOverDrawings(context: ChartContext, pointer: Pointer): ChartPoint {
-  const drawings = context.drawingManager
-  const point = snapPointer(context, drawings?.isEditing() ? keepInPlot(context, pointer) : pointer)
-  if (drawings?.handleMouseMove(point, { axisLock: !!pointer.shift })) redrawDrawings(context)
-  return point
+  const { drawingManager: drawings, viewport } = context
+  const held = drawings?.isEditing() ? keepInPlot(viewport.getConfig(), pointer) : pointer
+  const snapped = snapPointer(context, held)
+  const options = { axisLock: !!pointer.shift, snapped }
+  if (drawings?.handleMouseMove(rebuildPointAt(viewport, held.x, held.y), options)) redrawDrawings(context)
+  return snapped
 }
 
 export function releaseDrawings(context: ChartContext): void {
@@ -71,13 +87,16 @@ export function tryOpenInlineDrawingEditorAt(context: ChartContext, point: Point
   return true
 }
 
-/** Finishes the path being drawn, or opens the drawing at the point. False when there is neither. */
-export function doubleClickDrawings(context: ChartContext, point: Point): boolean {
+/** Finishes the path being drawn. Returns false when there is none. */
+export function finishPath(context: ChartContext): boolean {
   const drawings = context.drawingManager
-  if (drawings?.getCurrentTool() === 'path' && drawings.getActiveDrawing()?.type === 'path') {
-    if (drawings.finishActiveDrawing()) redrawDrawings(context)
-    return true
-  }
+  if (drawings?.getActiveDrawing()?.type !== 'path') return false
+  if (drawings.finishActiveDrawing()) redrawDrawings(context)
+  return true
+}
+
+/** Opens the drawing at the point. Returns false when there is none. */
+export function editDrawingAt(context: ChartContext, point: Point): boolean {
   const drawing = findDrawing(context, point)
   if (drawing) edit(context, drawing)
   return !!drawing
@@ -94,11 +113,6 @@ export function panAtEdge({ drawingManager: drawings, viewport, interaction }: C
   viewport.pan(speed)
   interaction.showViewChange()
   return true
-}
-
-function keepInPlot({ viewport }: ChartContext, pointer: Pointer): Pointer {
-  const { x, y, width, height } = getPlotClipRect(viewport.getConfig())
-  return { ...pointer, x: clamp(pointer.x, x, x + width), y: clamp(pointer.y, y, y + height) }
 }
 
 function edit(context: ChartContext, drawing: PointerDrawing): void {

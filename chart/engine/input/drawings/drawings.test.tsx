@@ -24,7 +24,7 @@ test.each([
   const { chart, mouse, drawings } = openDrawings({ handleMouseDown: vi.fn(() => true) })
   mouse.down(AT, keys)
   const options = Object.entries(drawings.handleMouseDown.mock.lastCall![1]!)
-  expect({ optionsOn: options.filter(([, isOn]) => isOn), isDragging: chart.isUserDragging() }).toEqual({
+  expect({ optionsOn: options.filter(([, isOn]) => isOn === true), isDragging: chart.isUserDragging() }).toEqual({
     optionsOn: [[option, true]],
     isDragging: false,
   })
@@ -121,6 +121,22 @@ test('a double click finishes a path', () => {
   expect(drawings.finishActiveDrawing).toHaveBeenCalledOnce()
 })
 
+test('a double click with another tool in hand leaves the view alone', () => {
+  const { chart, viewport, mouse } = openDrawings({ getCurrentTool: () => 'polygon' })
+  chart.scrollToIndex(100)
+  const start = viewport.getStartIndex()
+  mouse.doubleClick(AT)
+  expect(viewport.getStartIndex()).toBe(start)
+})
+
+test('on a chart without a time axis, Ctrl leaves the crosshair at the pointer', () => {
+  const { chart, context, mouse, settle } = openDrawings()
+  chart.setChartType('renko')
+  settle()
+  mouse.move(AT, { ctrlKey: true })
+  expect(context.mousePosition).toMatchObject(AT)
+})
+
 test('a right click and a long press select a drawing and ask for its menu', () => {
   const drawing = fakeDrawing()
   const { context, viewport, mouse, fingers, clock, drawings, onContextMenu } = openDrawings({ hitTest: () => drawing })
@@ -142,8 +158,8 @@ test('a finger draws with the magnet, and a second finger releases the drawing',
   fingers.down({ x: viewport.indexToX(260), y: 1 })
   fingers.move({ x: viewport.indexToX(270), y: 499 })
   fingers.down(AT, { x: 400, y: 150 })
-  expect(drawings.handleMouseDown.mock.lastCall![0].price).toBe(bars[260]!.high)
-  expect(drawings.handleMouseMove.mock.lastCall![0].price).toBe(bars[270]!.low)
+  expect(drawings.handleMouseDown.mock.lastCall![1]!.snapped!.price).toBe(bars[260]!.high)
+  expect(drawings.handleMouseMove.mock.lastCall![1]!.snapped!.price).toBe(bars[270]!.low)
   expect(drawings.handleMouseUp).toHaveBeenCalledOnce()
   expect(drawings.setMagnetSnapHint).toHaveBeenLastCalledWith(null)
 })

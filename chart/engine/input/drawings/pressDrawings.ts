@@ -4,7 +4,13 @@ import { moveMouseCrosshair } from '#chart/engine/input/pointer/crosshair.ts'
 import type { Cursor, Pointer } from '#chart/engine/input/pointer/Pointer.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { FINGER_REACH, hasDrawingTool, type DrawingInput, type SelectionOptions } from './DrawingInput.ts'
-import { moveOverDrawings, projectDrawings, redrawDrawings, releaseDrawings, snapPointer } from './drawingPointer.ts'
+import {
+  moveOverDrawings,
+  pressOnDrawings,
+  projectDrawings,
+  redrawDrawings,
+  releaseDrawings,
+} from './drawingPointer.ts'
 
 /** Returns the drag that begins when the drawings take this press of the mouse. */
 export function pressDrawings(context: ChartContext, pointer: Pointer): Gesture | undefined {
@@ -12,11 +18,9 @@ export function pressDrawings(context: ChartContext, pointer: Pointer): Gesture 
   if (!drawings) return undefined
   projectDrawings(context)
   if (hasDrawingTool(drawings))
-    return drawings.handleMouseDown(snapPointer(context, pointer))
-      ? new DrawingPress(context, 'crosshair', 'mouse')
-      : undefined
+    return pressOnDrawings(context, pointer) ? new DrawingPress(context, 'crosshair', 'mouse') : undefined
 
-  if (drawings.handleMouseDown(snapPointer(context, pointer), selectionOptions(pointer)))
+  if (pressOnDrawings(context, pointer, selectionOptions(pointer)))
     return new DrawingPress(context, drawings.isDragging() ? 'move' : 'pointer', 'mouse')
   return pointer.shift ? new MarqueeDrag(context, drawings, pointer) : undefined
 }
@@ -33,7 +37,7 @@ export function touchDrawings(context: ChartContext, point: Point): Gesture | un
     hasDrawingTool(drawings) ||
     touchesSelected(drawings, point) ||
     drawings.hitTest(point.x, point.y, FINGER_REACH.bodyPx)
-  const isTaken = isMeant && drawings.handleMouseDown(snapPointer(context, point), { reach: FINGER_REACH })
+  const isTaken = isMeant && pressOnDrawings(context, point, { reach: FINGER_REACH })
   return isTaken ? new DrawingPress(context, 'move', 'finger') : undefined
 }
 

@@ -1,10 +1,10 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import type { ContextMenuTarget } from '#chart/engine/ChartControllerOptions.ts'
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
-import { hasDrawingTool } from '#chart/engine/input/drawings/DrawingInput.ts'
 import {
-  doubleClickDrawings,
+  editDrawingAt,
   findDrawing,
+  finishPath,
   selectDrawing,
   tryOpenInlineDrawingEditorAt,
 } from '#chart/engine/input/drawings/drawingPointer.ts'
@@ -24,6 +24,8 @@ export class ChartClickHandler {
    * second click.
    */
   private isRunSpent = false
+  /** True when the last press found a drawing tool in hand, which it may have put away. */
+  private wasPlacing = false
   private pressedAt: Point = { x: 0, y: 0 }
 
   constructor(
@@ -31,8 +33,9 @@ export class ChartClickHandler {
     private readonly coords: CanvasCoords,
   ) {}
 
-  notePress({ detail: clickCount }: MouseEvent, point: Point, { isControl = false }): void {
+  notePress({ detail: clickCount }: MouseEvent, point: Point, { isControl = false, isPlacing = false }): void {
     this.isRunSpent = isControl || (clickCount > 1 && this.isRunSpent)
+    this.wasPlacing = isPlacing
     this.pressedAt = point
   }
 
@@ -42,7 +45,7 @@ export class ChartClickHandler {
 
   onClick(event: MouseEvent): void {
     const { context } = this
-    if (event.button !== 0 || this.isRunSpent || hasDrawingTool(context.drawingManager)) return
+    if (event.button !== 0 || this.isRunSpent || this.wasPlacing) return
     const point = this.coords.getCanvasCoords(event)
     if (event.detail > 1) this.isRunSpent = tryOpenInlineDrawingEditorAt(context, point)
     // These marks are large, and a press on one may also begin a pan. So they wait for the click.
@@ -52,7 +55,9 @@ export class ChartClickHandler {
   onDblClick(event: MouseEvent): void {
     const { context } = this
     const point = this.coords.getCanvasCoords(event)
-    if (this.isRunSpent || doubleClickDrawings(context, point)) return
+    if (this.isRunSpent) return
+    if (this.wasPlacing) return void finishPath(context)
+    if (editDrawingAt(context, point)) return
     doubleClickZone(context, zoneAt(context.viewport.getConfig(), point, timeAxisHeight(context.mobile)))
   }
 

@@ -1,5 +1,6 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { contains } from '#chart/engine/frames/Surface.ts'
+import { hasDrawingTool } from '#chart/engine/input/drawings/DrawingInput.ts'
 import { panAtEdge, releaseDrawings, snapPointer } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { DrawingPress } from '#chart/engine/input/drawings/pressDrawings.ts'
 import type { Gesture } from '#chart/engine/input/gestures/Gesture.ts'
@@ -101,8 +102,9 @@ export class ChartEventHandler extends Owner {
     // A pending move happened before the press, and must not count as the drag's first move.
     this.flushPendingMove()
     this.context.drag.takeHold()
+    const isPlacing = hasDrawingTool(this.context.drawingManager)
     const { gesture, isControl } = routePress(this.context, pointer)
-    this.click.notePress(event, pointer, { isControl })
+    this.click.notePress(event, pointer, { isControl, isPlacing })
     if (gesture) this.beginGlobalDrag(gesture)
   }
 

@@ -1,5 +1,5 @@
-const OHLC_TARGETS = ['open', 'high', 'low', 'close'] as const
-export type OhlcTarget = (typeof OHLC_TARGETS)[number]
+export type OhlcTarget = 'open' | 'high' | 'low' | 'close'
+export const OHLC_TARGETS: readonly OhlcTarget[] = ['open', 'high', 'low', 'close']
 export type SnapTarget = OhlcTarget | 'drawing'
 export type BarPrices = Record<OhlcTarget, number>
 

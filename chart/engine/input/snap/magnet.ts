@@ -1,3 +1,5 @@
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
+import { contains } from '#chart/engine/frames/Surface.ts'
 import { lastKnownIndex, type ReadonlyViewport } from '#chart/engine/viewport/ReadonlyViewport.ts'
 import { MAGNET_MODES, type MagnetMode } from '#packages/core/drawings/DrawingRecord.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
@@ -5,6 +7,7 @@ import type { Point } from '#packages/core/math/Point.ts'
 import { rebuildPointAt, type ChartPoint } from './ChartPoint.ts'
 import {
   findNearestSnapTarget,
+  OHLC_TARGETS,
   type BarPrices,
   type DrawingSnapCandidate,
   type OhlcTarget,
@@ -24,6 +27,8 @@ export interface ToolMagnetProfile {
   /** The mode that the tool uses while the user's magnet is off. */
   minMode: MagnetMode
   ohlcTargets?: readonly OhlcTarget[]
+  /** A stroke records where the hand is, so neither the magnet nor Shift moves its points. */
+  isFreehand?: boolean
 }
 
 export interface MagnetSnapHint extends Point {
@@ -70,14 +75,17 @@ export function applyMagnetSnap(
   return point
 }
 
-/** Pulls the point to the nearest price of the bar under it, or to a drawing's point: always when strong, nearby when weak. */
+/**
+ * Pulls the point to the nearest price of the bar under it, or to a drawing's point: always when strong, nearby when
+ * weak. Prices out of view count for nothing.
+ */
 export function computeMagnetSnap(
   viewport: ReadonlyViewport,
   x: number,
   y: number,
   mode: MagnetMode = 'strong',
   drawingCandidates?: readonly DrawingSnapCandidate[],
-  ohlcTargets?: readonly OhlcTarget[],
+  ohlcTargets = OHLC_TARGETS,
 ): SnappedPoint {
   const free: SnappedPoint = { ...rebuildPointAt(viewport, x, y), snapped: false, mode, target: null }
   if (mode === 'off') return free
@@ -85,8 +93,17 @@ export function computeMagnetSnap(
   const hasBar = free.index >= 0 && free.index <= lastKnownIndex(viewport)
   const bar = hasBar ? viewport.getAllCandles().at(free.index) : undefined
   const priceToY = (price: number) => viewport.priceToY(price)
+  const plot = getPlotClipRect(viewport.getConfig())
+  const isInView = (target: OhlcTarget) => !!bar && contains(plot, { x, y: priceToY(bar[target]) })
   const maxDistance = mode === 'weak' ? getWeakSnapRadius(bar, priceToY) : undefined
-  const search = { originalX: x, originalY: y, drawingCandidates, ohlcTargets, priceToY, maxDistance }
+  const search = {
+    originalX: x,
+    originalY: y,
+    drawingCandidates,
+    ohlcTargets: ohlcTargets.filter(isInView),
+    priceToY,
+    maxDistance,
+  }
   const { target, price, ...place } = findNearestSnapTarget(free.price, bar, search)
   if (!target) return free
 

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { makeCandles, openViewport } from '#chart/engine/viewport/viewport.testing.ts'
 import { applyShiftConstraint, rebuildPointAt } from './ChartPoint.ts'
 import { applyMagnetSnap, computeMagnetSnap, type ToolMagnetProfile } from './magnet.ts'
@@ -70,6 +71,13 @@ test('an empty slot has nothing to snap to, and neither has a bar that a replay 
   expect(computeMagnetSnap(viewport, viewport.indexToX(201), 100).snapped).toBe(false)
   viewport.setClipIndex(BAR - 1, true)
   expect(computeMagnetSnap(viewport, x, 100).snapped).toBe(false)
+})
+
+test('a price that is out of view attracts nothing', () => {
+  const { viewport, x } = openScene()
+  const { y: top } = getPlotClipRect(viewport.getConfig())
+  viewport.panVertical(top - 20 - viewport.priceToY(PRICES.close))
+  expect(computeMagnetSnap(viewport, x, top + 1)).toMatchObject({ target: 'open', price: PRICES.open })
 })
 
 test.each([

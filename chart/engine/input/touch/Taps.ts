@@ -1,6 +1,6 @@
 import type { ChartContext } from '#chart/engine/assembly/ChartContext.ts'
 import { timeAxisHeight } from '#chart/engine/frames/layout/panelSizes.ts'
-import { doubleClickDrawings } from '#chart/engine/input/drawings/drawingPointer.ts'
+import { finishPath } from '#chart/engine/input/drawings/drawingPointer.ts'
 import { doubleClickZone, zoneAt } from '#chart/engine/input/gestures/viewGestures.ts'
 import { pressLegend } from '#chart/engine/input/targets/legend.ts'
 import {
@@ -44,7 +44,7 @@ export class Taps {
     const { context, lastTap } = this
     if (context.drawingManager?.getCurrentTool() !== 'path') return false
     this.lastTap = undefined
-    return this.isSecond(point, lastTap) && doubleClickDrawings(context, point)
+    return this.isSecond(point, lastTap) && finishPath(context)
   }
 
   /** Returns whether this tap completes a double tap. If not, it is remembered as a first tap. */
