@@ -162,6 +162,8 @@ test('notes find the one panel that they are about', async () => {
   ).rejects.toMatchObject({ code: 'anchor_out_of_range' })
   workspace().addIndicator(createIndicatorInstance('RSI', { params: { period: 30 } }))
   await expect(place([note(3)], 'RSI', 2)).rejects.toMatchObject({ code: 'unknown_indicator' })
+  workspace().addIndicator(createIndicatorInstance('ATR'))
+  await expect(place([note(4)], 'ATR', 3)).rejects.toMatchObject({ code: 'invalid_params' })
 })
 
 test('the chip counts, hides and clears what the agent has put on the chart', async () => {

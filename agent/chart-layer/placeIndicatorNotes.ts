@@ -12,6 +12,7 @@ import { indicatorParamsMatch } from '#chart/indicators/catalogue/indicatorParam
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartOpOf } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AgentIndicatorNote, AgentNoteTarget } from '#packages/core/analysis/agentNotes.ts'
+import { NOTE_LINES } from '#packages/core/analysis/noteLines.ts'
 import type { IndicatorConfig } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -70,6 +71,9 @@ export async function applyIndicatorNotes(
 /** The one indicator that the notes are about, if its panel shows what they were written about. */
 function findPanel(chart: HostedChart, { indicatorId = '', instanceId, params }: AgentNoteTarget): IndicatorConfig {
   const name = getIndicatorMeta(indicatorId)?.name ?? indicatorId
+  if (!Object.hasOwn(NOTE_LINES, indicatorId)) {
+    throw new ChartOpError('invalid_params', t('chartAgent.chartOps.err.noteUnsupported', { name }))
+  }
   const named = instanceId === undefined ? undefined : findInstance(instanceId)?.config
   const panels = chartIndicatorInstances().filter(
     ({ config }) =>

@@ -21,6 +21,7 @@ export default {
     anchorOutOfRange: 'Outside the loaded bars',
     rollbackIncomplete: 'Some marks stayed on the chart',
     notePane: '{name} has no panel on this chart',
+    noteUnsupported: "Notes can't be placed on {name}",
     notePaneTwice: '{name} is on the chart more than once',
     noteParams: '{name} has other parameters now',
     pending: 'Still running',

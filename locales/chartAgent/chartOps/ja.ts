@@ -21,6 +21,7 @@ export default {
     anchorOutOfRange: '読み込み済みのローソク足の範囲外です',
     rollbackIncomplete: '一部のマークがチャートに残っています',
     notePane: 'このチャートに{name}のサブチャートはありません',
+    noteUnsupported: '{name}には注記を付けられません',
     notePaneTwice: 'チャートに{name}が複数あります',
     noteParams: '{name}のパラメーターが変わりました',
     pending: 'まだ実行中です',

@@ -21,6 +21,7 @@ export default {
     anchorOutOfRange: '불러온 봉의 범위를 벗어났습니다',
     rollbackIncomplete: '일부 표시가 차트에 남았습니다',
     notePane: '이 차트에 {name} 보조 차트가 없습니다',
+    noteUnsupported: '{name} 지표에는 메모를 추가할 수 없습니다',
     notePaneTwice: '차트에 {name} 지표가 여러 개 있습니다',
     noteParams: '{name} 지표의 매개변수가 바뀌었습니다',
     pending: '아직 실행 중입니다',

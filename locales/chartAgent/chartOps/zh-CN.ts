@@ -21,6 +21,7 @@ export default {
     anchorOutOfRange: '超出已加载的 K 线',
     rollbackIncomplete: '部分标注仍留在图表上',
     notePane: '该图表没有 {name} 副图',
+    noteUnsupported: '{name} 副图不能添加备注',
     notePaneTwice: '图表上有多个 {name}',
     noteParams: '{name} 的参数已更改',
     pending: '仍在执行',

@@ -21,6 +21,7 @@ export default {
     anchorOutOfRange: '超出已載入的 K 棒',
     rollbackIncomplete: '部分標註仍留在圖表上',
     notePane: '該圖表沒有 {name} 副圖',
+    noteUnsupported: '{name} 副圖無法新增備註',
     notePaneTwice: '圖表上有多個 {name}',
     noteParams: '{name} 的參數已變更',
     pending: '仍在執行',
