@@ -37,7 +37,11 @@ export class ComparedBars extends Owner {
   /** A failure leaves the bars as they are. */
   async refresh(): Promise<void> {
     if (this.status === 'loading') return
-    const fresh = await this.read({ forceRefresh: true, requestReason: 'compare-overlay-refresh' })
+    const fresh = await this.read({
+      forceRefresh: true,
+      bypassLocalCache: true,
+      requestReason: 'compare-overlay-refresh',
+    })
     if (this.isDisposed || !fresh[0]) return
     const kept = countBefore(this.candles, fresh[0].time)
     const twin = this.candles[kept]
@@ -83,7 +87,11 @@ export class ComparedBars extends Owner {
   }
 
   /** Returns no bars after a failure, which it logs. */
-  private async read(options: { forceRefresh?: boolean; requestReason: string }): Promise<Candle[]> {
+  private async read(options: {
+    forceRefresh?: boolean
+    bypassLocalCache?: boolean
+    requestReason: string
+  }): Promise<Candle[]> {
     const { symbol, timeframe, requests } = this
     try {
       return await getKlineService().getCandles(symbol, timeframe, requests.signal, {

@@ -11,6 +11,8 @@ import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { compareSymbolsStore, MAX_COMPARE_SYMBOLS } from './compareSymbolsStore.ts'
 
 export const COMPARE_UNSUPPORTED_REASON_KEYS = {
@@ -34,7 +36,9 @@ export function compareUnsupportedReason(
 ): UnsupportedReason | null {
   if (timeframe === 'intraday') return 'view'
   if (isDerivedChartType(state.chartSettings.chartType)) return 'chartType'
-  return state.replayTrainingMode && state.replayChartIndex === chartIndex ? 'training' : null
+  // A finished question that is being reviewed is fed too, but not replayed.
+  const isTraining = state.replayTrainingMode && state.replayChartIndex === chartIndex
+  return isTraining || isExternalFeedChart(chartIdOf(chartIndex)) ? 'training' : null
 }
 
 export function useCompareUnsupportedReason(timeframe: string, chartIndex: number): UnsupportedReason | null {

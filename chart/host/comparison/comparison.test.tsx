@@ -6,7 +6,9 @@ import { getKlineService } from '#market-data/bars/KlineService.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
+import { attachExternalFeed } from '#state/workspace/externalFeeds.ts'
 import { ComparedBars } from './ComparedBars.ts'
+import { compareUnsupportedReason } from './compareRules.ts'
 import { compareSymbolsOf, compareSymbolsStore } from './compareSymbolsStore.ts'
 
 const BARS = generateBars({ count: 300, intervalMs: DAY_MS })
@@ -46,6 +48,14 @@ test('a line reaches as far back as the chart, and one that fails says so', asyn
   loadBars(other)
   await expect.poll(legendText).toBe('SOL/USDTFailed to load')
   expect(chart.controller.hasComparisonSeries()).toBe(false)
+})
+
+test('while a chart is fed by a question or its review, it says that it takes no comparisons', async () => {
+  await mountChart(BARS)
+  const reason = () => compareUnsupportedReason(workspace(), '1d', 0)
+  const before = reason()
+  attachExternalFeed('chart-0', COIN)
+  expect({ before, during: reason() }).toEqual({ before: null, during: 'training' })
 })
 
 test('an answer for the timeframe before is dropped', async () => {
