@@ -11,7 +11,7 @@ import { useFocusTrap } from '#app/kit/focus/useFocusTrap.ts'
 import { isShown } from '#app/kit/isShown.ts'
 import { keepClickInside } from '#app/kit/keepClickInside.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
-import { useOverlayBackClose } from '#app/platform/back/useOverlayBackClose.ts'
+import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import { useViewportListeners } from '#app/platform/phone/useMobileViewport.ts'
 import { getLandscapeLayerElement, isUprightOverlayMode, UprightLayer } from '#app/platform/rotation/rotatedLayer.tsx'
 import { SheetHeader, type SheetHeaderProps } from './SheetHeader.tsx'
@@ -63,7 +63,7 @@ function Sheet({ isRotated, ...props }: BottomSheetProps & { isRotated: boolean 
   useBodyScrollLock(open)
   useViewportListeners()
   useEscapeClose(onClose, open, sheetRef)
-  useOverlayBackClose(open, onClose)
+  usePhoneBackClose(open, onClose)
 
   const name = props.ariaLabel ?? (typeof title === 'string' && title ? title : t('miscUi.overlay.sheetFallbackLabel'))
   return (
