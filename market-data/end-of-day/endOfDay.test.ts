@@ -61,6 +61,34 @@ test('a settled price comes from the quotes, from the closes or from the bars, a
   expect(fromBars.changePercent).toBeCloseTo(fromQuotes.get(SHARE)!.changePercent!, 6)
 })
 
+// Tuesday, 3 March 2026. Bars are counted back from the running or latest one.
+test.each([
+  {
+    name: 'a Hong Kong share while it trades',
+    code: '00700.HK',
+    now: '03-03 11:00:00',
+    day: '2026-03-02',
+    barsBack: 2,
+  },
+  { name: 'an American share while it trades', code: 'AAPL', now: '03-03 22:45:00', day: '2026-03-03', barsBack: 2 },
+  { name: 'an American share the next morning', code: 'AAPL', now: '03-04 09:00:00', day: '2026-03-03', barsBack: 1 },
+  {
+    name: 'a Hong Kong share two weeks later',
+    code: '00700.HK',
+    now: '03-17 20:00:00',
+    day: '2026-03-03',
+    barsBack: 11,
+  },
+])('the final price of $name', async ({ code, now, day, barsBack }) => {
+  connectDataService(beijing(now))
+  const share = listedStock(code)
+  const [before, last] = marketBars(share, '1d', barsBack + 1)
+  const quotes = await within(0, review.fetchSettledQuotes([share], { settledTradeDate: day }))
+  const [{ price, changePercent }] = [...quotes.values()] as [{ price: number; changePercent: number }]
+  expect(price).toBe(last!.close)
+  expect(changePercent).toBeCloseTo((last!.close / before!.close - 1) * 100, 6)
+})
+
 test('when nothing can be read, the next call asks again', async () => {
   const service = connectDataService(EVENING)
   const share = listedStock(SHARE)

@@ -7,20 +7,20 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createAbortError, unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
-import {
-  cutCandlesAtTradeDate,
-  cutsCandlesAtTradeDate,
-  latestSettledTradeDate,
-} from '#packages/core/markets/settledDays.ts'
+import { cutCandlesAtTradeDate, latestSettledTradeDate } from '#packages/core/markets/settledDays.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import {
   chinaClockParts,
   compactTradeDate,
   dashedTradeDate,
   tradeDateKeyOfTime,
 } from '#packages/core/markets/zones/tradeDates.ts'
+import { instantOnDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { inChunks } from '#packages/core/records/inChunks.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
+import { reviewMarketOfInstrument } from '#packages/core/review/reviewMarkets.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { DailyClose } from '#packages/core/wire/marketBoards.ts'
 import { postDataKlineJson } from '#services/data/dataKlineClient.ts'
@@ -30,7 +30,7 @@ import { enqueueReviewRequest } from './reviewRequestQueue.ts'
 const TRADING_TTL_MS = 60_000
 const FAILURE_TTL_MS = 30_000
 const BULK_TIMEOUT_MS = 12_000
-/** The day itself, the one before, and today's, which is cut off. */
+/** The day itself, the one before, and the running one, which is cut off. */
 const CANDLES = 3
 const MAX_CLOSES_PER_REQUEST = 500
 const CLOSES_PAUSE_MS = 10 * 60_000
@@ -200,12 +200,17 @@ async function readDailyCloses(ids: readonly string[], tradeDate: string): Promi
 }
 
 async function readCandles({ instrument }: Wanted, { tradeDate, ttlMs }: Asked, entry: Entry): Promise<Settled> {
+  const finalDate = finalDateOf(instrument, tradeDate)
+  // Daily bars begin on their own day in China's time, wherever their market is.
+  const endMs = instantOnDay(dayOfDateKey(finalDate) + 1, 0, BEIJING_TIME_ZONE)
+  const range = { countBack: CANDLES, ...(endMs < Date.now() && { to: endMs }) }
   try {
     const { candles } = await enqueueReviewRequest(() =>
-      fetchCandlesFirstPage(instrument as StockInfo, '1d', undefined, { countBack: CANDLES, adjust: 'none' }),
+      fetchCandlesFirstPage(instrument as StockInfo, '1d', undefined, { ...range, adjust: 'none' }),
     )
-    entry.expiresAt = Date.now() + ttlMs
-    const settled = cutsCandlesAtTradeDate(instrument.market) ? cutCandlesAtTradeDate(candles, tradeDate) : candles
+    // A market that is behind the trade date will have its own close of that day within hours.
+    entry.expiresAt = Date.now() + (finalDate < dashedTradeDate(tradeDate) ? TRADING_TTL_MS : ttlMs)
+    const settled = cutCandlesAtTradeDate(candles, finalDate)
     const last = settled.at(-1)
     if (!last) return undefined
     return {
@@ -217,6 +222,17 @@ async function readCandles({ instrument }: Wanted, { tradeDate, ttlMs }: Asked, 
     entry.expiresAt = Date.now() + FAILURE_TTL_MS
     return undefined
   }
+}
+
+/**
+ * The latest day up to the trade date whose prices are final in the instrument's own market. Trade dates of the mainland
+ * hold as they are, since the last price of a day stands there hours before all its figures do.
+ */
+function finalDateOf({ market }: Instrument, tradeDate: string): string {
+  const own = reviewMarketOfInstrument(market)
+  const asked = dashedTradeDate(tradeDate)
+  const settled = own === 'CN' ? asked : latestSettledTradeDate(Date.now(), own)
+  return settled < asked ? settled : asked
 }
 
 function changeFrom(before: number | null | undefined, price: number): Pick<SettledQuote, 'changePercent'> {

@@ -6,31 +6,43 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { compactTradeDate } from '#packages/core/markets/zones/tradeDates.ts'
 
 export type SettledQuotes = Readonly<Record<string, SettledQuote>>
 
+/** A price that could not be read is not asked for sooner. */
+const RETRY_MS = 30 * SECOND_MS
 const NO_QUOTES: SettledQuotes = {}
 
 /** What the page knows already, by date and qualified code, so that a reopened screen shows it at once. */
 const useKnownQuotes = create<Record<string, SettledQuotes>>(() => ({}))
 onStartFresh(() => useKnownQuotes.setState({}, true))
 
-/** The final prices of a trading day. A stock that didn't trade on it has none. */
+/**
+ * The final prices of a trading day. What didn't trade on it, such as a suspended share, keeps the close before it, with a
+ * change of 0. A price that can't be read is asked for again.
+ */
 export function useSettledQuotes(stocks: readonly StockInfo[], tradeDate: string): SettledQuotes {
   const wanted = useStableValue(stocks, `${tradeDate} ${stocks.map(toQualifiedCode).join()}`)
   const [attempt, setAttempt] = useState(0)
   useEffect(() => {
     const known = useKnownQuotes.getState()[tradeDate] ?? NO_QUOTES
-    const missing = wanted.filter((stock) => !known[toQualifiedCode(stock)])
+    // The close of an earlier day may have been taken before that of the day itself was there.
+    const day = compactTradeDate(tradeDate)
+    const missing = wanted.filter((stock) => known[toQualifiedCode(stock)]?.tradeDateKey !== day)
     if (missing.length === 0) return undefined
     const stop = new AbortController()
     let retry: ReturnType<typeof setTimeout> | undefined
+    const retryLater = () => (retry = setTimeout(() => setAttempt((count) => count + 1), RETRY_MS))
     fetchSettledQuotes(missing, { settledTradeDate: tradeDate, signal: stop.signal }).then(
-      (found) => keepQuotes(tradeDate, found),
+      (found) => {
+        if (stop.signal.aborted) return
+        keepQuotes(tradeDate, found)
+        if (missing.some((stock) => !found.has(toQualifiedCode(stock)))) retryLater()
+      },
       (error: unknown) => {
-        if (!isAbortError(error)) retry = setTimeout(() => setAttempt((count) => count + 1), MINUTE_MS)
+        if (!isAbortError(error)) retryLater()
       },
     )
     return () => {
@@ -43,7 +55,9 @@ export function useSettledQuotes(stocks: readonly StockInfo[], tradeDate: string
 
 function keepQuotes(tradeDate: string, found: ReadonlyMap<string, SettledQuote>): void {
   const day = compactTradeDate(tradeDate)
-  const ofDay = [...found].filter(([, quote]) => quote.tradeDateKey === day)
+  const ofDay = Array.from(found, ([code, quote]): [string, SettledQuote] => {
+    return [code, quote.tradeDateKey === day ? quote : { ...quote, changePercent: 0 }]
+  })
   useKnownQuotes.setState((quotes) => ({
     [tradeDate]: { ...quotes[tradeDate], ...Object.fromEntries(ofDay) },
   }))

@@ -1,5 +1,4 @@
 import { isExchangeOpenOn } from './calendars/tradingDays.ts'
-import { normalizeMarketCode } from './codes/normalizeMarketCode.ts'
 import type { SessionProfileId } from './sessions/SessionProfile.ts'
 import { tradingScheduleOf } from './sessions/TradingSchedule.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from './zones/days.ts'
@@ -68,12 +67,6 @@ export function adjacentTradeDate(market: SettledMarket, date: string, direction
   let day = start + direction
   while (Math.abs(day - start) < MAX_CLOSED_DAYS && !isOpenOn(market, day)) day += direction
   return dateKeyOfDay(day)
-}
-
-/** Whether a market's daily candles carry China's dates, so that they can be cut at a trade date of the mainland. */
-export function cutsCandlesAtTradeDate(market: string | undefined): boolean {
-  const code = normalizeMarketCode(market)
-  return code !== null && MARKET_TIME_ZONES[code] === BEIJING_TIME_ZONE
 }
 
 /** The candles up to the trade date, in their order. */
