@@ -84,9 +84,9 @@ test.each([
   const share = listedStock(code)
   const [before, last] = marketBars(share, '1d', barsBack + 1)
   const quotes = await within(0, review.fetchSettledQuotes([share], { settledTradeDate: day }))
-  const [{ price, changePercent }] = [...quotes.values()] as [{ price: number; changePercent: number }]
-  expect(price).toBe(last!.close)
-  expect(changePercent).toBeCloseTo((last!.close / before!.close - 1) * 100, 6)
+  const [quote] = quotes.values()
+  expect(quote!.price).toBe(last!.close)
+  expect(quote!.changePercent).toBeCloseTo((last!.close / before!.close - 1) * 100, 6)
 })
 
 test('when nothing can be read, the next call asks again', async () => {

@@ -58,6 +58,11 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
   const figuresDate = useFiguresDate()
   const isPast = useIsPastReview()
   const isCompleted = useReviewWorkspaceStore(isReviewCompleted)
+  // A sealed plan keeps the prices that it was sealed with. Without one, a past day has none.
+  const sealedDate = useReviewWorkspaceStore(({ snapshotsByDate }) =>
+    readPlanTradeDate(snapshotsByDate[reviewDate]?.payload),
+  )
+  const pricesDate = isCompleted ? sealedDate : isPast ? '' : figuresDate
   const { plan, buildNow } = useReviewPlan()
   const isReadOnly = isPast || isCompleted
   const instrumentOf = useTargetInstruments()
@@ -74,8 +79,8 @@ export function BattlePlanRecap({ onStepChange }: BattlePlanRecapProps) {
               date: formatDate(adjacentTradeDate(reviewMarket, reviewDate, 1), 'longDay', { timeZone: 'UTC' }),
             })}
           </h3>
-          {figuresDate < reviewDate && targets.length > 0 && !isReadOnly && (
-            <span>{t('reviewFlow.marketStep.dataThrough', { date: figuresDate })}</span>
+          {pricesDate && pricesDate < reviewDate && targets.length > 0 && (
+            <span>{t('reviewFlow.marketStep.dataThrough', { date: pricesDate })}</span>
           )}
           <span className="review-page__actions">
             {!isPast && targets.length > 0 && <AddToWatchlistButton stocks={stocks} />}

@@ -68,7 +68,7 @@ function HoldingsToday() {
   const { reviewDate } = useReviewDay()
   const tradeDate = useFiguresDate()
   const { held, pnl, marketValue, pct } = useHoldingDay(tradeDate)
-  if (held.length === 0) return null
+  if (held.length === 0 && pnl === null) return null
   return (
     <section>
       <h4 className="review-side__caption">
@@ -129,7 +129,7 @@ function SealedHoldings({ plan: { holdingActions } }: { plan: ReviewPlan }) {
     <SideSection title={t('reviewFlow.recap.holdings')}>
       <ul>
         {holdingActions.map(({ symbol, name, decision }) => (
-          <SideRow key={symbol} label={name} value={decision} />
+          <SideRow key={`${symbol} ${name}`} label={name} value={decision} />
         ))}
       </ul>
     </SideSection>

@@ -92,7 +92,7 @@ function buildLivePlan(review: ReviewFields, sources: PlanSources): ReviewPlan {
       .slice(0, MAX_PLANNED_NEWS)
       .map(({ title }) => title),
     holdingActions: reviewHoldingsOf(review.holdings, review.reviewMarket).map((holding) => ({
-      name: nameOf(watchItemToInstrument(holding)),
+      name: [nameOf(watchItemToInstrument(holding)), holding.accountName].filter(Boolean).join(' · '),
       symbol: holding.symbol,
       decision: t(decisionLabelKey(decisionOf(holding.id))),
     })),

@@ -9,7 +9,7 @@ import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
 import { reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
-import { reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
+import { countsInReview, reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { watchItemToInstrument } from '#state/review/model/model.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 
@@ -22,11 +22,17 @@ export interface HeldDay {
   marketValue: number | null
 }
 
-/** The open holdings of the market under review on one day, with the sums of those in the market's own currency. */
+/**
+ * The open holdings of the market under review on one day. The sums count all that is held in the market's own currency,
+ * with the hidden holdings, and what was sold on the day.
+ */
 export function useHoldingDay(tradeDate: string) {
   const { reviewMarket } = useReviewDay()
   const all = useReviewWorkspaceStore((review) => review.holdings)
-  const holdings = useMemo(() => reviewHoldingsOf(all, reviewMarket), [all, reviewMarket])
+  const holdings = useMemo(
+    () => all.filter((holding) => countsInReview(reviewMarket, holding.market) && countsOn(holding, tradeDate)),
+    [all, reviewMarket, tradeDate],
+  )
   const stocks = useMemo(() => holdings.map(watchItemToInstrument), [holdings])
   // A payout lowers the previous close that the day's change is measured from, so the raw close is needed.
   const paid = useMemo(
@@ -36,14 +42,22 @@ export function useHoldingDay(tradeDate: string) {
   const quotes = useSettledQuotes(stocks, tradeDate)
   const earlier = useSettledQuotes(paid, adjacentTradeDate(reviewMarket, tradeDate, -1))
   return useMemo(() => {
-    const held = holdings.map((holding) => heldDayOf(holding, tradeDate, quotes, earlier))
+    const counted = holdings.map((holding) => heldDayOf(holding, tradeDate, quotes, earlier))
+    const listed = new Set(reviewHoldingsOf(holdings, reviewMarket))
+    const held = counted.filter(({ holding }) => listed.has(holding))
     const { currency } = reviewMarketProfile(reviewMarket)
-    const own = held.filter(({ holding }) => holdingCurrency(holding) === currency)
+    const own = counted.filter(({ holding }) => holdingCurrency(holding) === currency)
     const pnl = sumOf(own.map((day) => day.pnl))
     const marketValue = sumOf(own.map((day) => day.marketValue))
     const before = pnl === null || marketValue === null ? 0 : decimalSum(marketValue, -pnl)
     return { held, pnl, marketValue, pct: before > 0 ? (pnl! / before) * 100 : null }
   }, [holdings, tradeDate, quotes, earlier, reviewMarket])
+}
+
+function countsOn(holding: Holding, date: string): boolean {
+  const trades = ledgerTradesOf(holding)
+  const isOfDay = reviewedPosition(trades, date).quantity > 0 || trades.some((trade) => trade.date === date)
+  return !holding.deletedAt && isOfDay
 }
 
 function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQuotes, earlier: SettledQuotes): HeldDay {

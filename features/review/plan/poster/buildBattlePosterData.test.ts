@@ -33,7 +33,7 @@ test('the poster shows ten stocks, each with the strongest reason for it', async
   const poster = buildBattlePosterData(plan, { ...DAY, marketTradeDate: '2024-05-09', memo: 'x'.repeat(100) }, t)
   expect(poster).toMatchObject({
     dateLabel: '2024.05.09',
-    weekdayLabel: 'Fri · Mainland China',
+    weekdayLabel: 'Thu · Mainland China',
     market: { score: 67, label: 'Bullish', tone: 'up' },
     facts: [{ label: '3 limit-up', tone: 'up' }],
     sectors: [{ name: 'Metals', meta: '6 chosen · a, b, c, d, 2 more' }],

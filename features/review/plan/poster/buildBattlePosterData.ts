@@ -50,9 +50,10 @@ export function buildBattlePosterData(plan: ReviewPlan, day: PosterDay, t: Trans
   const { reviewDate, reviewMarket, marketTradeDate, memo } = day
   const sentiment = plan.marketFacts.find(({ kind }) => kind === 'sentiment')
   const targets = plan.observationTargets.slice(0, MAX_PLAN_TARGETS).map((target) => posterTarget(target, t))
-  const weekday = formatDate(reviewDate, 'weekday', { timeZone: 'UTC' })
+  const shownDate = marketTradeDate || reviewDate
+  const weekday = formatDate(shownDate, 'weekday', { timeZone: 'UTC' })
   return {
-    dateLabel: (marketTradeDate || reviewDate).replaceAll('-', '.'),
+    dateLabel: shownDate.replaceAll('-', '.'),
     weekdayLabel: `${weekday} · ${t(`reviewFlow.globalMarket.markets.${reviewMarket}`)}`,
     ...(sentiment?.mood && {
       market: { ...sentiment.mood, score: Math.round(sentiment.mood.score), tone: sentiment.tone },
