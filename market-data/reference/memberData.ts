@@ -69,8 +69,8 @@ export const loadSeatMeta = cachedByDate(async (date) => {
       : []),
   ])
   const seats = new Map<string, SeatMeta>()
-  for (const list of lists) for (const [code, seat] of list) seats.set(code, { ...seats.get(code), ...seat })
-  return seats
+  for (const { values } of lists) for (const [code, seat] of values) seats.set(code, { ...seats.get(code), ...seat })
+  return { values: seats, hasFailed: lists.some(({ hasFailed }) => hasFailed) }
 })
 
 function toHotMoneySeat(row: ReferenceRow): SeatMeta | null {
@@ -78,16 +78,28 @@ function toHotMoneySeat(row: ReferenceRow): SeatMeta | null {
   return hmName ? { hmName } : null
 }
 
-function cachedByDate<Value>(load: (tradeDate: string) => Promise<Map<string, Value>>) {
+/** What could be read of a date. A part that is missing is asked for again next time. */
+interface MemberReading<Value> {
+  values: Map<string, Value>
+  hasFailed: boolean
+}
+
+function cachedByDate<Value>(load: (tradeDate: string) => Promise<MemberReading<Value>>) {
   const loads = new Map<string, { fetchedAt: number; values: Promise<ReadonlyMap<string, Value>> }>()
   onStartFresh(() => loads.clear())
   return (tradeDate: string): Promise<ReadonlyMap<string, Value>> => {
     const date = toTradeDate(tradeDate)
     const cached = loads.get(date)
     if (cached && Date.now() - cached.fetchedAt < MEMBER_DATA_LIFETIME_MS) return cached.values
-    const values = load(date)
-    loads.set(date, { fetchedAt: Date.now(), values })
-    return values
+    const entry = {
+      fetchedAt: Date.now(),
+      values: load(date).then(({ values, hasFailed }) => {
+        if (hasFailed && loads.get(date) === entry) loads.delete(date)
+        return values
+      }),
+    }
+    loads.set(date, entry)
+    return entry.values
   }
 }
 
@@ -97,15 +109,17 @@ async function readByCode<Value>(
   date: string,
   toValue: (row: ReferenceRow) => Value | null,
   warning = '板块详情盘后补齐不可用',
-): Promise<Map<string, Value>> {
+): Promise<MemberReading<Value>> {
   const values = new Map<string, Value>()
+  let hasFailed = false
   try {
     for (const row of await fetchReferenceDataset(dataset, date)) {
       const [code, value] = [trimmedText(row['ts_code']), toValue(row)]
       if (code && value !== null && !values.has(code)) values.set(code, value)
     }
   } catch (error) {
+    hasFailed = true
     log.warn(`${dataset}/${warning}: ${date}`, error)
   }
-  return values
+  return { values, hasFailed }
 }

@@ -89,7 +89,7 @@ test('days that fail make a history partial, and a read without any day fails', 
   await expect(within(0, fetchBoardMoneyFlow('concept', 2))).rejects.toMatchObject({ status: UNAVAILABLE })
 })
 
-test('a detail joins what there is about its members, and reads each day once', async () => {
+test('a detail joins what there is about its members, and reads each day once, unless that failed', async () => {
   const service = serveRows({
     ...FLOWS,
     moneyflow: UNAVAILABLE,
@@ -98,7 +98,9 @@ test('a detail joins what there is about its members, and reads each day once', 
     hm_detail: ['', 'First', 'Second'].map((name) => ({ ts_code: '600519.SH', hm_name: name })),
   })
   const read = () => within(0, fetchBoardDetailSnapshot({ kind: 'industry', id: 'A', window: 1 }))
+  const countReads = (dataset: string) => service.requestsTo(`${DATA_ROUTES.reference}/${dataset}`).length
   await read()
+  const failed = countReads('moneyflow')
   expect(await read()).toMatchObject({
     name: 'Banks',
     members: [
@@ -107,7 +109,8 @@ test('a detail joins what there is about its members, and reads each day once', 
     ],
     meta: { totalMembers: 2, quoteCovered: 1, flowCovered: 0, seatCovered: 1 },
   })
-  expect(service.requestsTo(`${DATA_ROUTES.reference}/daily`)).toHaveLength(1)
+  expect(countReads('daily')).toBe(1)
+  expect(countReads('moneyflow')).toBeGreaterThan(failed)
 })
 
 test.each([

@@ -62,7 +62,7 @@ export class DayLoader {
     }
     this.store.setState({ cloudLoading: true, cloudError: null })
     try {
-      const isClean = await this.outbox.replayOutbox()
+      await this.outbox.replayOutbox()
       if (isStale()) return false
       const startedAt = this.outbox.nextStamp()
       const day = await this.api.getWorkspace(address.date, address.market)
@@ -72,7 +72,7 @@ export class DayLoader {
         ...changeOnDay(state, address, mergeDay(fieldsOnDay(state, address), day, address, isPending)),
         lastSavedAt: day.savedAt ?? state.lastSavedAt,
         cloudLoading: false,
-        cloudError: isClean ? null : (state.cloudError ?? t('stateUi.review.pendingSync')),
+        ...owedMessage(state),
       }))
       this.markHydrated(address)
       return true
@@ -109,6 +109,14 @@ export class DayLoader {
 /** A closed window shows nothing. What loads the review then is some other screen, which means today. */
 function shownDayOf({ isOpen, reviewDate: date, reviewMarket: market }: ReviewFields): DayAddress {
   return isOpen ? { date, market } : presentReviewDay()
+}
+
+/** By now, a write that the replay has not sent may have gone by itself, and others may have come. */
+function owedMessage({ outbox, cloudError, cloudRetryable }: ReviewFields): Partial<ReviewFields> {
+  if (outbox.length === 0) return { cloudError: null }
+  return cloudError === null
+    ? { cloudError: t('stateUi.review.pendingSync'), cloudRetryable: true }
+    : { cloudError, cloudRetryable }
 }
 
 function mergeDay(

@@ -32,6 +32,21 @@ test('a trade that was made offline outlasts a crash, and arrives once', async (
   expect(other.state.holdings).toEqual(next.state.holdings)
 })
 
+test('what is written while unsent changes go out needs nobody’s attention', async () => {
+  const { tab } = await openReview()
+  tab.network = offline
+  tab.state.setInitialCapital(1000)
+  await tab.review.outbox.settle()
+  tab.network = async (pass, path) => {
+    if (tab.state.capitalLedger.length === 0) tab.state.addCapital(500)
+    // The day is read once both have arrived.
+    if (path.includes('workspace')) await tab.review.outbox.settle()
+    return pass()
+  }
+  await tab.state.hydrateFromCloud()
+  expect(tab.state).toMatchObject({ outbox: [], cloudError: null, capitalLedger: [{ amount: 500 }] })
+})
+
 test('what the service refuses stays with its reason, lets all else pass, and is settled by a correction', async () => {
   const { tab } = await openReview()
   tab.state.upsertHolding({ ...share, trades: [entry('buy 100 @10')] })

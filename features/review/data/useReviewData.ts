@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import {
   cachedWhenComplete,
+  dropReviewCache,
   readReviewCache,
   REVIEW_CACHE_TTL_MS,
   writeReviewCache,
@@ -96,7 +97,10 @@ export function useReviewData<Value>(
     const fail = (error: unknown): void => {
       if (!isCurrent) return
       const failure = toReviewFailure(key, error)
-      setLast((before) => ({ series, ...before, loaded: before?.loaded ?? readKnown(key), key, failure }))
+      setLast((before) => {
+        const isOfSeries = before?.key === key || (series !== undefined && before?.series === series)
+        return { key, series, failure, loaded: (isOfSeries ? before?.loaded : undefined) ?? readKnown(key) }
+      })
       retryLater()
     }
     function run(): void {
@@ -124,7 +128,10 @@ export function useReviewData<Value>(
     value: key === null ? undefined : loaded?.value,
     isLoading,
     dataState: stateOf(loaded, own?.failure),
-    reload: () => setAttempt((count) => count + 1),
+    reload() {
+      if (key) dropReviewCache(key)
+      setAttempt((count) => count + 1)
+    },
   }
 }
 

@@ -11,7 +11,6 @@ import { toReviewInstrument } from '#state/review/model/model.ts'
 
 const SPARK_DAYS = 20
 const BARS = 30
-const MAX_BARS = 1000
 
 export type GlobalIndexQuote = ReviewIndexItem
 
@@ -53,9 +52,10 @@ function indexStock({ code, name, instrumentId }: Index, market: ReviewMarket): 
 }
 
 async function readQuote(index: Index, stock: StockInfo, tradeDate: string): Promise<GlobalIndexQuote | undefined> {
-  const daysBack = Math.max(0, Math.floor((Date.now() - Date.parse(tradeDate)) / DAY_MS))
-  const countBack = Math.min(MAX_BARS, BARS + daysBack)
-  const { candles } = await fetchCandlesFirstPage(stock, '1d', undefined, { countBack, adjust: 'none' })
+  // Past the date's bar in every time zone.
+  const endMs = Date.parse(tradeDate) + 2 * DAY_MS
+  const to = endMs < Date.now() ? endMs : undefined
+  const { candles } = await fetchCandlesFirstPage(stock, '1d', undefined, { countBack: BARS, adjust: 'none', to })
   const known = candles.filter(({ time }) => dailyBarDate(time) <= tradeDate)
   const [before, last] = [known.at(-2), known.at(-1)]
   if (!last) return undefined

@@ -30,6 +30,11 @@ test.each([
     news: item('处罚', { topics: [share, share, concept] }),
     told: 'market 83 watchlistHit',
   },
+  {
+    name: 'one about a stock with the digits of a watched index',
+    news: item('订单', { topics: [{ ...share, code: '000001.SZ' }] }),
+    told: 'company 68 company',
+  },
   { name: 'a policy', news: item('国务院部署'), told: 'policy 57 policy' },
   {
     name: 'the evening news about a theme',
@@ -37,7 +42,7 @@ test.each([
     told: 'policy 76 cctv',
   },
 ])('$name has its weight and its reason', ({ news, told }) => {
-  const { eventType, importance, hotReason } = buildNewsEvent(news, new Set(['600519']), tell)
+  const { eventType, importance, hotReason } = buildNewsEvent(news, new Set(['600519.SH', '000001.SH']), tell)
   expect([eventType, importance, hotReason].join(' ')).toBe(told)
 })
 

@@ -2,6 +2,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
 import { newsTimeMs } from '#market-data/reference/news/newsTime.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
 
@@ -32,21 +33,21 @@ const THEME_WORDS = /人工智能|半导体|算力|数据要素|新能源|低空
 const CATALYST_WORDS = /涨价|获批|订单|并购|重组|增持|回购|停牌|合作协议|采购量|万片|亿元/
 const RISK_WORDS = /风险|处罚|调查|违规|不及预期|终止|减持/
 
-export function buildNewsEvent(item: NewsItem, watchedKeys: ReadonlySet<string>, t: Translate): ReviewNewsEvent {
+/** The watched codes are qualified, since an index and a stock may share their digits. */
+export function buildNewsEvent(item: NewsItem, watchedCodes: ReadonlySet<string>, t: Translate): ReviewNewsEvent {
   const relatedStocks = item.topics.filter(({ type }) => type === 'stock')
   const relatedConcepts = item.topics.filter(({ type }) => type === 'concept')
-  const stockKeys = relatedStocks.map(({ code }) => reviewSymbolKey(code))
   const facts = {
     eventType: eventTypeOf(item, relatedStocks),
     relatedStocks,
     relatedConcepts,
-    matchedWatchlist: stockKeys.some((key) => watchedKeys.has(key)),
+    matchedWatchlist: relatedStocks.some(({ code }) => watchedCodes.has(toQualifiedCode({ code }))),
   }
   const isTelevision = item.source === STATE_TELEVISION
   return {
     ...item,
     ...facts,
-    stockKeys,
+    stockKeys: relatedStocks.map(({ code }) => reviewSymbolKey(code)),
     timeMs: newsTimeMs(item),
     importance: isTelevision ? scoreCctvNews(item.title, item.content) : scoreNewsEvent({ item, ...facts }),
     hotReason: isTelevision ? t('reviewDomain.news.reason.cctv') : newsHotReason(facts, item.sourceLabel, t),

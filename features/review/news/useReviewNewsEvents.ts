@@ -4,7 +4,6 @@ import { useReviewData } from '#features/review/data/useReviewData.ts'
 import { newsApi } from '#market-data/reference/news/newsApi.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { buildNewsEvent, rankNewsEvents } from './newsEvents.ts'
 
@@ -25,8 +24,8 @@ export function useReviewNewsEvents({ enabled = true } = {}) {
   const { value: items } = data
   const events = useMemo(() => {
     const watched = [...watchlist, ...(current ? [current] : [])]
-    const keys = new Set(watched.map((stock) => reviewSymbolKey(toQualifiedCode(stock))))
-    return rankNewsEvents((items ?? []).slice(0, MAX_EVENTS).map((item) => buildNewsEvent(item, keys, t)))
+    const codes = new Set(watched.map(toQualifiedCode))
+    return rankNewsEvents((items ?? []).slice(0, MAX_EVENTS).map((item) => buildNewsEvent(item, codes, t)))
   }, [items, watchlist, current, t])
   return { ...data, events }
 }

@@ -1,6 +1,6 @@
 // The stocks of a board, with what makes the strong ones strong.
 import type { Translate } from '#app/i18n/i18n.ts'
-import { SourceReads } from '#features/review/data/failures.ts'
+import { SourceReads, type ReviewFailure } from '#features/review/data/failures.ts'
 import type { Loaded } from '#features/review/data/useReviewData.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import type { BoardDetail } from '#market-data/reference/boardDetail.ts'
@@ -58,7 +58,10 @@ export async function loadSectorDetail(
     marketDataApi.fetchBoardDetailSnapshot(board),
     reads.read('sectorNews', () => newsApi.fetchStockNews(board.name, 'cn', SHOWN_NEWS)),
   ])
-  return { value: { ...toSectorDetail(snapshot, t), news: news ?? [] }, failures: reads.failures }
+  const detail = toSectorDetail(snapshot, t)
+  const hasNoQuotes = snapshot.members.length > 0 && detail.members.length === 0
+  const failures: ReviewFailure[] = hasNoQuotes ? [{ source: 'marketDaily', reason: 'partialRetry' }] : []
+  return { value: { ...detail, news: news ?? [] }, failures: [...reads.failures, ...failures] }
 }
 
 export function toSectorDetail({ members, tradeDate }: BoardDetail, t: Translate): Omit<SectorDetail, 'news'> {

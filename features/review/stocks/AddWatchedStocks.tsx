@@ -1,5 +1,5 @@
 import { Check, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useState, type SyntheticEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -50,16 +50,25 @@ function Adding() {
   const ofMarket = (stock: StockInfo) => isReviewed(stock, reviewMarket)
   const { keyword, found, loading, failed } = useInstrumentSearch(text, { isOffered: ofMarket })
   const listed = watchlist.filter(ofMarket)
-  const unwatched = listed.filter((stock) => !watched.has(reviewSymbolKey(toQualifiedCode(stock))))
+  const isWatched = (stock: StockInfo) => watched.has(reviewSymbolKey(toQualifiedCode(stock)))
+  const unwatched = listed.filter((stock) => !isWatched(stock))
   const shown = keyword ? found : listed
+
+  function addFirst(event: SyntheticEvent): void {
+    event.preventDefault()
+    const [first] = found
+    if (keyword && first && !loading && !isWatched(first)) watchStock(first, 'manual')
+  }
   return (
     <>
-      <SearchField
-        aria-label={t('reviewFlow.stockStep.search')}
-        maxLength={MAX_KEYWORD_LENGTH}
-        value={text}
-        onChange={({ target }) => setText(target.value)}
-      />
+      <form role="search" onSubmit={addFirst}>
+        <SearchField
+          aria-label={t('reviewFlow.stockStep.search')}
+          maxLength={MAX_KEYWORD_LENGTH}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+        />
+      </form>
       {!keyword && listed.length > 0 && (
         <div className="watch-adding__heading">
           <span>{t('reviewFlow.stockStep.watchSource.watchlist')}</span>
@@ -78,7 +87,7 @@ function Adding() {
           <AddingRow
             key={stock.instrumentId ?? toQualifiedCode(stock)}
             stock={stock}
-            isWatched={watched.has(reviewSymbolKey(toQualifiedCode(stock)))}
+            isWatched={isWatched(stock)}
             onAdd={() => watchStock(stock, keyword ? 'manual' : 'watchlist')}
           />
         ))}

@@ -8,6 +8,7 @@ import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { LabelledSelect } from '#features/holdings/LabelledSelect.tsx'
 import { review, useReviewWorkflow } from '#features/review/window/reviewDay.ts'
+import { WholeDateInput } from '#features/review/window/WholeDateInput.tsx'
 import { clamp } from '#packages/core/math/clamp.ts'
 import {
   BOARD_SCOPES,
@@ -127,13 +128,12 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
             />
           )}
           {(['listedAfter', 'listedBefore'] as const).map((name) => (
-            <Input
+            <WholeDateInput
               key={name}
-              type="date"
-              size="sm"
+              isOptional
               label={label(name)}
               value={rules[name]}
-              onChange={({ target }) => change({ [name]: target.value })}
+              onCommit={(date) => change({ [name]: date })}
             />
           ))}
           {RANGES.flat().map(field)}

@@ -17,7 +17,7 @@ import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { EodCountdownBanner } from './EodCountdownBanner.tsx'
 import { ReviewDateField } from './ReviewDateField.tsx'
-import { review, useReviewDay, workflowOf } from './reviewDay.ts'
+import { isReviewCompleted, review, useIsPastReview, useReviewDay, workflowOf } from './reviewDay.ts'
 import { toggleReviewMaximized, useIsReviewMaximized } from './reviewMaximizing.ts'
 import { ReviewMarketSwitch } from './ReviewMarketSwitch.tsx'
 import { ReviewStepHost } from './ReviewStepHost.tsx'
@@ -204,7 +204,11 @@ function useActiveStep(): ReviewStepId {
 function usePlanStage(activeStep: ReviewStepId) {
   const [showsPlan, setShowsPlan] = useState(false)
   const [wasRefused, setWasRefused] = useState(false)
-  const blockers = useReviewWorkspaceStore((state) => planBlockerCount(workflowOf(state).watchItems))
+  const isPast = useIsPastReview()
+  const blockers = useReviewWorkspaceStore((state) =>
+    // Nothing can be dropped from such a day any more.
+    isPast || isReviewCompleted(state) ? 0 : planBlockerCount(workflowOf(state).watchItems),
+  )
   const isRequested = useReviewWorkspaceStore((state) => state.planStageRequested && !state.isMinimized)
   const [lastStep, setLastStep] = useState(activeStep)
   // Another screen or the agent has chosen a step.

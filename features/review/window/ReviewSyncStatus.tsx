@@ -84,7 +84,8 @@ function useRetries({ visible, isBusy, isRetryable, hasError, isOwed }: SyncFact
     return releaseAll(listen(window, 'online', follow), listen(window, 'offline', follow))
   }, [])
   useEffect(() => {
-    if (isInSync) tries.current = 0
+    // Each load clears the last error, so only its end tells whether all is well.
+    if (isInSync && !isBusy) tries.current = 0
     const delayMs = RETRY_DELAYS_MS[tries.current]
     if (!visible || isBusy || !isRetryable || !hasError || !isOnline || delayMs === undefined) return undefined
     const timer = setTimeout(() => {

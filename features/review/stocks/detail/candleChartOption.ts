@@ -35,16 +35,18 @@ export function candleChartOption(
   const hasVolume = candles.some(({ volume }) => volume > 0)
   const priceAxis = { scale: true, position: 'right', splitNumber: 3 }
   const dateAxis = { type: 'category', data: dates }
+  const averages = AVERAGES.map((days) => ({ name: `MA${days}`, values: movingAverage(candles, days) }))
   const toneOf = ({ open, close }: Candle) => (close >= open ? colors.up : colors.down)
   return {
     animation: false,
-    legend: { data: AVERAGES.map((days) => `MA${days}`), top: 0, left: PLOT.left, itemHeight: 2, itemWidth: 12 },
+    legend: { data: averages.map(({ name }) => name), top: 0, left: PLOT.left, itemHeight: 2, itemWidth: 12 },
     axisPointer: { link: [{ xAxisIndex: 'all' }] },
     tooltip: {
       trigger: 'axis',
       confine: true,
       axisPointer: { type: 'cross' },
-      formatter: (points: { dataIndex: number }[]) => tooltipText(candles, dates, points[0]!.dataIndex, t),
+      formatter: (points: { dataIndex: number }[]) =>
+        tooltipText({ candles, dates, averages }, points[0]!.dataIndex, t),
     },
     grid: hasVolume
       ? [
@@ -70,10 +72,10 @@ export function candleChartOption(
         markLine: { silent: true, symbol: 'none', data: levelLines(content, colors, t) },
         markPoint: { symbolSize: PIN_PX, data: tradePins(content, dates, colors, t) },
       },
-      ...AVERAGES.map((days, index) => ({
+      ...averages.map(({ name, values }, index) => ({
         type: 'line',
-        name: `MA${days}`,
-        data: movingAverage(candles, days),
+        name,
+        data: values,
         smooth: true,
         showSymbol: false,
         lineStyle: { width: 1, color: colors.palette[index + 1] },
@@ -140,14 +142,21 @@ function tradePins(
   })
 }
 
+interface TooltipContent {
+  candles: readonly Candle[]
+  dates: readonly string[]
+  averages: readonly { name: string; values: readonly (number | null)[] }[]
+}
+
 /** Numbers and fixed words only, so no text from outside can become markup. */
-function tooltipText(candles: readonly Candle[], dates: readonly string[], index: number, t: Translate): string {
+function tooltipText({ candles, dates, averages }: TooltipContent, index: number, t: Translate): string {
   const candle = candles[index]
   if (!candle) return ''
   const rows = (['high', 'open', 'low', 'close'] as const).map((name) => [
     t(`reviewFlow.kline.${name}`),
     candle[name].toFixed(2),
   ])
+  for (const { name, values } of averages) rows.push([name, values[index]?.toFixed(2) ?? '-'])
   if (candle.volume > 0) rows.push([t('reviewFlow.kline.volume'), candle.volume.toLocaleString('en')])
   const cells = rows.map(([label, value]) => `<div class="candle-tip"><span>${label}</span><b>${value}</b></div>`)
   return [dates[index], ...cells].join('')
