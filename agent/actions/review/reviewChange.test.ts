@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { propose } from '#agent/actions/journal/kit.testing.ts'
 import type { ReviewOp } from '#packages/core/agent/actions/ReviewChange.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { reviewMarketToday } from '#packages/core/review/reviewMarkets.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
@@ -99,6 +100,20 @@ test('a position that was traded since the answer keeps its trades', async () =>
   expect(look().held).toEqual([])
   await last.undo()
   expect(look().held).toEqual(['AAPL 10 @100'])
+})
+
+test('a removed position does not come back beside one that the user has added again', async () => {
+  const { op, change } = await openReview()
+  await change([op('AAPL', { op: 'add_holding', quantity: 10, avgCost: 100 })]).execute()
+  const [{ id: holdingId, revision, ...held }] = review().holdings as [Holding]
+  const removal = change([op('AAPL', { op: 'remove_holding', holdingId, expectedRevision: revision! })])
+  await removal.execute()
+  review().upsertHolding({ ...held, id: 'again' })
+  await expect(removal.undo()).rejects.toThrow()
+  expect(look().held).toEqual(['AAPL 10 @100'])
+  review().updateHolding('again', { accountName: 'Savings' })
+  await removal.undo()
+  expect(look().held).toEqual(['AAPL 10 @100', 'AAPL 10 @100'])
 })
 
 test('a position that an earlier answer has written already is no change of the user', async () => {

@@ -260,8 +260,7 @@ function restore(before: Target): boolean {
     case 'note':
       return removeNoteLine(before)
     case 'holding':
-      restoreHolding(before)
-      return true
+      return restoreHolding(before)
   }
 }
 
@@ -273,10 +272,25 @@ function removeNoteLine({ step, line, ...day }: Extract<Target, { kind: 'note' }
   return index >= 0
 }
 
-function restoreHolding({ id, state }: Extract<Target, { kind: 'holding' }>): void {
-  if (!state) return review().deleteHolding(id)
-  const { stopLoss, targetPrice } = state
-  review().updateHolding(id, { ...state, deletedAt: null, stopLoss, targetPrice } as Partial<Holding>)
+/** The user may have added a removed position again. Brought back beside that one, it would be held and counted twice. */
+function restoreHolding({ id, state }: Extract<Target, { kind: 'holding' }>): boolean {
+  const { holdings, deleteHolding, updateHolding } = review()
+  if (!state) {
+    deleteHolding(id)
+    return true
+  }
+  const { symbol: code, market, stopLoss, targetPrice } = state
+  const isOpenAmong = (some: readonly Holding[]) => openHoldingOf(some, { code, market }) !== null
+  const own = holdings.filter((other) => other.id === id)
+  const others = holdings.filter((other) => other.id !== id && bookOf(other) === bookOf(state))
+  if (!isOpenAmong(own) && isOpenAmong(others)) return false
+  updateHolding(id, { ...state, deletedAt: null, stopLoss, targetPrice } as Partial<Holding>)
+  return true
+}
+
+/** One stock can be held in several currencies and accounts. */
+function bookOf({ currency, market, accountName = '' }: Holding): string {
+  return `${currency ?? defaultCurrencyOf(market)} ${accountName}`
 }
 
 /** The same record as it is now. */

@@ -9,6 +9,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { sanitizeBacktestCandles } from '#scripts/run/bars/sanitizeBacktestCandles.ts'
+import { engineWarningsOf } from '#scripts/run/engineWarnings.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
 import { runBacktest } from '#scripts/run/runBacktest.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
@@ -67,7 +68,10 @@ async function runIndicator(run: SandboxRun, candles: BarColumns, signal: AbortS
   return {
     errors: runErrorsOf(result.errors),
     plots: plotsOf(result),
-    warnings: cutNotes(logs.filter(({ level }) => level === 'warn').map(({ message }) => message)),
+    warnings: cutNotes([
+      ...logs.filter(({ level }) => level === 'warn').map(({ message }) => message),
+      ...engineWarningsOf(result.logs),
+    ]),
   }
 }
 

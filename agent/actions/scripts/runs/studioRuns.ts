@@ -9,6 +9,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { isSameScriptCode } from '#scripts/editor/unsavedScriptGuard.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { engineWarningsOf } from '#scripts/run/engineWarnings.ts'
 import { loadScriptIntoStudio, type StudioScript } from '#scripts/studio/studioCommands.ts'
 import { isRunActive, type RunOutcome } from '#scripts/studio/run/studioRun.ts'
 import { whenScriptEditorOpen, type ScriptEditorController } from '#scripts/studio/scriptEditorController.ts'
@@ -99,6 +100,8 @@ export function editorRunResult(
       ...(executionData ? [describeScope(executionData)] : []),
       ...(backtestResult?.notices.map((notice) => notice.message) ?? []),
       ...(backtestResult?.warnings ?? []),
+      // The notices of a backtest hold them already.
+      ...(backtestResult ? [] : engineWarningsOf(result?.logs ?? [])),
     ]),
     plots: result ? plotsOf(result) : [],
     backtest: backtestResult && backtestFiguresOf(backtestResult.metrics),

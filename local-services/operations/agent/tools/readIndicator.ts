@@ -62,11 +62,11 @@ export const readIndicator = defineTool({
     if (bars.length === 0) throw new ToolRefusal('no_bars')
 
     const { values } = indicatorEngine.calculate(meta.type, toColumns(bars), params, instrument.displaySymbol)
-    // A column of another length holds what the renderer needs besides, such as how far a line is shifted.
-    const columns = Object.entries(values).filter(([, column]) => column.length === bars.length)
+    // The clouds of Ichimoku reach past the last bar. A shorter column tells the renderer how far they are shifted.
+    const columns = Object.entries(values).filter(([, column]) => column.length >= bars.length)
     const lines = columns.map(([key, column]) => ({
       name: lineName(meta.type, key),
-      values: Array.from(column, (value) => (Number.isFinite(value) ? value : null)),
+      values: Array.from(column.slice(0, bars.length), (value) => (Number.isFinite(value) ? value : null)),
     }))
     const evidence: IndicatorValuesEvidence = {
       id: reading.newEvidenceId(),
