@@ -1,22 +1,14 @@
 import { t } from '#app/i18n/i18n.ts'
-import type { PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
+import { isEngineWarning, type PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
 import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import type { RunLogLine } from './RunBars.ts'
 
 /** A script may log on every bar. The console gets its newest lines. */
 const MAX_SCRIPT_LINES = 200
-/** A missing bar magnifier has a notice of its own. */
-const BAR_MAGNIFIER = /^use_bar_magnifier/
 
-/**
- * What the engine says of a run that is not the script which was written: unknown names, requests that it can't work
- * out, and the like. Each is told once, with its line.
- */
+/** What `isEngineWarning` finds. Each is told once, with its line. */
 export function engineWarningsOf(logs: readonly PineLogEntry[]): string[] {
-  const warnings = logs.filter(
-    (entry) => entry.level === 'warn' && !isScriptsOwnLine(entry) && !BAR_MAGNIFIER.test(entry.message),
-  )
-  const told = warnings.map(({ message, line }) => {
+  const told = logs.filter(isEngineWarning).map(({ message, line }) => {
     const text = describeDiagnostic({ message, line, type: 'runtime' })
     return line === undefined ? t('scriptingUi.backtest.engineWarning', { message: text }) : text
   })

@@ -134,6 +134,17 @@ export const UNDEFINED_FUNCTION = '函数未定义'
 /** Begins the warning for an unknown variable or constant, which is na. */
 export const UNDEFINED_NAME = '名称未定义'
 
+/** A missing bar magnifier has a notice of its own. */
+const BAR_MAGNIFIER = /^use_bar_magnifier/
+
+/**
+ * Tells whether the engine says here that a run is not the script which was written: an unknown name, a request that it
+ * can't work out, and the like.
+ */
+export function isEngineWarning({ level, source, message }: PineLogEntry): boolean {
+  return level === 'warn' && source !== 'script' && !BAR_MAGNIFIER.test(message)
+}
+
 const DEFAULT_SCRIPT_TITLE = 'Pine Script'
 
 export function defaultScriptMeta(title = DEFAULT_SCRIPT_TITLE): PineScriptMeta {

@@ -1,4 +1,5 @@
 import type { Translate } from '#app/i18n/i18n.ts'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import { BACKTEST_NOTE_PATTERNS, BACKTEST_RULES_SENTENCE } from '#packages/core/agent/evidence/backtestNotes.ts'
 
 /**
@@ -14,7 +15,8 @@ export function splitBacktestWarnings(
   for (const warning of warnings) {
     if (warning === BACKTEST_RULES_SENTENCE) continue
     const note = BACKTEST_NOTE_PATTERNS.find(({ pattern }) => pattern.test(warning))
-    const text = note ? t(note.key, { [note.placeholder]: note.pattern.exec(warning)![1]! }) : warning
+    const [, value = ''] = note?.pattern.exec(warning) ?? []
+    const text = note ? t(note.key, { [note.placeholder ?? '']: translateScriptMessage(value) }) : warning
     if (note?.role === 'position') position = text
     else others.push(text)
   }

@@ -76,6 +76,23 @@ test.each([
   expect(trades.length).toBeGreaterThan(2)
 })
 
+test('a run that knows the future, loses everything and calls what there is not is doubted', () => {
+  const reply = runForAgent(`//@version=6
+strategy("S", initial_capital = 1000, default_qty_type = strategy.fixed, default_qty_value = 1000)
+week = request.security(syminfo.tickerid, "W", close, lookahead = barmerge.lookahead_on)
+plot(ta.foo(close))
+if week < close
+    strategy.entry("L", strategy.long)
+if week > close
+    strategy.entry("S", strategy.short)`)
+  const doubts = 'report' in reply ? reply.report.doubts : reply
+  expect(doubts).toEqual({
+    looksAhead: true,
+    capitalLostMs: expect.any(Number),
+    engineWarnings: [expect.stringContaining('ta.foo')],
+  })
+})
+
 test.each([
   { code: 'if (close', type: 'parse' },
   { code: 'x = request.security("NOSUCH.XX", "D", close)', type: 'data' },

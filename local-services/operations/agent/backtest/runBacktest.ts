@@ -15,6 +15,7 @@ import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import {
+  isEngineWarning,
   UNDEFINED_FUNCTION,
   UNDEFINED_NAME,
   type PineScriptMeta,
@@ -41,6 +42,7 @@ import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { MAX_AUXILIARY_BARS, MAX_INPUT_BARS } from '#pine/limits.ts'
 import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from '#pine/reading/requests/CrossSymbolPreflight.ts'
+import { hasUnsafeLookahead } from '#pine/reading/requests/hasUnsafeLookahead.ts'
 import { mayRequestBars } from '#pine/reading/requests/scriptTrees.ts'
 import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
 import { isOwnRequestSymbol } from '#pine/runtime/requests/SecurityRequests.ts'
@@ -74,6 +76,17 @@ export interface BacktestReport {
   drawdown: Float64Array
   close: Float64Array
   trades: BacktestTrade[]
+  doubts: BacktestDoubts
+}
+
+/** Why nobody may rely on the figures, as far as there is a reason. */
+export interface BacktestDoubts {
+  /** The strategy may have read prices of the future. */
+  looksAhead: boolean
+  /** The bar on which the account had nothing left. The run goes on even so. */
+  capitalLostMs?: number
+  /** What the engine could not do as the script has it. */
+  engineWarnings: string[]
 }
 
 export interface BacktestFailure {
@@ -95,6 +108,8 @@ export interface DraftRun {
 
 export type BacktestReply = { report: BacktestReport } | { draft: DraftRun } | { failures: BacktestFailure[] }
 
+/** More than an answer has room for. */
+const MAX_ENGINE_WARNINGS = 5
 const UNKNOWN_NAME = new RegExp(`^(?:${UNDEFINED_FUNCTION}|${UNDEFINED_NAME}): ([\\w.]+)`)
 
 const engine = new PineEngine({ createChanLunReplay })
@@ -111,6 +126,8 @@ class BacktestRun {
   private auxiliaryBars = 0
   /** What the script has asked for and did not get. */
   private readonly missing = new Set<string>()
+  /** The code of the libraries that the script has imported. */
+  private readonly imported = new Set<string>()
 
   constructor(
     private readonly request: BacktestRequest,
@@ -159,6 +176,8 @@ class BacktestRun {
     const window = sliceBars(candles, warmupCount, candles.length)
     const { metrics, trades, equity, drawdownSeries, config: used } = new BacktestEngine(config).run(window, result)
     const { time, close } = window
+    const lostAt = equity.findIndex((value) => value <= 0)
+    const warnings = result.logs.filter(isEngineWarning).map(({ message }) => message)
     return {
       metrics,
       config: used,
@@ -168,6 +187,11 @@ class BacktestRun {
       equity,
       drawdown: drawdownSeries,
       trades,
+      doubts: {
+        looksAhead: hasUnsafeLookahead(this.request.code, [...this.imported]),
+        ...(lostAt >= 0 && { capitalLostMs: time[lostAt]! }),
+        engineWarnings: [...new Set(warnings)].slice(0, MAX_ENGINE_WARNINGS),
+      },
     }
   }
 
@@ -209,7 +233,9 @@ class BacktestRun {
   /** The last segment of the path that is the title of a saved library decides, as in the studio. */
   private libraryOf(path: string): string | null | undefined {
     const sourceOf = (segment: string) => this.request.libraries.find(({ title }) => title === segment)?.code
-    return path.trim().split('/').map(sourceOf).findLast(Boolean) ?? resolveBuiltinLibrarySource(path)
+    const source = path.trim().split('/').map(sourceOf).findLast(Boolean) ?? resolveBuiltinLibrarySource(path)
+    if (source) this.imported.add(source)
+    return source
   }
 
   private provideBars(

@@ -1,6 +1,6 @@
 import { hash } from 'node:crypto'
 import { z } from 'zod'
-import type { BacktestReport } from '#local-services/operations/agent/backtest/runBacktest.ts'
+import type { BacktestDoubts, BacktestReport } from '#local-services/operations/agent/backtest/runBacktest.ts'
 import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { drawBacktest } from '#local-services/operations/agent/blocks/drawBacktest.ts'
 import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
@@ -16,7 +16,7 @@ import { TRADE_DIRECTIONS } from '#pine/backtest/BacktestConfig.ts'
 import { PINE_ENGINE_SOURCE_HASH } from '#pine/engine/engineSourceHash.ts'
 import { MAX_PINE_SCRIPT_LENGTH } from '#pine/limits.ts'
 import { defineTool, type Finding, type Reading } from './AgentTool.ts'
-import { chooseSeries, type ChosenSeries, instrumentIdArg } from './chosenSeries.ts'
+import { chooseSeries, type ChosenSeries, dateOfBar, instrumentIdArg } from './chosenSeries.ts'
 
 declare const KESTRUNE_VERSION: string
 
@@ -30,7 +30,7 @@ export interface OwnScript extends ScriptContent {
 
 export interface StrategyRun {
   /** Undefined when it isn't clear which strategy was meant. */
-  result?: { series: ChosenSeries; evidence: BacktestEvidence; title: string }
+  result?: { series: ChosenSeries; evidence: BacktestEvidence; title: string; doubts?: BacktestDoubts | undefined }
   /** Those that the user has saved, the last one first. */
   titles: string[]
 }
@@ -101,7 +101,7 @@ export const runStrategy = defineTool({
         lastBarMs: report?.time.at(-1) ?? 0,
       },
       config: describeConfig(report, tradeDirection),
-      ...(report && describeReport(report)),
+      ...(report && describeReport(report, series)),
       ...('error' in reply && {
         errors: [{ type: reply.wasTooSlow ? 'timeout' : 'backtest', message: cutMessage(reply.error) }],
       }),
@@ -117,7 +117,7 @@ export const runStrategy = defineTool({
       }),
     }
     const title = saved?.title ?? report?.meta.title ?? ''
-    const data: StrategyRun = { titles, result: { series, evidence, title } }
+    const data: StrategyRun = { titles, result: { series, evidence, title, doubts: report?.doubts } }
     return {
       data,
       evidence: [evidence],
@@ -172,6 +172,7 @@ function describeConfig(
 
 function describeReport(
   report: BacktestReport,
+  series: ChosenSeries,
 ): Pick<BacktestEvidence, 'metrics' | 'equityCurve' | 'recentTrades' | 'warnings'> {
   const { metrics, time, equity, drawdown, trades } = report
   const known = (value: number) => (Number.isFinite(value) ? value : null)
@@ -205,11 +206,12 @@ function describeReport(
         pnlPct: returnPct,
         exitReason,
       })),
-    warnings: notesOf(report),
+    warnings: notesOf(report, series),
   }
 }
 
-function notesOf({ meta, config }: BacktestReport): string[] {
+/** What casts doubt on the figures comes first, since there is room for only a few. */
+function notesOf({ meta, config, doubts }: BacktestReport, series: ChosenSeries): string[] {
   const { defaultQtyType: type, defaultQtyValue: value } = meta
   const amount = value === undefined ? '' : formatPlainNumber(value, 4)
   const size =
@@ -228,7 +230,17 @@ function notesOf({ meta, config }: BacktestReport): string[] {
             fee,
           ),
         ]
-  return [...size, ...commission, BACKTEST_RULES_SENTENCE]
+  const { looksAhead, capitalLostMs, engineWarnings } = doubts
+  const notes = [
+    ...(looksAhead ? [writeBacktestNote('lookahead')] : []),
+    ...(capitalLostMs === undefined
+      ? []
+      : [writeBacktestNote('capitalLost', dateOfBar(series, { startMs: capitalLostMs }))]),
+    ...size,
+    ...commission,
+    ...engineWarnings.map((message) => cutMessage(writeBacktestNote('engineWarning', message))),
+  ]
+  return [...notes, BACKTEST_RULES_SENTENCE].slice(0, BACKTEST_LIMITS.warnings.maxItems)
 }
 
 function cutMessage(message: string): string {

@@ -2,7 +2,7 @@
 // because the page recognises them and says the same in the user's own.
 
 interface BacktestNote {
-  /** With one placeholder. */
+  /** With one placeholder at most. */
   sentence: string
   /** The text that the page shows instead. Its placeholder has the same name. */
   key: string
@@ -10,6 +10,21 @@ interface BacktestNote {
 }
 
 const NOTES = {
+  lookahead: {
+    sentence: '脚本可能读取了未来价格（request.security 开启了 lookahead），实盘无法获得这样的结果。',
+    key: 'scriptingUi.backtest.lookahead',
+    role: 'warning',
+  },
+  capitalLost: {
+    sentence: '账户在 {date} 已亏光本金，实盘无法继续交易。',
+    key: 'scriptingUi.backtest.capitalLost',
+    role: 'warning',
+  },
+  engineWarning: {
+    sentence: '脚本有一部分未按原意执行：{message}',
+    key: 'scriptingUi.backtest.engineWarning',
+    role: 'warning',
+  },
   defaultSize: {
     sentence: '仓位：脚本未声明下单量，按权益 {pct}% 下单',
     key: 'chartAgent.backtest.position.default',
@@ -51,24 +66,25 @@ const NOTES = {
 export const BACKTEST_RULES_SENTENCE = '按脚本引擎的撮合规则成交；未模拟 T+1、涨跌停、最小交易单位和 A 股费用。'
 
 const PLACEHOLDER = /\{(\w+)\}/
-const VALUE_PATTERNS: Record<string, string> = { value: '[^）]+' }
+const VALUE_PATTERNS: Record<string, string> = { value: '[^）]+', date: String.raw`[\d-]+`, message: '.+' }
 const NUMBER_PATTERN = String.raw`[\d.]+`
 
 export interface BacktestNotePattern extends Pick<BacktestNote, 'key' | 'role'> {
-  /** Matches the whole sentence. Its one group is the value. */
+  /** Matches the whole sentence. Its one group is the value, if the sentence has one. */
   pattern: RegExp
-  placeholder: string
+  placeholder?: string
 }
 
 /** In the order in which they are tried. */
 export const BACKTEST_NOTE_PATTERNS: readonly BacktestNotePattern[] = Object.values(NOTES).map(
   ({ sentence, key, role }) => {
-    const [before, placeholder, after] = sentence.split(PLACEHOLDER) as [string, string, string]
+    const [before, placeholder, after] = sentence.split(PLACEHOLDER)
+    if (placeholder === undefined) return { pattern: new RegExp(`^${before}$`), key, role }
     const value = VALUE_PATTERNS[placeholder] ?? NUMBER_PATTERN
     return { pattern: new RegExp(`^${before}(${value})${after}$`), placeholder, key, role }
   },
 )
 
-export function writeBacktestNote(name: keyof typeof NOTES, value: string): string {
+export function writeBacktestNote(name: keyof typeof NOTES, value = ''): string {
   return NOTES[name].sentence.replace(PLACEHOLDER, () => value)
 }
