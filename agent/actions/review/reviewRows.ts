@@ -274,17 +274,17 @@ function removeNoteLine({ step, line, ...day }: Extract<Target, { kind: 'note' }
 
 /** The user may have added a removed position again. Brought back beside that one, it would be held and counted twice. */
 function restoreHolding({ id, state }: Extract<Target, { kind: 'holding' }>): boolean {
-  const { holdings, deleteHolding, updateHolding } = review()
   if (!state) {
-    deleteHolding(id)
+    review().deleteHolding(id)
     return true
   }
+  const { holdings } = review()
   const { symbol: code, market, stopLoss, targetPrice } = state
   const isOpenAmong = (some: readonly Holding[]) => openHoldingOf(some, { code, market }) !== null
   const own = holdings.filter((other) => other.id === id)
   const others = holdings.filter((other) => other.id !== id && bookOf(other) === bookOf(state))
   if (!isOpenAmong(own) && isOpenAmong(others)) return false
-  updateHolding(id, { ...state, deletedAt: null, stopLoss, targetPrice } as Partial<Holding>)
+  review().updateHolding(id, { ...state, deletedAt: null, stopLoss, targetPrice } as Partial<Holding>)
   return true
 }
 
