@@ -111,7 +111,9 @@ export class PineEngine {
     for (const finding of findings)
       if (!finding.isPossible) run.events.warnOfFinding(finding, describeFinding(finding, sayInChinese))
     run.doubtfulRequests = doubtfulRequests
-    return new PineInterpreter(run, module, registerAllPineStdlib(this.host.createChanLunReplay))
+    const { createChanLunReplay } = this.host
+    const builtins = registerAllPineStdlib({ version: program.version, createChanLunReplay })
+    return new PineInterpreter(run, module, builtins)
   }
 
   /** Never throws: a script that cannot be read has the defaults. */

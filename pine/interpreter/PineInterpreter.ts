@@ -91,6 +91,7 @@ export class PineInterpreter {
     try {
       this.script.variables.updateBuiltinVariables()
       body()
+      for (const finish of this.script.barEndTasks) finish()
     } catch (failure) {
       if (run.budgets.errors.length < MAX_RECORDED_ERRORS) run.budgets.errors.push(describeFailure(failure, barIndex))
     }

@@ -24,6 +24,9 @@ export class Script {
   /** Cleared once the script has been told. */
   warnsOfNumberAsBool: boolean
 
+  /** Run at the end of each execution of a bar. */
+  readonly barEndTasks: (() => void)[] = []
+
   private readonly properties = new Map<string, Evaluate>()
   private readonly siteCounts = new Map<string, number>()
 
@@ -44,6 +47,8 @@ export class Script {
     const calls = surveys.flatMap((survey) => survey.calls)
     this.hasDeferredArguments = calls.some(({ callee }) => builtins.get(dottedNameOf(callee) ?? '')?.deferred)
     this.variables = new VariableStore(run, findHistoryNames(surveys), (name) => this.builtinProperty(name))
+    // A total such as `ta.obv` needs every bar, also when the script first reads it on the last one.
+    for (const { indicatorNames } of surveys) for (const name of indicatorNames) this.variables.global(name)
     this.warnsOfNumberAsBool = run.scriptVersion >= 6
   }
 

@@ -77,6 +77,6 @@ export class VariableStore {
   private readerOf(name: string): Evaluate | undefined {
     const readVariable = BUILTIN_VARIABLES.get(name)
     if (readVariable) return () => readVariable(this.run)
-    return BUILTIN_PROPERTY_NAMES.has(name) ? this.builtinProperty(name) : undefined
+    return BUILTIN_PROPERTY_NAMES.has(name) || name.startsWith('ta.') ? this.builtinProperty(name) : undefined
   }
 }

@@ -13,6 +13,8 @@ export interface ProgramSurvey {
   readonly declarationLines: ReadonlyMap<string, number>
   /** Names that are read with an offset. Scopes are not told apart. */
   readonly indexedNames: ReadonlySet<string>
+  /** Names such as `ta.obv` that are read without being called. */
+  readonly indicatorNames: ReadonlySet<string>
   readonly functions: readonly FunctionDeclaration[]
   readonly calls: readonly FunctionCall[]
 }
@@ -31,6 +33,8 @@ export function surveyProgram(program: Program): ProgramSurvey {
   const known = programSurveys.get(program)
   if (known) return known
   const indexedNames = new Set<string>()
+  const indicatorNames = new Set<string>()
+  const callees = new Set<PineNode>()
   const writtenNames = new Set<string>()
   const assignedNames = new Set<string>()
   const declarationLines = new Map<string, number>()
@@ -38,7 +42,12 @@ export function surveyProgram(program: Program): ProgramSurvey {
   const calls: FunctionCall[] = []
   const visit = (node: PineNode) => {
     for (const name of namesWrittenBy(node)) writtenNames.add(name)
-    if (node.type === 'FunctionCall') calls.push(node)
+    if (node.type === 'FunctionCall') {
+      calls.push(node)
+      callees.add(node.callee)
+    }
+    if (node.type === 'MemberExpression' && dottedNameOf(node.object) === 'ta' && !callees.has(node))
+      indicatorNames.add(`ta.${node.property}`)
     if (node.type === 'Assignment') assignedNames.add(node.name)
     if (node.type !== 'IndexExpression') return
     const name = dottedNameOf(node.object) ?? ''
@@ -52,7 +61,7 @@ export function surveyProgram(program: Program): ProgramSurvey {
     return node.type !== 'FunctionDeclaration'
   })
   for (const declaration of functions) walk(declaration, visit)
-  const survey = { writtenNames, assignedNames, declarationLines, indexedNames, functions, calls }
+  const survey = { writtenNames, assignedNames, declarationLines, indexedNames, indicatorNames, functions, calls }
   programSurveys.set(program, survey)
   return survey
 }

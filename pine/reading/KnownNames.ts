@@ -8,6 +8,8 @@ const DRAWING_OR_COLLECTION_METHOD = /^(?:array|map|matrix|line|linefill|label|b
 const UNLISTED_CONSTANT = /^(?:text\.align_(?:left|center|right|top|bottom)|currency\.\w+)$/
 /** The types of the older `input(…)`, which the default value tells as well. */
 const OLD_INPUT_TYPE = /^input\.(?:integer|float|bool|string|symbol|resolution|session|source|color|time)$/
+/** It takes the close before from the bars. */
+const TRUE_RANGE = /^(?:ta\.)?tr$/
 const OTHERS_WITH_MEMORY = ['fixnan', 'math.sum', 'sum']
 
 /** What the library offers by name. Building its table is slow, and editors read a script at every edit. */
@@ -16,7 +18,9 @@ class KnownNames {
   readonly methods = new Set<string>()
   readonly namespaces = new Set<string>()
   /** The functions that miss each bar on which they aren't called. */
-  readonly withMemory = new Set([...Object.keys(registerTaFunctions()), ...OTHERS_WITH_MEMORY])
+  readonly withMemory = new Set(
+    [...Object.keys(registerTaFunctions()), ...OTHERS_WITH_MEMORY].filter((name) => !TRUE_RANGE.test(name)),
+  )
 
   constructor() {
     for (const name of [...this.builtins.keys(), ...BUILTIN_VARIABLES.keys()]) {

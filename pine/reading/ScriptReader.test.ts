@@ -17,6 +17,9 @@ test.each([
   ['a variable that is first written further down', 'f() => later\nplot(f())\nlater = 1'],
   ['a parameter called like a built-in one', 'f(close, time) => close + time\nplot(f(1, 2))'],
   ['a setting before an average', 'on = input.bool(true)\nx = on and not (on == false) and ta.crossover(close, open)'],
+  ['a setting that a function is given', 'f(on, x) => on ? ta.sma(x, 5) : ta.ema(x, 5)\nf(input.bool(true), close)'],
+  ['a look back at prices and variables', 'f(x) => x > x[1]\ny = open > 1 and f(close) and (close < open)[1]'],
+  ['a request in a branch', 'if close > open\n    request.security("", "W", ta.sma(close, 5))'],
   ['an order of version 6', '//@version=6\nx = close > open and ta.crossover(close, open)'],
   ['loops that may be empty', 'for i = 0 to array.new_float().size() - 1\n    plot(i)\nfor i = -3 to 0\n    plot(i)'],
   ['na of a type', 'a = color(na)\nb = line(na)'],
@@ -26,6 +29,12 @@ test.each([
 
 test.each([
   ['f(x) => ta.rsi(x, 5)\ny = close > open or f(close) > 50', ['2 skippedWhenTrue f']],
+  ['if close > open\n    x = ta.cross(close, open)', ['2 skippedInBranch ta.cross']],
+  ['x = switch\n    close > open => 1\n    ta.cross(close, open) => 2', ['3 skippedInBranch ta.cross']],
+  ['f(on) => on ? ta.sma(close, 5) : 0\nf(true)\nf(close > open)', ['1 skippedInBranch ta.sma']],
+  ['x = close > open ? (ta.sma(close, 5) > 9)[1] : 0', ['1 skippedHistory']],
+  ['method up(float x) => ta.rsi(x, 5) > 50\ny = open > 1 and close.up()', ['2 skippedWhenFalse close.up']],
+  ['f(x) => x > x[1]\ny = open > 1 and f(close - open)', ['2 skippedWhenFalse f']],
   ['var x = 1\nplot(x)\nif close > open\n    x = 2', ['4 changesOuter x']],
   ['n = 5\nfor i = n to 0\n    plot(i)', ['2 loopCountsUp']],
   ['tick = syminfo.mintick\nrequest.security("", "W", close / tick)', ['2 outsideRequest syminfo.mintick']],

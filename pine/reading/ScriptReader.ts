@@ -22,6 +22,7 @@ import { checkArguments } from './checkArguments.ts'
 import { findUnrequestable } from './findUnrequestable.ts'
 import type { Finding } from './findings.ts'
 import { knownNames } from './KnownNames.ts'
+import { SkippedPlaces, type FunctionMemory } from './SkippedPlaces.ts'
 import { suggestionFor } from './suggestions.ts'
 
 export interface NameUse extends SourcePosition {
@@ -39,6 +40,8 @@ export interface ScriptReading {
   findings: Finding[]
   /** The expressions of requests that a finding is about. */
   doubtfulRequests: Set<Expression>
+  /** What its functions need from the bars on which they aren't called. */
+  memories: ReadonlyMap<FunctionDeclaration, FunctionMemory>
 }
 
 const DECLARATION_WORDS = new Set(['indicator', 'strategy', 'study', 'library'])
@@ -48,37 +51,34 @@ const DATE_PLACEHOLDER = /\{\d+\s*,\s*(?:date|time)\b/
 /** From this version on, `and` and `or` skip their right side in the language itself. */
 const FIRST_LAZY_VERSION = 6
 
-/** Of scripts without libraries, which run anew at every tick. */
-const readings = new WeakMap<PineAst, ScriptReading>()
+/** By the tree for scripts without libraries, which run anew at every tick, and else by the module. */
+const readings = new WeakMap<PineAst | ScriptModule, ScriptReading>()
 
 /** Reads a script without running it. Its libraries only tell which names they offer. */
 export function readScript(module: ScriptModule): ScriptReading {
-  const { program, imports } = module
-  const reading = readings.get(program) ?? new ScriptReader(module).read()
-  if (imports.size === 0) readings.set(program, reading)
+  const key = module.imports.size === 0 ? module.program : module
+  const reading = readings.get(key) ?? new ScriptReader(module).read()
+  readings.set(key, reading)
   return reading
 }
 
-/**
- * Walks the tree in the order of the source, and knows at each place which names the engine would find there. Each
- * `visit…` of an expression returns the first function within it that misses the bars on which it isn't called.
- */
+/** Walks the tree in the order of the source, and knows at each place which names the engine would find there. */
 class ScriptReader {
-  private readonly reading: ScriptReading = { calls: [], constants: [], findings: [], doubtfulRequests: new Set() }
+  private readonly reading: ScriptReading
   private readonly known = knownNames()
   private readonly methods = new Set<string>()
   private readonly fields = new Set(POINT_FIELDS)
   private readonly variables = new BlockVariables((finding) => this.reading.findings.push(finding))
   /** How each variable was declared, and `undefined` for one whose value changes later. */
   private readonly definitions = new Map<string, Expression | undefined>()
-  /** The variables that have one value throughout a run. */
-  private readonly fixedNames = new Set<string>()
-  /** For each function read so far that calls one with memory, the name of that one. */
-  private readonly functionsWithMemory = new Map<string, string>()
+  private readonly skipped: SkippedPlaces
   private readonly declaredFunctions = new Set<string>()
   private owner: FunctionDeclaration | undefined = undefined
 
   constructor(private readonly module: ScriptModule) {
+    this.skipped = new SkippedPlaces(module, (library) => readScript(library).memories)
+    const { memories } = this.skipped
+    this.reading = { calls: [], constants: [], findings: [], doubtfulRequests: new Set(), memories }
     for (const { survey } of module.withImports()) {
       for (const { name, isMethod } of survey.functions) {
         if (isMethod) this.methods.add(name.slice(name.lastIndexOf('.') + 1))
@@ -91,6 +91,7 @@ class ScriptReader {
     const { program } = this.module
     this.readLapses()
     for (const statement of program.body) this.visitStatement(statement)
+    this.reading.findings.push(...this.skipped.findings())
     const places = new Set<string>()
     this.reading.findings = this.reading.findings
       .sort((a, b) => a.line - b.line || a.column - b.column)
@@ -130,7 +131,7 @@ class ScriptReader {
   private visitStatement(node: Statement): void {
     switch (node.type) {
       case 'ExpressionStatement':
-        return void this.visit(node.expression)
+        return this.visit(node.expression)
       case 'VariableDeclaration':
         return this.visitDeclaration(node)
       case 'Assignment':
@@ -138,16 +139,17 @@ class ScriptReader {
         return this.assign(node)
       case 'MemberAssignment':
         if (!this.isVariable(node.object)) this.reportName(node.object, node)
-        return void this.visit(node.value)
+        return this.visit(node.value)
       case 'DeclarationStatement':
         for (const { value } of node.args) this.visit(value)
         return
       case 'IfStatement':
         this.visit(node.condition)
-        this.visitStatements(node.consequent)
-        if (Array.isArray(node.alternate)) this.visitStatements(node.alternate)
-        else if (node.alternate) this.visitStatement(node.alternate)
-        return
+        return this.withinBranch([node.condition], () => {
+          this.visitStatements(node.consequent)
+          if (Array.isArray(node.alternate)) this.visitStatements(node.alternate)
+          else if (node.alternate) this.visitStatement(node.alternate)
+        })
       case 'SwitchStatement':
         return this.visitSwitch(node)
       case 'ForStatement':
@@ -177,24 +179,30 @@ class ScriptReader {
     this.visit(node.initializer)
     const { name, initializer, varType, destructuredNames } = node
     for (const declared of destructuredNames ?? [name]) this.variables.declare(declared, node, varType !== 'none')
-    if (this.owner) return
-    const keepsValue = !destructuredNames && !this.definitions.has(name) && !this.module.survey.assignedNames.has(name)
-    this.definitions.set(name, keepsValue ? initializer : undefined)
-    if (keepsValue && this.isFixed(initializer)) this.fixedNames.add(name)
-    else this.fixedNames.delete(name)
+    const isKept = !destructuredNames && !this.module.survey.assignedNames.has(name)
+    for (const declared of destructuredNames ?? [name])
+      this.skipped.fixed.write(declared, isKept ? initializer : undefined, this.owner)
+    if (!this.owner) this.definitions.set(name, isKept && !this.definitions.has(name) ? initializer : undefined)
   }
 
   private visitSwitch(node: SwitchStatement): void {
     if (node.expression) this.visit(node.expression)
+    let conditions: readonly Expression[] = node.expression ? [node.expression] : []
     for (const { value, body } of node.cases) {
-      this.visit(value)
-      this.visitStatements(body)
+      // A case is only looked at when none before it matches.
+      this.withinBranch(value === node.cases[0]!.value ? [] : conditions, () => this.visit(value))
+      conditions = [...conditions, value]
+      this.withinBranch(conditions, () => this.visitStatements(body))
     }
-    if (node.defaultCase) this.visitStatements(node.defaultCase)
+    this.withinBranch(conditions, () => this.visitStatements(node.defaultCase ?? []))
     if (node.assignTo === undefined) return
     const isPersistent = node.assignVarType !== undefined && node.assignVarType !== 'none'
     for (const name of node.destructuredNames ?? [node.assignTo]) this.variables.declare(name, node, isPersistent)
     if (!this.owner) this.definitions.set(node.assignTo, undefined)
+  }
+
+  private withinBranch(conditions: readonly Expression[], visitBranch: () => void): void {
+    this.skipped.within('skippedInBranch', conditions, visitBranch)
   }
 
   private visitFunction(node: FunctionDeclaration): void {
@@ -202,21 +210,17 @@ class ScriptReader {
     if (this.declaredFunctions.has(name)) this.report('declaredTwice', node, { params: { name } })
     this.declaredFunctions.add(name)
     const { owner } = this
-    const callCount = this.reading.calls.length
     this.owner = node
-    this.variables.withinFunction(() => {
+    const visitBody = () => {
       for (const parameter of params) {
         // A default value sees the parameters before it.
         if (parameter.defaultValue) this.visit(parameter.defaultValue)
         this.variables.declare(parameter.name)
       }
       for (const statement of body) this.visitStatement(statement)
-    })
-    this.owner = owner
-    for (const call of this.reading.calls.slice(callCount)) {
-      const withMemory = this.memoryOf(call.name)
-      if (withMemory) this.functionsWithMemory.set(name, withMemory)
     }
+    this.skipped.withinFunction(node, () => this.variables.withinFunction(visitBody))
+    this.owner = owner
   }
 
   private assign({ name, operator, line, column }: Assignment): void {
@@ -225,17 +229,17 @@ class ScriptReader {
     if (!this.isDeclared(name)) this.reportName(name, { line, column })
   }
 
-  private visit(node: Expression): string | undefined {
+  private visit(node: Expression): void {
     switch (node.type) {
       case 'NumberLiteral':
       case 'StringLiteral':
       case 'BooleanLiteral':
       case 'NaLiteral':
       case 'ColorLiteral':
-        return undefined
+        return
       case 'Identifier':
         if (!this.variables.read(node.name) && !this.isVariable(node.name)) this.reportName(node.name, node)
-        return undefined
+        return
       case 'ParenExpression':
         return this.visit(node.expression)
       case 'ArrayExpression':
@@ -243,73 +247,35 @@ class ScriptReader {
       case 'UnaryExpression':
         return this.visit(node.operand)
       case 'BinaryExpression':
-      case 'ComparisonExpression': {
-        const left = this.visit(node.left)
-        return this.visit(node.right) ?? left
-      }
+      case 'ComparisonExpression':
+        return this.visitAll([node.left, node.right])
       case 'LogicalExpression':
         return this.visitLogical(node)
       case 'ConditionalExpression':
-        return this.visitAll([node.condition, node.consequent, node.alternate])
+        this.visit(node.condition)
+        return this.withinBranch([node.condition], () => this.visitAll([node.consequent, node.alternate]))
       case 'MemberExpression':
         return this.visitMember(node)
-      case 'IndexExpression': {
-        const object = this.visit(node.object)
-        return this.visit(node.index) ?? object
-      }
+      case 'IndexExpression':
+        this.skipped.noteLookBack(node, () => this.visit(node.object))
+        return this.visit(node.index)
       case 'FunctionCall':
         return this.visitCall(node)
     }
   }
 
-  private visitAll(nodes: readonly Expression[]): string | undefined {
-    let first: string | undefined
-    for (const node of nodes) {
-      const found = this.visit(node)
-      first ??= found
-    }
-    return first
+  private visitAll(nodes: readonly Expression[]): void {
+    for (const node of nodes) this.visit(node)
   }
 
-  private visitLogical(node: LogicalExpression): string | undefined {
-    const left = this.visit(node.left)
-    const right = this.visit(node.right)
-    if (right && this.module.program.version < FIRST_LAZY_VERSION && !this.isFixed(node.left)) {
-      const code = node.operator === 'and' ? 'skippedWhenFalse' : 'skippedWhenTrue'
-      this.report(code, node.right, { params: { function: right } })
-    }
-    return left ?? right
+  private visitLogical({ operator, left, right }: LogicalExpression): void {
+    this.visit(left)
+    if (this.module.program.version >= FIRST_LAZY_VERSION) return this.visit(right)
+    const code = operator === 'and' ? 'skippedWhenFalse' : 'skippedWhenTrue'
+    this.skipped.within(code, [left], () => this.visit(right))
   }
 
-  /** Whether an expression has one value throughout a run, as the settings of a script do. */
-  private isFixed(node: Expression): boolean {
-    switch (node.type) {
-      case 'NumberLiteral':
-      case 'StringLiteral':
-      case 'BooleanLiteral':
-      case 'NaLiteral':
-        return true
-      case 'ParenExpression':
-        return this.isFixed(node.expression)
-      case 'UnaryExpression':
-        return this.isFixed(node.operand)
-      case 'BinaryExpression':
-      case 'ComparisonExpression':
-      case 'LogicalExpression':
-        return this.isFixed(node.left) && this.isFixed(node.right)
-      case 'Identifier':
-        return this.fixedNames.has(node.name)
-      case 'FunctionCall':
-        return /^input\b/.test(dottedNameOf(node.callee) ?? '')
-      case 'MemberExpression':
-        // A bar's last execution is always confirmed, so nothing is missed in the end.
-        return /^(?:syminfo|timeframe|chart)\.|^barstate\.isconfirmed$/.test(dottedNameOf(node) ?? '')
-      default:
-        return false
-    }
-  }
-
-  private visitMember(node: MemberExpression): string | undefined {
+  private visitMember(node: MemberExpression): void {
     const name = dottedNameOf(node)
     if (name === undefined) {
       if (!this.fields.has(node.property)) this.reportName(node.property, node)
@@ -326,19 +292,18 @@ class ScriptReader {
       this.reading.constants.push({ name, node, isKnown, line: node.line, column: node.column })
     }
     if (!isKnown) this.reportName(name, node)
-    return undefined
   }
 
-  private visitCall(node: FunctionCall): string | undefined {
+  private visitCall(node: FunctionCall): void {
     const { callee, args } = node
     const name = dottedNameOf(callee)
-    let withMemory = this.visitArguments(node, name)
+    this.skipped.noteCall(node, () => this.visitArguments(node, name))
     if (name === undefined) {
       if (callee.type === 'MemberExpression') {
-        withMemory = this.visit(callee.object) ?? withMemory
+        this.visit(callee.object)
         if (!this.isMethod(callee.property)) this.reportCall(callee.property, node)
       }
-      return withMemory
+      return
     }
     const isKnown = this.isFunction(name, node)
     this.reading.calls.push({ name, node, isKnown, line: node.line, column: node.column })
@@ -348,13 +313,13 @@ class ScriptReader {
     const [first] = args
     if (name === 'str.format' && first?.value.type === 'StringLiteral' && DATE_PLACEHOLDER.test(first.value.value))
       this.report('dateFormat', node)
-    return this.memoryOf(name) ?? withMemory
   }
 
-  private visitArguments(node: FunctionCall, name = ''): string | undefined {
-    const withMemory = this.visitAll(node.args.map(({ value }) => value))
-    if (REQUESTS.has(name)) this.checkRequest(node)
-    return withMemory
+  private visitArguments(node: FunctionCall, name = ''): void {
+    const visitAll = () => this.visitAll(node.args.map(({ value }) => value))
+    if (!REQUESTS.has(name)) return visitAll()
+    this.skipped.withinRequest(visitAll)
+    this.checkRequest(node)
   }
 
   private checkRequest({ args }: FunctionCall): void {
@@ -364,7 +329,7 @@ class ScriptReader {
 
     const period = argument('timeframe', 1)?.value
     const text = period && this.definitionOf(period)
-    const isInput = text?.type === 'FunctionCall' && this.isFixed(text)
+    const isInput = text?.type === 'FunctionCall' && /^input\b/.test(dottedNameOf(text.callee) ?? '')
     const defval = isInput ? (text.args.find((arg) => arg.name === 'defval') ?? text.args[0])?.value : text
     if (period && defval?.type === 'StringLiteral' && defval.value.trim() === '')
       this.report('emptyTimeframe', period, { isPossible: true })
@@ -443,12 +408,6 @@ class ScriptReader {
 
   private isMethod(name: string): boolean {
     return this.known.methods.has(name) || this.methods.has(name) || this.module.functions.has(name) || name === 'copy'
-  }
-
-  private memoryOf(functionName: string): string | undefined {
-    return this.known.withMemory.has(functionName) && !this.module.functions.has(functionName)
-      ? functionName
-      : this.functionsWithMemory.get(functionName) && functionName
   }
 
   private reportName(name: string, position: SourcePosition): void {

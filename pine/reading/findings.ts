@@ -13,6 +13,8 @@ const FINDING_TEXTS = {
   argumentPosition: '`{function}` 第 {position} 个不带名称的参数是 `{parameter}`。请写 `{code}`',
   skippedWhenFalse: '当 `and` 左边不成立时，`{function}` 不会计算，并漏掉那根 K 线。请先在上一行把它存入变量',
   skippedWhenTrue: '当 `or` 左边成立时，`{function}` 不会计算，并漏掉那根 K 线。请先在上一行把它存入变量',
+  skippedInBranch: '`{function}` 只在这个分支运行的 K 线上计算，并漏掉其他 K 线。请先在分支之前把它存入变量',
+  skippedHistory: '这里只能回看这个位置运行过的 K 线。请先把方括号前的表达式存入变量，并放在条件之前',
   declaredTwice: '函数 `{name}` 声明了不止一次，所有调用都由最后一个回答。请给它们不同的名称',
   changesOuter: '这里改变的是外层的 `{name}`。请换一个名称；如果本意如此，请写 `:=`',
   assignsNothing: '这一行没有赋值。请写 `{code}`',
@@ -25,7 +27,11 @@ const FINDING_TEXTS = {
   emptyTimeframe: '周期为空文字时，请求的结果是 na。请写 `tf == "" ? timeframe.period : tf`',
   dateFormat: '`str.format` 不会格式化日期，只写出数字。请用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受数组，结果是 na。请先用 `matrix.add_col` 把数组放进矩阵',
+  gradientFill: '`fill` 不能画渐变色带，所以没有画出。请写 `fill(plot1, plot2, color)`',
 } as const
+
+/** What only a `fill` with a gradient is given. */
+export const GRADIENT_ARGUMENT = /^(?:top|bottom)_(?:value|color)$/
 
 export type FindingCode = keyof typeof FINDING_TEXTS
 export type FindingParams = Record<string, string>
@@ -61,4 +67,5 @@ export const RUN_WARNINGS = {
   loopCountsUp: FINDING_TEXTS.loopCountsUp,
   emptyTimeframe: FINDING_TEXTS.emptyTimeframe,
   arrayAsMatrix: FINDING_TEXTS.arrayAsMatrix,
+  gradientFill: FINDING_TEXTS.gradientFill,
 }

@@ -1,15 +1,15 @@
 // Declarations, inputs, and what a script draws. `functionTable.ts` explains the rows.
 export const CHART_ROWS = `
-indicator(title, shorttitle?, overlay=false) void | 声明指标。overlay=true 时画在主图上，否则画在副图。 | Declares an indicator. With overlay=true it draws on the main chart, otherwise in a pane.
+indicator(title, shorttitle?, *, overlay=false) void | 声明指标。overlay=true 时画在主图上，否则画在副图。 | Declares an indicator. With overlay=true it draws on the main chart, otherwise in a pane.
 plot(series, title?, color?, linewidth=1, style?, *, histbase, offset, display, force_overlay, linestyle) plot | 画出一个序列。颜色为 na 的 K 线不画。 | Draws a series. A bar whose color is na is left out.
-plotshape(series, title?, style?, location?, color?, offset?, text?, textcolor?, *, size, force_overlay) void | 在条件成立的 K 线上画标记。shape.labelup 画在其位置的下方。 | Marks the bars at which the series is true. shape.labelup hangs below its point.
-plotchar(series, title?, char?, location?, color?, offset?, text?, textcolor?, *, size, force_overlay) void | 在条件成立的 K 线上画带字符的标记。 | Marks the bars at which the series is true with a character.
-plotarrow(series, title?, colorup?, colordown?, offset?, *, force_overlay) void | 正值画向上箭头，负值画向下箭头。 | Draws an up arrow for a positive value and a down arrow for a negative one.
-plotcandle(open, high, low, close, title?, color?, wickcolor?, *, bordercolor, force_overlay) void | 画蜡烛。上涨的蜡烛为空心。 | Draws candles. Rising ones are hollow.
-plotbar(open, high, low, close, title?, color?, *, force_overlay) void | 画美国线。 | Draws OHLC bars.
-hline(price, title?, color?, linestyle?, linewidth=1) hline | 画水平线。价格取自第一次调用。 | Draws a horizontal line. It keeps the price of its first call.
-fill(plot1:plot, plot2:plot, color?, *, opacity=0.5) void | 填充两条 plot 或 hline 之间的区域。颜色的不透明度会再乘以 opacity。 | Fills between two plots or horizontal lines. The color's opacity is multiplied by "opacity".
-bgcolor(color, offset?, *, title, force_overlay) void | 为当前 K 线的背景着色。不透明度最高为 4%。 | Tints the background of the bar. No tint is stronger than 4%.
+plotshape(series, title?, style?, location?, color?, offset?, text?, textcolor?, *, size, display, force_overlay) void | 在条件成立的 K 线上画标记。shape.labelup 画在其位置的下方。 | Marks the bars at which the series is true. shape.labelup hangs below its point.
+plotchar(series, title?, char?, location?, color?, offset?, text?, textcolor?, *, size, display, force_overlay) void | 在条件成立的 K 线上画带字符的标记。 | Marks the bars at which the series is true with a character.
+plotarrow(series, title?, colorup?, colordown?, offset?, *, display, force_overlay) void | 正值画向上箭头，负值画向下箭头。 | Draws an up arrow for a positive value and a down arrow for a negative one.
+plotcandle(open, high, low, close, title?, color?, wickcolor?, *, bordercolor, display, force_overlay) void | 画蜡烛。上涨的蜡烛为空心。 | Draws candles. Rising ones are hollow.
+plotbar(open, high, low, close, title?, color?, *, display, force_overlay) void | 画美国线。 | Draws OHLC bars.
+hline(price, title?, color?, linestyle?, linewidth=1, *, display) hline | 画水平线。价格取自第一次调用。 | Draws a horizontal line. It keeps the price of its first call.
+fill(plot1:plot, plot2:plot, color?, *, opacity=0.5, display) void | 填充两条 plot 或 hline 之间的区域。颜色的不透明度会再乘以 opacity。 | Fills between two plots or horizontal lines. The color's opacity is multiplied by "opacity".
+bgcolor(color, offset?, *, title, display, force_overlay) void | 为当前 K 线的背景着色。不透明度最高为 4%。 | Tints the background of the bar. No tint is stronger than 4%.
 barcolor(color) void | 为图表的 K 线着色。 | Colors the chart's own bar.
 alert(message, freq?) void | 记录一条预警事件。 | Records an alert event.
 alertcondition(condition, title?, message?, freq?) void | 在条件成立时记录预警事件。 | Records an alert event where the condition holds.

@@ -44,7 +44,7 @@ const CHANLUN_POINTS = [
 ])
 
 export const TRADING_ROWS = `
-strategy(title, shorttitle?, overlay=false, *, initial_capital, default_qty_type, default_qty_value, commission_type, commission_value, slippage, pyramiding, process_orders_on_close, calc_on_every_tick) void | 声明策略。回测设置中明确给出的值优先。 | Declares a strategy. What you have set in the backtest settings wins over it.
+strategy(title, shorttitle?, *, overlay=false, initial_capital, default_qty_type, default_qty_value, commission_type, commission_value, slippage, pyramiding, process_orders_on_close, calc_on_every_tick) void | 声明策略。回测设置中明确给出的值优先。 | Declares a strategy. What you have set in the backtest settings wins over it.
 strategy.entry(id:string, direction, qty?, *, limit, stop, oca_name, oca_type) void | 开仓或反手。市价单默认在下一根 K 线开盘时成交。 | Opens or reverses a position. By default a market order fills at the next bar's open.
 strategy.order(id:string, direction, qty?, *, limit, stop) void | 下一笔普通委托。 | Places a plain order.
 strategy.exit(id:string, from_entry?, *, qty, qty_percent, profit, loss, limit, stop, profit_pct, loss_pct, trail_price, trail_points, trail_offset) void | 设置止盈、止损或跟踪止损。各价位必须用参数名给出。 | Sets a take profit, a stop loss or a trailing stop. The levels must be given by name.

@@ -21,11 +21,25 @@ import { registerStrFunctions } from './values/strings.ts'
 /** Old scripts may still name these, but editors do not offer them. */
 export const PINE_DEPRECATED_BUILTINS: ReadonlySet<string> = new Set(Object.keys(registerAiFunctions()))
 
+const NEWEST_VERSION = 6
+
+interface BuiltinTableOptions {
+  version?: number
+  /** Without it, `chanlun.*` find nothing. */
+  createChanLunReplay?: CreateChanLunReplayer | undefined
+}
+
 let registryNames: readonly string[] | undefined
 let stdlibNames: readonly string[] | undefined
 
-/** Builds the table for one run. It is a map, so that "constructor" is a name like any other. */
-export function registerAllPineStdlib(createChanLunReplay?: CreateChanLunReplayer): ReadonlyMap<string, PineBuiltin> {
+/**
+ * Builds the table for one run of a script of the given version. It is a map, so that "constructor" is a name like any
+ * other.
+ */
+export function registerAllPineStdlib({
+  version = NEWEST_VERSION,
+  createChanLunReplay,
+}: BuiltinTableOptions = {}): ReadonlyMap<string, PineBuiltin> {
   const tables = [
     registerTaFunctions(),
     registerMathFunctions(),
@@ -39,7 +53,7 @@ export function registerAllPineStdlib(createChanLunReplay?: CreateChanLunReplaye
     registerInputFunctions(),
     registerRuntimeFunctions(),
     registerSecurityFunctions(),
-    registerPlotOutputFunctions(),
+    registerPlotOutputFunctions(version),
     registerStrategyFunctions(),
     registerPineConstants(),
     registerAiFunctions(),

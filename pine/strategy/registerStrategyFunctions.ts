@@ -22,8 +22,11 @@ interface CommandArguments {
 const ORDER_POSITIONS = 'id direction qty limit stop oca_name oca_type comment alert_message disable_alert'
 
 const STRATEGY_COMMAND_ARGUMENTS = {
-  entry: { params: 'id direction qty * limit stop oca_name oca_type when', brindleCovePositional: ORDER_POSITIONS },
-  order: { params: 'id direction qty * limit stop when', brindleCovePositional: ORDER_POSITIONS },
+  entry: {
+    params: 'id direction|long qty * limit stop oca_name oca_type when',
+    brindleCovePositional: ORDER_POSITIONS,
+  },
+  order: { params: 'id direction|long qty * limit stop when', brindleCovePositional: ORDER_POSITIONS },
   exit: {
     params:
       'id from_entry * qty qty_percent profit_pct|profitPct loss_pct|lossPct profit loss limit stop trail_price ' +
@@ -274,8 +277,9 @@ function ocaTypeOf(value: PineArgument): Pick<PineOrderCommand, 'ocaType'> {
   return ocaType ? { ocaType } : {}
 }
 
+/** In older scripts the argument is called `long`, and `false` means a short. */
 function normalizeStrategyDirection(value: PineArgument): PineOrderCommand['direction'] {
-  return value === 'short' || value === -1 || value === '-1' ? 'short' : 'long'
+  return value === 'short' || value === -1 || value === '-1' || value === false ? 'short' : 'long'
 }
 
 function toStrategyBool(value: PineArgument): boolean {

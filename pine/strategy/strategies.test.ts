@@ -72,6 +72,12 @@ describe('orders', () => {
       fills: ['1 +1 @10.42'],
     },
     {
+      name: 'in older scripts `long = false` is a short',
+      script: ['0: entry("S", false); order("T", long = false, qty = 2)'],
+      bars: '10 10',
+      fills: ['1 -1 @10', '1 -2 @10'],
+    },
+    {
       name: 'a gap gives a limit the better price and a stop the worse',
       script: ['0: order("A", long, limit = 10); order("B", short, stop = 9.95)'],
       bars: '11 9.9',

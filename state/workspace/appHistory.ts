@@ -10,11 +10,13 @@ interface UndoCommand {
   label: string
   undo: () => void
   redo: () => void
+  /** A step is passed over while this returns false, as one on a chart that now shows another instrument. */
+  isReachable?: () => boolean
 }
 
 const log = createLogger('AppHistory')
 
-/** In both lists the last step is the next one to run. */
+/** In both lists the last step that can be reached is the next one to run. */
 export const useAppHistoryStore = create<{ done: UndoCommand[]; undone: UndoCommand[] }>(() => ({
   done: [],
   undone: [],
@@ -35,7 +37,7 @@ export function pushAppHistoryAction(command: UndoCommand): Release {
   const step = continues ? { ...command, undo: last.undo } : command
   if (runningGesture) gestureOf.set(step, runningGesture)
   useAppHistoryStore.setState({ done: [...(continues ? done.slice(0, -1) : done), step].slice(-MAX_STEPS), undone: [] })
-  return () => useAppHistoryStore.setState(({ done: kept }) => ({ done: kept.filter((other) => other !== step) }))
+  return () => useAppHistoryStore.setState(({ done: kept }) => ({ done: without(kept, step) }))
 }
 
 /**
@@ -52,20 +54,25 @@ export function withinGesture(gesture: object, work: () => void): void {
   }
 }
 
+/** Returns the step of the list that would run next. */
+export function nextStepOf(steps: readonly UndoCommand[]): UndoCommand | undefined {
+  return steps.findLast(({ isReachable }) => isReachable?.() ?? true)
+}
+
 /** Returns the step that was undone, or undefined when there is none. A step that throws stays where it was. */
 export function undoAppHistory(): UndoCommand | undefined {
-  const command = useAppHistoryStore.getState().done.at(-1)
+  const command = nextStepOf(useAppHistoryStore.getState().done)
   if (!command) return undefined
   withoutHistory(command.undo)
-  useAppHistoryStore.setState(({ done, undone }) => ({ done: done.slice(0, -1), undone: [...undone, command] }))
+  useAppHistoryStore.setState(({ done, undone }) => ({ done: without(done, command), undone: [...undone, command] }))
   return command
 }
 
 export function redoAppHistory(): UndoCommand | undefined {
-  const command = useAppHistoryStore.getState().undone.at(-1)
+  const command = nextStepOf(useAppHistoryStore.getState().undone)
   if (!command) return undefined
   withoutHistory(command.redo)
-  useAppHistoryStore.setState(({ done, undone }) => ({ done: [...done, command], undone: undone.slice(0, -1) }))
+  useAppHistoryStore.setState(({ done, undone }) => ({ done: [...done, command], undone: without(undone, command) }))
   return command
 }
 
@@ -96,6 +103,10 @@ export function composeUndoCommands(label: string, commands: readonly (UndoComma
     undo: () => runAll(steps.toReversed(), 'undo', 'redo'),
     redo: () => runAll(steps, 'redo', 'undo'),
   }
+}
+
+function without(steps: UndoCommand[], step: UndoCommand): UndoCommand[] {
+  return steps.filter((other) => other !== step)
 }
 
 function runAll(steps: UndoCommand[], forward: 'undo' | 'redo', backward: 'undo' | 'redo'): void {

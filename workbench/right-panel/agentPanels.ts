@@ -40,8 +40,12 @@ function capture(panelId: string): PanelSnapshot {
   return { rightTab, rightCollapsed, ...(host && { rightSection: { host, section: sectionOf(host) } }) }
 }
 
-function restore({ rightTab, rightCollapsed = false, rightSection }: PanelSnapshot): void {
-  if (rightSection?.section) rightPanelSectionStore.getState().setSection(rightSection.host, rightSection.section)
+function restore({ rightTab, rightCollapsed = false, rightSection }: PanelSnapshot, panelId: string): void {
+  const opened = AGENT_SECTIONS.find(({ id }) => id === panelId)?.section
+  // Another section by now is the user's.
+  if (rightSection?.section && sectionOf(rightSection.host) === opened) {
+    rightPanelSectionStore.getState().setSection(rightSection.host, rightSection.section)
+  }
   if (rightTab) eventBus.emit('switch-right-panel-tab', { tab: rightTab })
   workspace().setRightPanelCollapsed(rightCollapsed)
 }

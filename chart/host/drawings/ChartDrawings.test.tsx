@@ -84,17 +84,15 @@ function Charts({ count }: { count: number }) {
   ))
 }
 
-async function mount({ count = 1, lines = [] as string[] } = {}) {
+/** With `lines` null, the charts show what the store has. */
+async function mount({ count = 1, lines = [] as string[] | null } = {}) {
   charts.length = 0
   const screen = await render(<Charts count={count} />)
   const isReady = (chart: HostedChart) => chart.status.getState().drawings?.manager.scene.viewport
   await expect.poll(() => charts.filter(isReady).length).toBe(count)
-  if (lines.length > 0)
-    replaceDrawings(
-      'AAPL',
-      lines.map((id) => line(id)),
-    )
-  await expect.poll(shownIds).toEqual(lines)
+  const records = lines?.map((id) => line(id))
+  if (records?.length) replaceDrawings('AAPL', records)
+  await expect.poll(shownIds).toEqual(lines ?? savedIds())
   return screen
 }
 
@@ -119,9 +117,10 @@ test('ten instruments in one breath each keep their own line, and no undo carrie
   }
   show('A')
   expect(codes.map((code) => savedIds(code).join())).toEqual(codes)
-  for (let step = 1; step < codes.length; step++) undoAppHistory()
-  expect(shownIds()).toEqual(['A'])
-  undoAppHistory()
+  expect({ first: undoAppHistory()?.label, second: undoAppHistory() }).toEqual({
+    first: 'Add external drawing',
+    second: undefined,
+  })
   await expect.poll(() => savedIds('A')).toEqual([])
   redoAppHistory()
   await expect.poll(() => codes.map((code) => savedIds(code).join())).toEqual(codes)
@@ -157,6 +156,39 @@ test('a second chart follows a drag live, and what it draws meanwhile survives t
   expect({ shown: shownIds(), preview: previews.mock.lastCall }).toEqual({ shown: ['a', 'theirs'], preview: [[]] })
   undoAppHistory()
   await expect.poll(savedIds).toEqual(['a', 'theirs'])
+})
+
+test('each undo takes back one move of a line, on whichever of two charts it was made, also when both are new', async () => {
+  const first = await mount({ count: 2 })
+  const seen: (number | undefined)[][] = []
+  const look = async () => {
+    await expect.poll(() => shownIds(1)).toEqual(shownIds())
+    seen.push([0, 1].map((index) => managerOf(index).getDrawings()[0]?.points[0]!.price))
+  }
+  await look()
+  managerOf().addExternalDrawing(line('a'))
+  await look()
+  for (const [moves, index] of [0, 0, 1].entries()) {
+    const from = { ...ON_LINE, y: ON_LINE.y + moves * 20 }
+    managerOf(index).handleMouseDown(at(from, index))
+    managerOf(index).handleMouseMove(at({ ...from, y: from.y + 20 }, index))
+    managerOf(index).handleMouseUp()
+    await look()
+  }
+  const states = seen.splice(0)
+  expect(new Set(states.map(([left]) => left)).size).toBe(5)
+
+  await first.unmount()
+  expect(undoAppHistory()).toBeUndefined()
+  await mount({ count: 2, lines: null })
+  await look()
+  for (const travel of [undoAppHistory, redoAppHistory]) {
+    for (let press = 1; press < 5; press++) {
+      travel()
+      await look()
+    }
+  }
+  expect(seen).toEqual([...states.toReversed(), ...states.slice(1)])
 })
 
 test('a line that is being placed outlasts a list from the cloud', async () => {

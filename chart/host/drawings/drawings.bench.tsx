@@ -74,7 +74,7 @@ await compareSpeed({ name: 'a hover with 2,000 more off screen', goal: 1.5, subj
 const { manager, lines } = openChart(500, 1500)
 await restoreDrawingsFromLocalCache()
 replaceDrawings('AAPL', lines)
-mirrorHistory(manager)
+mirrorHistory(manager, 0)
 new DrawingSync(manager, 0, { isOpen: () => false, commit() {} }).showInstrument({ code: 'AAPL', market: 'US' })
 let written = 0
 await compareSpeed({

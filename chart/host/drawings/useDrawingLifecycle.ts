@@ -23,7 +23,7 @@ function startDrawings(chart: HostedChart): Release {
   if (!context.drawingManager) context.adoptPart('drawingManager', new DrawingManager(context, drawingSettings))
   const manager = context.drawingManager as DrawingManager
   const editor = new DrawingEditor(manager)
-  const stopMirroring = mirrorHistory(manager)
+  const stopMirroring = mirrorHistory(manager, chart.chartIndex)
   const sync = new DrawingSync(manager, chart.chartIndex, editor)
   let { symbol } = chart.session
   // What the user has drawn on an instrument would give a question away.

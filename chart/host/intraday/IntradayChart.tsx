@@ -1,6 +1,9 @@
-import type { ComponentProps } from 'react'
+import { useEffect, type ComponentProps } from 'react'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
+import { forgetActiveDrawings, useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.ts'
+import { answerUndo } from '#chart/host/drawings/commands/answerUndo.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 
@@ -10,6 +13,12 @@ const IntraDayChartView = lazyWithRetry(() => import('./IntraDayChartView.tsx'),
 
 /** The intraday view, whose code loads when it is first shown. A surface shows it in place of `ChartContainer`. */
 export function IntradayChart(props: ComponentProps<typeof IntraDayChartView>) {
+  const { isActive = false } = props
+  useEffect(() => {
+    if (!isActive) return undefined
+    useActiveDrawings.setState({ canDraw: false })
+    return releaseAll(answerUndo(), forgetActiveDrawings)
+  }, [isActive])
   return (
     <LateBoundary screen={IntraDayChartView}>
       <IntraDayChartView {...props} />

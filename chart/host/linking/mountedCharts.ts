@@ -22,3 +22,9 @@ export function mountedChart(chartIndex: number): HostedChart | undefined {
 export function drawingsOfChart(chartIndex: number): DrawingManager | undefined {
   return mountedChart(chartIndex)?.status.getState().drawings?.manager
 }
+
+/** Returns the chart's drawings while it shows the instrument, and otherwise those of another chart that does. */
+export function drawingsOfInstrument(instrumentKey: string, chartIndex: number): DrawingManager | undefined {
+  const managers = [chartIndex, ...charts.keys()].map(drawingsOfChart)
+  return managers.find((manager) => manager?.getInstrumentKey() === instrumentKey)
+}

@@ -1,4 +1,5 @@
 import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
+import { shownSessionOf } from '#chart/host/replay/shownSession.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isChartSessionReady } from '#state/workspace/sessions/ChartSession.ts'
 
@@ -16,12 +17,12 @@ export function waitForChartTimeframe(
   const chart = mountedChart(chartIndex)
   if (!chart) return Promise.resolve(false)
   const isThere = () => {
-    const { session, controller } = chart
+    const session = shownSessionOf(chart)
     return (
       isChartSessionReady(session) &&
       session.freshness !== 'switching' &&
       session.seriesTimeframe === normalizeTimeframe(timeframe) &&
-      controller.getViewport().getAllCandles().last?.time === session.candles.at(-1)!.time
+      chart.controller.getViewport().getAllCandles().last?.time === session.candles.at(-1)!.time
     )
   }
   if (isThere()) return Promise.resolve(true)

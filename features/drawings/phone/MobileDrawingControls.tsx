@@ -16,7 +16,7 @@ import { deleteAllDrawings, pickTool, toggleHideAll, toggleLockAll } from '#feat
 import { isPointerTool, MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
-import { useAppHistoryStore } from '#state/workspace/appHistory.ts'
+import { nextStepOf, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { BASIC_DRAWING_TOOL_TYPES } from './basicDrawingTools.ts'
 import { DrawingToolGrid } from './DrawingToolGrid.tsx'
 import { MobileDrawingCatalogSheet } from './MobileDrawingCatalogSheet.tsx'
@@ -29,7 +29,7 @@ const QUICK_TOOL_COUNT = 7
 export function MobileDrawingControls({ onClose }: { onClose: () => void }) {
   const { t } = useI18n()
   const { magnetMode, setMagnetMode } = useDrawingsStore()
-  const hasDerivedAxis = useActiveDrawings((active) => active.hasDerivedAxis)
+  const canDraw = useActiveDrawings((active) => active.canDraw)
   const [quickTools] = useState(findQuickTools)
   const [shows, setShows] = useState<'tools' | 'catalog' | 'objects'>('tools')
   const pick = (type: string) => {
@@ -55,15 +55,15 @@ export function MobileDrawingControls({ onClose }: { onClose: () => void }) {
           onChange={setMagnetMode}
         />
       </div>
-      {hasDerivedAxis ? (
-        <p>{t('configUi.drawing.derivedAxisUnsupported')}</p>
-      ) : (
+      {canDraw ? (
         <>
           <DrawingToolGrid tools={quickTools} onSelect={pick} />
           <Button fullWidth aria-haspopup="dialog" onClick={() => setShows('catalog')}>
             {t('shellUi.mobileDrawingCatalog.sheetTitle')}
           </Button>
         </>
+      ) : (
+        <p>{t('configUi.drawing.derivedAxisUnsupported')}</p>
       )}
       <MobileDrawingCatalogSheet open={shows === 'catalog'} onClose={() => setShows('tools')} onSelect={pick} />
     </div>
@@ -74,8 +74,8 @@ function Actions({ onClose, onShowObjects }: { onClose: () => void; onShowObject
   const { t } = useI18n()
   const { currentTool, stayDrawingMode, setStayDrawingMode } = useDrawingsStore()
   const { count, areAllLocked, areAllHidden } = useActiveDrawings()
-  const canUndo = useAppHistoryStore(({ done }) => done.length > 0)
-  const canRedo = useAppHistoryStore(({ undone }) => undone.length > 0)
+  const canUndo = useAppHistoryStore(({ done }) => nextStepOf(done) !== undefined)
+  const canRedo = useAppHistoryStore(({ undone }) => nextStepOf(undone) !== undefined)
   const label = t(drawingToolLabelKey(currentTool))
   return (
     <div className="drawing-controls__actions">

@@ -56,7 +56,7 @@ test('the keyboard reaches a tool’s star, which does not pick the tool', async
 })
 
 test('a chart type without a time axis leaves only the cursor', async () => {
-  useActiveDrawings.setState({ hasDerivedAxis: true })
+  useActiveDrawings.setState({ canDraw: false })
   await mount()
   await button('Lines').dblClick({ force: true })
   await expect.element(button('Cursor')).toBeEnabled()

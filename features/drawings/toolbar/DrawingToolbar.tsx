@@ -121,7 +121,7 @@ function GroupButton({ group }: { group: DrawingToolGroup }) {
   const { id } = group
   const isActive = useDrawingsStore(({ currentTool }) => drawingToolGroupOf(currentTool) === id)
   const stays = useDrawingsStore(({ stayDrawingMode }) => stayDrawingMode) && isActive
-  const isDisabled = useActiveDrawings(({ hasDerivedAxis }) => hasDerivedAxis)
+  const isDisabled = useActiveDrawings(({ canDraw }) => !canDraw)
   const label = t(group.labelKey)
   return (
     <DrawingToolFlyout
@@ -147,7 +147,7 @@ function GroupButton({ group }: { group: DrawingToolGroup }) {
 
 function SearchButton() {
   const { t } = useI18n()
-  const isDisabled = useActiveDrawings(({ hasDerivedAxis }) => hasDerivedAxis)
+  const isDisabled = useActiveDrawings(({ canDraw }) => !canDraw)
   return (
     <DrawingToolFlyout
       icon={Search}

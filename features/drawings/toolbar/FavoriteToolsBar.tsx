@@ -17,7 +17,7 @@ export function FavoriteToolsBar() {
   const favorites = useDrawingsStore((state) => state.favoriteTools)
   const currentTool = useDrawingsStore((state) => state.currentTool)
   const isSwitchedOn = useDrawingsStore((state) => state.showFavoriteToolbar)
-  const hasDerivedAxis = useActiveDrawings((active) => active.hasDerivedAxis)
+  const canDraw = useActiveDrawings((active) => active.canDraw)
   const tools = favorites.flatMap((type) => findDrawingTool(type) ?? [])
   const isShown = isSwitchedOn && tools.length > 0
   const { panelRef, dragStyle, handleDragStart } = usePanelDrag(isShown)
@@ -33,13 +33,13 @@ export function FavoriteToolsBar() {
     >
       <Icon icon={GripVertical} size="sm" />
       {tools.map(({ type, label }) => (
-        <Tooltip key={type} content={hasDerivedAxis ? t('configUi.drawing.derivedAxisUnsupported') : label}>
+        <Tooltip key={type} content={canDraw ? label : t('configUi.drawing.derivedAxisUnsupported')}>
           <IconButton
             icon={<Icon icon={drawingToolIcon(type)} />}
             aria-label={label}
             aria-pressed={type === currentTool}
-            disabled={hasDerivedAxis}
-            onClick={hasDerivedAxis ? undefined : () => pickTool(type)}
+            disabled={!canDraw}
+            onClick={canDraw ? () => pickTool(type) : undefined}
           />
         </Tooltip>
       ))}

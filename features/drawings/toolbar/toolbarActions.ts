@@ -13,7 +13,7 @@ import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
-import { useAppHistoryStore } from '#state/workspace/appHistory.ts'
+import { nextStepOf, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 
 const DRAWING_TOOLBAR_GROUP_ORDER: DrawingToolGroupId[] = [
   'cursor',
@@ -61,14 +61,21 @@ export function toggleHideAll(): void {
   eventBus.emit('drawing:setVisibility', { visible })
 }
 
-/** The toast goes with the next step of the history, since its Undo would then take back something else. */
+/**
+ * The toast goes with the next step of the history, since its Undo would then take back something else. So it would on
+ * a chart that has left the instrument, and there it does nothing.
+ */
 export function deleteAllDrawings(): void {
   const { count } = useActiveDrawings.getState()
   if (count === 0) return
   eventBus.emit('drawing:deleteAll')
+  const deletion = useAppHistoryStore.getState().done.at(-1)
+  const undo = () => {
+    if (nextStepOf(useAppHistoryStore.getState().done) === deletion) eventBus.emit('drawing:undo')
+  }
   const stopWatching = useAppHistoryStore.subscribe(() => notify.dismiss(toastId))
   const toastId = notify.success(t('configUi.drawing.deletedAll', { count }), {
-    action: { label: t('configUi.drawing.undo'), onClick: () => eventBus.emit('drawing:undo') },
+    action: { label: t('configUi.drawing.undo'), onClick: undo },
     onClose: stopWatching,
   })
 }

@@ -147,6 +147,10 @@ export default {
     'While the left side of `and` is false, `{function}` is not worked out and misses that bar. Put it into a variable on the line before',
   skippedWhenTrue:
     'While the left side of `or` is true, `{function}` is not worked out and misses that bar. Put it into a variable on the line before',
+  skippedInBranch:
+    '`{function}` is worked out only on the bars on which this branch runs, and misses the others. Put it into a variable before the branch',
+  skippedHistory:
+    'This place can only look back at bars on which it ran. Put what stands before the square brackets into a variable, above the condition',
   declaredTwice:
     'The function `{name}` is declared more than once, and the last one answers all calls. Give each a name of its own',
   changesOuter: 'This changes the `{name}` outside the block. Use another name, or write `:=` if that is meant',
@@ -161,4 +165,5 @@ export default {
   dateFormat: '`str.format` writes a date as a bare number. Use `str.format_time`',
   arrayAsMatrix:
     '`matrix.mult` takes no array, so the result is na. First put the array into a matrix with `matrix.add_col`',
+  gradientFill: '`fill` draws no gradient, so this band is left out. Write `fill(plot1, plot2, color)`',
 }

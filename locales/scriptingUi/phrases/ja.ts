@@ -144,6 +144,9 @@ export default {
   skippedWhenFalse:
     '`and`の左側が成り立たない間、`{function}`は計算されず、その足が抜けます。前の行で変数に入れてください',
   skippedWhenTrue: '`or`の左側が成り立つ間、`{function}`は計算されず、その足が抜けます。前の行で変数に入れてください',
+  skippedInBranch: '`{function}`はこの分岐を通る足でしか計算されず、ほかの足が抜けます。分岐の前で変数に入れてください',
+  skippedHistory:
+    'ここからさかのぼれるのは、この位置が実行された足だけです。角括弧の前の式を、条件より前で変数に入れてください',
   declaredTwice:
     '関数`{name}`が複数回宣言されており、すべての呼び出しに最後のものが答えます。それぞれ別の名前にしてください',
   changesOuter: 'これはブロックの外の`{name}`を変えます。別の名前にするか、意図どおりなら`:=`と書いてください',
@@ -160,4 +163,6 @@ export default {
   dateFormat: '`str.format`は日付をただの数値として書きます。`str.format_time`を使ってください',
   arrayAsMatrix:
     '`matrix.mult`は配列を受け取れず、結果はnaになります。先に`matrix.add_col`で配列を行列に入れてください',
+  gradientFill:
+    '`fill`はグラデーションを描けないため、この帯は描かれません。`fill(plot1, plot2, color)`と書いてください',
 }

@@ -144,6 +144,10 @@ export default {
     '`and` 왼쪽이 거짓인 동안 `{function}` 함수는 계산되지 않아 그 봉이 빠집니다. 앞줄에서 변수에 넣어 두세요',
   skippedWhenTrue:
     '`or` 왼쪽이 참인 동안 `{function}` 함수는 계산되지 않아 그 봉이 빠집니다. 앞줄에서 변수에 넣어 두세요',
+  skippedInBranch:
+    '`{function}` 함수는 이 분기가 실행되는 봉에서만 계산되어 다른 봉이 빠집니다. 분기 앞에서 변수에 넣어 두세요',
+  skippedHistory:
+    '여기서는 이 위치가 실행된 봉만 되돌아볼 수 있습니다. 대괄호 앞의 식을 조건보다 앞에서 변수에 넣어 두세요',
   declaredTwice: '함수 `{name}` 선언이 여러 번 있어 모든 호출에 마지막 것이 답합니다. 각각 다른 이름을 쓰세요',
   changesOuter: '이 줄은 블록 밖의 `{name}` 값을 바꿉니다. 다른 이름을 쓰거나, 의도한 것이면 `:=`로 쓰세요',
   assignsNothing: '이 줄은 아무것도 대입하지 않습니다. `{code}` 라고 쓰세요',
@@ -157,4 +161,5 @@ export default {
   dateFormat: '`str.format` 함수는 날짜를 숫자로만 씁니다. `str.format_time`을 쓰세요',
   arrayAsMatrix:
     '`matrix.mult` 함수는 배열을 받지 않아 결과가 na입니다. 먼저 `matrix.add_col`로 배열을 행렬에 넣으세요',
+  gradientFill: '`fill` 함수는 그라데이션을 그리지 못해 이 띠를 생략합니다. `fill(plot1, plot2, color)` 라고 쓰세요',
 }

@@ -142,6 +142,8 @@ export default {
   argumentPosition: '`{function}` 第 {position} 個不帶名稱的引數是 `{parameter}`。請寫 `{code}`',
   skippedWhenFalse: '當 `and` 左邊不成立時，`{function}` 不會計算，並漏掉那根 K 棒。請先在上一行把它存入變數',
   skippedWhenTrue: '當 `or` 左邊成立時，`{function}` 不會計算，並漏掉那根 K 棒。請先在上一行把它存入變數',
+  skippedInBranch: '`{function}` 只在這個分支執行的 K 棒上計算，並漏掉其他 K 棒。請先在分支之前把它存入變數',
+  skippedHistory: '這裡只能回看這個位置執行過的 K 棒。請先把方括號前的運算式存入變數，並放在條件之前',
   declaredTwice: '函式 `{name}` 宣告了不只一次，所有呼叫都由最後一個回答。請給它們不同的名稱',
   changesOuter: '這裡改變的是外層的 `{name}`。請換一個名稱；如果本意如此，請寫 `:=`',
   assignsNothing: '這一行沒有指派任何值。請寫 `{code}`',
@@ -154,4 +156,5 @@ export default {
   emptyTimeframe: '週期為空字串時，請求的結果是 na。請寫 `tf == "" ? timeframe.period : tf`',
   dateFormat: '`str.format` 不會格式化日期，只寫出數字。請用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受陣列，結果是 na。請先用 `matrix.add_col` 把陣列放進矩陣',
+  gradientFill: '`fill` 不能畫漸層色帶，所以沒有畫出。請寫 `fill(plot1, plot2, color)`',
 }

@@ -16,7 +16,7 @@ import { PineArray } from '#pine/runtime/values/PineArray.ts'
 import { PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
 import { fromNumber, isChartPoint, isPineEnum, type PineValue } from '#pine/runtime/values/PineValue.ts'
 import type { Expression, IndexExpression, MemberExpression } from '#pine/syntax/PineAst.ts'
-import { dottedNameOf } from '#pine/syntax/walk.ts'
+import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
 
 const LITERAL_TYPES: ReadonlySet<Expression['type']> = new Set([
   'NumberLiteral',
@@ -49,7 +49,15 @@ export function compileIndex(node: IndexExpression, scope: Scope): Operand {
   const object = scope.compile(node.object)
   const index = scope.compile(node.index)
   const isVariable = node.object.type === 'Identifier' || object.cell?.history !== undefined
-  return isVariable && object.cell ? indexVariable(object.cell, index, scope) : indexExpression(object, index, scope)
+  if (isVariable && object.cell) return indexVariable(object.cell, index, scope)
+  return indexExpression(object, index, scope, !scope.owner && isPlainSeries(node.object))
+}
+
+/** Whether an expression has only variables, constants and operators. It can then be read at any time. */
+export function isPlainSeries(node: Expression): boolean {
+  let isPlain = true
+  walk(node, ({ type }) => (isPlain &&= type !== 'FunctionCall' && type !== 'ArrayExpression'))
+  return isPlain
 }
 
 /** Returns `undefined` when the value has no such field. */
@@ -64,7 +72,8 @@ function readObjectField(value: PineValue, field: string): PineValue | undefined
 function compileDottedName(namespace: string, member: string, scope: Scope): Operand {
   const { script } = scope
   const name = `${namespace}.${member}`
-  if (BUILTIN_VARIABLES.has(name)) return stored(script.variables.global(name))
+  if (BUILTIN_VARIABLES.has(name) || scope.module.survey.indicatorNames.has(name))
+    return stored(script.variables.global(name))
   const builtin = compileNamespaceMember(namespace, member, scope)
   if (!scope.module.survey.writtenNames.has(name)) return builtin
   // `a.b := 5` writes a variable of that dotted name when `a` holds no object.
@@ -107,14 +116,27 @@ function indexVariable(variable: Variable, index: Operand, { run }: Scope): Oper
   })
 }
 
-/** The history of an expression has values only for the bars on which this place was evaluated. */
-function indexExpression(object: Operand, index: Operand, scope: Scope): Operand {
-  const history = scope.run.series.createSeries()
+/**
+ * The history of an expression. In a branch, or to the right of `and`, its place doesn't run on every bar. A plain series
+ * is then recorded at the end of the bar; any other expression has values only for the bars on which its place ran.
+ */
+function indexExpression(object: Operand, index: Operand, { run, script }: Scope, isPlain: boolean): Operand {
+  const history = run.series.createSeries()
+  let lastExecution = 0
+  const isCollection = (value: PineValue) => value instanceof PineArray || Array.isArray(value)
+  if (isPlain) {
+    script.barEndTasks.push(() => {
+      if (lastExecution === run.executionCount) return
+      const value = read(object)
+      if (!isCollection(value)) history.recordValue(value)
+    })
+  }
   return computed(() => {
     const value = read(object)
     const offset = Math.floor(readNumber(index))
     if (value instanceof PineArray) return elementAt(value, offset)
     if (Array.isArray(value)) return value[offset] ?? null
+    lastExecution = run.executionCount
     history.recordValue(value)
     return offset === 0 ? value : history.valueAt(offset)
   })

@@ -120,8 +120,9 @@ export class PlotOutputs implements BarMemory {
     return this.track(fill, [], [fill.colors])
   }
 
-  /** All calls share one list of bar colours. */
+  /** All calls share one list of bar colours, so a call without a colour leaves what another one has painted. */
   addBarColor(color: string | null): void {
+    if (color === null) return
     if (!this.barColors && this.reserve(1, 'barcolor')) {
       const colors = this.colors()
       this.barColors = this.track(colors, [], [colors])

@@ -12,7 +12,7 @@ import {
   unionOf,
   type PreflightValueSet,
 } from './preflightValues.ts'
-import { argumentOf, argumentsFor, FunctionIndex, libraryTreesOf, treeOf } from './scriptTrees.ts'
+import { argumentOf, FunctionIndex, libraryTreesOf, treeOf } from './scriptTrees.ts'
 
 /** After this many expressions, each function is walked only once more, with unknown arguments. */
 const MAX_EVALUATIONS = 20_000
@@ -188,11 +188,15 @@ class CrossSymbolPreflight {
     if (name === 'request.security' || name === 'request.security_lower_tf') return this.recordRequest(call, variables)
     if (name === 'input.symbol') return this.readInput(call, variables, this.members.get('syminfo.tickerid')!)
     if (name === 'input.string' || name === 'input.timeframe') return this.readInput(call, variables, EMPTY_TEXT)
-    const declarations = this.functions.find(name)
-    if (declarations.length > 1) throw new Error(`Cross-symbol preflight found ambiguous function "${name}"`)
-    if (declarations[0]) return this.callUserFunction(declarations[0], call, variables)
+    const { callee } = call
+    const declarations = this.functions.find(name || (callee.type === 'MemberExpression' ? callee.property : ''))
+    // Which type an object has isn't known, so a method may be that of any type.
+    if (declarations.length > 1 && !declarations.every(({ isMethod }) => isMethod))
+      throw new Error(`Cross-symbol preflight found ambiguous function "${name}"`)
+    if (declarations.length > 0)
+      return unionOf(declarations.map((declaration) => this.callUserFunction(declaration, call, variables)))
 
-    if (!name) this.evaluate(call.callee, variables)
+    if (!name) this.evaluate(callee, variables)
     const [first = 'unknown', second = 'unknown'] = call.args.map(({ value }) => this.evaluate(value, variables))
     if (name === 'ticker.new')
       return combineTexts(first, second, (prefix, code) => (prefix ? `${prefix}:${code}` : code))
@@ -215,7 +219,9 @@ class CrossSymbolPreflight {
 
   private callUserFunction(declaration: FunctionDeclaration, call: FunctionCall, variables: Environment) {
     if (this.activeFunctions.has(declaration)) return 'unknown'
-    const given = argumentsFor(declaration, call).map((arg) => (arg ? this.evaluate(arg, variables) : EMPTY_TEXT))
+    const given = this.functions
+      .argumentsFor(declaration, call)
+      .map((arg) => (arg ? this.evaluate(arg, variables) : EMPTY_TEXT))
     if (this.activeFunctions.size === 0) this.outermostCall = { globals: variables, values: new Map() }
     const isExhausted = this.evaluations > MAX_EVALUATIONS
     const args = isExhausted ? given.map(() => 'unknown' as const) : given

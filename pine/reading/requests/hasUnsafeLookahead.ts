@@ -3,7 +3,7 @@
 // counts with every value that is assigned to it anywhere, and what can't be proved safe is unsafe.
 import type { Expression, FunctionCall, FunctionDeclaration, PineAst, PineNode } from '#pine/syntax/PineAst.ts'
 import { childrenOf, dottedNameOf } from '#pine/syntax/walk.ts'
-import { argumentOf, argumentsFor, FunctionIndex, libraryTreesOf, mayRequestBars, treeOf } from './scriptTrees.ts'
+import { argumentOf, FunctionIndex, libraryTreesOf, mayRequestBars, treeOf } from './scriptTrees.ts'
 
 /** The built-in variables that are known when a bar opens, and are no price. */
 const KNOWN_IN_ADVANCE = new Set(['bar_index', 'time', 'time_close'])
@@ -146,7 +146,7 @@ class LookaheadJudge {
       const isMethodCall = declaration.isMethod && declaration.name.split('.').at(-1) === name.split('.').at(-1)
       if (!isMethodCall && !this.functions.find(name).includes(declaration)) continue
       this.reachedScopes.add(scope)
-      const args = argumentsFor(declaration, call)
+      const args = this.functions.argumentsFor(declaration, call)
       declaration.params.forEach((parameter, index) =>
         scope.variables.get(parameter.name)!.values.push({ node: isMethodCall ? call : args[index], scope: caller }),
       )
@@ -214,9 +214,9 @@ class LookaheadJudge {
     const result = declaration.body.at(-1)
     const reads = this.once(declaration, () => (result ? this.readsOf(result, scope) : NOTHING))
     if (reads.has('price')) return PRICE
-    const args = argumentsFor(declaration, call).filter((_, index) =>
-      reads.has(scope.variables.get(declaration.params[index]!.name)!),
-    )
+    const args = this.functions
+      .argumentsFor(declaration, call)
+      .filter((_, index) => reads.has(scope.variables.get(declaration.params[index]!.name)!))
     return unite(args.map((arg) => (arg ? this.readsOf(arg, caller) : NOTHING)))
   }
 

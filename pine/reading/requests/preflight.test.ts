@@ -25,6 +25,8 @@ describe('the symbols of a script', () => {
     [request('ticker.renko("a")'), ['__RENKO__:A']],
     [`get(s, suffix = ".sh") => ${request('s + suffix')}\nplot(get("a") / get("b", suffix = ".sz"))`, ['A.SH', 'B.SZ']],
     [`score = ${Array.from({ length: 10 }, () => '(close > open ? 1 : 0)').join(' + ')}\n${request('"a"')}`, ['A']],
+    [`method daily(string s) => ${request('s')}\nx = "a"\nx.daily()`, ['A']],
+    [`type T\n    int n\nmethod ask(T t, string s) => ${request('s')}\nT.new(1).ask("a")`, ['A']],
     [`${doubling(request('x'))}\nf30("a")`, ['A']],
     [`${doubling('x', ['x + 1', 'x + 2'])}\nplot(f30(0))\n${request('"a"')}`, ['A']],
   ])('%#: %j', (code, symbols) => expect(symbolsOf(code)).toEqual(symbols))

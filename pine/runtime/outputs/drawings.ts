@@ -5,7 +5,7 @@ import { builtin, pure, type PineBuiltin, type PineBuiltinTable } from '#pine/ru
 import { Allowance } from '#pine/runtime/values/Allowance.ts'
 import { pineBool, pineNum, pineOptNum, pineStr, pineWhole } from '#pine/runtime/values/conversions.ts'
 import { elementsOf } from '#pine/runtime/values/PineArray.ts'
-import { isChartPoint, type PineArgument, type PineValue } from '#pine/runtime/values/PineValue.ts'
+import { isChartPoint, type ChartPoint, type PineArgument, type PineValue } from '#pine/runtime/values/PineValue.ts'
 import {
   deleteDrawing,
   isLiveLinefill,
@@ -98,7 +98,7 @@ export function registerDrawingFunctions(): PineBuiltinTable {
       const unreadPosition = 7
       const line: PineLine = {
         tag: '__line__',
-        ...readFields(LINE_FIELDS, withPoints(args.toSpliced(unreadPosition, 1))),
+        ...readFields(LINE_FIELDS, withPoints(LINE_FIELDS, args.toSpliced(unreadPosition, 1))),
       }
       run.drawings.registerLine(line)
       return line
@@ -117,7 +117,7 @@ export function registerDrawingFunctions(): PineBuiltinTable {
     }),
 
     'box.new': builtin(paramsOf(BOX_PARAMS), ({ run }) => (...args) => {
-      const box: PineBox = { tag: '__box__', ...readFields(BOX_FIELDS, withPoints(args)) }
+      const box: PineBox = { tag: '__box__', ...readFields(BOX_FIELDS, withPoints(BOX_FIELDS, args)) }
       run.drawings.registerBox(box)
       return box
     }),
@@ -222,16 +222,27 @@ function readFields<Drawing>(readers: FieldReaders<Drawing>, args: PineArgument[
 }
 
 /** Two chart points in front stand for the first four arguments. */
-function withPoints(args: PineArgument[]): PineArgument[] {
+function withPoints(readers: typeof LINE_FIELDS | typeof BOX_FIELDS, args: PineArgument[]): PineArgument[] {
   const [first, second] = args
   if (!isChartPoint(first) || !isChartPoint(second)) return args
-  return [first.index, first.price, second.index, second.price, ...args.slice(4)]
+  const xloc = args[Object.keys(readers).indexOf('xloc')]
+  return [xOf(first, xloc), first.price, xOf(second, xloc), second.price, ...args.slice(4)]
+}
+
+/** The point's place on the time axis, in the unit that the drawing's `xloc` asks for. */
+function xOf({ index, time }: ChartPoint, xloc: PineArgument): number {
+  return isByTime(xloc) ? time : index
+}
+
+function isByTime(xloc: PineArgument): boolean {
+  return typeof xloc === 'string' && xloc.includes('bar_time')
 }
 
 function newLabel(run: PineRun, args: PineArgument[]): PineLabel {
   const [point = args[0], yloc, ...named] = args.slice(LABEL_POSITIONS)
   const positional = args.slice(0, LABEL_POSITIONS)
-  if (isChartPoint(point)) positional.splice(0, 1, point.index, point.price)
+  if (isChartPoint(point))
+    positional.splice(0, 1, xOf(point, named[Object.keys(LABEL_FIELDS).indexOf('xloc')]), point.price)
   const values = Array.from({ length: Math.max(named.length, LABEL_POSITIONS) }, (_, index) => {
     return named[index] === undefined && index < LABEL_POSITIONS ? positional[index] : named[index]
   })
@@ -246,7 +257,7 @@ function newLabel(run: PineRun, args: PineArgument[]): PineLabel {
 
 /** The price of the bar on which the label stands. Of the bars to come, nothing is known yet. */
 function priceAt({ x, xloc }: PineLabel, price: 'high' | 'low', { bar, barIndex, candles }: PineRun): number {
-  const index = x !== null && xloc.includes('bar_time') ? nearestBarIndex(x, candles.time) : (x ?? barIndex)
+  const index = x !== null && isByTime(xloc) ? nearestBarIndex(x, candles.time) : (x ?? barIndex)
   return index < barIndex ? (candles[price][Math.round(index)] ?? NaN) : bar[price]
 }
 

@@ -6,11 +6,14 @@ import type {
   PineShapeSize,
   PineShapeStyle,
 } from '#packages/core/scripts/pineOutputs.ts'
-import type { BuiltinCallContext, ParameterNames } from '#pine/runtime/PineBuiltin.ts'
+import { builtin, type BuiltinCallContext, type ParameterNames, type PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
 import { isPineNa, pineBool, pineNum, pineOptNum, pineStr } from '#pine/runtime/values/conversions.ts'
 import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
 
 const MAX_TITLE_KEY_LENGTH = 64
+const LAST_VERSION_WITH_TRANSPARENCY = 4
+/** Of all displays, these show an output on the chart. Added ones arrive as one text. */
+const SHOWN_DISPLAY = /all|pane/
 
 export const PLOT_STYLE_ALIASES = aliases<PinePlotStyle>(
   'plot_style_',
@@ -45,6 +48,19 @@ export function paramsOf(names: string): ParameterNames {
   return names.split(' ').map((name) => (name === '_' ? '' : name))
 }
 
+/**
+ * Up to version 4, the transparency has a position of its own, which newer scripts don't have. It is not read. A text
+ * there stands for the size or the title, which a function takes in the place of the offset.
+ */
+export function withTransparencyAt(position: number, version: number, current: PineBuiltin): PineBuiltin {
+  const { params, bind } = current
+  if (version > LAST_VERSION_WITH_TRANSPARENCY || typeof params === 'function') return current
+  return builtin(params.toSpliced(position, 0, 'transp'), (context) => {
+    const handler = bind(context)
+    return (...args) => handler(...args.toSpliced(typeof args[position] === 'string' ? position + 1 : position, 1))
+  })
+}
+
 export function resolveAlias<Word>(table: ReadonlyMap<string, Word>, value: PineArgument): Word | undefined {
   return typeof value === 'string' ? (table.get(value) ?? table.get(value.replaceAll('.', '_'))) : undefined
 }
@@ -66,6 +82,11 @@ export function textOf(value: PineArgument): string | undefined {
 export function colorOf(value: PineArgument, fallback: string): string | null {
   if (typeof value === 'string') return value
   return value === undefined ? fallback : isPineNa(value) ? null : pineStr(value)
+}
+
+/** Whether a `display` leaves out the pane. The chart shows an output nowhere else. */
+export function isHidden(display: PineArgument): boolean {
+  return typeof display === 'string' && display !== '' && !SHOWN_DISPLAY.test(display)
 }
 
 /** A flag of an output is true or absent. */

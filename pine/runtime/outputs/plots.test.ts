@@ -12,7 +12,7 @@ test.each([
     { color: '#2962ff', linewidth: 3, style: 'area', histbase: 50, histbaseExplicit: true },
   ],
   [
-    'plot(series = close, display = display.none, force_overlay = true, linestyle = hline.style_dotted, transp = 50)',
+    'plot(series = close, display = display.data_window, force_overlay = true, linestyle = hline.style_dotted, transp = 50)',
     { hidden: true, forceOverlay: true, linestyle: 'dotted' },
   ],
   ['plotshape(true, "买")', { style: 'circle', location: 'abovebar', size: 'normal', text: '买' }],

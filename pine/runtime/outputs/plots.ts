@@ -9,6 +9,7 @@ import type {
   PinePlotOutput,
 } from '#packages/core/scripts/pineOutputs.ts'
 import type { Track } from '#pine/interpreter/run/PlotOutputs.ts'
+import { GRADIENT_ARGUMENT, RUN_WARNINGS } from '#pine/reading/findings.ts'
 import {
   builtin,
   pure,
@@ -23,6 +24,7 @@ import { CallSiteOutputs } from './CallSiteOutputs.ts'
 import {
   colorOf,
   flagOf,
+  isHidden,
   LINE_STYLE_ALIASES,
   offsetOf,
   paramsOf,
@@ -30,6 +32,7 @@ import {
   plotNumber,
   resolveAlias,
   textOf,
+  withTransparencyAt,
 } from './plotArguments.ts'
 import { registerShapeFunctions } from './shapes.ts'
 
@@ -38,13 +41,13 @@ const DEFAULT_COLOR = '#2962FF'
 const FALLBACK_PLOT_COLOR = '#2962ff'
 const HLINE_COLOR = '#787b86'
 const FILL_OPACITY = 0.5
-const HIDDEN_DISPLAYS: ReadonlySet<PineArgument> = new Set(['display_none', 'display.none', 'none'])
+const NO_PAINT = 'transparent'
 
 const PLOT_PARAMS = paramsOf(
   'series title color linewidth style _ histbase offset _ _ _ display _ _ force_overlay linestyle',
 )
-const CANDLE_PARAMS = paramsOf('open high low close title color wickcolor _ _ bordercolor _ _ _ force_overlay')
-const BAR_PARAMS = paramsOf('open high low close title color _ _ _ _ _ force_overlay')
+const CANDLE_PARAMS = paramsOf('open high low close title color wickcolor _ _ bordercolor display _ _ force_overlay')
+const BAR_PARAMS = paramsOf('open high low close title color _ _ display _ _ force_overlay')
 
 type PlotTrack = Track<PinePlotOutput>
 
@@ -57,23 +60,32 @@ interface PlotMemory {
   newerId: string | undefined
 }
 
-export function registerPlotOutputFunctions(): PineBuiltinTable {
+/** `version` is that of the script: the positions of some arguments have changed. */
+export function registerPlotOutputFunctions(version: number): PineBuiltinTable {
   const memory: PlotMemory = { titles: new Map(), olderId: undefined, newerId: undefined }
   return {
-    plot: builtin(PLOT_PARAMS, (context) => bindPlot(context, memory)),
+    plot: withTransparencyAt(
+      6,
+      version,
+      builtin(PLOT_PARAMS, (context) => bindPlot(context, memory)),
+    ),
     plotcandle: builtin(CANDLE_PARAMS, bindPlotCandle),
     plotbar: builtin(BAR_PARAMS, bindPlotBar),
-    bgcolor: builtin(paramsOf('color offset _ _ title _ force_overlay'), bindBgColor),
+    bgcolor: withTransparencyAt(
+      1,
+      version,
+      builtin(paramsOf('color offset _ _ title display force_overlay'), bindBgColor),
+    ),
     barcolor: builtin(
-      ['color'],
+      paramsOf('color _ _ _ _ display'),
       ({ run }) =>
-        (color) =>
-          run.plots.addBarColor(paintOf(color)),
+        (color, ...rest) =>
+          run.plots.addBarColor(isHidden(rest[4]) ? null : paintOf(color)),
     ),
     fill: fillFunction(memory),
-    hline: builtin(['price', 'title', 'color', 'linestyle', 'linewidth'], bindHLine),
+    hline: builtin(paramsOf('price title color linestyle linewidth _ display'), bindHLine),
     na: pure(['x'], (value) => (value === undefined ? null : value === null)),
-    ...registerShapeFunctions(),
+    ...registerShapeFunctions(version),
   }
 }
 
@@ -101,7 +113,7 @@ function bindPlot(context: BuiltinCallContext, memory: PlotMemory): PineBuiltinH
       forceOverlay: flagOf(forceOverlay),
       histbase: pineNum(histbase),
       histbaseExplicit: histbase !== undefined || undefined,
-      hidden: HIDDEN_DISPLAYS.has(display) || undefined,
+      hidden: isHidden(display) || undefined,
       linestyle: resolveAlias(LINE_STYLE_ALIASES, linestyle),
     })
     const title = outputs.title.trim()
@@ -158,12 +170,12 @@ function bindPlotCandle(context: BuiltinCallContext): PineBuiltinHandler {
     editable,
     _showLast,
     bordercolor,
-    _display,
+    display,
     _format,
     _precision,
     forceOverlay,
   ) => {
-    const output = write([open, high, low, close], title, color, forceOverlay)
+    const output = isHidden(display) ? undefined : write([open, high, low, close], title, color, forceOverlay)
     // A text in the place of `editable` is the border's colour.
     const border = bordercolor ?? (typeof editable === 'string' ? editable : color)
     if (output) {
@@ -176,8 +188,8 @@ function bindPlotCandle(context: BuiltinCallContext): PineBuiltinHandler {
 
 function bindPlotBar(context: BuiltinCallContext): PineBuiltinHandler {
   const write = createCandleWriter(context, 'ohlc')
-  return (open, high, low, close, title, color, _editable, _showLast, _display, _format, _precision, forceOverlay) => {
-    write([open, high, low, close], title, color, forceOverlay)
+  return (open, high, low, close, title, color, _editable, _showLast, display, _format, _precision, forceOverlay) => {
+    if (!isHidden(display)) write([open, high, low, close], title, color, forceOverlay)
     return pineNum(close)
   }
 }
@@ -214,7 +226,8 @@ function createCandleWriter(context: BuiltinCallContext, barStyle: PinePlotCandl
 /** A text in the place of the offset is the title. */
 function bindBgColor(context: BuiltinCallContext): PineBuiltinHandler {
   const outputs = new CallSiteOutputs<Track<PineBgColorOutput>>(context, 'bgcolor', 'BgColor')
-  return (color, offset, _editable, _showLast, title, _display, forceOverlay) => {
+  return (color, offset, _editable, _showLast, title, display, forceOverlay) => {
+    if (isHidden(display)) return
     const track =
       outputs.find(title ?? (typeof offset === 'string' ? offset : undefined)) ??
       outputs.keep(context.run.plots.addBgColor({ forceOverlay: flagOf(forceOverlay) }))
@@ -223,10 +236,14 @@ function bindBgColor(context: BuiltinCallContext): PineBuiltinHandler {
   }
 }
 
-/** Without two ids, the fill lies between the last two plots. All calls with one pair of ids colour one fill. */
+/**
+ * Without two ids, the fill lies between the last two plots. All calls with one pair of ids colour one fill, so a call
+ * without a colour leaves what another one has painted. A gradient is not drawn: its third argument is a price.
+ */
 function fillFunction(memory: PlotMemory): PineBuiltin {
   const fills = new Map<string, Track<PineFillOutput>>()
-  return builtin(['plot1|hline1', 'plot2|hline2', 'color', '*', 'opacity'], ({ run }) => {
+  return builtin(['plot1|hline1', 'plot2|hline2', 'color', '*', 'opacity', 'display'], ({ run, callSite }) => {
+    const isGradient = callSite.names.some((name) => GRADIENT_ARGUMENT.test(name))
     let latest: { firstId: string; secondId: string; track: Track<PineFillOutput> } | undefined
 
     const open = (firstId: string, secondId: string, color: string, opacity: PineArgument) => {
@@ -238,15 +255,23 @@ function fillFunction(memory: PlotMemory): PineBuiltin {
       return track && { firstId, secondId, track }
     }
 
-    return (first, second, givenColor, opacity) => {
+    return (first, second, givenColor, opacity, display) => {
+      if (isGradient || typeof givenColor === 'number') {
+        const { line, col: column, libraryPath } = callSite
+        return run.events.warnAt({ line, column }, RUN_WARNINGS.gradientFill, libraryPath)
+      }
+      if (isHidden(display)) return
       const hasIds = typeof first === 'string' && typeof second === 'string'
       const firstId = hasIds ? first : memory.olderId
       const secondId = hasIds ? second : memory.newerId
       if (firstId === undefined || secondId === undefined) return
       // An empty slot would be painted in the fill's base colour.
-      const color = colorOf(givenColor, DEFAULT_COLOR) ?? 'transparent'
+      const color = colorOf(givenColor, DEFAULT_COLOR) ?? NO_PAINT
       if (latest?.firstId !== firstId || latest.secondId !== secondId) latest = open(firstId, secondId, color, opacity)
-      if (latest) latest.track.output.colors[latest.track.claimSlot(0)] = color
+      if (!latest) return
+      const { colors } = latest.track.output
+      const slot = latest.track.claimSlot(0)
+      if (color !== NO_PAINT || colors[slot] === null) colors[slot] = color
     }
   })
 }
@@ -254,13 +279,14 @@ function fillFunction(memory: PlotMemory): PineBuiltin {
 /** The line keeps the price of its first call. */
 function bindHLine(context: BuiltinCallContext): PineBuiltinHandler {
   const outputs = new CallSiteOutputs<PineHLineOutput>(context, 'hline', 'HLine')
-  return (price, title, color, linestyle, linewidth) => {
+  return (price, title, color, linestyle, linewidth, _editable, display) => {
     if (outputs.find(title)) return outputs.id
     const line = context.run.plots.addHLine({
       id: outputs.id,
       price: pineNum(price),
       title: outputs.title,
-      color: textOf(color) ?? HLINE_COLOR,
+      // A fill still needs the hidden line's price.
+      color: isHidden(display) ? NO_PAINT : (textOf(color) ?? HLINE_COLOR),
       linestyle: resolveAlias(LINE_STYLE_ALIASES, linestyle) ?? 'dashed',
       linewidth: pineNum(linewidth ?? 1),
     })

@@ -14,6 +14,7 @@ import { CallSiteOutputs } from './CallSiteOutputs.ts'
 import {
   colorOf,
   flagOf,
+  isHidden,
   offsetOf,
   paramsOf,
   plotNumber,
@@ -22,15 +23,19 @@ import {
   SHAPE_SIZE_ALIASES,
   SHAPE_STYLE_ALIASES,
   textOf,
+  withTransparencyAt,
 } from './plotArguments.ts'
 
 type ShapeTrack = Track<PineShapeOutput>
+
+type MarkLooks = Pick<PineShapeOutput, 'style' | 'text'>
 
 /** What `plotshape` and `plotchar` do differently. Their third argument is a style for one and a character for the other. */
 interface MarkKind {
   idPrefix: string
   defaultTitle: string
-  looksOf(third: PineArgument, text: PineArgument, title: PineArgument): Pick<PineShapeOutput, 'style' | 'text'>
+  /** Returns nothing for a mark that can't be seen. */
+  looksOf(third: PineArgument, text: PineArgument, title: PineArgument): MarkLooks | undefined
   resultOf(series: PineArgument, isMarked: boolean): PineArgument
 }
 
@@ -51,7 +56,11 @@ const SHAPE: MarkKind = {
 const CHAR: MarkKind = {
   idPrefix: 'char',
   defaultTitle: 'Char',
-  looksOf: (char, text) => ({ style: 'labelup', text: (textOf(text ?? char) ?? DEFAULT_CHAR) || undefined }),
+  // An empty character is how people watch a value without drawing it.
+  looksOf: (char, givenText) => {
+    const text = textOf(givenText ?? char) ?? DEFAULT_CHAR
+    return text === '' ? undefined : { style: 'labelup', text }
+  },
   resultOf: (series) => series ?? 0,
 }
 
@@ -60,13 +69,25 @@ const ARROWS = [
   { sign: -1, style: 'arrowdown', location: 'abovebar', defaultColor: '#ee6570' },
 ] as const
 
-export function registerShapeFunctions(): PineBuiltinTable {
+export function registerShapeFunctions(version: number): PineBuiltinTable {
   const markParams = (third: string) =>
-    paramsOf(`series title ${third} location color offset text textcolor _ size _ _ _ _ force_overlay`)
+    paramsOf(`series title ${third} location color offset text textcolor _ size _ display _ _ force_overlay`)
   return {
-    plotshape: builtin(markParams('style'), (context) => bindMark(context, SHAPE)),
-    plotchar: builtin(markParams('char'), (context) => bindMark(context, CHAR)),
-    plotarrow: builtin(paramsOf('series title colorup colordown offset _ _ _ _ _ _ _ force_overlay'), bindArrow),
+    plotshape: withTransparencyAt(
+      5,
+      version,
+      builtin(markParams('style'), (context) => bindMark(context, SHAPE)),
+    ),
+    plotchar: withTransparencyAt(
+      5,
+      version,
+      builtin(markParams('char'), (context) => bindMark(context, CHAR)),
+    ),
+    plotarrow: withTransparencyAt(
+      4,
+      version,
+      builtin(paramsOf('series title colorup colordown offset _ _ _ _ display _ _ force_overlay'), bindArrow),
+    ),
   }
 }
 
@@ -85,19 +106,22 @@ function bindMark(context: BuiltinCallContext, kind: MarkKind): PineBuiltinHandl
     _editable,
     size,
     _showLast,
-    _display,
+    display,
     _format,
     _precision,
     forceOverlay,
   ) => {
     const location = resolveAlias(SHAPE_LOCATION_ALIASES, givenLocation) ?? 'abovebar'
+    const isMarked = location === 'absolute' ? series !== undefined && series !== null : pineBool(series)
+    const looks = kind.looksOf(third, text, title)
+    if (!looks || isHidden(display)) return kind.resultOf(series, isMarked)
     const color = colorOf(givenColor, DEFAULT_COLOR) ?? 'transparent'
     const textcolor = textOf(givenTextColor)
     const track =
       outputs.find(title) ??
       outputs.keep(
         context.run.plots.addShape({
-          ...kind.looksOf(third, text, title),
+          ...looks,
           title: outputs.title,
           location,
           color,
@@ -107,7 +131,6 @@ function bindMark(context: BuiltinCallContext, kind: MarkKind): PineBuiltinHandl
           forceOverlay: flagOf(forceOverlay),
         }),
       )
-    const isMarked = location === 'absolute' ? series !== undefined && series !== null : pineBool(series)
     const slot = track ? track.claimSlot(offsetOf(offset)) : -1
     if (track && slot >= 0) {
       const { conditions, prices, colors, textcolors } = track.output
@@ -136,12 +159,13 @@ function bindArrow(context: BuiltinCallContext): PineBuiltinHandler {
     _maxHeight,
     _editable,
     _showLast,
-    _display,
+    display,
     _format,
     _precision,
     forceOverlay,
   ) => {
     const value = pineNum(series)
+    if (isHidden(display)) return value
     const direction = directions.find(({ sign }) => sign === Math.sign(value))
     if (!direction) return value
     const { style, location, defaultColor, outputs } = direction

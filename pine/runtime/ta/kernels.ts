@@ -136,12 +136,15 @@ export function createTrueRange(run: PineRun): () => number {
   }
 }
 
-/** The relative strength index. A source of na has no change, and neither has the one after it. */
+/**
+ * The relative strength index. A source of na has no change, and neither has the one after it. Each length has its own
+ * averages, and all measure the change from the last source.
+ */
 export function createRsi(run: PineRun): Step {
   const lastSource = run.series.createState()
-  const averageGain = createRma(run)
-  const averageLoss = createRma(run)
+  const averagesOf = perLength(() => [createRma(run), createRma(run)] as const)
   return (source, length) => {
+    const [averageGain, averageLoss] = averagesOf(length)
     const change = source - lastSource.previousState()
     lastSource.storeState(source)
     const gain = averageGain(Math.max(change, 0), length)

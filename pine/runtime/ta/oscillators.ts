@@ -33,10 +33,7 @@ const FISHER_BOUND = 0.999
 
 export function registerOscillators(): PineBuiltinTable {
   return {
-    'ta.rsi': sourceAndLength(14, (run) => {
-      const rsiOf = perLength(() => createRsi(run))
-      return (source, length) => rsiOf(length)(source, length)
-    }),
+    'ta.rsi': sourceAndLength(14, createRsi),
     'ta.cci': sourceAndLength(20, (run) => createWindowStep(run, cciValueOf)),
     'ta.dev': sourceAndLength(9, (run) => createWindowStep(run, meanDeviationOf)),
     'ta.cog': sourceAndLength(9, (run) => createWindowStep(run, centerOfGravityOf)),
@@ -170,7 +167,8 @@ function bindTsi({ run }: BuiltinCallContext): PineBuiltinHandler {
 }
 
 function bindStochRsi({ run }: BuiltinCallContext): PineBuiltinHandler {
-  const stepsOf = perLength(() => ({ rsiOf: createRsi(run), channel: createChannel(run) }))
+  const rsiOf = createRsi(run)
+  const channelOf = perLength(() => createChannel(run))
   const [rawMeans, kMeans] = [perLength(() => createSma(run)), perLength(() => createSma(run))]
   return (source, givenRsiLength, givenStochLength, smoothK, smoothD) => {
     const [rsiLength, stochLength, lengthK] = [
@@ -178,9 +176,8 @@ function bindStochRsi({ run }: BuiltinCallContext): PineBuiltinHandler {
       lengthOf(givenStochLength, 14),
       lengthOf(smoothK, 3),
     ]
-    const { rsiOf, channel } = stepsOf(rsiLength)
     const rsi = rsiOf(sourceOf(source), rsiLength)
-    const { highest, lowest } = channel(rsi, rsi, stochLength)
+    const { highest, lowest } = channelOf(rsiLength)(rsi, rsi, stochLength)
     const k = rawMeans(stochLength)(100 * safeDivide(rsi - lowest, highest - lowest), lengthK)
     return tupleOf(k, kMeans(lengthK)(k, lengthOf(smoothD, 3)))
   }

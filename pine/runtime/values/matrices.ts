@@ -33,7 +33,7 @@ const OPERATIONS: Record<string, [params: string[], operate: Operation, none?: (
     ['value'],
     (m, [value], allowance) => {
       allowance.budgets.noteWork(m.cells.length)
-      m.cells.fill(pineNum(value))
+      m.cells.fill(valueOrZero(value))
     },
   ],
   row: [
@@ -57,7 +57,7 @@ const OPERATIONS: Record<string, [params: string[], operate: Operation, none?: (
   submatrix: [['from_row', 'to_row', 'from_column', 'to_column'], submatrix],
   transpose: [
     [],
-    (m, _, allowance) => buildMatrix(allowance, m.columns, m.rows, (row, column) => numberAt(m, column, row)),
+    (m, _, allowance) => buildMatrix(allowance, m.columns, m.rows, (row, column) => cellOrZero(m, column, row)),
   ],
   sum: [['id2'], (m, [other], allowance) => combine(m, other, allowance, 1)],
   diff: [['id2'], (m, [other], allowance) => combine(m, other, allowance, -1)],
@@ -74,7 +74,9 @@ export function registerMatrixFunctions(): PineBuiltinTable {
   const table: PineBuiltinTable = {
     'matrix.new': builtin(['rows', 'columns', 'initial_value'], ({ run }) => (rows, columns, value) => {
       const allowance = new Allowance(run.budgets, 'matrix.new')
-      return buildMatrix(allowance, Math.max(0, pineWhole(rows)), Math.max(0, pineWhole(columns)), () => pineNum(value))
+      return buildMatrix(allowance, Math.max(0, pineWhole(rows)), Math.max(0, pineWhole(columns)), () =>
+        valueOrZero(value),
+      )
     }),
   }
   for (const [name, [params, operate, none]] of Object.entries(OPERATIONS)) {
@@ -116,26 +118,37 @@ function checkMatrixSize(rows: number, columns: number): void {
   }
 }
 
+/** The first row or column of a matrix without either also says how long the others are. */
 function addRow(m: PineMatrix, [given = m.rows, values]: PineArgument[], allowance: Allowance): void {
-  checkMatrixSize(m.rows + 1, m.columns)
+  const elements = elementsOf(values)
+  const columns = isEmpty(m) ? (elements?.length ?? 0) : m.columns
+  checkMatrixSize(m.rows + 1, columns)
   const row = pineWhole(given)
   if (row < 0 || row > m.rows) return
-  const added = allowance.list(m.columns, (column) => valueOrZero(elementsOf(values)?.[column]))
+  const added = allowance.list(columns, (column) => valueOrZero(elements?.[column]))
   allowance.budgets.noteWork(m.cells.length)
-  m.cells = m.cells.slice(0, row * m.columns).concat(added, m.cells.slice(row * m.columns))
+  m.cells = m.cells.slice(0, row * columns).concat(added, m.cells.slice(row * columns))
+  m.columns = columns
   m.rows++
 }
 
 function addColumn(m: PineMatrix, [given = m.columns, values]: PineArgument[], allowance: Allowance): void {
-  checkMatrixSize(m.rows, m.columns + 1)
+  const elements = elementsOf(values)
+  const rows = isEmpty(m) ? (elements?.length ?? 0) : m.rows
+  checkMatrixSize(rows, m.columns + 1)
   const column = pineWhole(given)
   if (column < 0 || column > m.columns) return
-  const added = allowance.list(m.rows, (row) => valueOrZero(elementsOf(values)?.[row]))
+  const added = allowance.list(rows, (row) => valueOrZero(elements?.[row]))
   allowance.budgets.noteWork(m.cells.length)
   m.cells = added.flatMap((value, row) =>
     m.cells.slice(row * m.columns, (row + 1) * m.columns).toSpliced(column, 0, value),
   )
+  m.rows = rows
   m.columns++
+}
+
+function isEmpty({ rows, columns }: PineMatrix): boolean {
+  return rows === 0 && columns === 0
 }
 
 function removeRow(m: PineMatrix, [given]: PineArgument[], allowance: Allowance): PineValue {

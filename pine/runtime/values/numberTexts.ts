@@ -7,6 +7,9 @@ const SIGNIFICANT_DIGITS = 8
 /** The most that the platform writes. */
 const MAX_DECIMALS = 100
 
+/** Its groups are the digits before and after the point. */
+const PATTERN_DIGITS = /(?=[,.]*[#0])([#0,]*)(?:\.([#0]*))?/
+
 const VOLUME_UNITS: [unit: number, letter: string][] = [
   [1e12, 'T'],
   [1e9, 'B'],
@@ -21,8 +24,7 @@ export function formatNumberText(value: number, format: string | undefined): str
   if (name === 'volume') return formatVolume(value, VOLUME_UNITS)
   if (name === 'percent') return formatPercent(value)
   if (name === 'price' || name === 'mintick' || name === 'inherit') return value.toFixed(priceDecimals(Math.abs(value)))
-  if (/[0#.,]/.test(format))
-    return format.includes(',') ? groupThousands(withDecimalsOf(format, value)) : withDecimalsOf(format, value)
+  if (/[0#.,]/.test(format)) return formatByPattern(format, value)
   return (/[yMdHhms]/.test(format) && formatUtcTime(value, format)) || String(value)
 }
 
@@ -32,7 +34,7 @@ export function formatPlaceholderNumber(value: number, format = ''): string {
   const style = rest.join(',').trim()
   if (kind?.trim() !== 'number') return String(value)
   if (style === 'integer') return String(Math.round(value))
-  if (/[0#]/.test(style)) return withDecimalsOf(style, value)
+  if (/[0#]/.test(style)) return formatByPattern(style, value)
   if (style === 'percent') return formatPercent(value)
   return style === 'volume' ? formatVolume(value, VOLUME_UNITS.slice(1)) : String(value)
 }
@@ -42,12 +44,19 @@ function withSignificantDigits(value: number): string {
   return text.includes('.') && !text.includes('e') ? text.replace(/\.?0+$/, '') : text
 }
 
-/** Formats the value with as many decimals as the pattern has characters after its point. */
-function withDecimalsOf(pattern: string, value: number): string {
-  const decimals = pattern.includes('.') ? pattern.length - pattern.indexOf('.') - 1 : 0
-  if (decimals > MAX_DECIMALS)
-    throw new PineRuntimeError(`数字格式的小数位超过上限 ${MAX_DECIMALS}（请求 ${decimals}）`)
-  return value.toFixed(decimals)
+/**
+ * In a pattern such as "$#,##0.00", "0" and "#" stand for digits, and the text around them is kept. Each "0" before the
+ * point is written in any case, so "00" gives 09. A comma groups the thousands, and a percent sign multiplies by 100.
+ */
+function formatByPattern(pattern: string, value: number): string {
+  const [all, whole = '', fraction = ''] = PATTERN_DIGITS.exec(pattern) ?? [pattern]
+  if (fraction.length > MAX_DECIMALS)
+    throw new PineRuntimeError(`数字格式的小数位超过上限 ${MAX_DECIMALS}（请求 ${fraction.length}）`)
+  const zeros = whole.replace(/[^0]/g, '').length
+  const text = (pattern.includes('%') ? value * 100 : value)
+    .toFixed(fraction.length)
+    .replace(/\d+/, (written) => written.padStart(zeros, '0'))
+  return pattern.replace(all, () => (all.includes(',') ? groupThousands(text) : text))
 }
 
 function groupThousands(text: string): string {

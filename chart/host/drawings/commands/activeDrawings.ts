@@ -36,7 +36,13 @@ declare module '#services/events/pageEvents.ts' {
   interface PageEvents extends DrawingCommands {}
 }
 
-const NO_ACTIVE_DRAWINGS = { count: 0, areAllLocked: false, areAllHidden: false, hasDerivedAxis: false }
+const NO_ACTIVE_DRAWINGS = {
+  count: 0,
+  areAllLocked: false,
+  areAllHidden: false,
+  /** False over a chart without a time axis, and over the intraday view. */
+  canDraw: true,
+}
 
 export const useActiveDrawings = create(() => NO_ACTIVE_DRAWINGS)
 

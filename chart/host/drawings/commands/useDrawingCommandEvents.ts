@@ -10,21 +10,20 @@ import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { useDrawingTemplatesStore } from '#state/drawings/DrawingTemplatesStore.ts'
 import { TOOL_SHORTCUTS } from '#state/drawings/toolShortcuts.ts'
 import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
-import { redoAppHistory, undoAppHistory } from '#state/workspace/appHistory.ts'
 import {
   forgetActiveDrawings,
   useActiveDrawingRecords,
   useActiveDrawings,
   type DrawingCommands,
 } from './activeDrawings.ts'
+import { answerUndo } from './answerUndo.ts'
 
+type EditCommand = Exclude<keyof DrawingCommands, 'drawing:undo' | 'drawing:redo'>
 type Handlers = {
-  [Name in keyof DrawingCommands]: (manager: DrawingManager, payload: DrawingCommands[Name]) => unknown
+  [Name in EditCommand]: (manager: DrawingManager, payload: DrawingCommands[Name]) => unknown
 }
 
 const HANDLERS: Handlers = {
-  'drawing:undo': undo,
-  'drawing:redo': redo,
   'drawing:delete': (manager) => manager.deleteSelected(),
   'drawing:deleteAll': (manager) => manager.clearAll(),
   'drawing:copy': (manager) => manager.copySelected(),
@@ -56,9 +55,9 @@ const HANDLERS: Handlers = {
 export function useDrawingCommandEvents(manager: DrawingManager, isActiveChart: boolean): void {
   useEffect(() => {
     if (!isActiveChart) return undefined
-    const names = Object.keys(HANDLERS) as (keyof DrawingCommands)[]
+    const names = Object.keys(HANDLERS) as EditCommand[]
     const commands = names.map((name) => eventBus.on(name, (payload) => HANDLERS[name](manager, payload as never)))
-    return releaseAll(...commands, ...registerShortcuts(manager), publishState(manager))
+    return releaseAll(...commands, ...registerShortcuts(manager), answerUndo(manager), publishState(manager))
   }, [manager, isActiveChart])
 }
 
@@ -72,8 +71,6 @@ function registerShortcuts(manager: DrawingManager): Release[] {
     useDrawingsStore.getState().selectDrawingTool(tool, { groupId: drawingToolGroupOf(tool) })
   return [
     ...[...TOOL_SHORTCUTS].map(([tool, id]) => registerShortcut(id, () => pick(tool))),
-    registerShortcut('UNDO', () => undo(manager)),
-    registerShortcut('REDO', () => redo(manager)),
     registerShortcut('DELETE', () => manager.deleteSelected()),
     registerShortcut('ESCAPE', () => cancel(manager)),
     registerShortcut('HIDE_ALL_DRAWINGS', () => manager.setAllVisible(areAllHidden(manager))),
@@ -93,7 +90,7 @@ function publishState(manager: DrawingManager): Release {
       count: drawings.length,
       areAllLocked: drawings.length > 0 && drawings.every(({ locked }) => locked),
       areAllHidden: areAllHidden(manager),
-      hasDerivedAxis: manager.isDerivedAxisHidden(),
+      canDraw: !manager.isDerivedAxisHidden(),
     }
     if (!isSameJson(summary, useActiveDrawings.getState())) useActiveDrawings.setState(summary)
     useActiveDrawingRecords.setState({ records: manager.exportDrawings() })
@@ -105,15 +102,6 @@ function publishState(manager: DrawingManager): Release {
     manager.onDrawingContentChange(publishSummary),
     forgetActiveDrawings,
   )
-}
-
-/** An edit that is under way is the last thing the user did, so it is what an undo takes back. */
-function undo(manager: DrawingManager): boolean {
-  return manager.cancelEditing() || undoAppHistory() !== undefined
-}
-
-function redo(manager: DrawingManager): boolean {
-  return !manager.isEditing() && redoAppHistory() !== undefined
 }
 
 /** Takes back one thing at a time: the edit, then the selection, then the tool. Returns false when none is left. */

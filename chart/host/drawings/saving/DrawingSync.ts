@@ -70,6 +70,7 @@ export class DrawingSync extends Owner {
     this.own(manager.onDrawingContentChange(() => this.queueFlush()))
     this.own(useDrawingsStore.subscribe(() => this.queueFlush()))
     this.own(onUserNamespaceChange(() => this.startEmpty()))
+    this.own(eventBus.on('operations:connected', () => this.hasCloudAnswered || this.askCloud()))
     this.own(eventBus.on('drawing:preview', (preview) => this.showPreview(preview)))
     this.own(eventBus.on('kestrune:auth-logout-drawing-flush', () => this.finishAndFlush()))
     this.own(
@@ -99,19 +100,21 @@ export class DrawingSync extends Owner {
     this.key = key
     this.startEmpty()
     this.flush()
-    this.askCloud().catch((error: unknown) => log.warn('绘图快照加载未完成:', error))
+    this.askCloud()
   }
 
   /** The store files a newer list by itself, from where it reaches the chart like any other. */
-  private async askCloud(): Promise<void> {
+  private askCloud(): void {
     const { visit, symbol } = this
     if (!this.key || !symbol.code) return
     const onResolution = (hasAnswered: boolean) => {
       if (visit !== this.visit) return
-      this.hasCloudAnswered = hasAnswered
+      this.hasCloudAnswered ||= hasAnswered
       this.queueFlush()
     }
-    await store().fetchDrawingsForSymbol(symbol.code, symbol.market, String(this.chartIndex), { onResolution })
+    store()
+      .fetchDrawingsForSymbol(symbol.code, symbol.market, String(this.chartIndex), { onResolution })
+      .catch((error: unknown) => log.warn('绘图快照加载未完成:', error))
   }
 
   /** Returns whether anything was saved. */
