@@ -31,7 +31,7 @@ export class ParallelChannelDrawing extends Figure {
       .useLineStyle()
       .segment(...first)
       .segment(...second)
-    if (this.style.showChannelMidline === false) return
+    if (!this.style.showChannelMidline) return
     pen.use({ width: Math.max(0.5, this.style.lineWidth / 2), dash: [4, 4] })
     pen.segment(...this.extend(midpointOf(a, c), midpointOf(b, d)))
   }

@@ -38,7 +38,7 @@ export class TrendLineDrawing extends DrawingObject {
     const [from, to] = extendToEdges(first, second, this.style, this.scene.plot)
     strokeSegment(ctx, from, to, this.scene.plot)
     if (this.isDrawing || this.selected) this.renderMeasurement(ctx, first, second)
-    if (!this.isEditing && (this.text || this.metadata)) this.renderText(ctx, first, second)
+    if (!this.isEditing && this.text.trim()) this.renderText(ctx, first, second)
     this.renderControlPoints(ctx)
   }
 
@@ -50,7 +50,7 @@ export class TrendLineDrawing extends DrawingObject {
   }
 
   override isPlainStroke(): boolean {
-    return !this.isDrawing && !this.text && !this.metadata
+    return !this.isDrawing && !this.text
   }
 
   override getControlPoints(): DrawingPoint[] {
@@ -102,7 +102,7 @@ export class TrendLineDrawing extends DrawingObject {
     const { fontSize, heightPx: height, insetPx, gapPx } = MEASUREMENT
     ctx.font = drawingFont(fontSize)
     const width = measureTextCached(ctx, asZeros(text)) + 2 * insetPx
-    const isBelow = this.isEditing || this.nameText() !== ''
+    const isBelow = this.isEditing || this.text.trim() !== ''
     const x = centreClearOfLine(first, second, width, isBelow ? -gapPx : gapPx) - width / 2
     const y = isBelow ? middle.y + gapPx : middle.y - gapPx - height
     const box = keepInside({ x, y, width, height }, scene.plot)

@@ -65,7 +65,7 @@ abstract class PriceLevelLine extends EndlessLine {
   }
 
   override hasAxisLabels(): boolean {
-    return this.style.showLabel === true && (this.selected || !isAiDrawing(this))
+    return this.style.showLabel && (this.selected || !isAiDrawing(this))
   }
 
   override renderAxisLabels(ctx: Surface): void {
@@ -129,7 +129,7 @@ export class VerticalLineDrawing extends EndlessLine {
   }
 
   override hasAxisLabels(): boolean {
-    return this.style.showLabel === true
+    return this.style.showLabel
   }
 
   override renderAxisLabels(ctx: Surface): void {

@@ -179,7 +179,7 @@ test('among many drawings the topmost is hit, an extension too, and nothing beyo
 })
 
 test('a drawing made for one timeframe is only faint on the others, and only on request', () => {
-  const { manager, chart, draw, inkAt } = openWithLines()
+  const { manager, chart, draw, inkAt, settle } = openWithLines()
   manager.setDefaultTimeframeScope('current')
   const line = draw('trendLine', A, B)
   manager.resetStyleToFactoryDefault(line.id)
@@ -192,6 +192,9 @@ test('a drawing made for one timeframe is only faint on the others, and only on 
   })
   chart.setDrawingPeekHiddenOnTimeframe(true)
   expect(inkAt(ON_LINE)).toBeCloseTo(77, -1)
+  chart.setChartType('renko')
+  settle()
+  expect(manager.countHiddenOnCurrentTimeframe()).toBe(0)
 })
 
 test('a replay hides an older drawing that reaches past its cursor, but not one made during it', () => {
@@ -212,6 +215,26 @@ test('a saved default styles new drawings only, until it is reset', () => {
   expect(made.hexToRgba(made.style.lineColor, 0.5)).toBe('rgba(255, 0, 0, 0.5)')
   manager.resetStyleToFactoryDefault(made.id)
   expect(draw('trendLine', A, B).style.lineColor).toBe('auto')
+})
+
+test('a drawing and a look say which switches are off, whatever the user’s default has on', () => {
+  const { manager, draw, line } = openWithLines()
+  const { id, style: plain } = draw('trendLine', A, B)
+  manager.updateStyleById(id, { extendRight: true, fibReverse: true, lineWidth: 4 })
+  manager.saveStyleAsToolDefault(id)
+  manager.addExternalDrawing(line('from a set'))
+  const drawn = { extendRight: false, fibReverse: false }
+  expect(manager.exportDrawings().at(-1)!.style).toMatchObject({ ...drawn, lineWidth: 4 })
+  manager.applyStyleTemplateById(id, plain)
+  expect(manager.exportDrawings()[0]!.style).toMatchObject(drawn)
+})
+
+test('a text that the user has emptied leaves no words of the AI', () => {
+  const { manager, line } = openWithLines()
+  const metadata = { source: 'ai-analysis', aiLabel: 'Support' }
+  for (const type of ['trendLine', 'ray']) manager.addExternalDrawing(line(type, { type, text: 'Support', metadata }))
+  for (const type of ['trendLine', 'ray']) manager.updateTextById(type, '')
+  expect(manager.getDrawings().map((drawing) => drawing.nameText())).toEqual(['', ''])
 })
 
 test('each pasted copy lies beside the last, unlocked and without its name', () => {

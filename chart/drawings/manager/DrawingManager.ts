@@ -246,7 +246,8 @@ export class DrawingManager extends Owner implements DrawingsPart {
   }
 
   countHiddenOnCurrentTimeframe(): number {
-    return this.getDrawings().filter((drawing) => drawing.visible && !this.#board.isOnTimeframe(drawing)).length
+    const board = this.#board
+    return this.getDrawings().filter((one) => board.isShownOnSomeTimeframe(one) && !board.isOnTimeframe(one)).length
   }
 
   hasCandleDependentDrawings(): boolean {

@@ -91,6 +91,8 @@ export function updateTextById(board: DrawingBoard, id: string, text: string): b
   return editById(board, id, step('editDrawingText', FOLDS), (drawing) => {
     if (drawing.text === undefined || drawing.text === text) return
     drawing.text = text
+    // The AI's label would take the place of the text that the user has removed.
+    if (!text.trim() && drawing.metadata) drawing.metadata = { ...drawing.metadata, aiLabel: undefined }
     drawing.makeRoomForText?.()
   })
 }

@@ -7,6 +7,7 @@ import {
   markEdited,
   toDrawingRecord,
 } from '#chart/drawings/model/drawingRecords.ts'
+import { FACTORY_STYLE } from '#chart/drawings/model/DrawingStyle.ts'
 import { isAiDrawing, newDrawingId, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import type { DrawingBoard } from './DrawingBoard.ts'
 
@@ -71,11 +72,14 @@ export function addExternalDrawings(
   options: AddOptions = {},
 ): DrawingObject[] {
   const ids = new Set(board.drawings.map(({ id }) => id))
+  // They decide what a drawing says about the market. So the user's defaults, which are about looks, leave them alone.
+  const { fibReverse, extendLeft, extendRight } = FACTORY_STYLE
   const added = records.flatMap((given) => {
     const record = options.regenerateIds ? asUsersOwn(given) : given
     const drawing = hasUsablePoints(record) && !ids.has(record.id) && board.createDrawing(record.type)
     if (!drawing || record.points.length < drawing.getRequiredPoints()) return []
     ids.add(record.id)
+    drawing.style = { ...drawing.style, fibReverse, extendLeft, extendRight }
     loadDrawingFromRecord(drawing, record)
     // The user's defaults have filled in what the record left open, and must be saved with it.
     markEdited(drawing)

@@ -35,7 +35,7 @@ export class AnchoredVwapDrawing extends Figure {
   }
 
   override hasAxisLabels(): boolean {
-    return this.style.showLabel === true
+    return this.style.showLabel
   }
 
   override renderAxisLabels(ctx: Surface): void {
@@ -75,8 +75,9 @@ export class AnchoredVwapDrawing extends Figure {
     if (firstValued < 0) return void (this.lines.length = 0)
     this.lastValue = vwap.at(-1)!
     // The handle sits on the line. The price at which the user pressed plays no part.
+    this.computedPrice = vwap[firstValued]!
     anchor.x = viewport.indexToX(anchorIndex + firstValued)
-    anchor.y = viewport.priceToY(vwap[firstValued]!)
+    anchor.y = viewport.priceToY(this.computedPrice)
 
     const first = Math.max(anchorIndex + firstValued, Math.floor(viewport.getStartIndex()) - 1)
     const last = Math.min(endIndex, Math.ceil(viewport.getEndIndex()) + 1)

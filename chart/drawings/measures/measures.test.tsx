@@ -5,6 +5,7 @@ import { formatTimeDiff } from '#app/i18n/time/dateTexts.ts'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
+import type { DrawingPoint } from '#chart/drawings/model/geometry.ts'
 import type { AnchoredVwapDrawing } from './AnchoredVwapDrawing.ts'
 import type { PositionDrawing } from './PositionDrawing.ts'
 import { computePositionQuantity, DEFAULT_POSITION_CONFIG } from './positionSizing.ts'
@@ -126,6 +127,14 @@ describe('what is computed from the bars', () => {
       expect(results()).not.toEqual(before)
       expect(results()).toEqual(fresh())
     }
+  })
+
+  test('the magnet finds the VWAP at its handle, not the price that was clicked once', () => {
+    const { manager, viewport, results } = open()
+    results()
+    const [{ x, y }] = manager.getDrawings()[0]!.points as [DrawingPoint]
+    const [anchor] = manager.getDrawingSnapCandidates(x, y)
+    expect(viewport.priceToY(anchor!.price)).toBeCloseTo(y)
   })
 
   test('stops at the cursor of a replay', () => {

@@ -67,6 +67,8 @@ export abstract class DrawingObject {
   readonly dependsOnBars: boolean = false
   /** The drawing is also painted and hit over the panels below the plot. */
   readonly crossesPanels: boolean = false
+  /** The price at which the anchor stands, for a tool that computes it. The stored one then plays no part. */
+  computedPrice: number | null = null
   readonly magnetProfile: ToolMagnetProfile | null = null
 
   /** The anchors that presses have fixed. It is present only during placement. */

@@ -24,14 +24,14 @@ export type DrawingStyle = {
   fontSize?: number
   /** The line's colour when absent. */
   fontColor?: string
-  extendLeft?: boolean
-  extendRight?: boolean
-  showLabel?: boolean
-  showChannelMidline?: boolean
-  fibReverse?: boolean
-  textBackgroundVisible?: boolean
-  textBorderVisible?: boolean
-  textWrap?: boolean
+  extendLeft: boolean
+  extendRight: boolean
+  showLabel: boolean
+  showChannelMidline: boolean
+  fibReverse: boolean
+  textBackgroundVisible: boolean
+  textBorderVisible: boolean
+  textWrap: boolean
   textBackgroundColor?: string
   textBackgroundOpacity?: number
   textBorderColor?: string
@@ -46,6 +46,7 @@ export interface FibLevel {
   color?: string
 }
 
+/** It holds every switch, so that a saved drawing or look also says which ones are off. */
 export const FACTORY_STYLE: Readonly<DrawingStyle> = {
   lineColor: AUTO_COLOR,
   lineWidth: 2,
@@ -53,6 +54,14 @@ export const FACTORY_STYLE: Readonly<DrawingStyle> = {
   fillColor: AUTO_COLOR,
   fillOpacity: 0.1,
   fontSize: 12,
+  extendLeft: false,
+  extendRight: false,
+  showLabel: false,
+  showChannelMidline: true,
+  fibReverse: false,
+  textBackgroundVisible: false,
+  textBorderVisible: false,
+  textWrap: true,
 }
 
 const COLOR_TEXT = /^(?:|[a-z]{3,20}|#[\da-f]{3,8}|(?:rgb|hsl)a?\([\d\s.,%/-]{5,40}\))$/i

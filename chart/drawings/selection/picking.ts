@@ -30,7 +30,8 @@ export function canReach(board: DrawingBoard, drawing: DrawingObject, point: Poi
 export function getDrawingSnapCandidates(board: DrawingBoard, x: number, y: number): DrawingSnapCandidate[] {
   return drawingsNear(board, { x, y }, SNAP_REACH_PX)
     .filter((drawing) => board.isShown(drawing) && !board.drag?.drawings.includes(drawing))
-    .flatMap(({ points }) => points.filter((point) => distance(point, { x, y }) <= SNAP_REACH_PX))
+    .flatMap(({ points, computedPrice }) => points.map((point) => ({ ...point, price: computedPrice ?? point.price })))
+    .filter((anchor) => distance(anchor, { x, y }) <= SNAP_REACH_PX)
 }
 
 export function beginMarquee(board: DrawingBoard, x: number, y: number): void {

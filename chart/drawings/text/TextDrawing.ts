@@ -40,7 +40,7 @@ export class TextDrawing extends TextBoxFigure {
 
   protected get look(): TextLook {
     const padding = isAiDrawing(this) ? INSET.ai : INSET.own
-    const isUnwrapped = this.style.textWrap === false
+    const isUnwrapped = !this.style.textWrap
     return { fontSize: this.fontSize, weight: 400, padding, lineHeightFactor: 1.4, isUnwrapped, bottomMargin: 0 }
   }
 

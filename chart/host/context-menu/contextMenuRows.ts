@@ -132,7 +132,11 @@ const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
       group: 'state',
       labelKey: 'chartUi.drawing.hide',
       icon: EyeOff,
-      run: ({ manager, drawing }) => manager.setVisibleById(drawing.id, false),
+      run({ manager, drawing }) {
+        manager.setVisibleById(drawing.id, false)
+        // A Delete would take it unseen.
+        manager.selectDrawing(null)
+      },
     },
     {
       id: 'delete',

@@ -72,8 +72,7 @@ function SaveForm() {
   function save(): void {
     const { records } = useActiveDrawingRecords.getState()
     if (records.length === 0) return void notify.warning(t('configUi.drawing.compositions.emptyDrawings'))
-    const fallback = t('configUi.drawing.compositions.defaultName', { index: store().compositions.length + 1 })
-    if (report(store().saveComposition(name.trim() || fallback, records))) setName('')
+    if (report(store().saveComposition(name.trim() || nextDefaultName(), records))) setName('')
   }
   return (
     <div className="drawing-objects__save">
@@ -194,6 +193,14 @@ function Preview({ composition, onApplied }: { composition: DrawingComposition; 
       )}
     </section>
   )
+}
+
+function nextDefaultName(): string {
+  const names = store().compositions.map(({ name }) => name)
+  const nameOf = (index: number) => t('configUi.drawing.compositions.defaultName', { index })
+  let index = names.length + 1
+  while (names.includes(nameOf(index))) index++
+  return nameOf(index)
 }
 
 /** Returns a summary such as "Trend line ×3, Rectangle". */

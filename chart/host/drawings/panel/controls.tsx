@@ -134,13 +134,8 @@ export function PropertySwitch({
   )
 }
 
-export function StyleSwitch({
-  field,
-  label,
-  isOnWhenUnset = false,
-  ...section
-}: SectionProps & { field: FieldsOf<boolean>; label: string; isOnWhenUnset?: boolean }) {
-  const isOn = section.drawing.style[field] ?? isOnWhenUnset
+export function StyleSwitch({ field, label, ...section }: SectionProps & { field: FieldsOf<boolean>; label: string }) {
+  const isOn = section.drawing.style[field]
   return <PropertySwitch label={label} isOn={isOn} onChange={(chosen) => restyle(section, { [field]: chosen })} />
 }
 

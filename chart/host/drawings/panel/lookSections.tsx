@@ -164,7 +164,7 @@ export function TextSection(section: SectionProps) {
 
 export function CoordinatesSection({ editor: { manager }, drawing }: SectionProps) {
   const { t } = useI18n()
-  const { id, points, locked, scene } = drawing
+  const { id, points, locked, scene, computedPrice } = drawing
   return (
     <div className="drawing-properties__points">
       <span />
@@ -177,9 +177,9 @@ export function CoordinatesSection({ editor: { manager }, drawing }: SectionProp
             <span>{point}</span>
             <NumberField
               label={t('chartUi.drawing.price')}
-              value={price}
+              value={computedPrice ?? price}
               decimals={scene.chart.priceDecimals}
-              disabled={locked}
+              disabled={locked || computedPrice !== null}
               onCommit={(typed) => manager.updatePointPriceById(id, index, typed)}
             />
             <NumberField

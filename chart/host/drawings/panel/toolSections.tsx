@@ -39,7 +39,7 @@ export function AxisTagSection(section: SectionProps) {
 
 export function MidlineSection(section: SectionProps) {
   const { t } = useI18n()
-  return <StyleSwitch {...section} field="showChannelMidline" label={t('chartUi.drawing.midline')} isOnWhenUnset />
+  return <StyleSwitch {...section} field="showChannelMidline" label={t('chartUi.drawing.midline')} />
 }
 
 export function AngleSection({ editor: { manager }, drawing: { id, points, locked } }: SectionProps) {
@@ -61,7 +61,7 @@ export function TextBoxSection(section: SectionProps) {
   const { textBackgroundVisible, textBackgroundOpacity, fillOpacity = 0, textBorderVisible } = section.drawing.style
   return (
     <>
-      <StyleSwitch {...section} field="textWrap" label={t('chartUi.drawing.textBox.wrap')} isOnWhenUnset />
+      <StyleSwitch {...section} field="textWrap" label={t('chartUi.drawing.textBox.wrap')} />
       <StyleSwitch {...section} field="textBackgroundVisible" label={t('chartUi.drawing.textBox.background')} />
       {textBackgroundVisible && (
         <PropertyRow label={t('chartUi.drawing.fill')}>
