@@ -343,3 +343,17 @@ function streamBar(time: number): Candle {
   window.dispatchEvent(new CustomEvent(REALTIME_BAR_EVENT, { detail }))
   return bar
 }
+
+test('the count of earlier bars shows once ChanLun has taken them in', async () => {
+  const answer = holdEarlierPage()
+  await mount()
+  workspace().addIndicator(createIndicatorInstance('CHANLUN'))
+  await expect.poll(() => chart.controller.getChanLunResult()).toBeTruthy()
+  await expect.poll(() => chart.status.getState().chanLunRecalc).toBeNull()
+  const reports: unknown[] = []
+  onTestFinished(chart.status.subscribe(({ chanLunRecalc }) => reports.push(chanLunRecalc)))
+  chart.history.loadMore()
+  await answer({ candles: DAYS.slice(100, 200) })
+  await expect.poll(() => reports.at(-1)).toEqual({ phase: 'applied', count: 100 })
+  expect(reports).toContainEqual({ phase: 'recalc-start' })
+})

@@ -38,6 +38,7 @@ export class HistoryPaging extends Owner {
   private page: Promise<void> | undefined
   private seriesKey = ''
   private barsAddedDuringPan = 0
+  private barsToTakeIn = 0
 
   constructor(private readonly chart: HostedChart) {
     super()
@@ -81,11 +82,15 @@ export class HistoryPaging extends Owner {
     this.barsAddedDuringPan = 0
   }
 
+  /** The count of added bars waits for the end of the recalculation that takes them in. */
   reportChanLunRecalc(report: ChanLunRecalcReport): void {
     const { status } = this.chart
-    // The end of the recalculation must not take away the count of the bars that it has taken in.
-    if (report.phase !== 'recalc-end') status.setState({ chanLunRecalc: report })
-    else if (status.getState().chanLunRecalc?.phase === 'recalc-start') status.setState({ chanLunRecalc: null })
+    if (report.phase === 'applied') this.barsToTakeIn += report.count
+    if (report.phase === 'recalc-start') status.setState({ chanLunRecalc: report })
+    if (report.phase !== 'recalc-end') return
+    const count = this.barsToTakeIn
+    this.barsToTakeIn = 0
+    status.setState({ chanLunRecalc: count > 0 ? { phase: 'applied', count } : null })
   }
 
   private followSeries(): void {
@@ -96,7 +101,7 @@ export class HistoryPaging extends Owner {
     this.seriesKey = key
     this.request?.abort()
     this.request = undefined
-    this.barsAddedDuringPan = 0
+    this.barsAddedDuringPan = this.barsToTakeIn = 0
     this.show(IDLE)
     controller.resetLoadMore()
   }
