@@ -13,8 +13,8 @@ restrictCatalogTo(
   import.meta.glob(
     [
       '/locales/renderUi/*/*.ts',
-      '/locales/indicatorsUi/{smc,mainforce,dow,chanlun}/*.ts',
-      '/locales/chartUi/chartShell/*.ts',
+      '/locales/indicatorsUi/{smc,mainforce,dow,chanlun,units}/*.ts',
+      '/locales/chartUi/{advancedIndicators,chartShell,common}/*.ts',
       '/locales/platformUi/{formatters,timezone}/*.ts',
     ],
     { import: 'default', query: '?chart' },
