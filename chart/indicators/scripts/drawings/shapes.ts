@@ -4,12 +4,15 @@ import { overlaps, type Rect } from '#chart/engine/frames/Surface.ts'
 import { inkOf, type Pane } from '#chart/indicators/scripts/Pane.ts'
 import { traceCross } from '#chart/indicators/scripts/plots/plots.ts'
 import { strokePath } from '#chart/indicators/strokes/Pen.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 import type { PineShapeSize, PineShapeStyle } from '#packages/core/scripts/pineOutputs.ts'
 import type { ScriptShape } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 
 /** CSS px, like all lengths here. */
 const SIZES: Record<PineShapeSize, number> = { tiny: 8, small: 12, normal: 16, large: 22, huge: 28 }
+/** Markers of a usual size that stand at a price, such as a backtest's entries, would bury thin bars. */
+const SMALLEST_AT_PRICE = 8
 const TAG_POINTER = 5
 const BUBBLE = { height: 20, firstConnector: 16, connectorStep: 26, tries: 5, maxTitleLength: 30 }
 
@@ -36,7 +39,7 @@ interface Marker {
 
 export function drawScriptShapes(pane: Pane): void {
   const markers = pane.shapes
-    .map((shape) => ({ shape, x: pane.xOf(shape.barIndex), y: markerY(pane, shape), size: SIZES[shape.size] }))
+    .map((shape) => ({ shape, x: pane.xOf(shape.barIndex), y: markerY(pane, shape), size: markerSize(pane, shape) }))
     .filter(({ y }) => Number.isFinite(y))
   const captions: Rect[] = []
   pane.ctx.textAlign = 'center'
@@ -53,6 +56,11 @@ export function drawScriptShapes(pane: Pane): void {
   }
   const combos = markers.filter(({ shape }) => shape.ruleName)
   drawComboSignalMarkers(pane, combos)
+}
+
+function markerSize({ context }: Pane, { location, size }: ScriptShape): number {
+  if (location !== 'absolute' || size !== 'normal') return SIZES[size]
+  return clamp(context.viewport.getCandleWidth(), SMALLEST_AT_PRICE, SIZES.normal)
 }
 
 function markerY(pane: Pane, { location, price, barIndex, size: sizeName }: ScriptShape): number {
