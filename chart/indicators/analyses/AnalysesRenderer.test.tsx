@@ -7,11 +7,13 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { overlaps } from '#chart/engine/frames/Surface.ts'
 import { mouseOn } from '#chart/engine/input/hands.testing.ts'
 import { cardBoxes, LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { openIndicatorChart } from '#chart/indicators/openIndicatorChart.testing.ts'
+import { valueTagBoxes } from '#chart/indicators/value-tags/valueTagRoom.ts'
 import { openTwins, type IndicatorChart } from '#chart/worker/openWorkerChart.testing.ts'
 import { AnalysesState } from '#packages/core/analysis/AnalysesState.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
@@ -83,6 +85,18 @@ test.each([
   expect(labels.length).toBeGreaterThan(10)
   expect(labels.filter((box) => boxes.some((other) => other !== box && overlaps(box, other)))).toEqual([])
   expect(texts.filter((text) => text.includes('Ui.'))).toEqual([])
+})
+
+test("smart money's zone is named at the plot's edge, beside the tags of other indicators", async () => {
+  const opened = openIndicatorChart(SIZE)
+  const { context } = opened
+  opened.show('BOLL')
+  await showAll(opened)
+  const tags = valueTagBoxes(context)
+  const { x, width } = getPlotClipRect(context.viewport.getConfig())
+  const names = context.labelBoxes.filter((box) => Math.abs(box.x + box.width - (x + width - 6)) < 0.01)
+  expect({ tags: tags.length, names: names.length > 1 }).toEqual({ tags: 3, names: true })
+  expect(names.filter((name) => tags.some((tag) => overlaps(name, tag)))).toEqual([])
 })
 
 test("Dow theory's legend leaves its corner to a latest bar at the top", async () => {

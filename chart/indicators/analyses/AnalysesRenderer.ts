@@ -7,6 +7,7 @@ import { cardBoxes, LabelBoard } from '#chart/engine/marks/labels/LabelBoard.ts'
 import type { AnalysesPainter } from '#chart/engine/parts.ts'
 import { latestCandleBox } from '#chart/engine/series/primitives/latestCandleBox.ts'
 import { lastKnownIndex } from '#chart/engine/viewport/ReadonlyViewport.ts'
+import { valueTagBoxes } from '#chart/indicators/value-tags/valueTagRoom.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { MIN_PLOT_HEIGHT_FOR_NOTES, type AnalysisLayout, type HitArea } from './AnalysisLayout.ts'
 import { ChanLunRenderer } from './chanlun/ChanLunRenderer.ts'
@@ -93,7 +94,7 @@ export class AnalysesRenderer implements AnalysesPainter {
       [c.viewport.getVersion(), c.viewport.getDataVersion(), c.theme, c.legendTopInset, localeStore.getState()],
       [c.smcResult, c.smcParams, c.mainForceResult, c.chanlunResult, c.chanlunParams],
       [c.dowTheoryResult, c.dowTheoryParams, c.dowLegendPosition, c.isDowLegendCollapsed, c.resonanceLampBox],
-      [c.showVolumeProfile, c.volumeProfileParams, c.scriptTables],
+      [c.showVolumeProfile, c.volumeProfileParams, c.scriptTables, c.overlayIndicators],
     ].flat()
     if (inputs.some((input, i) => input !== this.layoutInputs[i])) this.layouts = layoutAnalyses(c)
     this.layoutInputs = inputs
@@ -125,6 +126,7 @@ function keepOutBoxes(context: PassContext): (Rect | undefined)[] {
     { x: plot.x + plot.width - width, y: priceY - halfHeight, width, height: 2 * halfHeight },
     latestCandleBox(viewport),
     ...cardBoxes(context),
+    ...valueTagBoxes(context),
     ...(showVolumeProfile ? renderers.volumeProfileRenderer.pillBoxes() : []),
   ]
 }

@@ -1,10 +1,13 @@
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
+import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import type { OverlayIndicatorEntry } from '#chart/engine/context/records.ts'
+import { getPlotClipRect } from '#chart/engine/frames/getPlotClipRect.ts'
 import { asZeros } from '#chart/engine/frames/measureTextCached.ts'
-import type { Surface } from '#chart/engine/frames/Surface.ts'
-import { lastValueIn } from '#chart/indicators/strokes/seriesValues.ts'
+import type { Rect, Surface } from '#chart/engine/frames/Surface.ts'
+import { drawnRange, lastValueIn, type IndexRange } from '#chart/indicators/strokes/seriesValues.ts'
 import { tagColumnWidth } from './drawValueTags.ts'
+import { layoutValueTags, VALUE_TAG_HEIGHT } from './layoutValueTags.ts'
 
 /** Moving averages get no value tags: they come several at a time, and the legend shows their values. */
 export const MOVING_AVERAGE_OVERLAY_TYPES: ReadonlySet<string> = new Set([
@@ -37,20 +40,43 @@ const UNTAGGED_TYPES: ReadonlySet<string> = new Set([
 /** The widest of the labels that stand before a tag's price. */
 const WIDEST_LABEL = 'MB'
 
+type Overlays = readonly OverlayIndicatorEntry[]
+
 /**
  * Returns how many px the overlays' tags may take at the plot's right edge. It goes by the latest values, because the page
  * has to know it also while a worker draws the tags.
  */
-export function valueTagRoom(
-  ctx: Surface,
-  state: Readonly<ChartState>,
-  overlays: readonly OverlayIndicatorEntry[],
-): number {
-  const texts = overlays
+export function valueTagRoom(ctx: Surface, state: Readonly<ChartState>, overlays: Overlays): number {
+  return columnWidth(ctx, state, taggedPrices(overlays, { startIndex: 0, endIndex: Infinity }))
+}
+
+/** Returns the boxes that the overlays' tags will take, as long as nothing else lies there. */
+export function valueTagBoxes(context: PassContext): Rect[] {
+  const { ctx, viewport, overlayIndicators } = context
+  const { x, y, width: plotWidth, height: plotHeight } = getPlotClipRect(viewport.getConfig())
+  const bounds = { top: y, bottom: y + plotHeight }
+  const prices = taggedPrices(overlayIndicators, drawnRange(viewport)).filter((price) => {
+    const centreY = viewport.priceToY(price)
+    return centreY >= bounds.top && centreY <= bounds.bottom
+  })
+  const width = columnWidth(ctx, context, prices)
+  const centres = prices.map((price) => viewport.priceToY(price))
+  return layoutValueTags(centres, bounds, []).flatMap((centreY) =>
+    centreY === null
+      ? []
+      : { x: x + plotWidth - width, y: centreY - VALUE_TAG_HEIGHT / 2, width, height: VALUE_TAG_HEIGHT },
+  )
+}
+
+function taggedPrices(overlays: Overlays, range: IndexRange): number[] {
+  return overlays
     .filter(({ result, config }) => !UNTAGGED_TYPES.has(result.type) && config?.visible !== false)
     .flatMap(({ result }) => Object.values(result.values))
-    .map((series) => lastValueIn(series, { startIndex: 0, endIndex: series.length - 1 }))
+    .map((series) => lastValueIn(series, range))
     .filter((price) => !Number.isNaN(price))
-    .map((price) => `${WIDEST_LABEL} ${asZeros(formatPrice(state, price))}`)
+}
+
+function columnWidth(ctx: Surface, state: Readonly<ChartState>, prices: readonly number[]): number {
+  const texts = prices.map((price) => `${WIDEST_LABEL} ${asZeros(formatPrice(state, price))}`)
   return texts.length > 0 ? tagColumnWidth(ctx, texts) : 0
 }

@@ -40,8 +40,8 @@ const BAND_SHARE = 0.05
 /** Order blocks often lie on one another. In the full price colour they would outshine the candles. */
 const AREA_TINT = 0.4
 const FVG_MAX_WIDTH_PX = 120
-/** CSS px at the plot's right edge that belong to the tags of indicators and of the volume profile, while these show. */
-const VALUE_TAGS_WIDTH_PX = 92
+/** CSS px between the labels of levels and the plot's right edge. */
+const EDGE_INSET_PX = 6
 const DASHED = [4, 3]
 
 interface AreaLook {
@@ -177,9 +177,7 @@ export class SmcRenderer extends AnalysisLayout<SmcResult> {
     if (!(y >= this.plot.y && y <= this.plot.y + this.plot.height)) return
     const text = this.label(name)
     const { width, height } = this.pillSize(text)
-    const hasTags = this.context.overlayIndicators.length > 0 || this.context.showVolumeProfile
-    const right = this.plotRight - (hasTags ? VALUE_TAGS_WIDTH_PX : 6)
-    const box = this.board.takeNear({ x: right - width, y: y - height / 2, width, height })
+    const box = this.board.takeNear({ x: this.plotRight - EDGE_INSET_PX - width, y: y - height / 2, width, height })
     this.drawPillLabel(box, text, color, alpha, weight)
   }
 
