@@ -176,7 +176,7 @@ interface TotalsProps {
 
 function Totals({ counted, currency, nowMs, closes }: TotalsProps) {
   const { t } = useI18n()
-  const { todayPnl, marketValue, pnl } = sumPaneTotals(useHeldRows(counted, nowMs, closes))
+  const { todayPnl, marketValue, pnl, unpricedCount } = sumPaneTotals(useHeldRows(counted, nowMs, closes))
   return (
     <section className="holdings-total">
       <span>{[t('holdingDay.pane.today'), currency].filter(Boolean).join(' · ')}</span>
@@ -187,6 +187,7 @@ function Totals({ counted, currency, nowMs, closes }: TotalsProps) {
       <span>
         {t('holdingDay.pane.total')} <b data-tone={valueTone(pnl)}>{formatSignedAmount(pnl)}</b>
       </span>
+      {unpricedCount > 0 && <span>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</span>}
     </section>
   )
 }

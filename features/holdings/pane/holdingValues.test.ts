@@ -45,17 +45,17 @@ test('a dividend of today counts once: the previous close is the one before it w
   }).toEqual({ today: 500, whileUnknown: null })
 })
 
-test('one missing price leaves the value unknown, and the profits of today that are known count', () => {
+test('totals sum what is known, and tell how many prices they lack', () => {
   const rows = [
     { quantity: 1, marketValue: 0.1, pnl: 1, todayPnl: 0.1 },
     { quantity: 1, marketValue: 0.2, pnl: 2, todayPnl: 0.2 },
   ]
-  expect(sumPaneTotals(rows)).toEqual({ marketValue: 0.3, pnl: 3, todayPnl: 0.3 })
-  expect(sumPaneTotals([...rows, { quantity: 1, marketValue: null, pnl: null, todayPnl: null }])).toEqual({
-    marketValue: null,
-    pnl: null,
-    todayPnl: 0.3,
-  })
+  const unpriced = { quantity: 1, marketValue: null, pnl: null, todayPnl: null }
+  const soldToday = { quantity: 0, marketValue: null, pnl: null, todayPnl: -1 }
+  expect([sumPaneTotals([...rows, unpriced, soldToday]), sumPaneTotals([unpriced])]).toEqual([
+    { marketValue: 0.3, pnl: 3, todayPnl: -0.7, unpricedCount: 1 },
+    { marketValue: null, pnl: null, todayPnl: null, unpricedCount: 0 },
+  ])
 })
 
 test('where no quote holds, the last screenshot says what a holding is worth, but nothing about today', () => {

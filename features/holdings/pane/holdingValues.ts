@@ -129,20 +129,22 @@ function todayPnlOf(row: HoldingViewRow, { price, prevClose }: LiveQuote, ofLedg
 }
 
 /**
- * Pass the rows of one currency that count, with what was sold on the day. The market value is known once everything that
- * is still held has one.
+ * Pass the rows of one currency that count, with what was sold on the day. A suspended share has no price. The others are
+ * worth something all the same, so their sum stands beside the number of those that it lacks.
  */
 export function sumPaneTotals(rows: readonly Pick<HoldingViewRow, 'quantity' | 'marketValue' | 'todayPnl' | 'pnl'>[]) {
   const held = rows.filter(({ quantity }) => quantity > 0)
-  const sum = (values: number[]) => values.reduce(decimalSum, 0)
-  const values = held.map((row) => row.marketValue).filter(isFiniteNumber)
-  const profits = held.map((row) => row.pnl).filter(isFiniteNumber)
-  const todays = rows.map((row) => row.todayPnl).filter(isFiniteNumber)
-  const isComplete = (some: number[]) => held.length > 0 && some.length === held.length
+  const priced = held.filter(({ marketValue }) => marketValue !== null)
+  const sumOf = (values: (number | null)[]) => {
+    const known = values.filter(isFiniteNumber)
+    return known.length > 0 ? known.reduce(decimalSum, 0) : null
+  }
   return {
-    marketValue: isComplete(values) ? sum(values) : null,
-    pnl: isComplete(profits) ? sum(profits) : null,
-    todayPnl: todays.length > 0 ? sum(todays) : null,
+    marketValue: sumOf(priced.map((row) => row.marketValue)),
+    pnl: sumOf(priced.map((row) => row.pnl)),
+    todayPnl: sumOf(rows.map((row) => row.todayPnl)),
+    /** 0 while nothing has a price, since then nothing is summed. */
+    unpricedCount: priced.length > 0 ? held.length - priced.length : 0,
   }
 }
 

@@ -37,10 +37,7 @@ export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, on
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const countedRows = useHeldRows(counted, nowMs, closes)
-  // A suspended share has no price. The others are worth something all the same.
-  const unpriced = countedRows.filter((row) => row.quantity > 0 && row.marketValue === null)
-  const { marketValue, pnl, todayPnl } = sumPaneTotals(countedRows.filter((row) => !unpriced.includes(row)))
-  const unpricedCount = marketValue === null ? 0 : unpriced.length
+  const { marketValue, pnl, todayPnl, unpricedCount } = sumPaneTotals(countedRows)
   // Only what the table lists is named.
   const rows = countedRows.flatMap((row, index) => {
     const { holding, stock } = counted[index]!

@@ -1,0 +1,81 @@
+import { test } from 'vitest'
+import { operationsClient } from '#e2e/harness/accounts.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { formatHoldingNumber, formatSignedAmount } from '#features/holdings/holdingNumbers.ts'
+import { market } from '#local-services/data/dataService.testing.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
+import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+
+/** The day is final by now, so that live and final prices are the same. */
+const EVENING = Date.parse('2026-12-16T19:20:00+08:00')
+const SALE_PRICE = 11.2
+
+const holding = (symbol: string, trades: string[], more: Partial<Holding> = {}) =>
+  holdingOf(
+    trades.map((text) => entry(text)),
+    { symbol, name: symbol, market: symbol.slice(-2), ...more },
+  )
+const LEDGER = [
+  holding('600519.SH', ['buy 100 @1400 2026-12-01']),
+  holding('600526.SH', ['buy 200 @8 2026-12-01'], { status: 'hidden' }),
+  holding('000001.SZ', ['buy 1300 @11 2026-12-01', `sell 1300 @${SALE_PRICE} 2026-12-16`]),
+  holding('600666.SH', ['buy 100 @10 2025-05-06']),
+  holding('AAPL', ['buy 10 @180 2026-12-01'], { market: 'US', currency: 'USD' }),
+]
+
+function quoteOf(symbol: string): { last: number; previousClose: number } {
+  const quote = market.quote(market.catalogueAt(EVENING).findBySymbol(symbol)!, EVENING)
+  return { last: quote.last!, previousClose: quote.previousClose! }
+}
+
+/** As somebody would add it up from the quotes. */
+function sumOnPaper() {
+  const [shown, hidden, sold, suspended] = LEDGER.map(({ symbol }) => quoteOf(symbol)) as ReturnType<typeof quoteOf>[]
+  const changeOf = (quote: ReturnType<typeof quoteOf>) => quote.last - quote.previousClose
+  const value = 100 * shown!.last + 200 * hidden!.last
+  return {
+    today: formatSignedAmount(
+      100 * changeOf(shown!) + 200 * changeOf(hidden!) + 1300 * (SALE_PRICE - sold!.previousClose),
+    ),
+    value: formatHoldingNumber(value),
+    valueWithSuspended: formatHoldingNumber(value + 100 * suspended!.previousClose),
+  }
+}
+
+test('every screen adds up the hidden, the sold, the suspended and the foreign holding alike', async () => {
+  const stage = await OwnStage.open({ timeMs: EVENING })
+  const account = await stage.registerAccount()
+  for (const [ts, own] of LEDGER.entries()) {
+    const body = { holding: own, changed: [], writeId: own.id, series: own.id, ts }
+    await operationsClient(stage.address).call(`${OPERATIONS_ROUTES.review}/holdings/${own.id}`, {
+      token: account.token,
+      method: 'PUT',
+      body,
+    })
+  }
+  const page = await openWorkbench('/', { account }, (path, options) => stage.openProduct(path, options))
+  const { today, value, valueWithSuspended } = sumOnPaper()
+
+  await page.getByRole('tab', { name: 'Holdings' }).click()
+  const pane = page.locator('.holdings-total', { hasText: 'CNY' })
+  await pane.getByText(today, { exact: true }).waitFor()
+  await pane.getByText(value, { exact: true }).waitFor()
+  await pane.getByText('Without a price: 1').waitFor()
+
+  await page.getByRole('button', { name: 'Show all figures' }).click()
+  const wide = page.locator('.holdings-summary')
+  await wide.getByText(today, { exact: true }).waitFor()
+  await wide.getByText(value, { exact: true }).waitFor()
+  await wide.getByText('Without a price: 1').waitFor()
+  await page.keyboard.press('Escape')
+
+  await page.locator('[data-row="review"]').click()
+  const review = page.locator('#review-floating-window')
+  await review.getByRole('radio', { name: 'Steps' }).click()
+  await review.locator('.review-nav__stop', { hasText: 'Battle plan' }).click()
+  const plan = review.locator('.review-side')
+  await plan.getByText(today, { exact: true }).waitFor()
+  await plan.getByText(valueWithSuspended).waitFor()
+})
