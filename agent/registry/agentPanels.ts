@@ -26,6 +26,8 @@ export interface PanelSnapshot {
 
 interface AgentPanels {
   panels: readonly AgentPanel[]
+  /** The frame has room for the active chart alone, whatever grid is stored. */
+  showsOneChart?: boolean
   capture: (panelId: string) => PanelSnapshot
   restore: (before: PanelSnapshot, panelId: string) => void
 }

@@ -52,6 +52,7 @@ export function offerPagesToAgent(pages: readonly PhoneScreenRow[], rail: readon
     ]
   })
   return provideAgentPanels({
+    showsOneChart: true,
     panels,
     capture: () => ({ mobileReturn: location.pathname }),
     restore: ({ mobileReturn = CHART_PATH }) => openPage(mobileReturn),

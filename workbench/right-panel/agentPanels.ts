@@ -31,7 +31,12 @@ export function offerPanesToAgent(rows: readonly RailRow[], { isNarrow }: { isNa
     const { isOpen, close } = row.floats
     return [{ id: row.id, labelKey: row.labelKey, isOpen, open: () => open(row.id), close }]
   })
-  return provideAgentPanels({ panels: [...panels, ...sections, ...windows], capture, restore })
+  return provideAgentPanels({
+    panels: [...panels, ...sections, ...windows],
+    showsOneChart: isNarrow,
+    capture,
+    restore,
+  })
 }
 
 function capture(panelId: string): PanelSnapshot {

@@ -258,6 +258,16 @@ test('a smaller grid brings its charts back, and another panel that the user has
   })
 })
 
+test('a frame with room for one chart refuses a larger grid, and stores none', async () => {
+  await openChart()
+  provideAgentPanels({ panels: [], showsOneChart: true, capture: () => ({}), restore: () => {} })
+  await apply(turnWith([{ kind: 'layout', layout: '1x2' }]))
+  expect({ told: statuses(), layout: workspace().chartLayout }).toEqual({
+    told: ['layout_unavailable'],
+    layout: { rows: 1, cols: 1 },
+  })
+})
+
 test('a template goes back as a whole, unless the user has changed the charts since', async () => {
   await openChart()
   workspace().addIndicator(createIndicatorInstance('KDJ'))

@@ -155,14 +155,25 @@ export const CHART_NUMBER_LIMITS = {
   pnfReversalBoxes: { min: 1, max: 20, isWhole: true },
 } satisfies Partial<Record<keyof ChartSettings, NumberLimits>>
 
+export const CHART_CHOICES = {
+  chartType: CHART_TYPES,
+  scaleType: ['linear', 'log', 'percent'],
+  gridIntervalMode: ['auto', 'fixed'],
+  drawingDefaultTimeframeScope: ['all', 'current'],
+  renkoBrickSizeMode: ['atr', 'fixed', 'percent'],
+  kagiReversalMode: ['percent', 'absolute'],
+  baselinePriceMode: ['auto', 'custom'],
+  rangeBarSizeMode: ['atr', 'fixed'],
+} as const satisfies { [Field in keyof ChartSettings]?: readonly ChartSettings[Field][] }
+
 /** A rule returns undefined for a value that it refuses, and the field then takes its default. */
 type Rule<Value> = (value: unknown) => Value | undefined
 
 const flag: Rule<boolean> = (value) => (typeof value === 'boolean' ? value : undefined)
-const oneOf =
-  <const Value>(...values: readonly Value[]): Rule<Value> =>
+const choice =
+  <Field extends keyof typeof CHART_CHOICES>(field: Field): Rule<(typeof CHART_CHOICES)[Field][number]> =>
   (value) =>
-    values.find((known) => known === value)
+    CHART_CHOICES[field].find((known) => known === value)
 /** A whole number with both limits is moved into them. Any other number below its limit is refused. */
 const within =
   (field: keyof typeof CHART_NUMBER_LIMITS): Rule<number> =>
@@ -175,11 +186,11 @@ const within =
   }
 
 const RULES: { [Field in keyof ChartSettings]: Rule<ChartSettings[Field]> } = {
-  chartType: oneOf(...CHART_TYPES),
-  scaleType: oneOf('linear', 'log', 'percent'),
+  chartType: choice('chartType'),
+  scaleType: choice('scaleType'),
   verticalScale: clampVerticalScale,
   showGrid: flag,
-  gridIntervalMode: oneOf('auto', 'fixed'),
+  gridIntervalMode: choice('gridIntervalMode'),
   gridIntervalCandles: within('gridIntervalCandles'),
   showCrosshair: flag,
   showCrosshairInfoPanel: flag,
@@ -193,21 +204,21 @@ const RULES: { [Field in keyof ChartSettings]: Rule<ChartSettings[Field]> } = {
   showHighLowMarks: flag,
   showDragonMarks: flag,
   dblClickTogglesIndicators: flag,
-  drawingDefaultTimeframeScope: oneOf('all', 'current'),
-  renkoBrickSizeMode: oneOf('atr', 'fixed', 'percent'),
+  drawingDefaultTimeframeScope: choice('drawingDefaultTimeframeScope'),
+  renkoBrickSizeMode: choice('renkoBrickSizeMode'),
   renkoFixedBrickSize: within('renkoFixedBrickSize'),
   renkoAtrPeriod: within('renkoAtrPeriod'),
   renkoAtrMultiplier: within('renkoAtrMultiplier'),
   renkoPercentBrickSize: within('renkoPercentBrickSize'),
   renkoOneStepBack: flag,
   renkoShowWicks: flag,
-  kagiReversalMode: oneOf('percent', 'absolute'),
+  kagiReversalMode: choice('kagiReversalMode'),
   kagiReversalPercent: within('kagiReversalPercent'),
   kagiReversalAbsolute: within('kagiReversalAbsolute'),
   lineBreakCount: within('lineBreakCount'),
-  baselinePriceMode: oneOf('auto', 'custom'),
+  baselinePriceMode: choice('baselinePriceMode'),
   baselineCustomPrice: within('baselineCustomPrice'),
-  rangeBarSizeMode: oneOf('atr', 'fixed'),
+  rangeBarSizeMode: choice('rangeBarSizeMode'),
   rangeBarSize: within('rangeBarSize'),
   rangeAtrPeriod: within('rangeAtrPeriod'),
   pnfAutoBoxSize: flag,

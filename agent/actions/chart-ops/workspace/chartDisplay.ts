@@ -1,13 +1,9 @@
 // How all charts are drawn.
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
 import type { DisplayOp } from '#packages/core/agent/actions/ChartOp.ts'
+import { isValidChartParams } from '#packages/core/agent/actions/chartParams.ts'
 import { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
-import {
-  CHART_SETTINGS_DEFAULTS,
-  CHART_TYPES,
-  normalizeChartSettings,
-  type ChartSettings,
-} from '#packages/core/chart/ChartSettings.ts'
+import { CHART_TYPES, type ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { MAGNET_MODES, type MagnetMode } from '#packages/core/drawings/DrawingRecord.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
@@ -26,9 +22,6 @@ export interface DisplaySnapshot {
 }
 
 const SCALES = ['linear', 'log', 'percent']
-/** These have operations of their own. */
-const OTHER_SETTINGS: readonly string[] = [...DISPLAY_SWITCHES, 'chartType', 'scaleType', 'showVolume']
-const CHART_PARAMS = Object.keys(CHART_SETTINGS_DEFAULTS).filter((name) => !OTHER_SETTINGS.includes(name))
 
 const workspace = useAppStore.getState
 
@@ -56,14 +49,14 @@ export function applyDisplayOp(chartIndex: number, op: DisplayOp): DisplaySnapsh
 }
 
 export function applyDisplaySwitches(display: Settings): DisplaySnapshot {
-  demandAll(display, (name, value) => isOneOf(name, DISPLAY_SWITCHES) && typeof value === 'boolean')
+  const entries = isPlainRecord(display) ? Object.entries(display) : []
+  const isSwitch = ([name, value]: [string, unknown]) => isOneOf(name, DISPLAY_SWITCHES) && typeof value === 'boolean'
+  demand(entries.length > 0 && entries.every(isSwitch))
   return change('switches', display)
 }
 
 export function applyChartParams(chartParams: Settings): DisplaySnapshot {
-  // The settings' own door brings a bad value into its limits. Then it is no longer the one that was asked for.
-  const accepted = normalizeChartSettings({ ...workspace().chartSettings, ...chartParams }) as unknown as Settings
-  demandAll(chartParams, (name, value) => CHART_PARAMS.includes(name) && accepted[name] === value)
+  demand(isPlainRecord(chartParams) && isValidChartParams(chartParams))
   return change('chartParams', chartParams)
 }
 
@@ -95,11 +88,6 @@ function read(field: DisplaySnapshot['field'], names: Settings): Settings {
 function write(field: DisplaySnapshot['field'], settings: Settings): void {
   if (field === 'magnet') useDrawingsStore.getState().setMagnetMode(settings['magnet'] as MagnetMode)
   else workspace().updateChartSettings(settings as Partial<ChartSettings>)
-}
-
-function demandAll(settings: unknown, fits: (name: string, value: unknown) => boolean): void {
-  const entries = isPlainRecord(settings) ? Object.entries(settings) : []
-  demand(entries.length > 0 && entries.every(([name, value]) => fits(name, value)))
 }
 
 function demand(isValid: boolean): void {

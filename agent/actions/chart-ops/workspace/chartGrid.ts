@@ -1,4 +1,5 @@
 import { ChartOpError } from '#agent/actions/chart-ops/ChartOpError.ts'
+import { providedAgentPanels } from '#agent/registry/agentPanels.ts'
 import type { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -17,7 +18,9 @@ const workspace = useAppStore.getState
 
 export function applyLayoutOp(layout: GridName): GridSnapshot {
   const { chartLayout, chartOverrides, chartTimeframeOverrides, activeChartIndex } = workspace()
-  if (isGrid(layout)) throw new ChartOpError('view_no_change')
+  const { showsOneChart } = providedAgentPanels()
+  if (showsOneChart && layout !== '1x1') throw new ChartOpError('layout_unavailable')
+  if (showsOneChart || isGrid(layout)) throw new ChartOpError('view_no_change')
   workspace().setChartLayout(toLayout(layout))
   if (!isGrid(layout)) throw new ChartOpError('layout_unavailable')
   return { ...chartLayout, overrides: chartOverrides, timeframes: chartTimeframeOverrides, activeChartIndex }

@@ -57,6 +57,7 @@ test.each<[string, string[]]>([
   ['주봉으로 바꿔 줘', ['view set_timeframe 1w']],
   ['Show two charts', ['layout 1x2']],
   ['显示两张图', ['layout 1x2']],
+  ['Use renko with a brick size of 10', ['display set_chart_type renko', 'display set_chart_params']],
   ['Add Bollinger Bands to the chart', ['indicator BOLL open']],
   ['打开布林带', ['indicator BOLL open']],
   ['把均线加上', ['indicator MA open']],

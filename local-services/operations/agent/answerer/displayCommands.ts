@@ -68,6 +68,10 @@ const CHANGES: readonly { verb: 'show' | 'hide' | 'open'; words: Texts; change: 
 ]
 const ROWS = CHANGES.map((row) => ({ ...row, pattern: anyWordOf(row.words) }))
 
+/** "Renko with a brick size of 10", or of 1%. */
+const BRICK_SIZE =
+  /(?:bricks?(?: size)?|[砖磚](?:[块塊]|形)?(?:的)?(?:大小|高度|尺寸)|レンガ(?:の(?:大きさ|サイズ|幅))?|벽돌 크기)\D{0,6}(\d+(?:\.\d+)?)\s*(%)?/i
+
 const REPLAY = anyWordOf({ 'zh-CN': '回放', 'zh-TW': '回放', en: 'replay', ja: 'リプレイ', ko: '리플레이' })
 const START = anyWordOf({
   'zh-CN': '开始|启动|打开|从',
@@ -116,6 +120,13 @@ export async function changeDisplay(
   const row = ROWS.find(({ verb, pattern }) => asks[verb] && holdsAny(question, pattern))
   if (!row) return false
   await answering.use('set_workspace', { quote, change: row.change })
+  const [, size, isPercent] = BRICK_SIZE.exec(question) ?? []
+  if (size && row.change.what === 'chart_type' && row.change.chartType === 'renko') {
+    const settings = isPercent
+      ? { renkoBrickSizeMode: 'percent', renkoPercentBrickSize: Number(size) }
+      : { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: Number(size) }
+    await answering.use('set_workspace', { quote, change: { what: 'settings', settings } })
+  }
   return true
 }
 

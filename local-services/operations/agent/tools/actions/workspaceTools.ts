@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { DrawingPatch, UserDrawingEdit, UserDrawingOp } from '#packages/core/agent/actions/AgentAction.ts'
 import { CHART_GRIDS, MAX_REPLAY_STEPS, type ChartOp, type ReplayOp } from '#packages/core/agent/actions/ChartOp.ts'
+import { describeChartParams, isValidChartParams } from '#packages/core/agent/actions/chartParams.ts'
 import { CHART_TYPES } from '#packages/core/chart/ChartSettings.ts'
 import { MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -18,6 +19,12 @@ const workspaceArgs = z.object({
     z.object({ what: z.literal('scale'), scale: z.enum(['linear', 'log', 'percent']) }),
     z.object({ what: z.literal('volume'), shown: z.boolean() }),
     z.object({ what: z.literal('switches'), switches: z.record(z.string(), z.boolean()) }),
+    z.object({
+      what: z.literal('settings'),
+      settings: z
+        .record(z.string(), z.union([z.number(), z.string(), z.boolean()]))
+        .describe(`Of all charts. ${describeChartParams()}.`),
+    }),
     z.object({ what: z.literal('magnet'), magnet: z.enum(MAGNET_MODES) }),
     z.object({ what: z.literal('panel'), panel: z.string().max(60) }),
   ]),
@@ -64,6 +71,13 @@ export const setWorkspace = defineTool({
           throw new ToolRefusal('invalid_arguments', `There is no "${unknown}", only ${Object.keys(known).join(', ')}.`)
         }
         return propose({ kind: 'display', op: 'set_display', display: change.switches })
+      }
+      case 'settings': {
+        const { settings: chartParams } = change
+        if (!isValidChartParams(chartParams)) {
+          throw new ToolRefusal('invalid_arguments', `The settings: ${describeChartParams()}.`)
+        }
+        return propose({ kind: 'display', op: 'set_chart_params', chartParams })
       }
       case 'panel': {
         const { panels = [] } = chartDisplay ?? {}
