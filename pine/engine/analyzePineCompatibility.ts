@@ -3,6 +3,7 @@ import type { PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { describeFinding, type Finding } from '#pine/reading/findings.ts'
 import { readScript, type NameUse } from '#pine/reading/ScriptReader.ts'
 import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
+import { normalizeRequestTimeframe } from '#pine/runtime/requests/barTimes.ts'
 import type { ImportStatement, SourcePosition } from '#pine/syntax/PineAst.ts'
 import { parseIfValid, PineParser } from '#pine/syntax/PineParser.ts'
 import { resolveImports } from './resolveImports.ts'
@@ -32,7 +33,6 @@ const WATCHED_NAMESPACES = new Set(
   ),
 )
 const SECURITY_REQUESTS = new Set(['request.security', 'request.security_lower_tf'])
-const MAX_REQUEST_MINUTES = 1440
 
 /** These never work, even where the library has a function of the name that returns na. Each has its suggestion. */
 const NEVER_SUPPORTED = new Map(
@@ -112,7 +112,7 @@ function checkImport(
 function checkCall({ name, node, line, column, isKnown }: NameUse): PineCompatibilityIssue | undefined {
   const second = node.type === 'FunctionCall' ? node.args[1]?.value : undefined
   const timeframe = SECURITY_REQUESTS.has(name) && second?.type === 'StringLiteral' ? second.value.trim() : ''
-  if (timeframe && !isSupportedTimeframe(timeframe))
+  if (timeframe && !normalizeRequestTimeframe(timeframe))
     return refusal({ name: `${name}("${timeframe}")`, line, column }, 'scriptingUi.compat.securityTimeframe')
   const suggestionKey = isKnown ? NEVER_SUPPORTED.get(name) : undefined
   return suggestionKey ? refusal({ name, line, column }, suggestionKey) : undefined
@@ -124,13 +124,6 @@ function refusal(
 ): PineCompatibilityIssue {
   const suggestion = t(suggestionKey)
   return { name, ...position, kind: 'unsupported_function', suggestion, message: `${name}: ${suggestion}` }
-}
-
-function isSupportedTimeframe(text: string): boolean {
-  if (/^1?(?:d|w|mo)$/i.test(text) || /^1?M$/.test(text)) return true
-  // In a request "3M" means three minutes.
-  const minutes = Number(/^(\d+)m?$/i.exec(text)?.[1])
-  return minutes >= 1 && minutes <= MAX_REQUEST_MINUTES
 }
 
 function issueOf(finding: Finding): PineCompatibilityIssue {

@@ -40,6 +40,7 @@ test.each([
   ['tick = syminfo.mintick\nrequest.security("", "W", close / tick)', ['2 outsideRequest syminfo.mintick']],
   ['request.security("", "W", ta.supertrend(3, 10))', ['1 notInRequest ta.supertrend()']],
   ['tf = input.timeframe("")\nrequest.security("", tf, close)', ['2 emptyTimeframe']],
+  ['x = time_close("4X", "0930-1030")', ['1 unknownTimeframe 4X']],
   ['count := 1', ['1 unknownName count']],
   ['x = close open', ['1 withoutEffect open']],
   ['f(x) =>\n    return x\nf(1)', ['2 unknownName return']],

@@ -1,7 +1,7 @@
 import { surveyFunction } from '#pine/interpreter/surveyNames.ts'
 import type { ScriptModule } from '#pine/interpreter/ScriptModule.ts'
+import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import type {
-  Argument,
   Assignment,
   Expression,
   ForStatement,
@@ -22,6 +22,7 @@ import { checkArguments } from './checkArguments.ts'
 import { findUnrequestable } from './findUnrequestable.ts'
 import type { Finding } from './findings.ts'
 import { knownNames } from './KnownNames.ts'
+import { argumentOf } from './requests/scriptTrees.ts'
 import { SkippedPlaces, type FunctionMemory } from './SkippedPlaces.ts'
 import { suggestionFor } from './suggestions.ts'
 
@@ -46,6 +47,7 @@ export interface ScriptReading {
 
 const DECLARATION_WORDS = new Set(['indicator', 'strategy', 'study', 'library'])
 const POINT_FIELDS = ['index', 'time', 'price']
+const TIME_FUNCTIONS = new Set(['time', 'time_close', 'timeframe.change'])
 const REQUESTS = new Set(['request.security', 'request.security_lower_tf'])
 const DATE_PLACEHOLDER = /\{\d+\s*,\s*(?:date|time)\b/
 /** From this version on, `and` and `or` skip their right side in the language itself. */
@@ -313,6 +315,9 @@ class ScriptReader {
     const [first] = args
     if (name === 'str.format' && first?.value.type === 'StringLiteral' && DATE_PLACEHOLDER.test(first.value.value))
       this.report('dateFormat', node)
+    const timeframe = TIME_FUNCTIONS.has(name) ? this.textOf(argumentOf(node, 'timeframe', 0)) : undefined
+    if (timeframe?.trim() && !parsePineTimeframe(timeframe))
+      this.report('unknownTimeframe', node, { params: { timeframe } })
   }
 
   private visitArguments(node: FunctionCall, name = ''): void {
@@ -322,27 +327,23 @@ class ScriptReader {
     this.checkRequest(node)
   }
 
-  private checkRequest({ args }: FunctionCall): void {
-    const positional = args.filter((arg) => arg.name === undefined)
-    const argument = (name: string, position: number): Argument | undefined =>
-      args.find((arg) => arg.name === name) ?? positional[position]
+  private checkRequest(node: FunctionCall): void {
+    const period = argumentOf(node, 'timeframe', 1)
+    if (period && this.textOf(period)?.trim() === '') this.report('emptyTimeframe', period, { isPossible: true })
 
-    const period = argument('timeframe', 1)?.value
-    const text = period && this.definitionOf(period)
-    const isInput = text?.type === 'FunctionCall' && /^input\b/.test(dottedNameOf(text.callee) ?? '')
-    const defval = isInput ? (text.args.find((arg) => arg.name === 'defval') ?? text.args[0])?.value : text
-    if (period && defval?.type === 'StringLiteral' && defval.value.trim() === '')
-      this.report('emptyTimeframe', period, { isPossible: true })
-
-    const expression = argument('expression', 2)?.value
+    const expression = argumentOf(node, 'expression', 2)
     if (!expression) return
     const findings = findUnrequestable(expression, this.module, this.definitions)
     if (findings.length > 0) this.reading.doubtfulRequests.add(expression)
     this.reading.findings.push(...findings)
   }
 
-  private definitionOf(node: Expression): Expression {
-    return (node.type === 'Identifier' && this.definitions.get(node.name)) || node
+  /** The text that an expression stands for. Of an input that is its default. */
+  private textOf(node: Expression | undefined): string | undefined {
+    const definition = (node?.type === 'Identifier' && this.definitions.get(node.name)) || node
+    const isInput = definition?.type === 'FunctionCall' && /^input\b/.test(dottedNameOf(definition.callee) ?? '')
+    const value = isInput ? argumentOf(definition, 'defval', 0) : definition
+    return value?.type === 'StringLiteral' ? value.value : undefined
   }
 
   private checkDirection(node: ForStatement): void {

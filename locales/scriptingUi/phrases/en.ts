@@ -162,6 +162,9 @@ export default {
   outsideRequest: '`{name}` is na within a request. Use it outside the request',
   notInRequest: 'A request cannot work out `{name}`, so the result is na',
   emptyTimeframe: 'With an empty timeframe a request gives na. Write `tf == "" ? timeframe.period : tf`',
+  unknownTimeframe: '`{timeframe}` is not a timeframe. Write a number of minutes, or `D`, `W`, `M`, `3M` or `12M`',
+  requestTimeframe:
+    'A request cannot use the timeframe `{timeframe}` and gives na. Write 1 to 1440 minutes, or `D`, `W` or `M`. For quarters and years, gather the values yourself from each `timeframe.change("12M")` on',
   dateFormat: '`str.format` writes a date as a bare number. Use `str.format_time`',
   arrayAsMatrix:
     '`matrix.mult` takes no array, so the result is na. First put the array into a matrix with `matrix.add_col`',

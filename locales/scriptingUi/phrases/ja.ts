@@ -160,6 +160,9 @@ export default {
   outsideRequest: '`{name}`はリクエストの中ではnaです。リクエストの外で使ってください',
   notInRequest: 'リクエストでは`{name}`を計算できず、結果はnaになります',
   emptyTimeframe: '時間足が空だと、リクエストの結果はnaになります。`tf == "" ? timeframe.period : tf`と書いてください',
+  unknownTimeframe: '`{timeframe}`は時間足ではありません。分数か、`D`、`W`、`M`、`3M`、`12M`を書いてください',
+  requestTimeframe:
+    'リクエストでは時間足`{timeframe}`を使えず、結果はnaです。1〜1440の分数か、`D`、`W`、`M`を書いてください。四半期と年は`timeframe.change("12M")`を起点に自分で集計してください',
   dateFormat: '`str.format`は日付をただの数値として書きます。`str.format_time`を使ってください',
   arrayAsMatrix:
     '`matrix.mult`は配列を受け取れず、結果はnaになります。先に`matrix.add_col`で配列を行列に入れてください',

@@ -158,6 +158,9 @@ export default {
   outsideRequest: '`{name}` 값은 요청 안에서 na입니다. 요청 밖에서 쓰세요',
   notInRequest: '요청에서는 `{name}` 값을 계산할 수 없어 결과가 na입니다',
   emptyTimeframe: '주기가 비어 있으면 요청 결과는 na입니다. `tf == "" ? timeframe.period : tf` 라고 쓰세요',
+  unknownTimeframe: '`{timeframe}`: 주기가 아닙니다. 분 수나 `D`, `W`, `M`, `3M`, `12M` 중 하나를 쓰세요',
+  requestTimeframe:
+    '요청에서는 `{timeframe}` 주기를 쓸 수 없어 결과가 na입니다. 1~1440분이나 `D`, `W`, `M`을 쓰세요. 분기와 연 단위는 `timeframe.change("12M")`부터 직접 집계하세요',
   dateFormat: '`str.format` 함수는 날짜를 숫자로만 씁니다. `str.format_time`을 쓰세요',
   arrayAsMatrix:
     '`matrix.mult` 함수는 배열을 받지 않아 결과가 na입니다. 먼저 `matrix.add_col`로 배열을 행렬에 넣으세요',

@@ -156,6 +156,9 @@ export default {
   outsideRequest: '`{name}` 在请求中是 na。请在请求之外使用它',
   notInRequest: '请求无法计算 `{name}`，结果是 na',
   emptyTimeframe: '周期为空文字时，请求的结果是 na。请写 `tf == "" ? timeframe.period : tf`',
+  unknownTimeframe: '`{timeframe}` 不是周期。请写分钟数，或 `D`、`W`、`M`、`3M`、`12M`',
+  requestTimeframe:
+    '请求不支持周期 `{timeframe}`，结果是 na。请写 1 到 1440 的分钟数，或 `D`、`W`、`M`。季度和年请从 `timeframe.change("12M")` 起自行累计',
   dateFormat: '`str.format` 不会格式化日期，只写出数字。请用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受数组，结果是 na。请先用 `matrix.add_col` 把数组放进矩阵',
   gradientFill: '`fill` 不能画渐变色带，所以没有画出。请写 `fill(plot1, plot2, color)`',

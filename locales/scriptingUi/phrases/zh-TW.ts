@@ -154,6 +154,9 @@ export default {
   outsideRequest: '`{name}` 在請求中是 na。請在請求之外使用它',
   notInRequest: '請求無法計算 `{name}`，結果是 na',
   emptyTimeframe: '週期為空字串時，請求的結果是 na。請寫 `tf == "" ? timeframe.period : tf`',
+  unknownTimeframe: '`{timeframe}` 不是週期。請寫分鐘數，或 `D`、`W`、`M`、`3M`、`12M`',
+  requestTimeframe:
+    '請求不支援週期 `{timeframe}`，結果是 na。請寫 1 到 1440 的分鐘數，或 `D`、`W`、`M`。季線和年線請從 `timeframe.change("12M")` 起自行累計',
   dateFormat: '`str.format` 不會格式化日期，只寫出數字。請用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受陣列，結果是 na。請先用 `matrix.add_col` 把陣列放進矩陣',
   gradientFill: '`fill` 不能畫漸層色帶，所以沒有畫出。請寫 `fill(plot1, plot2, color)`',

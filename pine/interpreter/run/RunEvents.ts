@@ -1,5 +1,6 @@
 import type { PineAlertEvent, PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
 import type { PineStrategyCommand } from '#packages/core/scripts/PineStrategyCommand.ts'
+import type { CallSite } from '#pine/runtime/PineBuiltin.ts'
 import type { SourcePosition } from '#pine/syntax/PineAst.ts'
 import type { PineRun } from './PineRun.ts'
 
@@ -44,6 +45,10 @@ export class RunEvents {
     this.warnedKeys.add(place)
     const { barIndex } = this.run
     this.logs.push({ level: 'warn', message, barIndex, ...(libraryPath === '' ? { line } : { source: libraryPath }) })
+  }
+
+  warnAtCall({ line, col, libraryPath }: CallSite, message: string): void {
+    this.warnAt({ line, column: col }, message, libraryPath)
   }
 
   logOnce(level: PineLogEntry['level'], message: string, key = message): void {

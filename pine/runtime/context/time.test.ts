@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { barsOf } from '#pine/samples/sampleCharts.testing.ts'
 import { formatPineTime } from './formatPineTime.ts'
@@ -39,10 +40,9 @@ test.each([
   ['1w', '2023-12-31T16:00'],
   ['m', '2023-12-31T16:00'],
   ['240', '2024-01-03T08:00'],
-  ['1H', undefined],
-  ['0', undefined],
+  ['3M', '2023-12-31T16:00'],
 ])('the period %s around a Wednesday evening in Shanghai', (timeframe, start) => {
-  expect(barPeriodStart(utc('2024-01-03T10:00'), timeframe, 480)).toBe(start && utc(start))
+  expect(barPeriodStart(utc('2024-01-03T10:00'), parsePineTimeframe(timeframe)!, 480)).toBe(utc(start))
 })
 
 test('a wall time that a clock change skips takes the later offset', () => {

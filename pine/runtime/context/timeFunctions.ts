@@ -2,10 +2,9 @@ import { parseSessionString } from '#packages/core/markets/sessions/sessionStrin
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { builtin, constant, pure, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
-import { closeTimeReader } from '#pine/runtime/requests/barTimes.ts'
 import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
+import { chartPeriods, ownPeriod, type Period } from './chartPeriods.ts'
 import {
-  barPeriodStart,
   isoWeekNumber,
   parseFixedUtcOffset,
   resolveScriptUtcOffset,
@@ -54,31 +53,37 @@ export function registerTimeFunctions(): PineBuiltinTable {
         (...args) =>
           timestamp(run, args),
     ),
-    time: builtin(['timeframe', 'session', 'timezone'], ({ run }) => (timeframe, session, zone) => {
-      const { time } = run.bar
-      const offset = resolveScriptUtcOffset(run, time, zone)
-      if (
-        typeof session === 'string' &&
-        run.timeframe.isIntraday &&
-        !isInSession(zonedCalendarFields(time, offset), session)
-      )
-        return null
-      return timeframe === undefined || timeframe === null
-        ? time
-        : (barPeriodStart(time, periodOf(timeframe), offset) ?? time)
-    }),
-    time_close: builtin([], ({ run }) => {
-      const closeTimeOf = closeTimeReader(run.chart.instrument, run.timeframe.period)
-      return () => closeTimeOf(run.bar.time)
-    }),
-    'timeframe.change': builtin(['timeframe'], ({ run }) => (timeframe) => {
-      if (run.barIndex === 0) return true
-      // Both starts take this bar's offset, or a change of the clocks would look like a new week.
-      const offset = resolveScriptUtcOffset(run, run.bar.time)
-      const startOf = (time: number) => barPeriodStart(time, periodOf(timeframe), offset)
-      return startOf(run.bar.time) !== startOf(run.candles.time[run.barIndex - 1]!)
+    time: barTime((period, time) => period.startOf(time)),
+    time_close: barTime((period, time) => period.closeOf(time)),
+    'timeframe.change': builtin(['timeframe'], (context) => {
+      const { run } = context
+      const periodOf = chartPeriods(context)
+      return (timeframe) => {
+        const period = periodOf(timeframe)
+        if (run.barIndex === 0) return true
+        const previousTime = run.candles.time[run.barIndex - 1]!
+        return period !== undefined && period.startOf(run.bar.time) !== period.startOf(previousTime)
+      }
     }),
   }
+}
+
+/** Without a timeframe, or with one that can't be read, the bar is the chart's own. */
+function barTime(read: (period: Period, time: number) => number): PineBuiltin {
+  return builtin(['timeframe', 'session', 'timezone'], (context) => {
+    const { run } = context
+    const own = ownPeriod(run)
+    const periodOf = chartPeriods(context)
+    return (timeframe, session, zone) => {
+      const { time } = run.bar
+      const isLeftOut =
+        typeof session === 'string' &&
+        run.timeframe.isIntraday &&
+        !isInSession(zonedCalendarFields(time, resolveScriptUtcOffset(run, time, zone)), session)
+      if (isLeftOut) return null
+      return read((timeframe === undefined || timeframe === null ? own : periodOf(timeframe)) ?? own, time)
+    }
+  })
 }
 
 function timePart(read: (fields: CalendarFields) => number): PineBuiltin {
@@ -86,10 +91,6 @@ function timePart(read: (fields: CalendarFields) => number): PineBuiltin {
     const time = given === undefined ? run.bar.time : given
     return isFiniteNumber(time) ? read(zonedCalendarFields(time, resolveScriptUtcOffset(run, time, zone))) : null
   })
-}
-
-function periodOf(timeframe: PineArgument): string {
-  return typeof timeframe === 'string' ? timeframe : 'D'
 }
 
 /** "0930-1130,1300-1500:23456", where 1 is Sunday. A text without readable hours leaves out no time of day. */

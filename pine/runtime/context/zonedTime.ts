@@ -1,11 +1,12 @@
 // Wall-clock time for scripts. Times are epoch milliseconds and offsets are minutes east of UTC. Everything is UTC
 // arithmetic on a shifted time, so no result depends on the zone of the machine.
-import { DAY_MS, dayOfDate, MINUTE_MS, weekdayOfDay } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, dayOfDate, MINUTE_MS, SECOND_MS, weekdayOfDay } from '#packages/core/markets/zones/days.ts'
 import { dailyBarTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
-import { periodStartDay } from '#packages/core/markets/zones/periodStartDate.ts'
 import { zoneOffsetMs } from '#packages/core/markets/zones/zoneOffset.ts'
 import { BoundedCache } from '#packages/core/records/BoundedCache.ts'
+import type { PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
+import { firstDayOfPeriod, isIntraday } from '#pine/runtime/requests/barTimes.ts'
 import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
 
 export interface CalendarFields {
@@ -93,16 +94,12 @@ export function zonedLocalToUtc(wallTime: number, offsetAt: OffsetAt): number {
   return wallTime - offsetAt(firstGuess) * MINUTE_MS
 }
 
-/** When the day, week, month or block of minutes that holds the time began. Other timeframes give nothing. */
-export function barPeriodStart(time: number, timeframe: string, offset: number): number | undefined {
+/** When the period that holds the time began, by the clock of a zone. */
+export function barPeriodStart(time: number, timeframe: PineTimeframeInfo, offset: number): number {
   const shiftMs = offset * MINUTE_MS
-  const day = Math.floor((time + shiftMs) / DAY_MS)
-  const period = timeframe.trim().toUpperCase()
-  if (period === 'D' || period === '1D') return day * DAY_MS - shiftMs
-  if (period === 'W' || period === '1W') return periodStartDay(day, '1w') * DAY_MS - shiftMs
-  if (period === 'M' || period === '1M') return periodStartDay(day, '1mo') * DAY_MS - shiftMs
-  const periodMs = /^\d+$/.test(period) ? Number(period) * MINUTE_MS : 0
-  return periodMs > 0 ? Math.floor((time + shiftMs) / periodMs) * periodMs - shiftMs : undefined
+  const lengthMs = timeframe.seconds * SECOND_MS
+  if (isIntraday(timeframe)) return Math.floor((time + shiftMs) / lengthMs) * lengthMs - shiftMs
+  return firstDayOfPeriod(Math.floor((time + shiftMs) / DAY_MS), timeframe) * DAY_MS - shiftMs
 }
 
 function readZone(text: string): OffsetAt | null {

@@ -8,6 +8,7 @@ import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { HEIKIN_ASHI_PREFIX } from '#pine/runtime/context/registerRuntimeFunctions.ts'
 import type { ScriptSymbol } from '#pine/runtime/context/symbolInfo.ts'
+import type { CallSite } from '#pine/runtime/PineBuiltin.ts'
 import {
   mapBarsByTime,
   mapValues,
@@ -32,6 +33,8 @@ import { evaluateRequest, listOf, type RequestSeries } from './RequestEvaluator.
 const MAX_DYNAMIC_REQUESTS = 200
 
 export interface SecurityRequest {
+  /** Where the call stands. */
+  site: CallSite
   /** The symbol as the script wrote it. It is empty for the chart's own. */
   symbol: string
   timeframe: PineTimeframeInfo
@@ -44,6 +47,12 @@ export interface SecurityRequest {
 interface IntrabarSeries {
   series: RequestSeries
   starts: Int32Array
+}
+
+/** What a request yields, or why it yields nothing. Without a reason, the log says so already. */
+interface Answer<Series> {
+  series: Series | undefined
+  reason?: string
 }
 
 /** The requested bars, or why there are none. */
@@ -60,8 +69,8 @@ type RequestedBars =
 export class SecurityRequests {
   private readonly chart: TimedBars
   private readonly barsByKey = new Map<string, RequestedBars>()
-  private readonly mappedResultCache = new Map<string, RequestSeries | undefined>()
-  private readonly intrabarCache = new Map<string, IntrabarSeries | undefined>()
+  private readonly mappedResultCache = new Map<string, Answer<RequestSeries>>()
+  private readonly intrabarCache = new Map<string, Answer<IntrabarSeries>>()
   private dynamicCount = 0
 
   constructor(private readonly run: PineRun) {
@@ -78,25 +87,35 @@ export class SecurityRequests {
   /** One value for each bar of the chart. */
   onChartBars(request: SecurityRequest): RequestSeries | undefined {
     const key = JSON.stringify([keyOf(request), request.hasGaps, request.looksAhead])
-    if (this.mappedResultCache.has(key)) return this.mappedResultCache.get(key)
     // An expression that captures a changing value is a new request on every bar, each over all requested bars.
-    this.dynamicCount = this.run.barIndex === 0 ? 1 : this.dynamicCount + 1
-    if (this.dynamicCount > MAX_DYNAMIC_REQUESTS)
-      return this.warn(`request.security 动态请求超过 ${MAX_DYNAMIC_REQUESTS} 次上限`)
-    const series = this.mapOntoChart(request)
-    this.mappedResultCache.set(key, series)
-    return series
+    if (!this.mappedResultCache.has(key)) {
+      this.dynamicCount = this.run.barIndex === 0 ? 1 : this.dynamicCount + 1
+      if (this.dynamicCount > MAX_DYNAMIC_REQUESTS)
+        return this.warn(request, `request.security 动态请求超过 ${MAX_DYNAMIC_REQUESTS} 次上限`)
+    }
+    return this.answer(request, key, this.mappedResultCache, () => this.mapOntoChart(request))
   }
 
   withinChartBars(request: SecurityRequest): IntrabarSeries | undefined {
-    const key = keyOf(request)
-    if (!this.intrabarCache.has(key)) this.intrabarCache.set(key, this.splitByChartBar(request))
-    return this.intrabarCache.get(key)
+    return this.answer(request, keyOf(request), this.intrabarCache, () => this.splitByChartBar(request))
+  }
+
+  /** Equal requests are served once. Each place that makes one is told when it yields nothing. */
+  private answer<Series>(
+    request: SecurityRequest,
+    key: string,
+    answers: Map<string, Answer<Series>>,
+    serve: () => Series | undefined,
+  ): Series | undefined {
+    let answer = answers.get(key)
+    if (!answer) answers.set(key, (answer = attempt(serve)))
+    if (answer.series === undefined && answer.reason !== undefined) this.warn(request, answer.reason)
+    return answer.series
   }
 
   private mapOntoChart(request: SecurityRequest): RequestSeries | undefined {
     const requested = this.barsOf(request)
-    if (requested.missing) return this.warn(this.describeMissing(requested, request))
+    if (requested.missing) throw new PineRuntimeError(this.describeMissing(requested, request))
     const series = this.evaluate(request, requested)
     const isSameTimeframe = request.timeframe.period === this.chart.timeframe.period
     if (!series || (requested.isOwn && isSameTimeframe)) return series
@@ -125,12 +144,14 @@ export class SecurityRequests {
   private splitByChartBar(request: SecurityRequest): IntrabarSeries | undefined {
     const { period } = request.timeframe
     const requested = this.barsOf(request)
-    const warn = (reason: string) => this.warn(`request.security_lower_tf: ${reason}，返回空数组`)
-    if (requested.missing === 'source') return warn(`未配置跨品种数据源，无法获取 ${requested.symbol}`)
-    if (requested.missing === 'symbol') return warn(`无法获取 ${requested.symbol} 的跨品种数据`)
+    const refuse = (reason: string): never => {
+      throw new PineRuntimeError(`request.security_lower_tf: ${reason}，返回空数组`)
+    }
+    if (requested.missing === 'source') return refuse(`未配置跨品种数据源，无法获取 ${requested.symbol}`)
+    if (requested.missing === 'symbol') return refuse(`无法获取 ${requested.symbol} 的跨品种数据`)
     if (requested.missing === 'timeframe')
-      return warn(`${requested.symbol} 仅有 ${requested.supplied.period} 数据，不足以提供 ${period}`)
-    if (requested.missing || (requested.isOwn && requested.firstMembers)) return warn(`未提供 ${period} 子周期数据`)
+      return refuse(`${requested.symbol} 仅有 ${requested.supplied.period} 数据，不足以提供 ${period}`)
+    if (requested.missing || (requested.isOwn && requested.firstMembers)) return refuse(`未提供 ${period} 子周期数据`)
     const series = this.evaluate(request, requested)
     return series && { series, starts: mapBarsByTime(this.chart, requested) }
   }
@@ -140,8 +161,8 @@ export class SecurityRequests {
     try {
       return evaluateRequest(expression, bars, this.run)
     } catch (failure) {
-      if (!(failure instanceof PineRuntimeError)) throw failure
-      return this.run.doubtfulRequests.has(expression.expr) ? undefined : this.warn(failure.message)
+      if (failure instanceof PineRuntimeError && this.run.doubtfulRequests.has(expression.expr)) return undefined
+      throw failure
     }
   }
 
@@ -189,8 +210,17 @@ export class SecurityRequests {
     return `request.security: ${reasons[missing]}`
   }
 
-  private warn(message: string): undefined {
-    this.run.events.warnOnce(message)
+  private warn({ site }: SecurityRequest, message: string): undefined {
+    this.run.events.warnAtCall(site, message)
+  }
+}
+
+function attempt<Series>(serve: () => Series | undefined): Answer<Series> {
+  try {
+    return { series: serve() }
+  } catch (failure) {
+    if (!(failure instanceof PineRuntimeError)) throw failure
+    return { series: undefined, reason: failure.message }
   }
 }
 

@@ -30,11 +30,11 @@ export interface TimedBars {
   closeTimes: Column
 }
 
-/** In a request only "1M" is a month: "3M" is three minutes. */
+/** The timeframes that a request serves. Quarters and years are none of them, and "12M" must never mean twelve minutes. */
 export function normalizeRequestTimeframe(text: string): string | undefined {
   const trimmed = text.trim()
   if (trimmed === '1M') return 'M'
-  const minutes = Number(/^(\d+)m?$/i.exec(trimmed)?.[1])
+  const minutes = Number(/^(\d+)m?$/.exec(trimmed)?.[1])
   return minutes >= 1 && minutes <= MAX_REQUEST_MINUTES ? String(minutes) : PERIOD_WORDS.get(trimmed.toLowerCase())
 }
 
@@ -82,7 +82,7 @@ export function resampleCandles(
   timeframe: PineTimeframeInfo,
 ): TimedBars & { firstMembers: number[] } {
   const { bars, instrument } = source
-  const groupOf = groupReader(source, timeframe)
+  const groupOf = periodReader(source, timeframe)
   const closeTimeOf = closeTimeReader(instrument, timeframe.period)
   const joined = createBarColumns(bars.length)
   const closeTimes: number[] = []
@@ -126,8 +126,14 @@ export function toHeikinAshi(source: TimedBars): TimedBars {
   return { ...source, bars }
 }
 
-/** For a bar's time, what tells its group from the others, and the time that the group's bar carries. */
-function groupReader(source: TimedBars, target: PineTimeframeInfo): (time: number) => { key: number; time: number } {
+/**
+ * For a bar's time, what tells the bar of the target that it belongs to from the others, and the time that this one
+ * carries. For days and longer the key is the first day.
+ */
+export function periodReader(
+  source: Pick<TimedBars, 'timeframe' | 'instrument'>,
+  target: PineTimeframeInfo,
+): (time: number) => { key: number; time: number } {
   const { instrument } = source
   const schedule = instrument && tradingScheduleOf(instrument)
   if (isIntraday(target)) {
@@ -148,7 +154,8 @@ function groupReader(source: TimedBars, target: PineTimeframeInfo): (time: numbe
   }
 }
 
-function firstDayOfPeriod(day: Day, { unit, multiplier }: PineTimeframeInfo): Day {
+/** The first day of the period that holds the day. */
+export function firstDayOfPeriod(day: Day, { unit, multiplier }: PineTimeframeInfo): Day {
   const roundDown = (count: number, step: number) => Math.floor(count / step) * step
   if (unit === 'days') return roundDown(day, multiplier)
   if (unit === 'weeks') return FIRST_MONDAY + roundDown(periodStartDay(day, '1w') - FIRST_MONDAY, 7 * multiplier)
@@ -156,7 +163,7 @@ function firstDayOfPeriod(day: Day, { unit, multiplier }: PineTimeframeInfo): Da
   return dayOfDate(year, 1 + roundDown(month - 1, multiplier), 1)
 }
 
-function isIntraday({ unit }: PineTimeframeInfo): boolean {
+export function isIntraday({ unit }: PineTimeframeInfo): boolean {
   return UNIT_RANKS[unit] === 0
 }
 

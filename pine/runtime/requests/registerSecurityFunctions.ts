@@ -1,7 +1,7 @@
 import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
-import { builtin, constant, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
-import { RUN_WARNINGS } from '#pine/reading/findings.ts'
+import { builtin, constant, type CallSite, type PineBuiltin, type PineBuiltinTable } from '#pine/runtime/PineBuiltin.ts'
+import { sayInChinese } from '#pine/reading/findings.ts'
 import { Allowance } from '#pine/runtime/values/Allowance.ts'
 import { checkArraySize, PineArray } from '#pine/runtime/values/PineArray.ts'
 import type { PineArgument, PineValue } from '#pine/runtime/values/PineValue.ts'
@@ -24,18 +24,12 @@ export function registerSecurityFunctions(): PineBuiltinTable {
   ): PineBuiltin {
     const params = ['symbol', 'timeframe', 'expression', 'gaps', 'lookahead']
     const bind: PineBuiltin['bind'] = ({ run, callSite }) => {
-      const { line, col: column, libraryPath, fnName } = callSite
-      const warnOfArguments = ([, period]: PineArgument[]) => {
-        const isEmpty = textOf(period).trim() === ''
-        if (isEmpty) run.events.warnAt({ line, column }, RUN_WARNINGS.emptyTimeframe, libraryPath)
-        else if (fnName === 'request.security') run.events.warnOnce('request.security 参数不合法，返回 na')
-      }
       let last: { args: PineArgument[]; answer: Answer | undefined } | undefined
       return (...args) => {
         requests ??= new SecurityRequests(run)
         if (!last?.args.every((value, index) => value === args[index])) {
-          const request = parseSecurityRequest(args, requests)
-          if (!request) warnOfArguments(args)
+          const request = parseSecurityRequest(args, callSite, requests)
+          if (!request) run.events.warnAtCall(callSite, describeRefusal(args, callSite, requests))
           last = { args, answer: request && ask(requests, request) }
         }
         return read(last.answer, run)
@@ -51,9 +45,9 @@ export function registerSecurityFunctions(): PineBuiltinTable {
         name,
         builtin(
           [],
-          ({ run }) =>
+          ({ run, callSite }) =>
             () =>
-              run.events.warnOnce(`${name} 在当前引擎中不受支持，返回 na`),
+              run.events.warnAtCall(callSite, `${name} 在当前引擎中不受支持，返回 na`),
         ),
       ]),
     ),
@@ -73,14 +67,16 @@ export function registerSecurityFunctions(): PineBuiltinTable {
         return new PineArray(new Allowance(run.budgets, 'request.security_lower_tf').list(count, valueAt))
       },
     ),
-    'request.financial': builtin(['symbol', 'field_id|financial_id', 'period'], ({ run }) => {
-      return (_, field, period) => readFinancial(run, textOf(field), textOf(period ?? 'FQ'))
+    'request.financial': builtin(['symbol', 'field_id|financial_id', 'period'], ({ run, callSite }) => {
+      const warn = (message: string) => run.events.warnAtCall(callSite, message)
+      return (_, field, period) => readFinancial(run, textOf(field), textOf(period ?? 'FQ'), warn)
     }),
   }
 }
 
 function parseSecurityRequest(
   [symbol, period, expression, gaps, lookahead]: PineArgument[],
+  site: CallSite,
   requests: SecurityRequests,
 ): SecurityRequest | undefined {
   const timeframe = requests.timeframeOf(textOf(period))
@@ -88,12 +84,20 @@ function parseSecurityRequest(
   const isMode = (value: PineArgument, mode: string) =>
     [mode, `barmerge.${mode}`].includes(textOf(value).trim().toLowerCase())
   return {
+    site,
     symbol: textOf(symbol),
     timeframe,
     expression,
     hasGaps: isMode(gaps, 'gaps_on'),
     looksAhead: isMode(lookahead, 'lookahead_on'),
   }
+}
+
+function describeRefusal([, period]: PineArgument[], { fnName }: CallSite, requests: SecurityRequests): string {
+  const timeframe = textOf(period).trim()
+  if (timeframe === '') return sayInChinese('emptyTimeframe')
+  if (!requests.timeframeOf(timeframe)) return sayInChinese('requestTimeframe', { timeframe })
+  return `${fnName} 参数不合法，返回 na`
 }
 
 function valueOnBudget(series: RequestSeries, index: number, { budgets }: PineRun, kind: string): PineValue {
@@ -103,15 +107,16 @@ function valueOnBudget(series: RequestSeries, index: number, { budgets }: PineRu
 
 /** The latest figure that was announced by the bar's time. The data always belongs to the chart's instrument. */
 function readFinancial(
-  { auxiliary: { financialData }, events, bar }: PineRun,
+  { auxiliary: { financialData }, bar }: PineRun,
   field: string,
   period: string,
+  warn: (message: string) => void,
 ): number | void {
-  if (!field) return events.warnOnce('request.financial: 缺少 field_id 参数')
+  if (!field) return warn('request.financial: 缺少 field_id 参数')
   if (financialData.size === 0)
-    return events.warnOnce('request.financial: 未预加载财务数据，返回 na。请确保已联网并选择了具体股票。')
+    return warn('request.financial: 未预加载财务数据，返回 na。请确保已联网并选择了具体股票。')
   const points = financialData.get(`${field}:${period}`.toUpperCase()) ?? financialData.get(field.toUpperCase())
-  if (!points?.length) return events.warnOnce(`request.financial: 未找到字段 "${field}" (${period})，返回 na`)
+  if (!points?.length) return warn(`request.financial: 未找到字段 "${field}" (${period})，返回 na`)
   const firstUnknown = points.findIndex(({ annDate }) => !(dayOfDateKey(annDate) * DAY_MS <= bar.time))
   return points[(firstUnknown < 0 ? points.length : firstUnknown) - 1]?.value
 }

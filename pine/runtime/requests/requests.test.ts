@@ -58,6 +58,14 @@ describe('a higher timeframe is the one that its own chart shows', () => {
     const shown = plotsOf(code, chart).map((values) => values.filter((value) => !Number.isNaN(value)).slice(1))
     expect(shown[0]!.length).toBeGreaterThan(3)
     expect(shown).toEqual(fields.map((field) => [...higher.bars[field]].slice(-shown[0]!.length)))
+
+    const [requested, changed] = plotsOf(
+      `bar = request.security("", "${period}", time, barmerge.gaps_on, barmerge.lookahead_on)
+plot(na(bar) ? 0 : 1)
+plot(timeframe.change("${period}") ? 1 : 0)`,
+      chart,
+    )
+    expect(changed).toEqual(requested)
   })
 
   test.each<BarInterval>(['1d', '1w', '1q'])('the chart’s own period on %s bars is the chart', (timeframe) => {

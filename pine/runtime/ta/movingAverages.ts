@@ -1,6 +1,7 @@
 import { emaAlpha } from '#packages/core/indicators/steps/smoothingSteps.ts'
 import { linearWeightedMeanOf, linregValueOf } from '#packages/core/indicators/windows.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import type { BarSeries } from '#pine/interpreter/run/SeriesStore.ts'
 import { barPeriodStart, resolveScriptUtcOffset } from '#pine/runtime/context/zonedTime.ts'
@@ -26,6 +27,7 @@ import {
   type Step,
 } from './kernels.ts'
 
+const DAY = parsePineTimeframe('D')!
 const DEFAULT_LENGTH = 9
 const KAMA_LENGTH = 10
 /** The adaptive average moves between the speeds of exponential averages of these lengths. */
@@ -175,7 +177,7 @@ function bindVwap({ run }: BuiltinCallContext): PineBuiltinHandler {
     const { bar } = run
     const price = typeof source === 'number' ? source : (orZero(bar.high) + orZero(bar.low) + orZero(bar.close)) / 3
     const offset = resolveScriptUtcOffset(run, bar.time)
-    const isSameDay = barPeriodStart(bar.time, 'D', offset) === barPeriodStart(lastTime.previousState(), 'D', offset)
+    const isSameDay = barPeriodStart(bar.time, DAY, offset) === barPeriodStart(lastTime.previousState(), DAY, offset)
     lastTime.storeState(bar.time)
     const turnoverSum = turnover.storeState(
       price * orZero(bar.volume) + (isSameDay ? orZero(turnover.previousState()) : 0),

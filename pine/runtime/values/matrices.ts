@@ -89,10 +89,9 @@ export function registerMatrixFunctions(): PineBuiltinTable {
 function warningOfArrays({ params, bind }: PineBuiltin): PineBuiltin {
   return builtin(params, (context) => {
     const { run, callSite } = context
-    const { line, col: column, libraryPath } = callSite
     const handler = bind(context)
     return (matrix, other) => {
-      if (elementsOf(other)) run.events.warnAt({ line, column }, RUN_WARNINGS.arrayAsMatrix, libraryPath)
+      if (elementsOf(other)) run.events.warnAtCall(callSite, RUN_WARNINGS.arrayAsMatrix)
       return handler(matrix, other)
     }
   })
