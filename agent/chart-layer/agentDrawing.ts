@@ -1,6 +1,8 @@
 import { t } from '#app/i18n/i18n.ts'
+import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import { AGENT_COLORS } from '#chart/drawings/model/drawingColors.ts'
+import { loadDrawingFromRecord, markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { AgentShape, ShapeTone } from '#packages/core/agent/actions/ChartOp.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
@@ -63,11 +65,21 @@ export function toAgentDrawing(turnId: string, shape: AgentShape, analysisTimest
 export function isAsDrawn(drawing: DrawingRecord, turnId: string, shape: AgentShape): boolean {
   const drawn = toAgentDrawing(turnId, shape, 0)
   const style = Object.fromEntries(Object.keys(drawn.style!).map((name) => [name, drawing.style?.[name]]))
+  const [present, original] = [asCompleted(drawing), asCompleted(drawn)]
   return (
     drawing.type === drawn.type &&
     drawing.metadata?.aiLayerId === drawn.metadata!.aiLayerId &&
-    trimmedText(drawing['text']) === trimmedText(drawn['text']) &&
-    isSameJson(drawing.points, drawn.points) &&
+    trimmedText(present['text']) === trimmedText(original['text']) &&
+    isSameJson(present.points, original.points) &&
     isSameJson(style, drawn.style)
   )
+}
+
+/** The record with what its tool adds on loading, such as the stop of a position, or words for a text that has none. */
+function asCompleted(record: DrawingRecord): DrawingRecord {
+  const drawing = createDrawingByType(record.type)
+  if (!drawing) return record
+  loadDrawingFromRecord(drawing, record)
+  markEdited(drawing)
+  return toDrawingRecord(drawing)
 }

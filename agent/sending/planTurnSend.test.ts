@@ -256,7 +256,9 @@ test('the results of the analyses go with a question when they fit, are wanted a
     input: expect.not.objectContaining({ clientResearch: research }),
   })
 
-  const about = { followUp: 'Why?', research: { source: sampleTurn(), tools: ['SMC'] } }
+  // The answer's own action may have changed the timeframe before it opened the analysis.
+  const source = sampleTurn(undefined, { context: sampleContext({ interval: '1h' }) })
+  const about = { followUp: 'Why?', research: { source, tools: ['SMC'] } }
   expect(sent(about, roomy).input).toMatchObject({ clientResearch: research, origin: 'research' })
   expect(plan(about)).toMatchObject({ kind: 'refused', error: expect.stringContaining('too large') })
 })

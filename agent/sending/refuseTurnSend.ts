@@ -93,11 +93,13 @@ const CHART_CHECKS: ((asked: AskedOfChart) => Reason)[] = [
   refuseForeignPrefill,
   ({ request, context }) => {
     const source = (request.direct ?? request.card ?? request.research)?.source
+    // An analysis is read where the action has opened it, which may have changed the timeframe as well.
+    const asked = request.research ? { ...source!.context!, ...source!.action?.chartTarget } : source?.context
     const isOfChart =
-      source?.context &&
+      asked &&
       context &&
-      sameChartContext(context, source.context, { withInterval: true }) &&
-      (request.direct?.mode !== 'mark_key_levels' || hasSameScale(context, source.context))
+      sameChartContext(context, asked, { withInterval: request.research === undefined }) &&
+      (request.direct?.mode !== 'mark_key_levels' || hasSameScale(context, asked))
     return source && !isOfChart && 'chartAgent.chartOps.err.chartChanged'
   },
 ]

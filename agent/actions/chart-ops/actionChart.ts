@@ -2,6 +2,7 @@
 import { hasSameScale } from '#agent/asking/charts/agentChartContext.ts'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { inspectLayer } from '#agent/chart-layer/layerCommands.ts'
+import { t } from '#app/i18n/i18n.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
@@ -9,7 +10,7 @@ import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { chartSeriesOf, isSettledSession } from '#state/agent/chartSeries.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { chartCountOf, followedStock } from '#state/workspace/symbols/chartSlots.ts'
+import { chartCountOf, chartTimeframeOf, followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { ChartOpError } from './ChartOpError.ts'
 
 const CHART_ID = /^chart-(\d)$/
@@ -32,11 +33,13 @@ export function isActionChartLoading(turn: ActionTurn): boolean {
   if (chartIndex >= chartCountOf(workspace.chartLayout) || !followedStock(workspace, chartIndex)) return false
   const shown = chartSeriesOf(workspace, chartIndex)
   if (shown && shown.instrumentId !== lowerText(instrumentId)) return false
+  // The intraday view has no drawings, so they would never arrive.
+  if (chartTimeframeOf(workspace, chartIndex) === 'intraday') return false
   const hasDrawings = inspectLayer({ chartIndex, layerId: layerIdOf(turn.id) }, [], { instrumentId }) !== undefined
   return !hasDrawings || !isSettledSession(workspace.chartSessions[chartIdOf(chartIndex)])
 }
 
-interface ChartCheck {
+export interface ChartCheck {
   /** The operation only makes sense on the timeframe that the answer was written about. */
   needsInterval?: boolean
   /** It names prices. */
@@ -65,4 +68,23 @@ export function assertChartUnchanged(
     (!needsInterval || shown.interval === expected) &&
     (!needsScale || !known || hasSameScale(shown, known))
   if (!isSame) throw new ChartOpError('chart_changed')
+}
+
+/**
+ * Called before anything is changed or noted down. When the chart passes none of the checks, nothing of the action could
+ * be done. Then this throws with a text that sends the user back to the chart, and the card can be pressed again there.
+ */
+export function demandActionChart(turn: ActionTurn, checks: readonly (ChartCheck | undefined)[]): void {
+  const codes = checks.map((check) => {
+    try {
+      if (check) assertChartUnchanged(turn, check)
+      return undefined
+    } catch (failure) {
+      if (failure instanceof ChartOpError) return failure.code
+      throw failure
+    }
+  })
+  if (codes.includes(undefined)) return
+  const reason = codes[0] === 'replay_unavailable' ? 'replayUnavailable' : 'chartChanged'
+  throw new Error(t(`chartAgent.chartOps.err.${reason}`))
 }

@@ -16,7 +16,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { aiLayerRecords, recordsOfSeries, removeAiLayerNotes } from '#state/agent/aiLayerRecords.ts'
 import { chartSeriesOf } from '#state/agent/chartSeries.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { assertChartUnchanged, chartIndexOfAction, instrumentOfAction } from './actionChart.ts'
+import { assertChartUnchanged, chartIndexOfAction, instrumentOfAction, type ChartCheck } from './actionChart.ts'
 import { ChartOpError } from './ChartOpError.ts'
 import type { ChartOpResult, ChartOpUndo } from './ChartOpResult.ts'
 import { applyIndicatorOp, clearIndicators } from './indicators/indicatorOps.ts'
@@ -143,6 +143,16 @@ const SKIPPED_CODES = ['view_no_change', 'research_tool_already_open', 'drawing_
 
 const log = createLogger('ChartOps')
 
+/** What the operation needs of its chart. Undefined for one that has nothing to do with it. */
+export function chartCheckOf(
+  { kind }: ChartOp,
+  { replacesMarks, interval, isOwnReplay }: Omit<OpSituation, 'turn'>,
+): ChartCheck | undefined {
+  if (kind === 'panel') return undefined
+  const needsInterval = kind === 'erase' ? replacesMarks : NEEDS_INTERVAL.includes(kind)
+  return { needsInterval, needsScale: kind === 'draw', interval, isOwnReplay }
+}
+
 /** Carries one operation out. It never throws: a failure is a result too, and the next operation still runs. */
 export function applyChartOp(
   situation: OpSituation,
@@ -150,15 +160,13 @@ export function applyChartOp(
   index: number,
 ): ChartOpResult | Promise<ChartOpResult> {
   const { kind } = op
-  const { turn, interval, replacesMarks, isOwnReplay } = situation
+  const { turn } = situation
   const done = (outcome: Done): ChartOpResult => ({ index, kind, status: 'applied', ...outcome })
   const failed = (failure: unknown) => failedResult(failure, { index, kind }, situation)
   try {
     if (!Object.hasOwn(FAMILIES, kind)) throw new ChartOpError('invalid_params')
-    if (kind !== 'panel') {
-      const needsInterval = kind === 'erase' ? replacesMarks : NEEDS_INTERVAL.includes(kind)
-      assertChartUnchanged(turn, { needsInterval, needsScale: kind === 'draw', interval, isOwnReplay })
-    }
+    const check = chartCheckOf(op, situation)
+    if (check) assertChartUnchanged(turn, check)
     const family = FAMILIES[kind] as Family<typeof kind>
     const outcome = family(op as never, { turn, chartIndex: chartIndexOfAction(turn), index })
     return outcome instanceof Promise ? outcome.then(done, failed) : done(outcome)

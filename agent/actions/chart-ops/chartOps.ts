@@ -14,8 +14,8 @@ import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorC
 import { createAbortError } from '#packages/core/lifetime/abort.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
-import { chartIndexOfAction } from './actionChart.ts'
-import { applyChartOp, undoChartOp, type OpSituation } from './applyChartOp.ts'
+import { chartIndexOfAction, demandActionChart } from './actionChart.ts'
+import { applyChartOp, chartCheckOf, undoChartOp, type OpSituation } from './applyChartOp.ts'
 import { ChartOpError } from './ChartOpError.ts'
 import { isRevertable, toOpReceipt, type ChartOpResult } from './ChartOpResult.ts'
 import { judgeInterruptedOps, rebuildChartOpUndo } from './judgeChartOps.ts'
@@ -79,6 +79,11 @@ export function executeChartOps(
       if (action.requiresConfirmation && !confirmed) throw refusal('needsConfirmation')
       if (!journal.mayRun(turn, ticket, confirmed)) throw refusal('previousAction')
       if (signal?.aborted) throw createAbortError(t('chartAgent.chartOps.logic.stopped'))
+      const situation = situationOf(turn, action.chartOps)
+      demandActionChart(
+        turn,
+        action.chartOps.map((op) => chartCheckOf(op, situation)),
+      )
       if (!(await journal.writeIntent(owner, turn, 'apply'))) throw refusal('storageUnavailable')
       journal.assertIdentity(owner)
       const results = await applyAll(turn, action.chartOps, { owner, signal })
@@ -92,13 +97,13 @@ interface Run {
   signal: AbortSignal | undefined
 }
 
+function situationOf(turn: ActionTurn, ops: readonly ChartOp[]): OpSituation {
+  return { turn, replacesMarks: ops.some(({ kind }) => kind === 'draw'), isOwnReplay: false }
+}
+
 async function applyAll(turn: ActionTurn, ops: readonly ChartOp[], { owner, signal }: Run): Promise<Results> {
   const chartIndex = chartIndexOfAction(turn)
-  const situation: OpSituation = {
-    turn,
-    replacesMarks: ops.some(({ kind }) => kind === 'draw'),
-    isOwnReplay: false,
-  }
+  const situation = situationOf(turn, ops)
   const results: Results = []
   for (const index of applyOrder(ops)) {
     const op = ops[index]!
@@ -206,6 +211,13 @@ export function resumeChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<
   )
 }
 
+/** A chart that is gone counts as switched. */
+const UNDO_REASONS: Partial<Record<string, string>> = {
+  chart_changed: 'logic.chartSwitchedUndo',
+  chart_unavailable: 'logic.chartSwitchedUndo',
+  replay_unavailable: 'err.replayUnavailable',
+}
+
 export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<ActionCommandResult> {
   return journal.serialize(turn, async (owner, ticket) => {
     const action = checkChartOpsAction(turn)
@@ -242,10 +254,8 @@ export function undoChartOps(turn: ActionTurn, signal?: AbortSignal): Promise<Ac
         }
         await undoChartOp({ ...turn, action }, result, signal)
       } catch (failure) {
-        // A chart that is gone counts as switched.
-        const isSwitched =
-          failure instanceof ChartOpError && ['chart_changed', 'chart_unavailable'].includes(failure.code)
-        const note = t(`chartAgent.chartOps.logic.${isSwitched ? 'chartSwitchedUndo' : 'restoreIncomplete'}`)
+        const reason = failure instanceof ChartOpError ? UNDO_REASONS[failure.code] : undefined
+        const note = t(`chartAgent.chartOps.${reason ?? 'logic.restoreIncomplete'}`)
         await journal.keep(owner, ticket, { ...kept, local: results, note })
         throw new Error(note, { cause: failure })
       }

@@ -78,9 +78,8 @@ export function executeUserDrawingEdit(
         const receipt = itemsReceiptOf(action, results, undefined)
         return journal.record(owner, ticket, { turn, receipt, confirmed: false }, signal)
       }
-      if (!showsInstrument(edit, chartIndex)) return report(failAll(edit, 'chart_changed'))
-      const manager = drawingsOfChart(chartIndex)
-      if (!manager) return report(failAll(edit, 'drawing_rejected'))
+      const manager = showsInstrument(edit, chartIndex) ? drawingsOfChart(chartIndex) : undefined
+      if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
 
       const { ops = [], bulk } = edit
       const targets = bulk ? targetsOf(manager, bulk) : []

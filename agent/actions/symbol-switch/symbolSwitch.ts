@@ -63,8 +63,6 @@ export function executeSymbolSwitch(turn: ActionTurn, signal?: AbortSignal): Pro
       const record = (receipt: JournalEntry['receipt'], local?: StockInfo | null) =>
         journal.record(owner, ticket, { turn, receipt, confirmed: false, local }, signal)
       const fail = (errorCode: string) => record(receiptOf(action, 'failed', { errorCode }))
-      if (chartIndex >= chartCountOf(useAppStore.getState().chartLayout)) return fail('chart_unavailable')
-
       assertShows(chartIndex, change.fromInstrumentId, 'chartChanged')
       const target = await resolveSwitchTarget(change.toInstrumentId, [change.displaySymbol, change.name], signal)
       journal.assertIdentity(owner)
@@ -224,8 +222,10 @@ function objectIdOf({ chartId, toInstrumentId }: SymbolSwitch): string {
   return `${chartId}:${toInstrumentId}`
 }
 
+/** Null also for a chart that the present layout lacks. */
 function shownOn(chartIndex: number): StockInfo | null {
-  return chartCellSymbol(useAppStore.getState(), chartIndex)
+  const workspace = useAppStore.getState()
+  return chartIndex < chartCountOf(workspace.chartLayout) ? chartCellSymbol(workspace, chartIndex) : null
 }
 
 function shows(chartIndex: number, instrumentId: string): boolean {

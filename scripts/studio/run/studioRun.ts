@@ -63,8 +63,9 @@ onStartFresh(() => {
   drawn = undefined
 })
 
+/** A redraw makes way for a run. */
 export function isRunActive(): boolean {
-  return active !== undefined
+  return active !== undefined && !active.isRedraw
 }
 
 /** Runs the editor's script on the main chart with the stored settings. Never rejects. */

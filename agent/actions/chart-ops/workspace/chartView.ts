@@ -30,8 +30,8 @@ export interface ViewSnapshot {
   chartIndex: number
   /** The time that the chart showed, or nothing when it had no bars. */
   range: TimeRange | null
-  /** Only after a change of the timeframe. */
-  timeframes?: { before: Timeframes; set: Timeframes }
+  /** Only after a change of the timeframe. Both have only what the change has set. */
+  timeframes?: { before: Partial<Timeframes>; set: Partial<Timeframes> }
 }
 
 export const TIMEFRAME_WAIT_MS = 15 * SECOND_MS
@@ -71,7 +71,7 @@ export async function loadEarlierBars(chart: HostedChart, timeMs: number): Promi
 
 /** Whether somebody has chosen another timeframe since, which an undo leaves alone. */
 export function isSwitchedAgain({ chartIndex, timeframes }: ViewSnapshot): boolean {
-  return timeframes !== undefined && !isSameJson(readTimeframes(chartIndex), timeframes.set)
+  return timeframes !== undefined && !hasTimeframes(chartIndex, timeframes.set)
 }
 
 /** The later switch goes back to where the earlier one began, and to what was shown then, since that one is gone. */
@@ -90,7 +90,7 @@ export async function restoreView(
     // The time goes with the timeframe.
     if (isSwitchedAgain({ chartIndex, range, timeframes })) return true
     writeTimeframes(chartIndex, timeframes.before)
-    if (!isSameJson(readTimeframes(chartIndex), timeframes.before)) throw new ChartOpError('timeframe_unavailable')
+    if (!hasTimeframes(chartIndex, timeframes.before)) throw new ChartOpError('timeframe_unavailable')
   }
   if (!range) return true
   const timeframe = chartTimeframeOf(workspace(), chartIndex)
@@ -117,7 +117,10 @@ function setTimeframe(
     writeTimeframes(chartIndex, before)
     throw new ChartOpError('timeframe_unavailable')
   }
-  return { chartIndex, range, timeframes: { before, set: readTimeframes(chartIndex) } }
+  const after = readTimeframes(chartIndex)
+  const names = (['workspace', 'override'] as const).filter((name) => after[name] !== before[name])
+  const pick = (timeframes: Timeframes) => Object.fromEntries(names.map((name) => [name, timeframes[name]]))
+  return { chartIndex, range, timeframes: { before: pick(before), set: pick(after) } }
 }
 
 function readTimeframes(chartIndex: number): Timeframes {
@@ -125,8 +128,15 @@ function readTimeframes(chartIndex: number): Timeframes {
   return { workspace: timeframe, override: chartTimeframeOverrides[chartIndex] ?? null }
 }
 
-function writeTimeframes(chartIndex: number, { workspace: timeframe, override }: Timeframes): void {
-  if (workspace().timeframe !== timeframe) workspace().setTimeframe(timeframe)
+function hasTimeframes(chartIndex: number, timeframes: Partial<Timeframes>): boolean {
+  const current = readTimeframes(chartIndex)
+  return isSameJson({ ...current, ...timeframes }, current)
+}
+
+function writeTimeframes(chartIndex: number, timeframes: Partial<Timeframes>): void {
+  const current = readTimeframes(chartIndex)
+  const { workspace: timeframe, override } = { ...current, ...timeframes }
+  if (timeframe !== current.workspace) workspace().setTimeframe(timeframe)
   if (readTimeframes(chartIndex).override !== override) workspace().setChartTimeframeOverride(chartIndex, override)
 }
 

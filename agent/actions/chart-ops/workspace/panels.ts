@@ -34,9 +34,14 @@ export function openAgentPanel(panelId: string): PanelSnapshot {
   throw new ChartOpError('panel_unavailable')
 }
 
+/** The way to the Undo button may lead back to what was shown before, and then there is nothing left to close. */
 export function restoreAgentPanel(before: PanelSnapshot, panelId: string): void {
   const panel = findAgentPanel(panelId)
-  if (!panel?.isOpen()) throw new ChartOpError('chart_changed')
-  if (before.closes) panel.close?.()
-  else providedAgentPanels().restore(before, panelId)
+  if (before.closes) return panel?.isOpen() ? panel.close?.() : undefined
+  const { capture, restore } = providedAgentPanels()
+  const now = capture(panelId)
+  const isBack = now.rightTab === before.rightTab && now.rightCollapsed === before.rightCollapsed
+  // On a phone, only the agent's own page has the button.
+  if (!panel?.isOpen() && !isBack && before.mobileReturn === undefined) throw new ChartOpError('chart_changed')
+  restore(before, panelId)
 }

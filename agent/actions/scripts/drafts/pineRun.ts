@@ -1,4 +1,5 @@
 // The agent runs a script that it has written.
+import { demandActionChart } from '#agent/actions/chart-ops/actionChart.ts'
 import { createJournaledActionKit } from '#agent/actions/journal/createJournaledActionKit.ts'
 import { STUDIO_CHART_ID } from '#agent/actions/scripts/savedScripts.ts'
 import { isAbortError } from '#packages/core/lifetime/abort.ts'
@@ -24,6 +25,7 @@ export const pineRunKit = createJournaledActionKit<PineRun, undefined, null>({
     if (run.target === 'editor' && turn.context?.chartId !== STUDIO_CHART_ID) {
       return { errorCode: 'editor_main_chart_only' }
     }
+    demandActionChart(turn, [{ needsInterval: true }])
     await begin(null)
     const { performPineRun } = await import('#agent/actions/scripts/runs/performPineRun.ts')
     const name = readScriptDeclarationTitle(draft.source) ?? undefined

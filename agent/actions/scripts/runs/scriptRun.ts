@@ -1,4 +1,5 @@
 // The agent runs one of the user's saved scripts.
+import { demandActionChart } from '#agent/actions/chart-ops/actionChart.ts'
 import { createJournaledActionKit, type KitView } from '#agent/actions/journal/createJournaledActionKit.ts'
 import { findSavedScript, hasUnsavedText, STUDIO_CHART_ID } from '#agent/actions/scripts/savedScripts.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
@@ -21,6 +22,7 @@ export const scriptRunKit = createJournaledActionKit<ScriptRun, undefined, null>
     // The studio keeps the edits of a script that is open, and would run another text than the one that was meant.
     if (target === 'editor' && hasUnsavedText(script)) return { errorCode: 'script_changed' }
     if (target === 'editor' && turn.context?.chartId !== STUDIO_CHART_ID) return { errorCode: 'editor_main_chart_only' }
+    demandActionChart(turn, [{ needsInterval: true }])
     await begin(null)
     const { performPineRun } = await import('./performPineRun.ts')
     return performPineRun({
