@@ -18,7 +18,7 @@ import {
   Shapes,
   Star,
 } from 'lucide-react'
-import { toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
+import { firstText, toolStepStateLabel } from '#agent/answers/turns/toolProgress.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { isActionChartLoading } from './chart-ops/actionChart.ts'
 import { ChartActionCard } from './chart-ops/cards/ChartOpsCard.tsx'
@@ -350,7 +350,7 @@ registerActionKind('review_change', {
   icon: NotebookPen,
   summary: reviewSummary,
   tools: ['update_review'],
-  reasonText: (reason) => t(`chartAgent.reviewChange.code.${reason}`),
+  reasonText: (reason) => firstText(`chartAgent.reviewChange.code.${reason}`),
   Details: ReviewRows,
   Card: ReviewChangeCard,
 })

@@ -14,6 +14,7 @@ import {
   type HoldingNumber,
   type ReviewInstrument,
   type ReviewOp,
+  type ReviewOpKind,
 } from '#packages/core/agent/actions/ReviewChange.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import { planReviewOp, type ReviewOpDraft, type ReviewOpPlan } from './planReviewOp.ts'
@@ -105,7 +106,7 @@ interface RowProps {
 function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
   const { t } = useI18n()
   const { blocker } = plan
-  const { name, displaySymbol } = plan.instrument ?? op.instrument ?? {}
+  const { name, displaySymbol } = plan.instrument ?? writtenInstrument(op, result) ?? {}
   const label = t(`chartAgent.reviewChange.op.${op.op}`)
   const subject = op.step ? t(`chartAgent.reviewChange.step.${op.step}`) : (name ?? unclearName(op, t))
   const candidates = op.resolution === 'ambiguous' ? op.candidates : undefined
@@ -136,10 +137,11 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
         {draft && op.editable ? (
           <NumberFields op={op} draft={draft} disabled={disabled} onChange={onChange} />
         ) : (
-          hasNumbers(op) && <Note>{numbersText({ ...plan, ...result }, t)}</Note>
+          // What else the user has corrected is known to the review alone.
+          hasNumbers(op) && <Note>{numbersText(result?.edited ? result : { ...plan, ...result }, t)}</Note>
         )}
-        {draft && replacesTrades(op, plan) && (
-          <Note>{t('chartAgent.reviewChange.replaces', { count: op.recordedTrades! })}</Note>
+        {draft && replacesTrades(plan) && (
+          <Note>{t('chartAgent.reviewChange.replaces', { count: plan.seen.recordedTrades! })}</Note>
         )}
         {textsOf(op, t).map((text) => (
           <p key={text}>{text}</p>
@@ -209,7 +211,7 @@ function NumberFields({ op, draft, disabled, onChange }: EditorProps & { op: Rev
 }
 
 /** What is written instead of trades that somebody has recorded one by one. */
-function replacesTrades({ recordedTrades = 0 }: ReviewOp, { quantity, avgCost }: ReviewOpPlan): boolean {
+function replacesTrades({ seen: { recordedTrades = 0 }, quantity, avgCost }: ReviewOpPlan): boolean {
   return recordedTrades > 0 && (quantity !== undefined || avgCost !== undefined)
 }
 
@@ -219,22 +221,35 @@ function numbersText(numbers: Partial<Record<HoldingNumber, number>>, t: Transla
   ).join(' · ')
 }
 
+/** The instrument that the user has chosen. The choice itself is forgotten once the row is written. */
+function writtenInstrument({ instrument, candidates }: ReviewOp, result: ActionItemResult | undefined) {
+  return candidates?.find(({ instrumentId }) => instrumentId === result?.instrumentId) ?? instrument
+}
+
 /** Stands in for the name of an instrument that isn't settled. */
 function unclearName({ query = '', resolution }: ReviewOp, t: Translate): string {
   return resolution ? t(`chartAgent.reviewChange.${resolution}`, { query }) : query
 }
 
-/** What the row writes beside its figures. */
-function textsOf({ note, stance, priceLevel, condition, reason, text, thesis }: ReviewOp, t: Translate): string[] {
-  const battleText = (key: string, words: string | undefined) =>
-    words && t(`chartAgent.reviewChange.battle.${key}`, { text: words })
-  return [
-    note,
+/** What the row writes beside its figures. A model may have filled in more than that. */
+function textsOf(op: ReviewOp, t: Translate): string[] {
+  const { note, stance, text, thesis } = op
+  const battleText = (key: 'priceLevel' | 'condition' | 'reason') =>
+    op[key] && t(`chartAgent.reviewChange.battle.${key}`, { text: op[key] })
+  const battleTexts = () => [
     stance && t(`chartAgent.reviewChange.stance.${stance}`),
-    battleText('priceLevel', priceLevel),
-    battleText('condition', condition),
-    battleText('reason', reason),
-    text,
-    thesis && `${t('chartAgent.reviewChange.field.thesis')} · ${thesis}`,
-  ].filter((shown) => Boolean(shown)) as string[]
+    battleText('priceLevel'),
+    battleText('condition'),
+    battleText('reason'),
+  ]
+  const thesisText = () => [thesis && `${t('chartAgent.reviewChange.field.thesis')} · ${thesis}`]
+  const texts: Partial<Record<ReviewOpKind, () => (string | undefined)[]>> = {
+    add_watch: () => [note],
+    set_battle_item: battleTexts,
+    set_battle_memo: () => [text],
+    append_note: () => [text],
+    add_holding: thesisText,
+    update_holding: thesisText,
+  }
+  return texts[op.op]?.().filter((shown): shown is string => Boolean(shown)) ?? []
 }

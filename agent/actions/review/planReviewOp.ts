@@ -4,6 +4,7 @@ import {
   type HoldingNumber,
   type ReviewInstrument,
   type ReviewOp,
+  type SeenHolding,
 } from '#packages/core/agent/actions/ReviewChange.ts'
 import { parseTypedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
@@ -20,6 +21,8 @@ export interface ReviewOpPlan extends Partial<Record<HoldingNumber, number>> {
   /** The user has chosen the instrument or changed a number. */
   edited: boolean
   instrument?: ReviewInstrument
+  /** What the answer knew of the user's holding of the instrument. */
+  seen: SeenHolding
   buyDate?: string
   /** Why the row can't be written. */
   blocker?: string
@@ -35,6 +38,7 @@ export function planReviewOp(op: ReviewOp, draft: ReviewOpDraft | undefined, fro
   const plan: ReviewOpPlan = {
     selected: draft?.selected ?? op.selected,
     edited: chosen !== undefined,
+    seen: chosen ?? op,
     ...(instrument && { instrument }),
   }
   const isMissing = !instrument && (NEEDS_INSTRUMENT.includes(op.op) || op.resolution !== undefined)

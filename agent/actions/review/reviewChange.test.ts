@@ -130,6 +130,32 @@ test('a position that an earlier answer has written already is no change of the 
   })
 })
 
+test('a stock that is watched and planned in one change goes back as a whole, and is planned once', async () => {
+  const { op, change } = await openReview()
+  const plan = op('AAPL', { op: 'set_battle_item', stance: 'probe', priceLevel: '100' })
+  const both = change([op('AAPL', { op: 'add_watch' }), plan])
+  await both.execute()
+  const again = change([plan])
+  await again.execute()
+  expect({ outcome: again.outcome(), plan: look().plan }).toEqual({ outcome: 'applied applied', plan: ['AAPL probe'] })
+  await both.undo()
+  expect([look(), both.outcome()]).toEqual([EMPTY, 'undone undone undone'])
+})
+
+test('the position that the user picks is compared with what the answer knew of it', async () => {
+  const { op, change } = await openReview()
+  await change([op('AAPL', { op: 'add_holding', quantity: 10, avgCost: 100 })]).execute()
+  const { id: holdingId, revision: expectedRevision } = review().holdings[0]!
+  const { instrument, ...row } = op('AAPL', { op: 'update_holding', stopLoss: 90, resolution: 'ambiguous' })
+  const { action, execute, outcome } = change([
+    { ...row, candidates: [{ ...instrument!, holdingId, expectedRevision: expectedRevision! }] },
+  ])
+  openReviewDrafts(action)
+  changeReviewDraft(action, 0, { instrumentId: instrument!.instrumentId })
+  await execute()
+  expect({ outcome: outcome(), stop: review().holdings[0]!.stopLoss }).toEqual({ outcome: 'applied applied', stop: 90 })
+})
+
 test("nothing is written into a day that isn't today's, or is finished", async () => {
   const { op, change } = await openReview()
   const yesterday = change([op('AAPL', { op: 'add_watch' })], '2020-01-02')

@@ -131,6 +131,8 @@ function prepareDayRow({ index, op, plan, stock, day: { date, market } }: Row): 
     case 'set_battle_item': {
       const { stance, priceLevel, condition, reason } = op
       const plan = withoutUndefined({ stance, priceLevel, condition, reason, name: stock!.name, market: stock!.market })
+      const [watched, planned] = [watchItemOf(symbol, day), battleItemOf(symbol, day)]
+      if (watched && planned && isSameJson({ ...planned, ...plan }, planned)) return decided(index, 'applied')
       return prepared([watch(), battle()], () => {
         if (!watchItemOf(symbol, day)) onDay(day).upsertWatchItem(watchInputOf(stock!, 'manual'))
         onDay(day).upsertBattlePlanItem(symbol, plan)
@@ -156,11 +158,11 @@ function prepareHoldingRow({ index, op, plan, stock, actionId, written }: Row): 
   const held = stock ? openHoldingOf(review().holdings, stock) : null
   if (op.op !== 'add_holding' && !held) return decided(index, 'skipped', 'holding_missing')
   // Whoever has traded since the answer would lose that.
-  const isAsAnswered = held ? held.id === op.holdingId && (held.revision ?? 1) === op.expectedRevision : !op.holdingId
-  const isChosenNow = op.resolution === 'ambiguous'
+  const { holdingId, expectedRevision } = plan.seen
+  const isAsAnswered = held ? held.id === holdingId && (held.revision ?? 1) === expectedRevision : !holdingId
   // Both rows would start from the same figures, so the second would undo the first.
   const symbol = toQualifiedCode(stock!)
-  const mayWrite = (isAsAnswered || (isChosenNow && !held)) && !written.has(symbol)
+  const mayWrite = isAsAnswered && !written.has(symbol)
   const next = op.op === 'remove_holding' ? undefined : holdingAfter(op, plan, stock!, held)
   const figures = next && { quantity: next.quantity, avgCost: next.avgCost }
   const result = { ...appliedResult(index, plan), ...figures }
@@ -231,7 +233,10 @@ export function tellRows(rows: readonly ReviewRowBefore[]): KitOutcome<ReviewUnd
 /** Takes back what is still as the change has left it. Returns the rows that the user has changed since. */
 export function undoRows(changes: ReviewUndo): number[] {
   const refused = changes.toReversed().filter(({ before, left }) => {
-    const mayRevert = before.kind === 'note' || isSameJson(marksOf(now(before)), left)
+    const marks = marksOf(now(before))
+    // Two rows can have written the same record, which the first undo has brought back for both.
+    if (isSameJson(marks, marksOf(before))) return false
+    const mayRevert = before.kind === 'note' || isSameJson(marks, left)
     return !(mayRevert && restore(before))
   })
   if (refused.length === changes.length) throw new Error(t('chartAgent.reviewChange.undoChanged'))

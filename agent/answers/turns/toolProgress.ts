@@ -191,6 +191,6 @@ function noteOf(standing: Standing, events: readonly AgentStreamEvent[]): string
 }
 
 /** Tools and error codes come from the service, which may be newer than the page and know some that have no text here. */
-function firstText(...keys: string[]): string {
+export function firstText(...keys: string[]): string {
   return keys.map((key) => t(key)).find((text, index) => text !== keys[index]) ?? ''
 }

@@ -40,8 +40,16 @@ export interface ReviewInstrument {
   displaySymbol: string
 }
 
+/** The user's open holding of an instrument, as it was when the answer was written. */
+export interface SeenHolding {
+  holdingId?: string
+  expectedRevision?: number
+  /** How many trades of it somebody has recorded. Another position takes their place. */
+  recordedTrades?: number
+}
+
 /** One row of the change. Which of the optional fields it has depends on `op`. */
-export interface ReviewOp extends Partial<Record<HoldingNumber, number>> {
+export interface ReviewOp extends Partial<Record<HoldingNumber, number>>, SeenHolding {
   op: ReviewOpKind
   /** Whether the row is ticked at first. */
   selected: boolean
@@ -50,7 +58,7 @@ export interface ReviewOp extends Partial<Record<HoldingNumber, number>> {
   /** Absent when the instrument is settled. */
   resolution?: 'ambiguous' | 'unresolved'
   instrument?: ReviewInstrument
-  candidates?: ReviewInstrument[]
+  candidates?: (ReviewInstrument & SeenHolding)[]
   /** The row was read from a picture. */
   source?: 'image'
   /** The user may correct its numbers. */
@@ -67,11 +75,6 @@ export interface ReviewOp extends Partial<Record<HoldingNumber, number>> {
   /** The memo, or the line of a note. */
   text?: string
   step?: NoteKey
-  /** The open holding of the instrument, and its version when the answer was written. */
-  holdingId?: string
-  expectedRevision?: number
-  /** How many trades of it somebody has recorded. Another position takes their place. */
-  recordedTrades?: number
 }
 
 const DAY_OPS: readonly ReviewOpKind[] = REVIEW_OPS.slice(0, REVIEW_OPS.indexOf('add_holding'))

@@ -12,6 +12,7 @@ import {
   REVIEW_TEXT_LIMITS as LIMITS,
   type ReviewInstrument,
   type ReviewOp,
+  type SeenHolding,
 } from '#packages/core/agent/actions/ReviewChange.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
@@ -93,22 +94,23 @@ function toOp(row: Row, holdings: readonly Holding[], reading: Reading): ReviewO
   const fitting = isAboutHeld ? held : matches
   if (isAboutHeld && held.length === 0) throw new ToolRefusal('holding_missing', `The user does not hold ${query}.`)
   const named = { ...base, query, ...numbersOf(row, reading) }
+  const seenOf = (instrument: Instrument) => (op.endsWith('_holding') ? seenHolding(holdings, instrument) : {})
   if (fitting.length !== 1) {
-    const candidates = fitting.slice(0, MAX_CANDIDATES).map((instrument) => describe(instrument, reading))
+    const candidates = fitting
+      .slice(0, MAX_CANDIDATES)
+      .map((instrument) => ({ ...describe(instrument, reading), ...seenOf(instrument) }))
     return candidates.length > 0
       ? { ...named, resolution: 'ambiguous', candidates }
       : { ...named, resolution: 'unresolved' }
   }
-  const holding = op.endsWith('_holding') ? holdingOf(holdings, fitting[0]!) : null
-  return {
-    ...named,
-    instrument: describe(fitting[0]!, reading),
-    ...(holding && {
-      holdingId: holding.id,
-      expectedRevision: holding.revision ?? 1,
-      recordedTrades: holding.trades.filter(({ kind }) => kind !== 'opening').length,
-    }),
-  }
+  return { ...named, instrument: describe(fitting[0]!, reading), ...seenOf(fitting[0]!) }
+}
+
+function seenHolding(holdings: readonly Holding[], instrument: Instrument): SeenHolding {
+  const holding = holdingOf(holdings, instrument)
+  if (!holding) return {}
+  const { id: holdingId, revision: expectedRevision = 1, trades } = holding
+  return { holdingId, expectedRevision, recordedTrades: trades.filter(({ kind }) => kind !== 'opening').length }
 }
 
 function requireTexts({ op, step, text: written = '' }: Row): void {
