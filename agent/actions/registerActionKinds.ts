@@ -41,12 +41,12 @@ import {
   resumeUserDrawingEdit,
 } from './drawing-edits/userDrawingEdit.ts'
 import { UserDrawingEditCard } from './drawing-edits/UserDrawingEditCard.tsx'
-import { AlertChangeCard } from './alerts/AlertChangeCard.tsx'
+import { AlertChangeCard, ChangedAlerts } from './alerts/AlertChangeCard.tsx'
 import { alertChangeSummary, alertProposalSummary } from './alerts/alertTexts.ts'
-import { PriceAlertProposalCard } from './alerts/PriceAlertProposalCard.tsx'
+import { AlertTelling, PriceAlertProposalCard } from './alerts/PriceAlertProposalCard.tsx'
 import { serverKind } from './alerts/serverActions.ts'
 import { kindOfKit } from './journal/createJournaledActionKit.ts'
-import { NotificationChangeCard, SupportTicketCard, TicketText } from './messages/MessageCards.tsx'
+import { ChangedNotices, NotificationChangeCard, SupportTicketCard, TicketText } from './messages/MessageCards.tsx'
 import { notificationSummary, ticketSummary } from './messages/messageTexts.ts'
 import { reviewChangeKit, reviewSummary } from './review/reviewChange.ts'
 import { ReviewChangeCard, ReviewRows } from './review/ReviewChangeCard.tsx'
@@ -59,14 +59,19 @@ import { settingsChangeKit } from './settings/settingsChange.ts'
 import { settingsChangeSummary } from './settings/settingTexts.ts'
 import { watchlistGroupKit } from './watchlist/groupChange.ts'
 import { watchlistReorderKit } from './watchlist/reorder.ts'
-import { WatchlistChangeCard, WatchlistGroupChangeCard, WatchlistReorderCard } from './watchlist/WatchlistCards.tsx'
+import {
+  ChangedInstruments,
+  WatchlistChangeCard,
+  WatchlistGroupChangeCard,
+  WatchlistReorderCard,
+} from './watchlist/WatchlistCards.tsx'
 import { watchlistChangeKit } from './watchlist/watchlistChange.ts'
 import { watchlistChangeSummary, watchlistGroupSummary, watchlistReorderSummary } from './watchlist/watchlistTexts.ts'
 import { registerActionKind } from './kinds/actionKinds.ts'
 import { communityInstallKit } from './scripts/library/communityInstall.ts'
-import { CommunityInstallCard } from './scripts/library/CommunityInstallCard.tsx'
+import { CommunityInstallCard, ScriptAuthor } from './scripts/library/CommunityInstallCard.tsx'
 import { scriptManageKit } from './scripts/library/scriptManage.ts'
-import { ScriptManageCard } from './scripts/library/ScriptManageCard.tsx'
+import { ManagedScripts, ScriptManageCard } from './scripts/library/ScriptManageCard.tsx'
 import { pineRunKit } from './scripts/drafts/pineRun.ts'
 import { PineRunCard } from './scripts/drafts/PineRunCard.tsx'
 import { scriptSaveKit } from './scripts/library/scriptSave.ts'
@@ -181,6 +186,7 @@ registerActionKind('create_price_alert', {
   summary: alertProposalSummary,
   tools: ['create_price_alert'],
   reasonText: (reason) => toolStepStateLabel('create_price_alert', 'failed', reason),
+  Details: AlertTelling,
   Card: PriceAlertProposalCard,
 })
 
@@ -192,6 +198,7 @@ registerActionKind('alert_change', {
   summary: alertChangeSummary,
   tools: ['manage_alert'],
   reasonText: (reason) => toolStepStateLabel('manage_alert', 'failed', reason),
+  Details: ChangedAlerts,
   Card: AlertChangeCard,
 })
 
@@ -203,6 +210,7 @@ registerActionKind('watchlist_change', {
   summary: watchlistChangeSummary,
   tools: ['change_watchlist'],
   reasonText: (reason) => toolStepStateLabel('change_watchlist', 'failed', reason),
+  Details: ChangedInstruments,
   Card: WatchlistChangeCard,
 })
 
@@ -214,6 +222,7 @@ registerActionKind('watchlist_group_change', {
   summary: watchlistGroupSummary,
   tools: ['manage_watchlist_group'],
   reasonText: (reason) => toolStepStateLabel('manage_watchlist_group', 'failed', reason),
+  Details: ChangedInstruments,
   Card: WatchlistGroupChangeCard,
 })
 
@@ -225,6 +234,7 @@ registerActionKind('watchlist_reorder', {
   summary: watchlistReorderSummary,
   tools: ['reorder_watchlist'],
   reasonText: (reason) => toolStepStateLabel('reorder_watchlist', 'failed', reason),
+  Details: ChangedInstruments,
   Card: WatchlistReorderCard,
 })
 
@@ -247,6 +257,7 @@ registerActionKind('notification_change', {
   summary: notificationSummary,
   tools: ['manage_notification'],
   reasonText: (reason) => toolStepStateLabel('manage_notification', 'failed', reason),
+  Details: ChangedNotices,
   Card: NotificationChangeCard,
 })
 
@@ -286,6 +297,7 @@ registerActionKind('drawing_composition', {
 
 registerActionKind('pine_run', {
   ...kindOfKit(pineRunKit),
+  runsBeside: ({ pineRun }) => pineRun?.target === 'sandbox',
   status: 'pine_run',
   statusLabelKey: 'chartAgent.memberActions.kind.scriptRun',
   icon: Play,
@@ -316,6 +328,7 @@ registerActionKind('script_manage', {
   summary: scriptManageSummary,
   tools: ['rename_script', 'delete_scripts', 'restore_script_version'],
   reasonText: (reason) => toolStepStateLabel('rename_script', 'failed', reason),
+  Details: ManagedScripts,
   Card: ScriptManageCard,
 })
 
@@ -327,11 +340,13 @@ registerActionKind('community_install', {
   summary: communityInstallSummary,
   tools: ['install_community_script'],
   reasonText: (reason) => toolStepStateLabel('install_community_script', 'failed', reason),
+  Details: ScriptAuthor,
   Card: CommunityInstallCard,
 })
 
 registerActionKind('script_run', {
   ...kindOfKit(scriptRunKit),
+  runsBeside: ({ scriptRun }) => scriptRun?.target === 'sandbox',
   status: 'script_run',
   statusLabelKey: 'chartAgent.memberActions.kind.scriptRun',
   icon: Play,

@@ -2,25 +2,19 @@ import { showTurn } from '#agent/answers/evidence/evidenceAnchors.ts'
 import { clearNotice } from '#agent/models/agentPreferences.ts'
 import type { ComposerVoice } from '#agent/voice/useComposerVoice.ts'
 import type { AgentPolicy } from '#agent/service/agentPolicy.ts'
+import { errorRemedy, type ErrorRemedy } from '#agent/service/errorRemedy.ts'
 import { t } from '#app/i18n/i18n.ts'
-import { requestLogin } from '#features/account/requestLogin.ts'
-import { notify } from '#app/kit/toast/notify.ts'
 import { turnActions, turnNeedsConfirmation } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { PanelError, PanelState } from './PanelState.ts'
 import type { TurnController } from './TurnController.ts'
-
-export interface StatusAction {
-  label: string
-  onClick: () => void
-}
 
 export interface StatusLine {
   key: string
   tone: 'error' | 'info' | 'warning' | 'loading'
   text: string
   detail?: string
-  actions?: StatusAction[]
+  actions?: ErrorRemedy[]
 }
 
 interface StatusInput {
@@ -136,12 +130,12 @@ function errorActions(
   error: PanelError,
   controller: TurnController,
   { offersRetry }: { offersRetry: boolean },
-): StatusAction[] {
-  const remedy = errorActionButton(error, controller)
+): ErrorRemedy[] {
+  const remedy = errorRemedy(error, { newChat: () => controller.newConversation() })
   return [...(remedy ? [remedy] : []), ...(offersRetry ? waysOn(error.retry, controller) : [])]
 }
 
-function waysOn(retry: PanelError['retry'], controller: TurnController): StatusAction[] {
+function waysOn(retry: PanelError['retry'], controller: TurnController): ErrorRemedy[] {
   const label = t('agentCards.error.action.retry')
   if (retry === 'resend') return [{ label, onClick: () => controller.submitTurn() }]
   if (retry !== 'replay') return []
@@ -150,24 +144,4 @@ function waysOn(retry: PanelError['retry'], controller: TurnController): StatusA
     // Without this, a question that doesn't get through would keep the composer locked.
     { label: t('chartAgent.panel.recoveryStop'), onClick: () => controller.stopWaiting() },
   ]
-}
-
-function errorActionButton({ action, code = '' }: PanelError, controller: TurnController): StatusAction | undefined {
-  const remedies: Partial<Record<NonNullable<PanelError['action']>, () => void>> = {
-    newChat: () => controller.newConversation(),
-    reload: () => location.reload(),
-    login: () => requestLogin('account', { thenBack: true }),
-    copyCode: () => void copyCode(code),
-  }
-  const onClick = action && remedies[action]
-  return onClick && { label: t(`agentCards.error.action.${action}`), onClick }
-}
-
-async function copyCode(code: string): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(code)
-    notify.success(t('chartAgent.common.copied'))
-  } catch {
-    notify.error(t('chartAgent.common.copyFailedHint'))
-  }
 }

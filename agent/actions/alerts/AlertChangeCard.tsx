@@ -1,8 +1,8 @@
 import { CardItems, ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
-import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { alertChangeItemStatus, alertChangeSummary } from './alertTexts.ts'
+import { alertChangeItemStatus, alertChangeSummary, alertTitle } from './alertTexts.ts'
 
 const MAX_SHOWN = 8
 
@@ -11,9 +11,8 @@ export function AlertChangeCard(props: ActionCardProps) {
   const { t } = useI18n()
   const change = props.turn.action?.alertChange
   if (!change) return null
-  const { op, items } = change
+  const { op } = change
   const deletes = op.startsWith('delete')
-  const hidden = items.length - MAX_SHOWN
   return (
     <ManagedCard
       {...props}
@@ -26,16 +25,28 @@ export function AlertChangeCard(props: ActionCardProps) {
       note={deletes && t('chartAgent.memberActions.alert.deleteNote')}
     >
       <p>{alertChangeSummary(props.turn)}</p>
+      <ChangedAlerts turn={props.turn} />
+    </ManagedCard>
+  )
+}
+
+/** Each alert by its name, and what becomes of it. */
+export function ChangedAlerts({ turn }: Pick<ActionDetailsProps, 'turn'>) {
+  const { t } = useI18n()
+  const change = turn.action!.alertChange!
+  const hidden = change.items.length - MAX_SHOWN
+  return (
+    <>
       <CardItems
-        items={items.slice(0, MAX_SHOWN).map((item) => ({
+        items={change.items.slice(0, MAX_SHOWN).map((item) => ({
           key: item.alertId,
-          text: item.name,
+          text: alertTitle(item),
           note: alertChangeItemStatus(change, item, t),
         }))}
         results={undefined}
         tool="manage_alert"
       />
       {hidden > 0 && <p className="action-card__note">{t('chartAgent.alertCard.moreItems', { count: hidden })}</p>}
-    </ManagedCard>
+    </>
   )
 }

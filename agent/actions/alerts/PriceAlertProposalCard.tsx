@@ -1,5 +1,5 @@
 import { ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
-import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { alertProposalSummary, channelsText } from './alertTexts.ts'
@@ -7,9 +7,7 @@ import { alertProposalSummary, channelsText } from './alertTexts.ts'
 /** A new alert, which always waits for the click. */
 export function PriceAlertProposalCard(props: ActionCardProps) {
   const { t } = useI18n()
-  const proposal = props.turn.action?.alertProposal
-  if (!proposal) return null
-  const { frequency, channels } = proposal
+  if (!props.turn.action?.alertProposal) return null
   return (
     <ManagedCard
       {...props}
@@ -26,9 +24,18 @@ export function PriceAlertProposalCard(props: ActionCardProps) {
       }}
     >
       <p>{alertProposalSummary(props.turn)}</p>
-      <p className="action-card__note">
-        {t(`chartAgent.priceAlert.frequency.${frequency}`)} · {channelsText(channels)}
-      </p>
+      <AlertTelling turn={props.turn} />
     </ManagedCard>
+  )
+}
+
+/** How often the new alert tells, and where. */
+export function AlertTelling({ turn }: Pick<ActionDetailsProps, 'turn'>) {
+  const { t } = useI18n()
+  const { frequency, channels } = turn.action!.alertProposal!
+  return (
+    <p className="action-card__note">
+      {t(`chartAgent.priceAlert.frequency.${frequency}`)} · {channelsText(channels)}
+    </p>
   )
 }

@@ -41,13 +41,20 @@ export function alertChangeSummary({ action }: ActionTurn): string {
   if (op === 'delete_by_symbol') {
     return t('chartAgent.memberActions.alert.summary.delete_by_symbol', { symbol: first.symbol, count: items.length })
   }
-  const what = items.length === 1 ? first.name : t('chartAgent.memberActions.alert.several', { count: items.length })
+  const what =
+    items.length === 1 ? alertTitle(first) : t('chartAgent.memberActions.alert.several', { count: items.length })
   return t(`chartAgent.memberActions.alert.summary.${op}`, { what })
+}
+
+/** Users name alerts after what they wait for, which says nothing of the instrument. */
+export function alertTitle({ name, symbol }: AlertChangeItem): string {
+  return name.includes(symbol) ? name : `${name} ${symbol}`.trim()
 }
 
 /** What an alert waits for, or how that changes. */
 export function alertChangeItemStatus({ op }: AlertChange, item: AlertChangeItem, translate: Translate): string {
-  const { fromValue, toValue, toName: name, fromFrequency, toFrequency, snapshotVersion, snapshotCreatedAt } = item
+  const { symbol, fromValue, toValue, toName: name, fromFrequency, toFrequency } = item
+  const { snapshotVersion, snapshotCreatedAt, toCondition } = item
   const frequencyText = (frequency: string) => translate(`chartAgent.priceAlert.frequency.${frequency}`)
   if (op === 'set_threshold' && fromValue !== undefined && toValue !== undefined) {
     const [from, to] = [levelText(fromValue), levelText(toValue)]
@@ -60,12 +67,15 @@ export function alertChangeItemStatus({ op }: AlertChange, item: AlertChangeItem
   }
   if (op === 'restore_snapshot' && snapshotVersion !== undefined) {
     const time = snapshotCreatedAt ? formatShortDateTime(snapshotCreatedAt) : '--'
-    return translate('chartAgent.alertCard.restoreTo', { time, version: snapshotVersion })
+    const version = translate('chartAgent.alertCard.restoreTo', { time, version: snapshotVersion })
+    return [toCondition && conditionText({ symbol, condition: toCondition }, translate), version]
+      .filter(Boolean)
+      .join(' · ')
   }
   return conditionText(item, translate)
 }
 
-function conditionText({ symbol, condition }: AlertChangeItem, translate: Translate): string {
+function conditionText({ symbol, condition }: Pick<AlertChangeItem, 'symbol' | 'condition'>, translate: Translate) {
   const fields = cloudRuleToAlertFields(snapshotOf({ ...condition, symbol, targetScope: 'symbol' }))
   return fields ? alertSentence(fields, translate) : ''
 }

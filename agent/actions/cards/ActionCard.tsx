@@ -54,14 +54,20 @@ export interface ActionCardProps {
  * line, whose text opens the details.
  */
 export function ActionCard({ error: problem, ...given }: ActionCardProps) {
-  const { kind, ariaLabel, status, sync, action, awaiting, busy, summary, forceExpanded = false, children } = given
+  const { kind, ariaLabel, sync, action, busy, summary, forceExpanded = false, children } = given
+  const { remainingMs, expired } = useExpiryCountdown(given.awaiting ? action.expiresAt : undefined)
+  const awaiting = given.awaiting && !expired
+  const status: ActionStatus | undefined = expired && given.status ? { ...given.status, kind: 'expired' } : given.status
   // Why a report has not arrived is no problem of the action, and the page goes on trying.
   const error = status?.kind === 'receipt_pending' ? undefined : problem
-  const props = { ...given, error }
   const { t } = useI18n()
-  const { remainingMs, expired } = useExpiryCountdown(awaiting ? action.expiresAt : undefined)
+  const props: ActionCardProps = { ...given, error, awaiting, status }
+  if (expired) {
+    const notes = [...(given.notes ?? []), t('chartAgent.authority.expired')]
+    Object.assign(props, { notes, primary: undefined, secondary: undefined })
+  }
   const [isUnfolded, setUnfolded] = useState(false)
-  const hasDetails = Boolean(children) || given.notes?.some(Boolean)
+  const hasDetails = Boolean(children) || props.notes?.some(Boolean)
   const isFoldable = isSettled(status) && !sync && !error && hasDetails
   const syncText = sync && t(`agentCards.sync.${sync}`)
   useEffect(() => {
@@ -75,13 +81,13 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
   const { primary, secondary } = props
   const pressByKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.target !== event.currentTarget || event.nativeEvent.isComposing) return
-    const button = event.key === 'Enter' ? !expired && primary : event.key === 'Escape' && secondary
+    const button = event.key === 'Enter' ? primary : event.key === 'Escape' && secondary
     if (!button || button.disabled) return
     event.preventDefault()
     event.stopPropagation()
     button.onClick()
   }
-  const badge = status && statusBadge(t, status, { expired, sync })
+  const badge = status && statusBadge(t, status, sync)
   const state = badge?.state
   if (status && !awaiting && !waitsForUser(status)) {
     const isFolded = isFoldable ? !isUnfolded && !forceExpanded : !error && sync !== 'failed'
@@ -95,7 +101,7 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
         />
         {!isFolded && (
           <div className="action-card__details">
-            <ActionCardBody {...props} expired={expired} syncText={syncText}>
+            <ActionCardBody {...props} syncText={syncText}>
               {!sync && children}
             </ActionCardBody>
           </div>
@@ -116,11 +122,11 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
         ...(primary && { 'aria-keyshortcuts': 'Enter Escape' }),
       })}
     >
-      <ActionCardHead {...props} badge={badge} remainingMs={awaiting && !expired ? remainingMs : undefined} />
-      <ActionCardBody {...props} expired={expired} syncText={syncText}>
+      <ActionCardHead {...props} badge={badge} remainingMs={awaiting ? remainingMs : undefined} />
+      <ActionCardBody {...props} syncText={syncText}>
         {children ?? <p>{summary}</p>}
       </ActionCardBody>
-      <ActionCardButtons {...props} expired={expired} />
+      <ActionCardButtons {...props} />
     </section>
   )
 }
@@ -194,17 +200,14 @@ function ActionCardHead({ action, label, icon, badge, remainingMs }: HeadProps) 
 }
 
 interface BodyProps extends ActionCardProps {
-  expired: boolean
   syncText: string | undefined
 }
 
-function ActionCardBody({ children, action, awaiting, expired, notes = [], syncText, error }: BodyProps) {
-  const { t } = useI18n()
+function ActionCardBody({ children, action, awaiting, notes = [], syncText, error }: BodyProps) {
   return (
     <div className="action-card__body">
       {children}
       <ActionAuthorityQuote action={action} awaiting={awaiting} />
-      {awaiting && expired && <p className="action-card__note">{t('chartAgent.authority.expired')}</p>}
       {notes.map(
         (note) =>
           note && (
@@ -225,19 +228,13 @@ function ActionCardBody({ children, action, awaiting, expired, notes = [], syncT
   )
 }
 
-function ActionCardButtons({
-  primary,
-  receiptAction,
-  secondary,
-  more = [],
-  expired,
-}: ActionCardProps & { expired: boolean }) {
+function ActionCardButtons({ primary, receiptAction, secondary, more = [] }: ActionCardProps) {
   const { t } = useI18n()
   const items = more.filter((item) => item !== undefined)
   if (!primary && !secondary && !receiptAction && items.length === 0) return null
   return (
     <div className="action-card__buttons">
-      {primary && <CardActionButton button={expired ? { ...primary, disabled: true } : primary} variant="primary" />}
+      {primary && <CardActionButton button={primary} variant="primary" />}
       {receiptAction && <CardActionButton button={receiptAction} variant="secondary" />}
       {secondary && <CardActionButton button={secondary} variant="secondary" />}
       {items.length > 0 && <ActionMoreMenu items={items} label={t('agentCards.button.more')} />}

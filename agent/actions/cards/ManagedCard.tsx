@@ -25,18 +25,20 @@ interface ManagedCardProps extends ActionCardProps {
   undoTitle?: string
   /** Asked before an undo that takes something away for good. */
   undoQuestion?: UndoQuestion
+  /** The title, when the name of the action's type says less. */
+  label?: string
   /** What the user should know before the click. */
   note?: string | false | undefined
   /** Another step after the end, for a kind that has no undo. */
   receiptAction?: CardButton
-  /** What the summary leaves out. */
+  /** What the summary leaves out. Without any, a waiting card shows the summary. */
   children?: ReactNode
 }
 
 /** The card of every kind that needs no buttons of its own. */
 export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, error, ...kind }: ManagedCardProps) {
   const { t } = useI18n()
-  const { apply, applyBlocked, undoTitle = '', undoQuestion, note, children } = kind
+  const { apply, applyBlocked, undoTitle = '', undoQuestion, note, label, children } = kind
   const view = shownView(kind.view, busy)
   const blocked = disabled || busy
   const [isUndoAsked, setUndoAsked] = useState(false)
@@ -49,9 +51,11 @@ export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, err
   const buttons = manageCardButtons(view, blocked, apply, undoTitle, send, sync)
   if (view.state === 'unavailable' || !turn.action) return null
   if (buttons.confirming && applyBlocked) Object.assign(buttons.primary!, { disabled: true, title: applyBlocked })
+  const shownError = cardError(error, view)
   return (
     <ActionCard
       kind={kind.kind}
+      {...(label && { label })}
       ariaLabel={kind.ariaLabel}
       status={status}
       sync={view.receiptPending ? sync : undefined}
@@ -59,16 +63,20 @@ export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, err
       awaiting={buttons.confirming && !busy}
       busy={busy}
       summary={kind.summary}
-      error={cardError(error, view)}
-      notes={[view.recoveryRequired && t('agentCards.sync.recovery'), view.state === 'pending' && note]}
+      error={shownError}
+      notes={[
+        view.recoveryRequired && t('agentCards.sync.recovery'),
+        view.state === 'pending' && note,
+        view.note !== shownError?.text && view.note,
+      ]}
       primary={buttons.primary}
       secondary={buttons.secondary}
       receiptAction={isAsking ? undefined : (buttons.receiptAction ?? kind.receiptAction)}
       forceExpanded={isAsking}
     >
-      {children}
-      {isAsking && undoQuestion && (
+      {isAsking && undoQuestion ? (
         <>
+          {children}
           <p>{undoQuestion.text}</p>
           <div className="action-card__buttons">
             <CardActionButton
@@ -81,6 +89,8 @@ export function ManagedCard({ turn, busy, disabled, onCommand, status, sync, err
             />
           </div>
         </>
+      ) : (
+        children
       )}
     </ActionCard>
   )

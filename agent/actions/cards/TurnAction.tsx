@@ -6,7 +6,7 @@ import type { ActionCardProps, ActionCommand } from '#agent/actions/kinds/Action
 import { actionKindFor, actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import { actionStatusOf } from '#agent/actions/kinds/actionStatusOf.ts'
 import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/ActionRunnerContext.ts'
-import { useI18n } from '#app/i18n/useI18n.ts'
+import { errorRemedy } from '#agent/service/errorRemedy.ts'
 import { ACTION_PROGRESS } from '#packages/core/agent/actions/AgentAction.ts'
 import { focusPlanStep, isPlanTurn, mergePlanStepTurn, turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -53,24 +53,21 @@ function RunningPlan({ turn, running }: RunningProps) {
 
 /** What a card gets of the runner, whatever it shows. */
 function useCardProps(turn: Turn, running: ActionRunning): Omit<ActionCardProps, 'turn' | 'status'> {
-  const { t } = useI18n()
   const { runner, disabled, syncing } = running
-  const busy = useStore(runner.store, ({ actionBusy }) => actionBusy === turn.id)
+  const busy = useStore(runner.store, ({ actionBusy, computing }) => actionBusy === turn.id || computing.has(turn.id))
   const isOtherBusy = useStore(runner.store, ({ actionBusy }) => actionBusy !== null)
   const failure = useStore(runner.store, ({ cardErrors }) => cardErrors.get(turn.id))
   const onCommand = (command: ActionCommand) => void runner.runRegisteredAction(turn, command)
-  const retry = failure?.retry
-  const error = failure && {
-    text: failure.text,
-    ...(retry && { action: { label: t('agentCards.error.action.retry'), onClick: () => onCommand(retry) } }),
-  }
+  const repeat = failure?.retry && (() => onCommand(failure.retry!))
+  const remedy = failure && errorRemedy(failure, { retry: repeat, resync: repeat })
+  const error = failure && { text: failure.text, ...(remedy && { action: remedy }) }
   return {
     busy,
     disabled: disabled || isOtherBusy,
     sync: syncing.get(turn.id),
     error,
     onCommand,
-    onStop: () => runner.stop(),
+    onStop: () => runner.stop(turn.id),
   }
 }
 

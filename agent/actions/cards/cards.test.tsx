@@ -53,14 +53,14 @@ test('a waiting card is answered by Enter and Escape, but not from within its fi
   expect(pressed).toEqual(['Apply', 'Cancel'])
 })
 
-test('the deadline counts down, and takes the button with it', async () => {
+test('the deadline counts down, and then folds the card without its buttons', async () => {
   const deadlineMs = Date.now() + 30_000
   const { pressed, card } = await openCard({ action: { ...ACTION, expiresAt: new Date(deadlineMs).toISOString() } })
   await expect.element(card.getByRole('timer')).toHaveTextContent('s left')
   vi.spyOn(Date, 'now').mockReturnValue(deadlineMs)
   onTestFinished(() => void vi.restoreAllMocks())
-  await expect.element(card.getByText('The time to confirm has passed')).toBeVisible()
-  await expect.element(card.getByRole('button', { name: 'Apply' })).toBeDisabled()
+  await expect.element(card.getByText('Open MACD · Expired')).toBeVisible()
+  await expect.element(card.getByRole('button', { name: 'Apply' })).not.toBeInTheDocument()
   await userEvent.tab()
   await userEvent.keyboard('{Enter}')
   expect({ timers: card.getByRole('timer').elements().length, pressed }).toEqual({ timers: 0, pressed: [] })

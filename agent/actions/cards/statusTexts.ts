@@ -57,14 +57,9 @@ interface StatusBadge {
   state: ActionStatusKind
 }
 
-export function statusBadge(
-  t: Translate,
-  status: ActionStatus,
-  { expired, sync }: { expired: boolean; sync: ReceiptSync | undefined },
-): StatusBadge {
-  const shown: ActionStatus = expired ? { ...status, kind: 'expired' } : status
-  const hasFailed = sync === 'failed' || actionStatusTone(shown) === 'failure'
-  return { label: stateText(t, shown), tone: hasFailed ? 'danger' : 'neutral', state: shown.kind }
+export function statusBadge(t: Translate, status: ActionStatus, sync: ReceiptSync | undefined): StatusBadge {
+  const hasFailed = sync === 'failed' || actionStatusTone(status) === 'failure'
+  return { label: stateText(t, status), tone: hasFailed ? 'danger' : 'neutral', state: status.kind }
 }
 
 /** "14 min left", since "14:32" looks like a time of day. */

@@ -9,7 +9,7 @@ import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeT
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { chartSeriesOf, isSettledSession } from '#state/agent/chartSeries.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { chartIdOf, chartIndexOf } from '#state/workspace/sessions/ChartSession.ts'
 import { chartCountOf, chartTimeframeOf, followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { ChartOpError } from './ChartOpError.ts'
 
@@ -37,6 +37,14 @@ export function isActionChartLoading(turn: ActionTurn): boolean {
   if (chartTimeframeOf(workspace, chartIndex) === 'intraday') return false
   const hasDrawings = inspectLayer({ chartIndex, layerId: layerIdOf(turn.id) }, [], { instrumentId }) !== undefined
   return !hasDrawings || !isSettledSession(workspace.chartSessions[chartIdOf(chartIndex)])
+}
+
+/** "Open MACD · chart 2". With one chart on screen, nobody asks which. */
+export function withChartName(text: string, chartId: string): string {
+  const { chartLayout } = useAppStore.getState()
+  const number = chartIndexOf(chartId) + 1
+  if (number === 1 && chartCountOf(chartLayout) === 1) return text
+  return `${text} · ${t('chartAgent.symbolSwitch.onChart', { number })}`
 }
 
 export interface ChartCheck {

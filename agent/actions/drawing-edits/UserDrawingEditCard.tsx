@@ -12,6 +12,7 @@ export function UserDrawingEditCard(props: ActionCardProps) {
   if (!edit) return null
   const { ops = [] } = edit
   const isUnchanged = state === 'applied' && itemResults.length > 0 && itemResults.every(isSkipped)
+  const unchanged = t('chartAgent.memberActions.drawing.unchanged')
   const removes = bulk ? bulk.op === 'remove' : ops.every(({ op }) => op === 'remove')
   const count = bulk && itemResults[0]?.status === 'applied' ? itemResults[0].count : undefined
   const note = count === undefined ? undefined : t('chartAgent.memberManage.drawing.bulk.outcome', { count })
@@ -21,7 +22,7 @@ export function UserDrawingEditCard(props: ActionCardProps) {
       kind="user_drawing_edit"
       ariaLabel={t('chartAgent.memberActions.drawing.aria')}
       view={view}
-      summary={drawingEditSummary(props.turn)}
+      summary={isUnchanged ? unchanged : drawingEditSummary(props.turn)}
       apply={t(`chartAgent.memberActions.drawing.${removes ? 'applyRemove' : 'apply'}`)}
       note={t(bulk ? 'chartAgent.memberManage.drawing.bulk.note' : 'chartAgent.memberActions.drawing.note')}
     >
@@ -30,7 +31,6 @@ export function UserDrawingEditCard(props: ActionCardProps) {
         results={itemResults}
         tool="edit_member_drawings"
       />
-      {isUnchanged && <p className="action-card__note">{t('chartAgent.memberActions.drawing.unchanged')}</p>}
     </ManagedCard>
   )
 }

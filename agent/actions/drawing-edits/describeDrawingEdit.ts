@@ -2,6 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
 import type { DrawingPatch, UserDrawingBulk, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import { inspectUserDrawingEdit } from './userDrawingEdit.ts'
 
 /** One line for each drawing, or one for all. */
 export function describeDrawingEdit({ ops = [], bulk }: UserDrawingEdit): string[] {
@@ -13,8 +14,9 @@ export function describeDrawingEdit({ ops = [], bulk }: UserDrawingEdit): string
 }
 
 /** Equal changes are told once, with their number. */
-export function drawingEditSummary({ action }: ActionTurn): string {
-  const lines = action?.userDrawingEdit ? describeDrawingEdit(action.userDrawingEdit) : []
+export function drawingEditSummary(turn: ActionTurn): string {
+  const { edit } = inspectUserDrawingEdit(turn)
+  const lines = edit ? describeDrawingEdit(edit) : []
   const count = lines.length > 1 && t('chartAgent.memberActions.drawing.summary', { count: lines.length })
   return [count, ...new Set(lines)].filter(Boolean).join(' · ')
 }

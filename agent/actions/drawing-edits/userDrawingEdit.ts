@@ -162,9 +162,10 @@ export function inspectUserDrawingEdit(turn: ActionTurn): UserDrawingEditView {
     return { ...shown, state, receiptPending: true, recoveryRequired: true, error }
   }
   const isWaiting = state === 'pending' && turn.status === 'pending_action'
+  const bulk = isWaiting && edit.bulk && countTargets(edit, edit.bulk)
   return {
     ...shown,
-    ...(isWaiting && edit.bulk && { bulk: countTargets(edit, edit.bulk) }),
+    ...(bulk && { bulk, edit: { ...edit, bulk } }),
     state,
     needsConfirmation: isWaiting,
     ...(itemResults && { itemResults }),

@@ -205,7 +205,7 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
 
   /** How the entry's action stands. `turn` may know of a later state, which another device has reported. */
   view(entry: JournalEntry<Local>, turn: ActionTurn = entry.turn): ActionView {
-    const { receipt, confirmed, settledElsewhere, error } = entry
+    const { receipt, confirmed, settledElsewhere, error, note } = entry
     const isKnown = confirmed || settledElsewhere === true
     const settled = isKnown ? (entry.turn.action?.state ?? receipt.state) : receipt.state
     const state = this.isSuperseded(entry, turn) ? turn.action!.state : settled
@@ -217,6 +217,7 @@ export class ActionJournal<Local = unknown, Intent = unknown> {
       canUndo: false,
       canCleanup: settledElsewhere === true && this.options.residue(entry).length > 0,
       error,
+      note,
     }
   }
 

@@ -63,6 +63,8 @@ export interface ActionView {
   discardable?: boolean
   error?: string
   errorCode?: string
+  /** What else this device knows of how the action went. */
+  note?: string | undefined
   itemResults?: readonly ActionItemResult[]
   /** Of the run of a script. */
   pineRunStatus?: string
@@ -115,6 +117,8 @@ export interface ActionKindSpec {
   cardPresent(turn: ActionTurn): boolean
   inspect(turn: ActionTurn): ActionView
   reversible(action: AgentAction): boolean
+  /** It only computes and changes nothing of the workspace, so that other actions and questions need not wait for it. */
+  runsBeside?(action: AgentAction): boolean
   /** What the action works on is still loading, so that its commands have to wait a moment. */
   waits?(turn: ActionTurn): boolean
   executor: ActionExecutor

@@ -11,8 +11,7 @@ export function NotificationChangeCard(props: ActionCardProps) {
   const { t } = useI18n()
   const change = props.turn.action?.notificationChange
   if (!change) return null
-  const { op, items } = change
-  const hidden = items.length - MAX_SHOWN
+  const { op } = change
   return (
     <ManagedCard
       {...props}
@@ -25,6 +24,17 @@ export function NotificationChangeCard(props: ActionCardProps) {
       note={op === 'delete_read' && t('chartAgent.notificationCard.deleteNote')}
     >
       <p>{notificationSummary(props.turn)}</p>
+      <ChangedNotices turn={props.turn} />
+    </ManagedCard>
+  )
+}
+
+export function ChangedNotices({ turn }: Pick<ActionDetailsProps, 'turn'>) {
+  const { t } = useI18n()
+  const { items } = turn.action!.notificationChange!
+  const hidden = items.length - MAX_SHOWN
+  return (
+    <>
       <CardItems
         items={items.slice(0, MAX_SHOWN).map(({ id, title, createdAt }) => ({
           key: id,
@@ -37,7 +47,7 @@ export function NotificationChangeCard(props: ActionCardProps) {
       {hidden > 0 && (
         <p className="action-card__note">{t('chartAgent.notificationCard.moreItems', { count: hidden })}</p>
       )}
-    </ManagedCard>
+    </>
   )
 }
 

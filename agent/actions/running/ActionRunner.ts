@@ -4,7 +4,7 @@ import type { ActionCommand, ActionCommandResult } from '#agent/actions/kinds/Ac
 import { actionCommandHandler, actionKindFor, whenReady } from '#agent/actions/kinds/actionKinds.ts'
 import { isActionExpired } from '#agent/actions/kinds/actionStatusOf.ts'
 import { planCommandHandler } from '#agent/actions/plans/planCommands.ts'
-import { describeAgentError } from '#agent/service/agentErrors.ts'
+import { describeAgentError, type DescribedError } from '#agent/service/agentErrors.ts'
 import { refreshPolicy } from '#agent/service/agentPolicy.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
@@ -22,13 +22,20 @@ export interface ActionConversation {
 }
 
 export interface RunnerState {
-  /** The turn whose action runs. There is one at a time. */
+  /** The turn whose action changes the workspace. There is one at a time. */
   actionBusy: string | null
-  /** Why the last command of each turn failed, and the command that may be tried again. */
-  cardErrors: ReadonlyMap<string, { text: string; retry?: ActionCommand }>
+  /** The turns whose action only computes, which happens beside everything else. */
+  computing: ReadonlySet<string>
+  /** Why the last command of each turn failed. */
+  cardErrors: ReadonlyMap<string, CommandFailure>
 }
 
-const IDLE: RunnerState = { actionBusy: null, cardErrors: new Map() }
+interface CommandFailure extends DescribedError {
+  /** The command that may be tried again. */
+  retry?: ActionCommand
+}
+
+const IDLE: RunnerState = { actionBusy: null, computing: new Set(), cardErrors: new Map() }
 
 /** These begin a change, for which the time may have run out. What was changed is reported however late it is. */
 const NEEDS_TIME: readonly ActionCommand[] = ['execute', 'confirm']
@@ -36,8 +43,8 @@ const NEEDS_TIME: readonly ActionCommand[] = ['execute', 'confirm']
 /** Carries out the commands of the cards, and the actions that run by themselves. The page has one. */
 export class ActionRunner {
   readonly store = createStore(() => IDLE)
-  /** Belongs to the action that runs. */
-  private stopping = new AbortController()
+  /** By the turns whose action runs. */
+  private readonly stopping = new Map<string, AbortController>()
 
   constructor(private readonly conversation: ActionConversation) {}
 
@@ -77,41 +84,43 @@ export class ActionRunner {
     await this.runRegisteredAction(turn, 'execute')
   }
 
-  /** Does nothing while another action runs, so a second press on a button changes nothing. */
+  /** Does nothing while another action changes the workspace, so a second press on a button changes nothing. */
   async runRegisteredAction(turn: ActionTurn, command: ActionCommand): Promise<void> {
     const { id } = turn
     const account = captureAccountScope()
-    if (!account || this.store.getState().actionBusy !== null) return
+    const { actionBusy, computing } = this.store.getState()
+    const onlyComputes = NEEDS_TIME.includes(command) && !isPlanTurn(turn) && computes(turn)
+    if (!account || computing.has(id) || (actionBusy !== null && (!onlyComputes || actionBusy === id))) return
     const retry = command === 'execute' ? undefined : command
     // A tab that slept still shows a live button.
     if (NEEDS_TIME.includes(command) && turnActions(turn).some(isOverdue)) {
       return this.showError(id, { text: t('chartAgent.journal.expired') })
     }
-    this.stopping = new AbortController()
-    const run = this.handlerFor(turn, command, account, this.stopping.signal)
+    const stopping = new AbortController()
+    const run = this.handlerFor(turn, command, account, stopping.signal)
     if (!run) return
-    this.store.setState({ actionBusy: id })
+    this.stopping.set(id, stopping)
+    this.store.setState(onlyComputes ? { computing: new Set([...computing, id]) } : { actionBusy: id })
     this.showError(id, undefined)
     try {
       const result = await run()
       if (isAccountScopeCurrent(account)) this.take(result)
     } catch (failure) {
       if (!isAccountScopeCurrent(account) || isAbortError(failure)) return
-      this.showError(id, {
-        text: describeAgentError(failure, t(failureKeyOf(turn))).text,
-        ...(retry && { retry }),
-      })
+      this.showError(id, { ...describeAgentError(failure, t(failureKeyOf(turn))), ...(retry && { retry }) })
     } finally {
       if (isAccountScopeCurrent(account)) {
-        this.store.setState({ actionBusy: null })
+        this.stopping.delete(id)
+        const others = [...this.store.getState().computing].filter((other) => other !== id)
+        this.store.setState(onlyComputes ? { computing: new Set(others) } : { actionBusy: null })
         if (command !== 'resume') void refreshPolicy()
       }
     }
   }
 
-  /** Stops the action that runs, as far as its kind can be stopped. */
-  stop(): void {
-    this.stopping.abort()
+  /** Stops the turn's action, as far as its kind can be stopped. */
+  stop(turnId: string): void {
+    this.stopping.get(turnId)?.abort()
   }
 
   /** Sends the outcome of an earlier command again, beside whatever else runs. The card tells how that goes. */
@@ -124,6 +133,7 @@ export class ActionRunner {
 
   /** Another user has signed in, or nobody. */
   reset(): void {
+    this.stopping.clear()
     this.store.setState(IDLE)
   }
 
@@ -143,7 +153,7 @@ export class ActionRunner {
     if (error && !receiptPending) this.showError(turn.id, { text: error })
   }
 
-  private showError(turnId: string, error: { text: string; retry?: ActionCommand } | undefined): void {
+  private showError(turnId: string, error: CommandFailure | undefined): void {
     const { cardErrors } = this.store.getState()
     if (!error && !cardErrors.has(turnId)) return
     const next = new Map(cardErrors)
@@ -155,6 +165,10 @@ export class ActionRunner {
 
 function isOverdue(action: AgentAction): boolean {
   return action.state === 'pending' && isActionExpired(action)
+}
+
+function computes({ action }: ActionTurn): boolean {
+  return action !== undefined && actionKindFor(action.type)?.runsBeside?.(action) === true
 }
 
 function failureKeyOf(turn: ActionTurn): string {

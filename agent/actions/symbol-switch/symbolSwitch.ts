@@ -1,6 +1,7 @@
 import { createActionJournal } from '#agent/actions/journal/ActionJournal.ts'
 import type { JournalEntry } from '#agent/actions/journal/JournalRecords.ts'
 import type { ActionCommandResult, ActionView } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { withChartName } from '#agent/actions/chart-ops/actionChart.ts'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { receiptOf } from '#packages/core/agent/actions/ActionReceipt.ts'
@@ -186,8 +187,9 @@ export function markSymbolSwitchFresh(turn: ActionTurn): void {
 }
 
 export function symbolSwitchSummary({ action }: ActionTurn): string {
-  const { name = '', displaySymbol: symbol = '' } = action?.symbolSwitch ?? {}
-  return t('chartAgent.symbolSwitch.proposal', { name, symbol })
+  if (!action?.symbolSwitch) return ''
+  const { name, displaySymbol: symbol, chartId } = action.symbolSwitch
+  return withChartName(t('chartAgent.symbolSwitch.proposal', { name, symbol }), chartId)
 }
 
 const NOTHING = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }

@@ -1,11 +1,17 @@
 import { CardItems, ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
-import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { WatchlistChangeItem } from '#packages/core/agent/actions/memberActions.ts'
 import { watchlistGroupKit } from './groupChange.ts'
 import { watchlistReorderKit } from './reorder.ts'
 import { watchlistChangeKit } from './watchlistChange.ts'
-import { itemName, watchlistChangeSummary, watchlistGroupSummary, watchlistReorderSummary } from './watchlistTexts.ts'
+import {
+  itemName,
+  MAX_NAMED,
+  watchlistChangeSummary,
+  watchlistGroupSummary,
+  watchlistReorderSummary,
+} from './watchlistTexts.ts'
 
 export function WatchlistChangeCard(props: ActionCardProps) {
   const { t } = useI18n()
@@ -72,6 +78,12 @@ export function WatchlistReorderCard(props: ActionCardProps) {
       <Instruments items={view.payload.items} results={view.itemResults} tool="reorder_watchlist" />
     </ManagedCard>
   )
+}
+
+/** The instruments of a step, whose summary may only count them. */
+export function ChangedInstruments({ turn: { action } }: Pick<ActionDetailsProps, 'turn'>) {
+  const { items = [] } = action?.watchlistChange ?? action?.watchlistGroupChange ?? action?.watchlistReorder ?? {}
+  return items.length > MAX_NAMED && <Instruments items={items} results={undefined} tool="change_watchlist" />
 }
 
 /** The summary has named a single one already. */

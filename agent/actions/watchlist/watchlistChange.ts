@@ -30,7 +30,7 @@ export const watchlistChangeKit = createJournaledActionKit<WatchlistChange, Watc
   undoable: () => true,
 
   async run({ payload, signal, assertIdentity, begin }) {
-    const { op, items, groupId } = payload
+    const { op, items } = payload
     const found = op === 'add' ? await resolveNewItems(items, signal) : []
     const before = describeItems(items)
     await begin(before)
@@ -39,7 +39,9 @@ export const watchlistChangeKit = createJournaledActionKit<WatchlistChange, Watc
       if (op === 'remove' && row) {
         await complete((tracker) => workspace().removeFromWatchlist(watchlistEntryKey(row), tracker))
       } else if (op === 'add' && !row && stock) {
-        await complete((tracker) => workspace().addToWatchlist(stock, groupId, tracker))
+        // The user may have deleted the group since the answer.
+        const group = workspace().watchlistGroups.find(({ id }) => id === payload.groupId)
+        await complete((tracker) => workspace().addToWatchlist(stock, group?.id, tracker))
       }
       assertIdentity()
     }

@@ -5,7 +5,7 @@ import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** More names than this are counted. */
-const MAX_NAMED = 3
+export const MAX_NAMED = 3
 
 export function itemName({ name, displaySymbol }: WatchlistChangeItem): string {
   return name || displaySymbol

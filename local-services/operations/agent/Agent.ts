@@ -212,6 +212,7 @@ export class Agent extends Owner {
       markets: new MarketMoment(this.options.market, atMs),
       pictures: () => Promise.resolve([]),
       community,
+      nameOfUser: (userId: string) => this.nameOfUser(userId),
       backtests: this.backtests,
       screener: this.screener,
       retrievedAt: new Date(now()).toISOString(),
@@ -348,6 +349,7 @@ export class Agent extends Owner {
         this.readNamedTurn(live.ticket, request, request.sourceTurnId ?? request.directAction?.turnId)?.turn,
       draftTurn: () => this.readNamedTurn(live.ticket, request, draftTurnIdOf(request)),
       community: this.operations.community,
+      nameOfUser: (userId: string) => this.nameOfUser(userId),
       backtests: this.backtests,
       screener: this.screener,
       retrievedAt: createdAt,
@@ -394,6 +396,11 @@ export class Agent extends Owner {
     return isKnownAt(turn, context?.replayCutoffMs)
       ? { turn, hasOthersWords: stored.hasOthersWords === true }
       : undefined
+  }
+
+  private nameOfUser(userId: string): string {
+    const { name, username } = this.operations.users.get(userId)
+    return name ?? username
   }
 
   private complete(running: Running, { isStopped = false } = {}): Turn {

@@ -12,6 +12,7 @@ export default {
     panelUnavailable: 'This panel is not available here',
     templateMissing: 'The template no longer exists',
     researchToolHidden: 'The analysis is not on the chart',
+    researchToolUnavailable: 'The Agent cannot open this analysis',
     researchToolAlreadyOpen: 'The analysis is already on the chart',
     unknownIndicator: 'The indicator is not on the chart',
     drawingRejected: 'The chart cannot draw this',

@@ -12,6 +12,7 @@ export default {
     panelUnavailable: 'ここではこのパネルを開けません',
     templateMissing: 'テンプレートはもうありません',
     researchToolHidden: 'この分析はチャートにありません',
+    researchToolUnavailable: 'この分析はエージェントから開けません',
     researchToolAlreadyOpen: 'この分析はすでにチャートにあります',
     unknownIndicator: 'このインジケーターはチャートにありません',
     drawingRejected: 'チャートに描けない内容です',

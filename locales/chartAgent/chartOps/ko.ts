@@ -12,6 +12,7 @@ export default {
     panelUnavailable: '여기서 열 수 없는 패널입니다',
     templateMissing: '템플릿이 더 이상 없습니다',
     researchToolHidden: '차트에 없는 분석입니다',
+    researchToolUnavailable: '에이전트가 열 수 없는 분석입니다',
     researchToolAlreadyOpen: '이미 차트에 있는 분석입니다',
     unknownIndicator: '차트에 없는 지표입니다',
     drawingRejected: '차트에 그릴 수 없는 내용입니다',

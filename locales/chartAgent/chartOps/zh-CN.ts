@@ -12,6 +12,7 @@ export default {
     panelUnavailable: '此处没有该面板',
     templateMissing: '该模板已不存在',
     researchToolHidden: '图表上没有该分析',
+    researchToolUnavailable: 'Agent 无法打开这项分析',
     researchToolAlreadyOpen: '该分析已在图表上',
     unknownIndicator: '图表上没有该指标',
     drawingRejected: '图表无法绘制该内容',

@@ -12,6 +12,7 @@ export default {
     panelUnavailable: '此處沒有該面板',
     templateMissing: '該範本已不存在',
     researchToolHidden: '圖表上沒有該分析',
+    researchToolUnavailable: 'Agent 無法開啟這項分析',
     researchToolAlreadyOpen: '該分析已在圖表上',
     unknownIndicator: '圖表上沒有該指標',
     drawingRejected: '圖表無法繪製該內容',

@@ -17,6 +17,7 @@ const REASONS: Record<string, string> = {
   panel_unavailable: 'panelUnavailable',
   template_missing: 'templateMissing',
   research_tool_hidden: 'researchToolHidden',
+  research_tool_unavailable: 'researchToolUnavailable',
   research_tool_already_open: 'researchToolAlreadyOpen',
   unknown_indicator: 'unknownIndicator',
   drawing_rejected: 'drawingRejected',

@@ -1,4 +1,5 @@
 // What an operation does, in one line and in the words of the menus.
+import { withChartName } from '#agent/actions/chart-ops/actionChart.ts'
 import { findScript, isScriptIndicator } from '#agent/actions/chart-ops/indicators/scriptIndicators.ts'
 import { toLayout } from '#agent/actions/chart-ops/workspace/chartGrid.ts'
 import { findAgentPanel } from '#agent/actions/chart-ops/workspace/panels.ts'
@@ -14,6 +15,7 @@ import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalog.ts'
+import { formatIndicatorValue } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
 import { advancedIndicatorOf } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
 import type { AgentShape, ChartOp, ChartOpOf, IndicatorOp, ViewOp } from '#packages/core/agent/actions/ChartOp.ts'
@@ -24,6 +26,7 @@ import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
+import { decimalsToTell } from '#packages/core/numbers/decimals.ts'
 import { cutText, trimmedText } from '#packages/core/records/trimmedText.ts'
 import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
 
@@ -34,13 +37,22 @@ const MAX_NAME_LENGTH = 30
 const ABBREVIATION = /^[A-Z]{2,5}$/
 
 /** One line for each operation of the turn's action. */
-export function describeChartOps({ action, context }: ActionTurn): string[] {
+export function describeChartOps(turn: ActionTurn): string[] {
+  return textsOf(turn).map((text) => onTarget(turn, text))
+}
+
+export function chartOpsSummary(turn: ActionTurn): string {
+  return onTarget(turn, textsOf(turn).join(t('chartAgent.common.listSeparator')))
+}
+
+function textsOf({ action, context }: ActionTurn): string[] {
   const { interval = '', instrumentId = '' } = action?.chartTarget ?? context ?? {}
   return (action?.chartOps ?? []).map((op) => describeChartOp(op, interval, instrumentId))
 }
 
-export function chartOpsSummary(turn: ActionTurn): string {
-  return describeChartOps(turn).join(t('chartAgent.common.listSeparator'))
+/** Only another chart than that of the question has to be named. */
+function onTarget({ action }: ActionTurn, text: string): string {
+  return action?.chartTarget ? withChartName(text, action.chartTarget.chartId) : text
 }
 
 /** `interval` and `instrumentId` are those of the chart that the answer is about. They decide how times are written. */
@@ -85,7 +97,12 @@ export function describeIndicatorNoteOp(
   instrumentId: string,
 ): string {
   const isVolume = target.pane === 'volume'
-  const valueText = (value = NaN) => (isVolume ? formatCompactAmount(value, 2) : String(roundTo(value, 2)))
+  const valueText = (value = NaN) => {
+    if (isVolume) return formatCompactAmount(value, 2)
+    // That of a cheap coin is far below 0.01.
+    if (target.indicatorId !== 'MACD') return String(roundTo(value, 2))
+    return formatIndicatorValue('MACD', value, { priceDecimals: decimalsToTell(value, 2) })
+  }
   const timeText = (timeMs = NaN) => formatAgentTime(timeMs, !isDatedTimeframe(interval), instrumentId)
   const describe = ({ kind, text, timeMs, toMs, value, toValue }: AgentIndicatorNote) => {
     if (kind === 'point') return text || timeText(timeMs)

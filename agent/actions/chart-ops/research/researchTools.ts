@@ -37,7 +37,7 @@ export function openOrCloseResearchTool({ op, tool }: Pick<ResearchToolOp, 'op' 
     switchTool(tool, false)
     return before
   }
-  if (HIDDEN_TOOLS.includes(tool)) throw new ChartOpError('research_tool_hidden')
+  if (HIDDEN_TOOLS.includes(tool)) throw new ChartOpError('research_tool_unavailable')
   if (before.visible) throw new ChartOpError('research_tool_already_open')
   switchTool(tool, true)
   if (tool === 'RESONANCE') void showLamp()

@@ -238,6 +238,8 @@ function useDraftCommands(turn: Turn) {
   const [running, setRunning] = useState<DraftCommand>()
   const [told, setTold] = useState<{ status?: string; error?: string }>({})
   const controller = useRef<AbortController>(undefined)
+  // The studio lies below the chart.
+  const showChart = use(ActionRunnerContext)?.showChart
   useEffect(() => () => controller.current?.abort(), [])
 
   async function start(name: DraftCommand): Promise<void> {
@@ -245,7 +247,7 @@ function useDraftCommands(turn: Turn) {
     const { signal } = (controller.current = new AbortController())
     setRunning(name)
     setTold(name === 'save' ? { status: t('chartAgent.pine.saveWaiting') } : {})
-    const outcome = await run(turn, name, signal)
+    const outcome = await run(turn, name, { signal, showChart })
     if (signal.aborted) return
     setTold(outcome)
     setRunning(undefined)
@@ -259,11 +261,16 @@ function useDraftCommands(turn: Turn) {
   return { running, start, stop, ...told }
 }
 
-async function run(turn: Turn, name: DraftCommand, signal: AbortSignal): Promise<{ status?: string; error?: string }> {
+async function run(
+  turn: Turn,
+  name: DraftCommand,
+  { signal, showChart }: { signal: AbortSignal; showChart: (() => void) | undefined },
+): Promise<{ status?: string; error?: string }> {
   try {
     const { importPineDraft, savePineDraft } = await import('./pineDraftCommands.ts')
     if (name === 'import') {
       await importPineDraft(turn, signal)
+      showChart?.()
       return { status: t('chartAgent.pine.imported') }
     }
     const { state } = await savePineDraft(turn, signal)

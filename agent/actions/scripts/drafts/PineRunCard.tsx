@@ -29,6 +29,7 @@ export function PineRunCard(props: ActionCardProps) {
   if (!payload) return null
   const { target, mode, kind } = payload
   const what = pineRunSummary(turn)
+  const title = t(`chartAgent.pineRun.${mode === 'backtest' ? 'titleBacktest' : 'titleRun'}`)
   const canFix = result && draftTurn && FIXABLE.includes(result.status) && scripts?.canWrite(kind) === true
   const fix = canFix && {
     label: t('agentCards.pine.fix'),
@@ -49,6 +50,7 @@ export function PineRunCard(props: ActionCardProps) {
       {...props}
       kind="pine_run"
       ariaLabel={t('chartAgent.pineRun.aria')}
+      label={title}
       view={view}
       summary={[what, summaryOf(result)].filter(Boolean).join(' · ')}
       apply={t(`agentCards.pineRun.${apply}`)}

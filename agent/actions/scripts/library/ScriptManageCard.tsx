@@ -1,5 +1,5 @@
 import { CardItems, ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
-import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { scriptManageSummary } from '#agent/actions/scripts/scriptTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { ScriptManage } from '#packages/core/agent/actions/scriptActions.ts'
@@ -15,9 +15,9 @@ const TEXTS: Record<ScriptManage['op'], { apply: string; note?: string }> = {
 export function ScriptManageCard(props: ActionCardProps) {
   const { t } = useI18n()
   const view = scriptManageKit.inspect(props.turn)
-  const { payload, itemResults } = view
+  const { payload } = view
   if (!payload) return null
-  const { op, items } = payload
+  const { op } = payload
   const text = (name: string) => t(`chartAgent.memberManage.script.${name}`)
   const { apply, note } = TEXTS[op]
   const summary = scriptManageSummary(props.turn)
@@ -33,13 +33,20 @@ export function ScriptManageCard(props: ActionCardProps) {
       note={note && text(note)}
     >
       <p>{summary}</p>
-      {op !== 'rename' && (
-        <CardItems
-          items={items.map(({ scriptId, title }) => ({ key: scriptId, text: title }))}
-          results={itemResults}
-          tool={op === 'delete' ? 'delete_scripts' : 'restore_script_version'}
-        />
-      )}
+      <ManagedScripts turn={props.turn} />
     </ManagedCard>
+  )
+}
+
+/** The scripts by their titles, of which the summary may only tell the number. */
+export function ManagedScripts({ turn }: Pick<ActionDetailsProps, 'turn'>) {
+  const { payload, itemResults } = scriptManageKit.inspect(turn)
+  if (!payload || payload.op === 'rename') return null
+  return (
+    <CardItems
+      items={payload.items.map(({ scriptId, title }) => ({ key: scriptId, text: title }))}
+      results={itemResults}
+      tool={payload.op === 'delete' ? 'delete_scripts' : 'restore_script_version'}
+    />
   )
 }

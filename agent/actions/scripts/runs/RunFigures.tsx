@@ -63,13 +63,13 @@ export function RunFigures({ result }: { result: PineRunResult }) {
   )
 }
 
-/** The outcome in one line, for the card's summary. */
+/** The outcome in one line, for the card's summary. Why a run has failed is told by the action's status. */
 export function useRunSummary(): (result: PineRunResult | undefined) => string {
   const { t } = useI18n()
   return (result) => {
-    if (!result) return ''
-    const { status, backtest } = result
-    if (status !== 'ok' || !backtest) return t(`chartAgent.pineRun.status.${status}`)
+    if (result?.status !== 'ok') return ''
+    const { backtest } = result
+    if (!backtest) return t('chartAgent.pineRun.status.ok')
     return t('chartAgent.pineRun.backtestSummary', {
       trades: backtest.totalTrades,
       returnPct: formatChartPercent(backtest.totalReturnPct),

@@ -18,6 +18,7 @@ export function ScriptRunCard(props: ActionCardProps) {
       {...props}
       kind="script_run"
       ariaLabel={t('chartAgent.memberActions.script.runAria')}
+      label={t(`chartAgent.pineRun.${run.mode === 'backtest' ? 'titleBacktest' : 'titleRun'}`)}
       view={view}
       summary={[scriptRunSummary(props.turn), summaryOf(result)].filter(Boolean).join(' · ')}
       apply={t('chartAgent.memberActions.script.runNow')}

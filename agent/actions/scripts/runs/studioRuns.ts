@@ -32,7 +32,10 @@ export async function openInStudio(script: StudioScript, signal: AbortSignal): P
   if (!account) throw new Error(t('chartAgent.pineLogic.loginFirst'))
   throwIfAborted(signal)
   if (isRunActive()) throw new Error(t('chartAgent.pineLogic.editorBusy'))
-  const isLoaded = await loadScriptIntoStudio(script, {
+  const { currentCode, currentScriptId } = useScriptStore.getState()
+  // A script of an answer may have been saved meanwhile, and would be opened as an unsaved copy of itself.
+  const isOpen = currentScriptId !== null && isSameScriptCode(currentCode, script.code)
+  const isLoaded = await loadScriptIntoStudio(isOpen ? { ...script, scriptId: currentScriptId } : script, {
     message: t('chartAgent.pineLogic.replaceConfirm'),
     confirmText: t('chartAgent.pineLogic.replaceConfirmButton'),
   })

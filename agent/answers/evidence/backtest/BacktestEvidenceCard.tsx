@@ -3,8 +3,10 @@ import { AnswerMetricGridView } from '#agent/answers/blocks/figures/AnswerMetric
 import { Curve } from '#agent/answers/evidence/cards/curves.tsx'
 import { EvidenceTable } from '#agent/answers/evidence/cards/EvidenceTable.tsx'
 import {
+  commonPriceDecimals,
   formatNumber,
   formatPct,
+  formatPrice,
   signClass,
   toned,
   trimmedFixed,
@@ -21,6 +23,7 @@ import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEviden
 import type { BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isSourceHash, PINE_ENGINE_SOURCE_HASH } from '#pine/engine/engineSourceHash.ts'
+import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import { splitBacktestWarnings } from './splitBacktestWarnings.ts'
 
 type Metrics = NonNullable<BacktestEvidence['metrics']>
@@ -48,6 +51,9 @@ export function BacktestEvidenceCard({ turnId, item }: { turnId: string; item: K
   const { equityCurve = [], recentTrades = [], dataRange, scopeNote, retrievedAt } = item
   const { position, others } = splitBacktestWarnings(item.warnings ?? [], t)
   const text = (key: string, params?: Record<string, string | number>) => t(`chartAgent.backtest.${key}`, params)
+  const priceDecimals = commonPriceDecimals(
+    recentTrades.flatMap(({ entryPrice, exitPrice }) => [entryPrice, exitPrice]),
+  )
   const timeText = (timeMs: number) => barTimeText(timeMs, interval, instrumentId)
   const isOtherEngine =
     isSourceHash(PINE_ENGINE_SOURCE_HASH) &&
@@ -72,9 +78,10 @@ export function BacktestEvidenceCard({ turnId, item }: { turnId: string; item: K
       {status !== 'completed' && <p>{text(`status.${status}`)}</p>}
       {errors.length > 0 && (
         <ul className="evidence__lines">
-          {errors.map(({ line, message }, index) => (
-            <li key={index}>{line === undefined ? message : text('errorLine', { line, message })}</li>
-          ))}
+          {errors.map(({ line, message: original }, index) => {
+            const message = translateScriptMessage(original)
+            return <li key={index}>{line === undefined ? message : text('errorLine', { line, message })}</li>
+          })}
         </ul>
       )}
       {metrics && (
@@ -104,8 +111,8 @@ export function BacktestEvidenceCard({ turnId, item }: { turnId: string; item: K
               numeric: key.startsWith('pnl'),
             }))}
             rows={recentTrades.map((trade) => [
-              `${timeText(trade.entryTimeMs)} ${formatNumber(trade.entryPrice, 3)}`,
-              `${timeText(trade.exitTimeMs)} ${formatNumber(trade.exitPrice, 3)}`,
+              `${timeText(trade.entryTimeMs)} ${formatPrice(trade.entryPrice, priceDecimals)}`,
+              `${timeText(trade.exitTimeMs)} ${formatPrice(trade.exitPrice, priceDecimals)}`,
               text(`trade.${trade.direction}`),
               toned(formatNumber(trade.pnl), trade.pnl),
               toned(formatPct(trade.pnlPct, true), trade.pnlPct),
@@ -122,10 +129,10 @@ export function BacktestEvidenceCard({ turnId, item }: { turnId: string; item: K
           })}
         </p>
       )}
-      <p>{configurationText(item, position, t)}</p>
+      {status !== 'failed' && <p>{configurationText(item, position, t)}</p>}
       <p>{[t('scriptingUi.rules.matchingSemantics'), t('scriptingUi.rules.noMarketLimits')].join(' · ')}</p>
       {others.map((warning, index) => (
-        <p key={index}>{warning}</p>
+        <p key={index}>{translateScriptMessage(warning)}</p>
       ))}
       {scopeNote.trim() && <p>{scopeNote}</p>}
       <p>{[text('disclaimer'), readingTimeText(retrievedAt)].join(' · ')}</p>

@@ -81,7 +81,7 @@ export function shownSeriesOf(values: IndicatorResult['values'], { type, params 
   })
 }
 
-export function formatIndicatorValue(type: string, value: number, chart: ReadoutChart): string {
+export function formatIndicatorValue(type: string, value: number, chart: Pick<ReadoutChart, 'priceDecimals'>): string {
   if (type === 'NINE_TURN') return String(value)
   if (VOLUME_TYPES.has(type)) return withRealMinus(formatCompactAmount(value))
   if (getIndicatorMeta(type)?.category === 'overlay') return formatPrice(chart, value)

@@ -1,14 +1,22 @@
 // Questions about what a strategy of the user's would have earned.
 import { readScripts, strategiesOf, type StrategyRun } from '#local-services/operations/agent/tools/runStrategy.ts'
-import { changeText, listText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
+import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { translateEngineText } from '#app/i18n/translateEngineText.ts'
+import en from '#locales/scriptingUi/phrases/en.ts'
+import ja from '#locales/scriptingUi/phrases/ja.ts'
+import ko from '#locales/scriptingUi/phrases/ko.ts'
+import zhCN from '#locales/scriptingUi/phrases/zh-CN.ts'
+import zhTW from '#locales/scriptingUi/phrases/zh-TW.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { readyScriptFor } from './scriptCommand.ts'
 import type { Topic } from './Topic.ts'
 
 const MAX_OFFERED = 3
 const READY_NAMES = ['MACD', 'RSI', 'KDJ']
+
+const PHRASES: Texts<Record<keyof typeof zhCN, string>> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
 
 const RESULT = {
   completed: {
@@ -124,6 +132,11 @@ export const backtestTopic: Topic = {
   },
 }
 
+/** In the words that the script studio has for it. */
+function problemText(message: string, language: Language): string {
+  return translateEngineText(message, language, (name, values) => fillText(PHRASES[language][name], values))
+}
+
 function tellResult({ evidence, title, series }: NonNullable<StrategyRun['result']>, language: Language): string {
   const { metrics, status, errors = [], id } = evidence
   return fillText(RESULT[status][language], {
@@ -134,12 +147,7 @@ function tellResult({ evidence, title, series }: NonNullable<StrategyRun['result
     holding: changeText(metrics?.buyHoldReturnPct ?? 0),
     drawdown: percentText(metrics?.maxDrawdownPct ?? 0),
     count: metrics?.totalTrades ?? 0,
-    problem: plainText(
-      listText(
-        errors.slice(0, 1).map(({ message }) => message),
-        language,
-      ),
-    ),
+    problem: plainText(errors[0] ? problemText(errors[0].message, language) : ''),
     ref: `[${id}]`,
   })
 }

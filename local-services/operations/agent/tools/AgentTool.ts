@@ -84,6 +84,8 @@ export interface Reading {
   pictures(): Promise<Picture[]>
   /** What users have published. */
   community: Community
+  /** The name under which other users know somebody. */
+  nameOfUser(userId: string): string
   /** Runs strategies apart from everything else. */
   backtests: Pick<BacktestThread, 'run'>
   /** Searches whole markets. */

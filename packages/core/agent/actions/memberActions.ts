@@ -80,6 +80,8 @@ export interface AlertChangeItem {
   fromFrequency?: string
   toFrequency?: (typeof ALERT_FREQUENCIES)[number]
   snapshotVersion?: number
+  /** What the version waits for. */
+  toCondition?: AlertChangeItem['condition']
   snapshotCreatedAt?: string
 }
 

@@ -211,9 +211,13 @@ export const manageAlert = defineTool({
 })
 
 function describe({ id, version, content }: StoredRule): AlertChangeItem {
-  const { name, symbol, type, params } = content
+  const { name, symbol } = content
+  return { alertId: id, version, name, symbol, condition: conditionOf(content) }
+}
+
+function conditionOf({ type, params }: StoredRule['content']): AlertChangeItem['condition'] {
   const { scriptCode: _longText, ...condition } = params
-  return { alertId: id, version, name, symbol, condition: { type, params: condition } }
+  return { type, params: condition }
 }
 
 function changeOf(
@@ -246,7 +250,11 @@ function changeOf(
       const isKept = version !== undefined && version < rule.version && keptVersionsOf(rule).includes(version)
       const old = isKept ? findVersion(docs, rule.id, version) : undefined
       if (!old) throw new ToolRefusal('invalid_arguments', 'There is no such version.')
-      return { snapshotVersion: old.version, snapshotCreatedAt: new Date(old.activatedAt).toISOString() }
+      return {
+        snapshotVersion: old.version,
+        snapshotCreatedAt: new Date(old.activatedAt).toISOString(),
+        toCondition: conditionOf(old.content),
+      }
     }
     case 'delete':
     case 'delete_by_symbol':

@@ -116,13 +116,15 @@ export const installCommunityScript = defineTool({
   args: installArgs,
   gives: undefined,
   hasOthersWords: true,
-  run({ quote, scriptId }: z.output<typeof installArgs>, { community }) {
+  run({ quote, scriptId }: z.output<typeof installArgs>, reading) {
+    const { community } = reading
     const script = community.get(scriptId)
     // A script that somebody has shared with the user alone is no affair of a model's either.
     if (!script || !canSee(script)) throw new ToolRefusal('community_script_not_found', 'There is no such script.')
     const hasCode = script.fields.sourceVisible && community.docs.get<string>(CODE, scriptId) !== undefined
     if (!hasCode) throw new ToolRefusal('script_closed', 'Its author does not show the code.')
-    const communityInstall = { scriptId, title: script.fields.title, kind: script.kind }
+    const author = reading.nameOfUser(script.authorId)
+    const communityInstall = { scriptId, title: script.fields.title, kind: script.kind, author }
     return {
       data: { proposed: communityInstall },
       proposal: { type: 'community_install', payload: { communityInstall }, quote },
