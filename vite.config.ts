@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig, transformWithOxc, type Plugin, type Rolldown } from 'vite'
 import manifest from './package.json' with { type: 'json' }
+import { LOCALES } from './tools/check/compareLanguages.js'
 import { parseEdition, type Edition } from './packages/core/markets/parseEdition.ts'
 
 const PINE_SOURCE_HASH = hashSources(new URL('./pine/', import.meta.url))
@@ -80,6 +81,9 @@ function withoutDocument(helper: string): string {
 
 const MARKET_DATA = fileURLToPath(new URL('./app/start/duties/MarketData.tsx', import.meta.url))
 const PAGE_START = fileURLToPath(new URL('./app/start/main.tsx', import.meta.url))
+const FIRST_ENGLISH_TEXTS = fileURLToPath(new URL('./locales/firstTexts.ts', import.meta.url)) + '?en'
+/** `locales/firstTexts.ts` with a language. */
+const FIRST_TEXTS = /\/firstTexts\.ts\?([\w-]+)$/
 /** With the query that `chart.worker.ts` puts on its texts. */
 const WORKER_TEXT = /([\w-]+)\.ts\?chart$/
 /** What the workbench loads late and yet shows first. */
@@ -88,6 +92,10 @@ const FIRST_VIEW = [
   'chart/host/HostedChart.ts',
   'chart/host/timeframe/ChartTimeframeSelector.tsx',
 ].map((path) => fileURLToPath(new URL(path, import.meta.url)))
+/** What the page shows first, in its three settings. */
+const SURFACES = ['shell/MainLayout', 'phone/MobileShell', 'chart-only/ChartOnlyLayout'].map((name) =>
+  fileURLToPath(new URL(`./workbench/${name}.tsx`, import.meta.url)),
+)
 /** A larger module keeps a file of its own, and so does what imports one, or a screen would load much in vain. */
 const MAX_JOINED_BYTES = 3000
 
@@ -106,6 +114,7 @@ const FILE_GROUPS: Rolldown.CodeSplittingGroup[] = [
   }),
   group('chart', 3, (id, { firstView, worker }) => firstView.has(id) && worker.has(id)),
   group('workbench', 3, (id, { firstView, worker }) => firstView.has(id) && !worker.has(id)),
+  { debugName: 'first texts', name: (id, context) => moduleSetsOf(context).firstTexts.get(id) ?? null, priority: 2 },
   { debugName: 'texts', name: (id) => WORKER_TEXT.exec(id)?.[1]?.replace(/^/, 'texts-') ?? null, priority: 2 },
   group('painters', 1, (id, { isSmall, worker }) => worker.has(id) && isSmall(id), { minShareCount: 2 }),
   group('parts', 1, (id, { isSmall, worker }) => !worker.has(id) && isSmall(id), { minShareCount: 2 }),
@@ -120,6 +129,8 @@ interface ModuleSets {
   workerStart: ReadonlySet<string>
   worker: ReadonlySet<string>
   firstView: ReadonlySet<string>
+  /** The file of each module. */
+  firstTexts: ReadonlyMap<string, string>
   /** Whether a module is small with all that it would take along. */
   isSmall: (id: string) => boolean
 }
@@ -154,6 +165,13 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
   const workerStart = collect([CHART_WORKER])
   const worker = collect([CHART_WORKER], true)
   const firstView = collect(FIRST_VIEW)
+  const firstTexts = new Map(
+    LOCALES.flatMap((locale) => {
+      const list = FIRST_ENGLISH_TEXTS.replace(/en$/, locale)
+      const texts = context.getModuleInfo(list)?.importedIds.filter((id) => id.endsWith(`/${locale}.ts`)) ?? []
+      return [list, ...texts].map((id) => [id, `first-texts-${locale}`] as const)
+    }),
+  )
   const lost = FIRST_VIEW.filter((id) => !context.getModuleInfo(id))
   // Another page has none of them.
   if (lost.length > 0 && lost.length < FIRST_VIEW.length)
@@ -170,9 +188,44 @@ function moduleSetsOf(context: Rolldown.ChunkingContext): ModuleSets {
     smallness.set(id, isJoined || early.has(id))
     return isJoined || early.has(id)
   }
-  const sets = { pageStart, marketData, workerStart, worker, firstView, isSmall }
+  const sets = { pageStart, marketData, workerStart, worker, firstView, firstTexts, isSmall }
   moduleSets.set(context, sets)
   return sets
+}
+
+/** The first texts are listed once, and are a module of its own for each language. */
+function firstTextsOfOneLanguage(): Plugin {
+  return {
+    name: 'first-texts-of-one-language',
+    enforce: 'pre',
+    transform(code, id) {
+      const locale = FIRST_TEXTS.exec(id)?.[1]
+      return locale && code.replaceAll("/*.ts'", `/${locale}.ts'`)
+    },
+  }
+}
+
+/** What stands on the page before all texts have arrived would show a bare key in place of a text that comes later. */
+function refuseLateTexts(): Plugin {
+  return {
+    name: 'refuse-late-texts',
+    applyToEnvironment: ({ name }) => name === 'client',
+    buildEnd() {
+      const textGroups = (ids: Iterable<string>) =>
+        new Set([...ids].flatMap((id) => /\/locales\/(.+)\/en\.ts$/.exec(id)?.[1]?.replace('/', '.') ?? []))
+      const all = textGroups(this.getModuleIds())
+      const first = textGroups(this.getModuleInfo(FIRST_ENGLISH_TEXTS)?.importedIds ?? [])
+      const early = new Set([PAGE_START, ...SURFACES])
+      for (const id of early) {
+        const { code = '', importedIds = [] } = this.getModuleInfo(id) ?? {}
+        for (const used of importedIds) early.add(used)
+        for (const [, family, word] of code?.matchAll(/["'`]([a-z]\w*)\.(\w+)/g) ?? []) {
+          const group = [`${family}.${word}`, family!].find((name) => all.has(name))
+          if (group && !first.has(group)) this.error(`locales/firstTexts.ts lacks ${group}, which ${id} uses.`)
+        }
+      }
+    },
+  }
 }
 
 /** Of two files that import each other, one runs before what it needs, and a class may then extend nothing. */
@@ -196,7 +249,14 @@ function refuseCircularFiles(): Plugin {
 }
 
 export default defineConfig({
-  plugins: [react(), serviceWorker(), sharedChartWorker(), refuseCircularFiles()],
+  plugins: [
+    react(),
+    firstTextsOfOneLanguage(),
+    serviceWorker(),
+    sharedChartWorker(),
+    refuseCircularFiles(),
+    refuseLateTexts(),
+  ],
   define: buildSettings(),
   worker: { format: 'es' },
   // Named ahead, because a package found later makes the development server reload the page, also under a test.

@@ -76,6 +76,24 @@ test('the page gets ready even when no catalogue ever loads', async () => {
   })
 })
 
+test('a page begins with its first texts, and speaks whole languages as soon as a screen needs one', async () => {
+  const { catalogs, getState, spoken } = openLanguage()
+  catalogs.beginWithFirstTexts()
+  await getState().startCatalogLoad()
+  expect(spoken()).toBe('first zh-CN')
+  await catalogs.loadAllTexts('zh-CN')
+  expect(spoken()).toBe('zh-CN')
+  await getState().setLocale('ko')
+  expect(spoken()).toBe('ko')
+})
+
+test('first texts that arrive after all others change nothing', async () => {
+  const { catalogs, getState, spoken } = openLanguage()
+  catalogs.beginWithFirstTexts()
+  await Promise.all([getState().startCatalogLoad(), catalogs.loadAllTexts('zh-CN')])
+  expect(spoken()).toBe('zh-CN')
+})
+
 test('a missing learning centre fails and leaves the catalogue usable', async () => {
   const { catalogs, spoken } = openLanguage()
   await expect(catalogs.ensureLearningCenterCatalog('zh-CN')).rejects.toThrow('LEARNING_CENTER_UNAVAILABLE')

@@ -1,4 +1,5 @@
 // The language of this page or worker. Free of React, so that engines may use it; screens use `useI18n`.
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { CatalogCache } from './catalog/CatalogCache.ts'
 import { catalogLoaders, loadCatalogFiles, type CatalogFiles } from './catalog/catalogLoaders.ts'
 import { formatMessage, type MessageParams } from './catalog/lookupMessage.ts'
@@ -22,6 +23,22 @@ if ('WorkerGlobalScope' in globalThis) queueMicrotask(() => void (onlyFiles ?? s
 /** For the entry of a worker that needs few texts. Only these files are loaded, and only once a language is set. */
 export function restrictCatalogTo(files: CatalogFiles): void {
   onlyFiles = files
+}
+
+/** For a page's start, before anything loads a language. The other texts come with `loadAllTexts`. */
+export function beginWithFirstTexts(): void {
+  catalogs.beginWithFirstTexts()
+}
+
+/** Resolves once every text of the interface language can be read. It fails like an import when they can't be loaded. */
+export function loadAllTexts(): Promise<void> {
+  return catalogs.loadAllTexts(getLocale())
+}
+
+/** For code that starts unseen after the first bars, and may show a notice as soon as it is there. */
+export async function importWithTexts<Module>(load: () => Promise<Module>): Promise<Module> {
+  const [module] = await Promise.all([importUntilLoaded(load), importUntilLoaded(loadAllTexts)])
+  return module
 }
 
 export function getLocale(): Locale {

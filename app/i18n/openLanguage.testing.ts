@@ -13,6 +13,11 @@ export function openLanguage(failures: Partial<Record<Locale, number>> = {}, hos
       if ((failures[locale] = (failures[locale] ?? 0) - 1) >= 0) throw new Error('offline')
       return { language: locale }
     },
+    /** They come late, so that all texts can overtake them. */
+    async loadFirstTexts(locale) {
+      await new Promise((resolve) => setTimeout(resolve))
+      return { language: `first ${locale}` }
+    },
     loadLearningCenter: async () => undefined,
   })
   const { getState } = createLocaleStore(catalogs, host)

@@ -9,7 +9,7 @@ import { findBrowser } from '#tools/browser.js'
 import { median, reportFigure } from '#tools/testing/compareSpeed.ts'
 
 const ROUNDS = 9
-const TEXTS = /\/assets\/(zh-CN|zh-TW|en|ja|ko)-/
+const TEXTS = /\/assets\/(?:first-texts-)?(zh-CN|zh-TW|en|ja|ko)-/
 
 execFileSync(process.execPath, ['tools/build.js'])
 const services = new ServicesProcess()

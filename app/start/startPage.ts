@@ -1,11 +1,12 @@
 // Everything that is started once for each page, before the first render. A part that needs starting adds its row.
-import { localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
+import { beginWithFirstTexts, loadAllTexts, localeStore, startLocaleCatalogLoad } from '#app/i18n/i18n.ts'
 import { LOCALE_PREFERENCE_KEY } from '#app/i18n/localePreference.ts'
 import { keepKeyboardPlace } from '#app/kit/focus/keepKeyboardPlace.ts'
 import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
 import { injectWebApiBridge } from '#app/platform/bridge/WebApiBridge.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
 import { installDomMutationGuard } from '#app/platform/installDomMutationGuard.ts'
 import { watchInstallPrompt } from '#app/platform/pwaInstall.ts'
 import { installRoundRectGuard } from '#chart/engine/frames/installRoundRectGuard.ts'
@@ -65,6 +66,7 @@ const STARTS: (() => unknown)[] = [
   followPageTheme,
   syncThemeBetweenWindows,
   loadUiFont,
+  beginWithFirstTexts,
   startLocaleCatalogLoad,
   () => listen(window, 'languagechange', () => void localeStore.getState().refreshSystemLocale()),
   followLanguageOfOtherWindows,
@@ -83,6 +85,7 @@ const STARTS: (() => unknown)[] = [
   inMainWindow(readScriptShareLink),
 
   beginWaitForFirstBars,
+  () => afterFirstBars().then(() => importUntilLoaded(loadAllTexts)),
   startChartLayers,
   inMainWindow(startScriptLibraryLater),
   startWorkspaceUpkeep,

@@ -14,13 +14,20 @@ interface SurfaceInput {
 
 const LABEL = { displayKey: 'miscUi.appShell.workspace' }
 
-const OneChart = lazyWithRetry(() => import('#workbench/chart-only/ChartOnlyLayout.tsx'), 'ChartOnlyLayout', LABEL)
+const FIRST = { isInFirstView: true }
+
+const OneChart = lazyWithRetry(
+  () => import('#workbench/chart-only/ChartOnlyLayout.tsx'),
+  'ChartOnlyLayout',
+  LABEL,
+  FIRST,
+)
 
 /** A surface is mounted once the workspace has loaded and has an instrument, and anew for every user. */
 export const SURFACES: Record<Exclude<AppSurface, 'boot-fallback'>, LazyComponent<object>> = {
   'chart-only': OneChart,
-  'mobile-app': lazyWithRetry(() => import('#workbench/phone/MobileShell.tsx'), 'MobileShell', LABEL),
-  'desktop-app': lazyWithRetry(() => import('#workbench/shell/MainLayout.tsx'), 'MainLayout', LABEL),
+  'mobile-app': lazyWithRetry(() => import('#workbench/phone/MobileShell.tsx'), 'MobileShell', LABEL, FIRST),
+  'desktop-app': lazyWithRetry(() => import('#workbench/shell/MainLayout.tsx'), 'MainLayout', LABEL, FIRST),
 }
 
 export function selectAppSurface(input: SurfaceInput): AppSurface {

@@ -19,7 +19,6 @@ const START_MS = Date.parse('2026-03-03T09:35:00+08:00')
 /** The first view is complete when no script has been asked for in this time. */
 const QUIET_MS = 5 * SECOND_MS
 const LOAD = { instruments: 100, ticksPerSecond: 500, durationMs: 20 * SECOND_MS }
-const TEXTS = /\/(en|ja|ko|zh-CN|zh-TW)-[\w-]+\.js$/
 
 const product = await openBenchProduct()
 try {
@@ -53,7 +52,7 @@ async function timeStarts(): Promise<void> {
     const before = requests.filter((request) => isBefore(request.timing()))
     const scripts = scriptsOf(before)
     counts.push(scripts.length)
-    sizesKb.push(compressedKb(scripts.filter((path) => !TEXTS.test(path))))
+    sizesKb.push(compressedKb(scripts))
     // The page writes its caches a moment after it has drawn.
     await wait(SECOND_MS)
     warmMs.push(await open())
@@ -61,7 +60,7 @@ async function timeStarts(): Promise<void> {
   }
   reportFigure({ name: 'first bars drawn, with an empty cache', value: median(coldMs), goal: 1200, unit: 'ms' })
   reportFigure({ name: 'first bars drawn, with a filled cache', value: median(warmMs), goal: 600, unit: 'ms' })
-  reportFigure({ name: 'script until then, compressed, without texts', value: median(sizesKb), goal: 350, unit: 'kB' })
+  reportFigure({ name: 'script and texts until then, compressed', value: median(sizesKb), goal: 400, unit: 'kB' })
   reportFigure({ name: 'script files until then', value: median(counts), goal: 15, unit: '' })
 }
 

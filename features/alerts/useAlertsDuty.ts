@@ -1,6 +1,6 @@
 // What the workbench needs of alerts before any of their code has loaded.
 import { useEffect } from 'react'
-import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
+import { importWithTexts } from '#app/i18n/i18n.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 
@@ -15,7 +15,7 @@ export function useAlertsDuty(): void {
   useEffect(() => {
     const duty = new Owner()
     void afterFirstBars()
-      .then(() => importUntilLoaded(() => import('./startAlerts.ts')))
+      .then(() => importWithTexts(() => import('./startAlerts.ts')))
       .then(({ startAlerts }) => duty.isDisposed || duty.own(startAlerts()))
     return () => duty.dispose()
   }, [])

@@ -9,12 +9,19 @@ const RETRY_DELAY_MS = 300
 /**
  * Holds the text catalogues of one page or worker. Each language is loaded once, when it is first needed, and kept.
  * Until then, and after a failed load, lookups use a fallback language.
+ *
+ * A page calls `beginWithFirstTexts`, so that its first chart doesn't wait for the texts of all screens. It holds only
+ * those of its first view until somebody calls `loadAllTexts`.
  */
 export class CatalogCache {
   private readonly catalogs = new Map<Locale, LocaleCatalog>()
+  private readonly firstLoads = new Map<Locale, Promise<LocaleCatalog>>()
   private readonly loads = new Map<Locale, Promise<LocaleCatalog>>()
   private readonly learningCenterLoads = new Map<Locale, Promise<void>>()
   private readonly listeners = new Set<() => void>()
+  /** The languages of which only the first texts are held. */
+  private readonly begun = new Set<Locale>()
+  private wantsFirstTexts = false
   private lastLoaded: Locale | undefined
 
   constructor(private readonly loaders: CatalogLoaders) {}
@@ -30,16 +37,33 @@ export class CatalogCache {
     return catalog ?? (EDITION === 'cn' && this.lastLoaded ? this.catalogs.get(this.lastLoaded) : undefined)
   }
 
+  beginWithFirstTexts(): void {
+    this.wantsFirstTexts = true
+  }
+
+  /** From now on, every language loads whole. It fails when the texts of this one can't be loaded. */
+  async loadAllTexts(locale: Locale): Promise<void> {
+    this.wantsFirstTexts = false
+    await this.loadLocaleCatalog(locale)
+  }
+
   async loadLocaleCatalog(locale: Locale): Promise<LocaleCatalog> {
-    return (
-      this.catalogs.get(locale) ??
-      shareLoad(this.loads, locale, async () => {
-        const catalog = await this.loaders.loadCatalog(locale)
-        this.lastLoaded = locale
-        this.store(locale, catalog)
-        return catalog
+    const known = this.catalogs.get(locale)
+    if (known && (this.wantsFirstTexts || !this.begun.has(locale))) return known
+    if (this.wantsFirstTexts) {
+      return shareLoad(this.firstLoads, locale, async () => {
+        const catalog = await this.loaders.loadFirstTexts(locale)
+        // All texts may have come meanwhile.
+        if (this.catalogs.has(locale)) return this.catalogs.get(locale)!
+        this.begun.add(locale)
+        return this.store(locale, catalog)
       })
-    )
+    }
+    return shareLoad(this.loads, locale, async () => {
+      const catalog = await this.loaders.loadCatalog(locale)
+      this.begun.delete(locale)
+      return this.store(locale, catalog)
+    })
   }
 
   /** Never fails: without the catalogue, lookups fall back, and the next call tries again. */
@@ -54,10 +78,10 @@ export class CatalogCache {
   async ensureLearningCenterCatalog(locale: Locale): Promise<void> {
     if (this.catalogs.get(locale)?.['learningCenter']) return
     return shareLoad(this.learningCenterLoads, locale, async () => {
-      const catalog = await this.loadLocaleCatalog(locale)
+      await this.loadAllTexts(locale)
       const learningCenter = await this.loaders.loadLearningCenter(locale)
       if (!learningCenter) throw new Error('LEARNING_CENTER_UNAVAILABLE')
-      this.store(locale, { ...catalog, learningCenter })
+      this.store(locale, { ...this.catalogs.get(locale), learningCenter })
     })
   }
 
@@ -68,9 +92,11 @@ export class CatalogCache {
     )
   }
 
-  private store(locale: Locale, catalog: LocaleCatalog): void {
+  private store(locale: Locale, catalog: LocaleCatalog): LocaleCatalog {
+    this.lastLoaded = locale
     this.catalogs.set(locale, catalog)
     for (const listener of this.listeners) listener()
+    return catalog
   }
 }
 

@@ -2,6 +2,7 @@ import type { Locale } from '#app/i18n/locale.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { assembleCatalog, type LocaleCatalog } from '#locales/assembleCatalog.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
+import { lookupMessage } from './lookupMessage.ts'
 
 /** Replacement texts by dotted key. */
 type CatalogOverrides = Record<string, string>
@@ -11,6 +12,8 @@ export type CatalogFiles = Record<string, () => Promise<LocaleCatalog>>
 
 export interface CatalogLoaders {
   loadCatalog(locale: Locale): Promise<LocaleCatalog>
+  /** Only what a page needs before its first bars. */
+  loadFirstTexts(locale: Locale): Promise<LocaleCatalog>
   loadLearningCenter(locale: Locale): Promise<LocaleCatalog | undefined>
 }
 
@@ -20,6 +23,13 @@ const CATALOGS = {
   en: () => import('#locales/en.ts'),
   ja: () => import('#locales/ja.ts'),
   ko: () => import('#locales/ko.ts'),
+}
+const FIRST_TEXTS = {
+  'zh-CN': () => import('#locales/firstTexts.ts?zh-CN'),
+  'zh-TW': () => import('#locales/firstTexts.ts?zh-TW'),
+  en: () => import('#locales/firstTexts.ts?en'),
+  ja: () => import('#locales/firstTexts.ts?ja'),
+  ko: () => import('#locales/firstTexts.ts?ko'),
 }
 const LEARNING_CENTERS = import.meta.glob<{ learningCenter: LocaleCatalog }>('/locales/learningCenter/*.ts')
 const OVERRIDE_MODULES = import.meta.glob<Record<string, CatalogOverrides>>('/locales/overrides/global.*.ts')
@@ -36,6 +46,13 @@ export const catalogLoaders: CatalogLoaders = {
     ])
     return applyCatalogOverrides(catalog, overrides)
   },
+  async loadFirstTexts(locale) {
+    const [{ catalog }, overrides] = await Promise.all([
+      importWithRecovery(FIRST_TEXTS[locale]),
+      loadOverrides(locale, CATALOG_TABLES),
+    ])
+    return applyFittingOverrides(catalog, overrides)
+  },
   async loadLearningCenter(locale) {
     const [file, overrides] = await Promise.all([
       importIfPresent(LEARNING_CENTERS[`/locales/learningCenter/${locale}.ts`]),
@@ -51,9 +68,13 @@ export async function loadCatalogFiles(locale: Locale, files: CatalogFiles): Pro
     .filter(([path]) => path.endsWith(`/${locale}.ts`))
     .map(async ([path, load]) => [path.replace('/locales', '.'), await load()] as const)
   const [texts, overrides] = await Promise.all([Promise.all(loads), loadOverrides(locale, CATALOG_TABLES)])
-  const prefixes = texts.map(([path]) => `${path.split('/').slice(1, -1).join('.')}.`)
-  const concerned = Object.entries(overrides).filter(([key]) => prefixes.some((prefix) => key.startsWith(prefix)))
-  return applyCatalogOverrides(assembleCatalog(Object.fromEntries(texts)), Object.fromEntries(concerned))
+  return applyFittingOverrides(assembleCatalog(Object.fromEntries(texts)), overrides)
+}
+
+/** For a part of the catalogue, to which most overrides have nothing to say. */
+function applyFittingOverrides(catalog: LocaleCatalog, overrides: CatalogOverrides): LocaleCatalog {
+  const fitting = Object.entries(overrides).filter(([key]) => lookupMessage(catalog, key) !== undefined)
+  return applyCatalogOverrides(catalog, Object.fromEntries(fitting))
 }
 
 async function loadOverrides(locale: Locale, endings: string[]): Promise<CatalogOverrides> {

@@ -55,7 +55,7 @@ test.each([
 ])('instances share one load, and the returning $returning brings all back with one more', async ({ announce }) => {
   const Greeting = ({ name }: { name: string }) => <h1>{name}</h1>
   const loader = vi.fn(() => Promise.resolve({ Greeting })).mockRejectedValueOnce(new Error('offline'))
-  const Lazy = lazyWithRetry(loader, 'Greeting', { displayKey: 'platformUi.lazyLoad.chart' }, 0)
+  const Lazy = lazyWithRetry(loader, 'Greeting', { displayKey: 'platformUi.lazyLoad.chart' }, { retries: 0 })
   await render(
     <Suspense>
       <Lazy name="one" />

@@ -1,5 +1,6 @@
 import { use, useEffect, type ComponentProps, type ComponentType, type ElementType, type ReactNode } from 'react'
 import { create } from 'zustand'
+import { loadAllTexts } from '#app/i18n/i18n.ts'
 import { importWithRecovery, UnrecoverableImportError } from '#app/platform/importWithRecovery.ts'
 import { isOffline } from '#services/http/reachability.ts'
 import { failedStylesheets, reloadFailedStylesheets } from './failedStylesheets.ts'
@@ -21,15 +22,22 @@ export interface LazyComponent<Props> {
 /** A component that may be a `LazyComponent`, for those who can't know. Show it in a `LateBoundary`. */
 export type LateComponent<Props = object> = ComponentType<Props> & Partial<Pick<LazyComponent<Props>, 'useIsReady'>>
 
+interface LazyOptions {
+  retries?: number
+  /** For what the page shows before its first bars: it has its texts already, and waits for no others. */
+  isInFirstView?: boolean
+}
+
 /**
- * A component whose code loads when it is first shown. It suspends meanwhile; a load that keeps failing ends in a
- * retry screen, never in a thrown error. `loader` is a bare `() => import(…)`.
+ * A component whose code loads when it is first shown, with the texts that the page doesn't have yet. It suspends
+ * meanwhile; a load that keeps failing ends in a retry screen, never in a thrown error. `loader` is a bare
+ * `() => import(…)`.
  */
 export function lazyWithRetry<Module extends Record<Name, ElementType>, Name extends keyof Module & string>(
   loader: () => Promise<Module>,
   exportName: Name,
   label: LazyLabel,
-  retries = 3,
+  { retries = 3, isInFirstView = false }: LazyOptions = {},
 ): LazyComponent<ComponentProps<Module[Name]>> {
   // Shared by all instances: one load serves them, and one retry brings them all back.
   const useAttempt = create(() => 0)
@@ -43,7 +51,8 @@ export function lazyWithRetry<Module extends Record<Name, ElementType>, Name ext
     // A stylesheet that failed before this screen's first try is another screen's, and must not take this one with it.
     othersStylesheets ??= failedStylesheets()
     await reloadFailedStylesheets(othersStylesheets)
-    return loadComponent(loader, exportName)
+    const [component] = await Promise.all([loadComponent(loader, exportName), isInFirstView || loadAllTexts()])
+    return component
   }
 
   const start = (cause?: RetryCause) =>

@@ -1,4 +1,4 @@
-import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
+import { importWithTexts } from '#app/i18n/i18n.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -15,9 +15,7 @@ export function startReviewSync(): Release {
   const send = async () => {
     await afterFirstBars()
     if (!isSignedIn() || readStoredJson(OWED_KEY) !== true) return
-    const { useReviewWorkspaceStore } = await importUntilLoaded(
-      () => import('#state/review/useReviewWorkspaceStore.ts'),
-    )
+    const { useReviewWorkspaceStore } = await importWithTexts(() => import('#state/review/useReviewWorkspaceStore.ts'))
     await useReviewWorkspaceStore.getState().hydrateFromCloud()
   }
   return releaseAll(

@@ -1,6 +1,6 @@
 // The scripts' code is no part of the page's first script. It loads once the first chart has its bars.
 import { create } from 'zustand'
-import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
+import { importWithTexts } from '#app/i18n/i18n.ts'
 import { afterFirstBars } from '#chart/host/firstBars.ts'
 
 const useScriptLibraryStarted = create(() => false)
@@ -14,7 +14,7 @@ export function startScriptLibraryLater(): void {
 }
 
 async function start(): Promise<void> {
-  const { startScriptLibrary } = await importUntilLoaded(() => import('#scripts/library/startScriptLibrary.ts'))
+  const { startScriptLibrary } = await importWithTexts(() => import('#scripts/library/startScriptLibrary.ts'))
   startScriptLibrary()
   useScriptLibraryStarted.setState(true, true)
 }

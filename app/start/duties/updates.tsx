@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react'
 import { create } from 'zustand'
-import { importUntilLoaded } from '#app/platform/importWithRecovery.ts'
+import { importWithTexts } from '#app/i18n/i18n.ts'
 
 /** The first chart is on the screen by then, and has not had to share the network. */
 const START_DELAY_MS = 3000
@@ -19,8 +19,8 @@ export function UpdatePromptSlot() {
 
 async function load(): Promise<void> {
   const [{ startUpdates }, { UpdatePrompt }] = await Promise.all([
-    importUntilLoaded(() => import('#features/updates/startUpdates.ts')),
-    importUntilLoaded(() => import('#features/updates/UpdatePrompt.tsx')),
+    importWithTexts(() => import('#features/updates/startUpdates.ts')),
+    importWithTexts(() => import('#features/updates/UpdatePrompt.tsx')),
   ])
   startUpdates()
   useLoaded.setState({ UpdatePrompt })

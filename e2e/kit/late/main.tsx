@@ -5,7 +5,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 
-const Screen = lazyWithRetry(() => import('./Screen.tsx'), 'Screen', 'The screen', 0)
+const Screen = lazyWithRetry(() => import('./Screen.tsx'), 'Screen', 'The screen', { retries: 0 })
 
 /** As another part of the page would. Being a second importer, it also moves `visits.ts` out of the screen's file. */
 async function importAgain(): Promise<number> {
