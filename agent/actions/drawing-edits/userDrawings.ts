@@ -14,7 +14,8 @@ type DrawingSummary = UserDrawingsSnapshot['drawings'][number]
 const CHART_ID = /^chart-\d$/
 const MAX_INSTRUMENT_ID_LENGTH = 64
 const MAX_DRAWINGS = 60
-const MAX_TOTAL = 999
+/** The service is told of no more. */
+export const MAX_COUNTED_DRAWINGS = 999
 const MAX_BYTES = 16_000
 const MAX_POINTS = 8
 const LIMITS = { id: 100, type: 40, text: 80, name: 40 }
@@ -48,7 +49,7 @@ export function userDrawingsSnapshot(
   const own = drawings.map((drawing, index) => ({ drawing, index })).filter(({ drawing }) => isUserDrawing(drawing))
   const topmostFirst = own.toSorted((a, b) => (b.drawing.zIndex ?? 0) - (a.drawing.zIndex ?? 0) || b.index - a.index)
   const summaries = topmostFirst.flatMap(({ drawing }) => drawingSummary(drawing) ?? []).slice(0, MAX_DRAWINGS)
-  const snapshot = { chartId, instrumentId, total: Math.min(own.length, MAX_TOTAL), drawings: summaries }
+  const snapshot = { chartId, instrumentId, total: Math.min(own.length, MAX_COUNTED_DRAWINGS), drawings: summaries }
   while (summaries.length > 0 && jsonBytes(snapshot) > MAX_BYTES) summaries.pop()
   return snapshot
 }

@@ -1,4 +1,5 @@
 import { createJournaledActionKit, type KitOutcome } from '#agent/actions/journal/createJournaledActionKit.ts'
+import { isUserDrawing, MAX_COUNTED_DRAWINGS } from '#agent/actions/drawing-edits/userDrawings.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
@@ -56,7 +57,7 @@ export const drawingCompositionKit = createJournaledActionKit<DrawingComposition
   undoable: () => true,
 
   async run({ payload, begin }) {
-    const { op, name = '', compositionId = '', drawingIds = [], drawingCount } = payload
+    const { op, name = '', compositionId = '', drawingIds, drawingCount } = payload
     const before = store().compositions
     const manager = op === 'save' || op === 'apply' ? managerOf(payload) : undefined
     if ((op === 'save' || op === 'apply') && !manager) return { errorCode: 'chart_changed' }
@@ -74,8 +75,8 @@ export const drawingCompositionKit = createJournaledActionKit<DrawingComposition
     }
     let result: CompositionResult = { success: true, id: compositionId }
     if (op === 'save') {
-      const drawings = shown.filter(({ id }) => drawingIds.includes(id))
-      if (drawings.length !== drawingCount) return { errorCode: 'chart_changed' }
+      const drawings = shown.filter((drawing) => drawingIds?.includes(drawing.id) ?? isUserDrawing(drawing))
+      if (Math.min(drawings.length, MAX_COUNTED_DRAWINGS) !== drawingCount) return { errorCode: 'chart_changed' }
       result = store().saveComposition(name, drawings)
     } else if (op === 'rename') result = store().renameComposition(compositionId, name)
     else store().deleteComposition(compositionId)

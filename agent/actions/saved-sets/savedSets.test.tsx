@@ -51,6 +51,11 @@ test('drawings become a set, which lays copies onto the chart', async () => {
   await applied.undo()
   expect(manager.getDrawings().map(({ id }) => id)).toEqual(['a'])
 
+  // The question names none of them when there are many.
+  await run({ op: 'save', name: 'All', drawingCount: 1 })
+  expect(sets().map(({ name, drawings }) => `${name} ${drawings.length}`)).toContain('All 1')
+  useDrawingTemplatesStore.getState().deleteComposition(sets().find(({ name }) => name === 'All')!.id)
+
   const removed = await run({ op: 'delete', compositionId, drawingCount: 1 })
   expect(sets()).toEqual([])
   await removed.undo()

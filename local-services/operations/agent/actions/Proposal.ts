@@ -1,3 +1,4 @@
+import { isForbiddenIn } from '#local-services/operations/agent/answerer/requestIn.ts'
 import { ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ActionAuthority, ActionPayload, AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { actionIdOf } from '#packages/core/agent/actions/agentLayer.ts'
@@ -133,7 +134,12 @@ function authorityOf(step: Step, { question, origin }: TurnRequest): ActionAutho
   if (quotes.length === 0) return { basis: 'answer_annotation', quote: '', reasons: [] }
   const basis = origin === 'follow_up' ? 'follow_up' : 'question'
   const isCovered = step.every((proposal) => proposal.quote?.trim() || isMark(proposal))
-  return { basis, quote: isCovered ? spanOf(question, quotes) : '', reasons: [] }
+  const isForbidden = quotes.some((quote) => isForbiddenIn(question, quote))
+  return {
+    basis,
+    quote: isCovered ? spanOf(question, quotes) : '',
+    reasons: isForbidden ? ['negation_hint'] : [],
+  }
 }
 
 /** Beside what was asked for, an answer may mark what it speaks of. */

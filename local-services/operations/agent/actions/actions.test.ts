@@ -154,6 +154,7 @@ const opensMacd = (quote?: string): Answerer => {
 test.each<[string, Answerer, Partial<TurnRequest>, boolean]>([
   ["the user's words", opensMacd('add MACD'), {}, false],
   ['words that the user has not written', opensMacd('delete all'), {}, true],
+  ['words that stand beside a "don\'t"', opensMacd('add MACD'), { question: "Don't add MACD, explain it" }, true],
   ['no words, as a mark of the answer', opensMacd(), {}, false],
   ['a question that another screen has filled in', opensMacd('add MACD'), { origin: 'prefill' }, true],
   [

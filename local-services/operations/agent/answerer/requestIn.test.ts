@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { requestIn } from './requestIn.ts'
+import { isForbiddenIn, requestIn } from './requestIn.ts'
 
 test.each([
   // Forbidden, or not needed
@@ -75,3 +75,15 @@ test.each([
 ])('"%s" asks for "%s"', (text, request) => {
   expect(requestIn(text)).toBe(request)
 })
+
+test.each([
+  ["Please don't add MACD, just tell me what it says", 'add MACD', true],
+  ["Don't add RSI, MACD or KDJ", 'MACD', true],
+  ['MACDを追加しないで、説明して', 'MACDを追加', true],
+  ['MACD 추가하지 마세요', 'MACD 추가', true],
+  ['先别加MACD，说说它的意思', '加MACD', true],
+  ["I don't like RSI, add MACD", 'add MACD', false],
+  ['Add MACD, not RSI', 'Add MACD', false],
+  ["Don't forget to add MACD", 'add MACD', false],
+  ['加MACD，不要RSI', '加MACD', false],
+])('"%s" forbids "%s": %s', (text, quote, isForbidden) => expect(isForbiddenIn(text, quote)).toBe(isForbidden))

@@ -59,6 +59,28 @@ export function requestIn(text: string): string | undefined {
   return isAsked ? request : undefined
 }
 
+const CLAUSE_END = /[,，;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是/i
+const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+
+/**
+ * Whether the words around a quote forbid what it asks for, as in "Please don't add MACD, just tell me what it says". A
+ * language model that took only "add MACD" from it may have got it wrong.
+ */
+export function isForbiddenIn(text: string, quote: string): boolean {
+  const pieces = text.split(quote)
+  return pieces.slice(1).some((after, index) => {
+    const clauses = pieces
+      .slice(0, index + 1)
+      .join(quote)
+      .split(CLAUSE_END)
+    // A quote without a verb goes on with a list, as "MACD" does in "Don't add RSI, MACD".
+    const before = clauses.slice(hasChartVerb(quote) ? -1 : -2).join(' ')
+    // Only Asian languages deny a verb behind it.
+    const [rest = ''] = after.split(CLAUSE_END)
+    return FORBIDS.test(withoutPoliteness(before + quote + (ASIAN.test(rest) ? rest : '')))
+  })
+}
+
 /** Removes the frame of "Could you remove MACD and add RSI?", which belongs to both. */
 export function withoutPoliteness(text: string): string {
   const start = POLITE_START.exec(text)?.[0]

@@ -174,7 +174,7 @@ export interface DrawingCompositionChange {
   compositionName?: string
   /** The name of a new set, or the new name. */
   name?: string
-  /** The drawings that a new set is made of. */
+  /** The drawings that a new set is made of. Without them: all that the user has drawn on the chart. */
   drawingIds?: string[]
   drawingCount: number
 }

@@ -84,6 +84,7 @@ export function requiresConfirmation(action: Proposed, asked: AskedWith): boolea
 function isAuthorized(action: Proposed, { question, mentions = [], origin }: AskedWith): boolean {
   const { authority } = action
   if (authority?.basis === 'answer_annotation') return !annotationExceedsScope(action)
+  if (authority?.reasons.includes('negation_hint')) return false
   // The name of a script stands in the question, but its author may have chosen the words.
   const names = mentions.flatMap(({ kind, name }) => (kind === 'script' ? [name] : []))
   const ownWords = (text: string) => names.reduce((rest, name) => rest.replaceAll(name, ''), text)

@@ -58,7 +58,10 @@ export const manageDrawingComposition = defineTool({
     const composition = op === 'save' ? undefined : drawingCompositions.find(({ id }) => id === compositionId)
     if (op !== 'save' && !composition) throw new ToolRefusal('composition_missing', 'The user has no such set.')
     if (op === 'save' || op === 'rename') requireNewName(name, drawingCompositions, 'composition_name_duplicate')
-    const meant = (userDrawings?.drawings ?? []).filter(({ id }) => drawingIds?.includes(id) ?? true)
+    const { drawings = [], total = 0 } = userDrawings ?? {}
+    const meant = drawings.filter(({ id }) => drawingIds?.includes(id) ?? true)
+    // Only some of many drawings travel with a question. The page then takes all that there are.
+    const isAll = !drawingIds && total > drawings.length
     if (op === 'save' && meant.length === 0) throw new ToolRefusal('drawing_missing', 'There is no such drawing.')
     const drawingComposition = withoutUndefined<DrawingCompositionChange>({
       op,
@@ -66,8 +69,8 @@ export const manageDrawingComposition = defineTool({
       compositionId: composition?.id,
       compositionName: composition?.name,
       name: op === 'save' || op === 'rename' ? name : undefined,
-      drawingIds: op === 'save' ? meant.map(({ id }) => id) : undefined,
-      drawingCount: op === 'save' ? meant.length : composition!.count,
+      drawingIds: op === 'save' && !isAll ? meant.map(({ id }) => id) : undefined,
+      drawingCount: op !== 'save' ? composition!.count : isAll ? total : meant.length,
     })
     return {
       data: { proposed: drawingComposition },
