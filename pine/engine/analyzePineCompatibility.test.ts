@@ -29,6 +29,16 @@ test('an issue has the place of its first use, and a suggestion in the interface
   })
 })
 
+test('what is found in a library stands at its import', async () => {
+  await speak('en')
+  const report = analyzePineCompatibility('x = 1\nimport me/Lib/1 as lib\nlib.f(1)', {
+    resolveImport: () => 'library("Lib")\n\nexport f(x) => ta.smaa(x, 5)',
+  })
+  expect(report?.unsupported).toMatchObject([
+    { line: 2, name: 'ta.smaa', message: 'Library `me/Lib/1`, line 3: Unknown function: ta.smaa' },
+  ])
+})
+
 test('a script that does not parse has no report', () => {
   expect(analyzePineCompatibility('x = (')).toBeUndefined()
 })

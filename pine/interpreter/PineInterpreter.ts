@@ -1,15 +1,18 @@
 import type { PineDiagnostic, PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import type { PineStrategyCommand } from '#packages/core/scripts/PineStrategyCommand.ts'
 import { collectPineV6StaticErrors } from '#pine/engine/collectPineV6StaticErrors.ts'
+import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { MAX_INPUT_BARS, MAX_RECORDED_ERRORS } from '#pine/limits.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
+import { RUN_WARNINGS } from '#pine/reading/findings.ts'
 import { buildPineResult } from '#pine/runtime/outputs/buildPineResult.ts'
 import type { PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
-import type { PineAst } from '#pine/syntax/PineAst.ts'
+import type { DeclarationStatement, PineAst } from '#pine/syntax/PineAst.ts'
 import {
   applyDeclaration,
   applyDrawingLimits,
   readDeclarationArguments,
+  TIMEFRAME_ARGUMENT,
   type DeclarationArguments,
 } from './declaration.ts'
 import { compileExpression } from './expressions/compileExpression.ts'
@@ -145,6 +148,16 @@ export class PineInterpreter {
     applyDeclaration(meta, declaration, this.declarationArguments)
     applyDrawingLimits(drawings.drawingLimits, this.declarationArguments)
     if (second) events.addLog('warn', SECOND_DECLARATION)
+    this.checkTimeframe(declaration)
+  }
+
+  /** A script is always worked out on the chart's bars. */
+  private checkTimeframe({ args }: DeclarationStatement): void {
+    const declared = args.find(({ name }) => TIMEFRAME_ARGUMENT.test(name))
+    const timeframe = declared && this.declarationArguments.get(declared.name)
+    if (typeof timeframe !== 'string' || timeframe === '') return
+    if (parsePineTimeframe(timeframe)?.period !== this.run.timeframe.period)
+      this.run.events.warnAt(declared!.value, RUN_WARNINGS.declaredTimeframe)
   }
 }
 

@@ -30,6 +30,25 @@ const UNSUPPORTED_ARGUMENTS = new Map([
   ['close_entries_rule', 'FIFO'],
 ])
 
+/** Every argument that is read somewhere, or that a strategy's report names. */
+export const DECLARATION_ARGUMENTS: ReadonlySet<string> = new Set([
+  ...DECLARATION_POSITIONAL_NAMES,
+  ...NUMBER_ARGUMENTS.map(([name]) => name),
+  ...DRAWING_LIMIT_ARGUMENTS.keys(),
+  ...UNSUPPORTED_ARGUMENTS.keys(),
+  'overlay',
+  'commission_type',
+  'commission_value',
+  'default_qty_type',
+  'process_orders_on_close',
+  'calc_on_every_tick',
+  'calc_on_order_fills',
+  'use_bar_magnifier',
+])
+
+/** The timeframe on which the script wants to be worked out. Older ones call it "resolution". */
+export const TIMEFRAME_ARGUMENT = /^(?:timeframe|resolution)$/
+
 /** These constants stand for the last part of their name. */
 const STRATEGY_CONSTANT = /^strategy\.(?:(?:commission|direction|oca)\.)?(?=\w+$)/
 

@@ -3,7 +3,9 @@ import type { PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
 import { registerAllPineStdlib } from '#pine/runtime/registry.ts'
 import { registerTaFunctions } from '#pine/runtime/ta/registerTaFunctions.ts'
 
-const DRAWING_OR_COLLECTION_METHOD = /^(?:array|map|matrix|line|linefill|label|box|table)\.(?!new|from$|all$)(\w+)$/
+/** The drawings and collections, on which functions are also called as methods. */
+export const OBJECT_NAMESPACES = ['array', 'map', 'matrix', 'line', 'linefill', 'label', 'box', 'table']
+const DRAWING_OR_COLLECTION_METHOD = new RegExp(`^(?:${OBJECT_NAMESPACES.join('|')})\\.(?!new|from$|all$)(\\w+)$`)
 /** Constants of the language that no table lists: they arrive as texts, or change nothing. */
 const UNLISTED_CONSTANT = /^(?:text\.align_(?:left|center|right|top|bottom)|currency\.\w+)$/
 /** The types of the older `input(…)`, which the default value tells as well. */

@@ -24,6 +24,13 @@ test.each([
   ['loops that may be empty', 'for i = 0 to array.new_float().size() - 1\n    plot(i)\nfor i = -3 to 0\n    plot(i)'],
   ['na of a type', 'a = color(na)\nb = line(na)'],
   ['a request of what it knows', 'x = ta.sma(close, 5)\nrequest.security("", "W", nz(x) + math.max(high, hl2) * 2)'],
+  [
+    'what changes looks only',
+    'plot(close, editable = false)\nfill(plot(1), plot(2), na, "Title")\ninput(5, "A", "B", 1)',
+  ],
+  ['any number of arguments', 'f(a, b = 2) => math.max(a, b, 3)\nx = str.format("{0}{1}", f(1), f(b = 1, a = 2))'],
+  ['a result that a function ends with', 'f(a, b) =>\n    if close > open\n        array.concat(a, b)'],
+  ['an RSI over a length', '//@version=4\nn = input(5)\nx = rsi(close, n)'],
   ['fields, enums and methods', 'type P\n    int a\nenum E\n    b\np = P.new(1)\np.a := p.copy().a\nx = E.b'],
 ])('no false alarm: %s', (_, source) => expect(findingsIn(source)).toEqual([]))
 
@@ -44,6 +51,14 @@ test.each([
   ['count := 1', ['1 unknownName count']],
   ['x = close open', ['1 withoutEffect open']],
   ['f(x) =>\n    return x\nf(1)', ['2 unknownName return']],
+  ['indicator("A", "B", true)', ['1 extraArgument indicator']],
+  ['indicator("A", timeframe = "W", overley = true)', ['1 declaredTimeframe', '1 unknownArgument indicator']],
+  ['x = ta.vwap(hlc3, true, 1)\nlog.info("{0}", x)', ['1 extraArgument ta.vwap', '2 extraArgument log.info']],
+  ['a = array.from(1, 2)\nx = a.max(1)\na.concat(a)', ['2 extraArgument a.max', '3 withoutResult a.concat']],
+  ['f(x) => x\nf(1, 2)\nf(1, y = 2)', ['2 extraArgument f', '3 unknownArgument f']],
+  ['barcolor(color.red, -1)\nplot(close, offest = 5)', ['1 extraArgument barcolor', '2 unknownArgument plot']],
+  ['[a, b] = request.security_lower_tf("", "1", [open, close])', ['1 lowerTimeframeTuple']],
+  ['//@version=4\nup = rma(high, 3)\nx = rsi(up, rma(low, 3))', ['3 twoSeriesRsi rsi']],
   ['l = line.new(0, 1, 2, 3)\nl.set_x2(5)', ['2 unknownFunction l.set_x2']],
   ['"""open\nplot(close)', ['1 endlessText']],
 ])('%j', (source, findings) => expect(findingsIn(source)).toEqual(findings))

@@ -4,6 +4,7 @@ import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import type {
   Assignment,
   Expression,
+  ExpressionStatement,
   ForStatement,
   FunctionCall,
   FunctionDeclaration,
@@ -19,6 +20,7 @@ import { TYPE_KEYWORDS } from '#pine/syntax/tokens.ts'
 import { dottedNameOf } from '#pine/syntax/walk.ts'
 import { BlockVariables } from './BlockVariables.ts'
 import { checkArguments } from './checkArguments.ts'
+import { checkDeclaration } from './checkDeclaration.ts'
 import { findUnrequestable } from './findUnrequestable.ts'
 import type { Finding } from './findings.ts'
 import { knownNames } from './KnownNames.ts'
@@ -50,14 +52,46 @@ const POINT_FIELDS = ['index', 'time', 'price']
 const TIME_FUNCTIONS = new Set(['time', 'time_close', 'timeframe.change'])
 const REQUESTS = new Set(['request.security', 'request.security_lower_tf'])
 const DATE_PLACEHOLDER = /\{\d+\s*,\s*(?:date|time)\b/
+const RSI = /^(?:ta\.)?rsi$/
+const LAST_VERSION_OF_TWO_SERIES = 4
 /** From this version on, `and` and `or` skip their right side in the language itself. */
 const FIRST_LAZY_VERSION = 6
 
 /** By the tree for scripts without libraries, which run anew at every tick, and else by the module. */
 const readings = new WeakMap<PineAst | ScriptModule, ScriptReading>()
 
-/** Reads a script without running it. Its libraries only tell which names they offer. */
+/**
+ * Reads a script and its libraries without running them. What is found in a library stands at the script's `import`,
+ * which is the place that whoever reads the script can go to.
+ */
 export function readScript(module: ScriptModule): ScriptReading {
+  const reading = readModule(module)
+  if (module.imports.size === 0) return reading
+  const read = new Set([module])
+  const findings = [...reading.findings]
+  const doubtfulRequests = new Set(reading.doubtfulRequests)
+  for (const statement of module.program.body) {
+    const library = statement.type === 'ImportStatement' && module.imports.get(statement.alias)
+    if (!library) continue
+    const { line, column } = statement
+    for (const part of library.withImports()) {
+      if (read.has(part)) continue
+      read.add(part)
+      const own = readModule(part)
+      for (const finding of own.findings)
+        findings.push({
+          ...finding,
+          line,
+          column,
+          library: { path: part.path, line: finding.line, column: finding.column },
+        })
+      for (const request of own.doubtfulRequests) doubtfulRequests.add(request)
+    }
+  }
+  return { ...reading, findings, doubtfulRequests }
+}
+
+function readModule(module: ScriptModule): ScriptReading {
   const key = module.imports.size === 0 ? module.program : module
   const reading = readings.get(key) ?? new ScriptReader(module).read()
   readings.set(key, reading)
@@ -75,10 +109,14 @@ class ScriptReader {
   private readonly definitions = new Map<string, Expression | undefined>()
   private readonly skipped: SkippedPlaces
   private readonly declaredFunctions = new Set<string>()
+  /** The expressions that a function or an assigned branch ends with. */
+  private readonly results = new Set<Expression>()
+  /** What can only be answered when the whole script has been read. */
+  private readonly lastQuestions: (() => void)[] = []
   private owner: FunctionDeclaration | undefined = undefined
 
   constructor(private readonly module: ScriptModule) {
-    this.skipped = new SkippedPlaces(module, (library) => readScript(library).memories)
+    this.skipped = new SkippedPlaces(module, (library) => readModule(library).memories)
     const { memories } = this.skipped
     this.reading = { calls: [], constants: [], findings: [], doubtfulRequests: new Set(), memories }
     for (const { survey } of module.withImports()) {
@@ -94,6 +132,7 @@ class ScriptReader {
     this.readLapses()
     for (const statement of program.body) this.visitStatement(statement)
     this.reading.findings.push(...this.skipped.findings())
+    for (const answer of this.lastQuestions) answer()
     const places = new Set<string>()
     this.reading.findings = this.reading.findings
       .sort((a, b) => a.line - b.line || a.column - b.column)
@@ -133,6 +172,9 @@ class ScriptReader {
   private visitStatement(node: Statement): void {
     switch (node.type) {
       case 'ExpressionStatement':
+        // The type of a function's result may stand in front of its name, as a statement of its own.
+        if (node.expression.type === 'Identifier' && this.module.types.has(node.expression.name)) return
+        this.checkResult(node)
         return this.visit(node.expression)
       case 'VariableDeclaration':
         return this.visitDeclaration(node)
@@ -144,6 +186,7 @@ class ScriptReader {
         return this.visit(node.value)
       case 'DeclarationStatement':
         for (const { value } of node.args) this.visit(value)
+        this.reading.findings.push(...checkDeclaration(node))
         return
       case 'IfStatement':
         this.visit(node.condition)
@@ -177,7 +220,24 @@ class ScriptReader {
     }
   }
 
+  /** A function that only gives a result does nothing in a statement of its own. */
+  private checkResult({ expression }: ExpressionStatement): void {
+    if (expression.type !== 'FunctionCall' || this.results.has(expression)) return
+    const { callee, args } = expression
+    const name = dottedNameOf(callee) ?? ''
+    if (callee.type !== 'MemberExpression' || callee.property !== 'concat' || !this.isFunction(name, expression)) return
+    if (this.methods.has('concat') || this.module.functions.has(name)) return
+    const [first, second] = name === 'array.concat' ? args.map(({ value }) => value) : [callee.object, args[0]?.value]
+    const [array, other] = [first, second].map((node) => (node && dottedNameOf(node)) ?? '…')
+    this.report('withoutResult', expression, {
+      params: { function: name, code: `${array} := array.concat(${array}, ${other})` },
+    })
+  }
+
   private visitDeclaration(node: VariableDeclaration): void {
+    if (node.destructuredNames && node.initializer.type === 'FunctionCall')
+      if (dottedNameOf(node.initializer.callee) === 'request.security_lower_tf')
+        this.report('lowerTimeframeTuple', node.initializer)
     this.visit(node.initializer)
     const { name, initializer, varType, destructuredNames } = node
     for (const declared of destructuredNames ?? [name]) this.variables.declare(declared, node, varType !== 'none')
@@ -188,6 +248,7 @@ class ScriptReader {
   }
 
   private visitSwitch(node: SwitchStatement): void {
+    if (node.assignTo !== undefined) for (const result of resultsOf([node])) this.results.add(result)
     if (node.expression) this.visit(node.expression)
     let conditions: readonly Expression[] = node.expression ? [node.expression] : []
     for (const { value, body } of node.cases) {
@@ -211,6 +272,7 @@ class ScriptReader {
     const { name, params, body } = node
     if (this.declaredFunctions.has(name)) this.report('declaredTwice', node, { params: { name } })
     this.declaredFunctions.add(name)
+    for (const result of resultsOf(body)) this.results.add(result)
     const { owner } = this
     this.owner = node
     const visitBody = () => {
@@ -311,13 +373,27 @@ class ScriptReader {
     this.reading.calls.push({ name, node, isKnown, line: node.line, column: node.column })
     if (!isKnown) this.reportCall(name, node)
     if (callee.type === 'MemberExpression') this.variables.read(name.slice(0, name.indexOf('.')))
-    this.reading.findings.push(...checkArguments(name, node, this.known.builtins))
+    if (isKnown) this.reading.findings.push(...checkArguments(node, this.module))
+    if (this.module.program.version <= LAST_VERSION_OF_TWO_SERIES && RSI.test(name)) this.checkRsi(node, name)
     const [first] = args
     if (name === 'str.format' && first?.value.type === 'StringLiteral' && DATE_PLACEHOLDER.test(first.value.value))
       this.report('dateFormat', node)
     const timeframe = TIME_FUNCTIONS.has(name) ? this.textOf(argumentOf(node, 'timeframe', 0)) : undefined
     if (timeframe?.trim() && !parsePineTimeframe(timeframe))
       this.report('unknownTimeframe', node, { params: { timeframe } })
+  }
+
+  /** With two series, older versions make the index of averages that the script has worked out itself. */
+  private checkRsi(node: FunctionCall, name: string): void {
+    const [up, down] = node.args.map(({ value }) => value)
+    const { owner } = this
+    if (!up || !down || this.module.functions.has(name)) return
+    this.lastQuestions.push(() => {
+      if (this.skipped.fixed.isFixed(down, owner)) return
+      const [upName, downName] = [dottedNameOf(up) ?? 'up', dottedNameOf(down) ?? 'down']
+      const code = `${downName} == 0 ? 100 : 100 - 100 / (1 + ${upName} / ${downName})`
+      this.report('twoSeriesRsi', node, { params: { function: name, code } })
+    })
   }
 
   private visitArguments(node: FunctionCall, name = ''): void {
@@ -428,5 +504,20 @@ class ScriptReader {
   ): void {
     const suggestion = suggestionFor(name) ?? builtin
     this.report(code, position, { unknownName: name, ...(suggestion && { suggestion }) })
+  }
+}
+
+/** The expressions whose value a block may have as its own. */
+function resultsOf(statements: readonly Statement[]): Expression[] {
+  const last = statements.at(-1)
+  switch (last?.type) {
+    case 'ExpressionStatement':
+      return [last.expression]
+    case 'IfStatement':
+      return [...resultsOf(last.consequent), ...resultsOf([last.alternate ?? []].flat())]
+    case 'SwitchStatement':
+      return [...last.cases.flatMap(({ body }) => resultsOf(body)), ...resultsOf(last.defaultCase ?? [])]
+    default:
+      return []
   }
 }

@@ -22,8 +22,15 @@ const FINDING_TEXTS = {
   unclosedText: '这段文字没有结尾的引号，到行尾为止。请补上引号；跨越多行时请用三个引号',
   endlessText: '这段文字没有结尾的三个引号，因此脚本的其余部分都算作文字。请补上引号',
   unknownArgument: '`{function}` 没有名为 `{name}` 的参数，因此它被忽略',
+  extraArgument: '`{function}` 从第 {position} 个参数起都会忽略',
+  declaredTimeframe: '脚本总是按图表的周期计算，不按这里声明的周期。请用 `request.security` 请求其他周期',
+  withoutResult: '`{function}` 不改变数组，只给出结果。请写 `{code}`',
+  textPlusNumber: '文字与数字相加的结果是 na。请写 `{code}`',
   outsideRequest: '`{name}` 在请求中是 na。请在请求之外使用它',
   notInRequest: '请求无法计算 `{name}`，结果是 na',
+  lowerTimeframeTuple: '`request.security_lower_tf` 按 K 线给出数组，不能这样拆开。请为每个数值单独写一个请求',
+  twoSeriesRsi: '`{function}` 的第二个参数是长度，不能是数列。请写 `{code}`',
+  inLibrary: '库 `{path}` 第 {line} 行：',
   emptyTimeframe: '周期为空文字时，请求的结果是 na。请写 `tf == "" ? timeframe.period : tf`',
   unknownTimeframe: '`{timeframe}` 不是周期。请写分钟数，或 `D`、`W`、`M`、`3M`、`12M`',
   requestTimeframe:
@@ -41,7 +48,9 @@ export type FindingParams = Record<string, string>
 
 /** One place in a script. Lines and columns are those of its source. */
 export interface Finding extends SourcePosition {
-  code: Exclude<FindingCode, 'writeInstead'>
+  code: Exclude<FindingCode, 'writeInstead' | 'inLibrary'>
+  /** Where it is in a library. The finding's own place is then that of the script's `import`. */
+  library?: SourcePosition & { path: string }
   params?: FindingParams
   /** The function, constant or variable that nothing answers to. */
   unknownName?: string
@@ -55,8 +64,9 @@ export interface Finding extends SourcePosition {
 type Say = (code: FindingCode, params?: FindingParams) => string
 
 /** The whole message, in the language that `say` speaks. */
-export function describeFinding({ code, params, unknownName, suggestion }: Finding, say: Say): string {
-  const text = say(code, params)
+export function describeFinding({ code, params, unknownName, suggestion, library }: Finding, say: Say): string {
+  const place = library ? say('inLibrary', { path: library.path, line: String(library.line) }) : ''
+  const text = place + say(code, params)
   const subject = unknownName === undefined ? text : `${text}: ${unknownName}`
   return suggestion === undefined ? subject : subject + say('writeInstead', { code: suggestion })
 }
@@ -69,5 +79,6 @@ export const sayInChinese: Say = (code, params = {}) =>
 export const RUN_WARNINGS = {
   loopCountsUp: FINDING_TEXTS.loopCountsUp,
   arrayAsMatrix: FINDING_TEXTS.arrayAsMatrix,
+  declaredTimeframe: FINDING_TEXTS.declaredTimeframe,
   gradientFill: FINDING_TEXTS.gradientFill,
 }

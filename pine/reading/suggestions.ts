@@ -1,4 +1,5 @@
 // The usual names that this engine doesn't know, and what gives the same here.
+import { lastPart } from '#pine/interpreter/surveyNames.ts'
 
 const SECONDS_OF_TIMEFRAME =
   'timeframe.multiplier * (timeframe.isminutes ? 60 : timeframe.isdaily ? 86400 : timeframe.isweekly ? 604800 : 2592000)'
@@ -26,6 +27,22 @@ const BY_METHOD = new Map(
   }),
 )
 const CELL_SETTER = /^cell_set_/
+
+const LOG = /^log\.\w+$/
+/** For methods that are often given more than they take. */
+const METHODS_WITH_EXTRA_ARGUMENT = new Map(
+  Object.entries({
+    set_xloc: 'line.set_xloc(l, xloc), line.set_xy1(l, x1, y1), line.set_xy2(l, x2, y2)',
+    max: 'a.get(a.sort_indices(order.descending).get(n))',
+    min: 'a.get(a.sort_indices(order.ascending).get(n))',
+  }),
+)
+
+export function suggestionForExtraArgument(functionName: string): string | undefined {
+  return LOG.test(functionName)
+    ? `${functionName}(str.format("{0}", value))`
+    : METHODS_WITH_EXTRA_ARGUMENT.get(lastPart(functionName))
+}
 
 export function suggestionFor(unknownName: string): string | undefined {
   const method = unknownName.slice(unknownName.lastIndexOf('.') + 1)

@@ -113,9 +113,9 @@ chart.point.now(price?) chart.point | 当前 K 线上的点。 | A point at the 
 chart.point.copy(id:chart.point) chart.point | 复制点。 | Copies the point.
 chart.left_visible_bar_time int | 第一根已加载 K 线的时间，与可见范围无关。 | The time of the first loaded bar, whatever is in view.
 chart.right_visible_bar_time int | 最后一根已加载 K 线的时间，与可见范围无关。 | The time of the last loaded bar, whatever is in view.
-log.info(message, …) void | 写一条日志。 | Writes a line to the log.
-log.warning(message, …) void | 写一条警告。 | Writes a warning to the log.
-log.error(message, …) void | 写一条错误日志。 | Writes an error to the log.
+log.info(message) void | 写一条日志。 | Writes a line to the log.
+log.warning(message) void | 写一条警告。 | Writes a warning to the log.
+log.error(message) void | 写一条错误日志。 | Writes an error to the log.
 runtime.log(message) void | 写一条日志。 | Writes a line to the log.
 runtime.error(message) void | 报告错误并结束当前 K 线的计算。 | Reports an error and ends the current bar.
 max_bars_back(…) void | 可以调用，但没有效果：全部历史始终可用。 | Accepted, but has no effect: the whole history is always there.

@@ -30,7 +30,7 @@ export interface BuiltinCallContext {
 
 /**
  * The names of the parameters by position. "a|b" gives one parameter two names, and "" a position without a name.
- * Those after a "*" can be given by name only. Without a "*", further positional arguments follow the listed ones.
+ * Those after a "*" can be given by name only. A "…" at the end takes any number of further positional arguments.
  */
 export type ParameterNames = readonly string[]
 
@@ -52,6 +52,7 @@ export interface PineBuiltin {
 export type PineBuiltinTable = Record<string, PineBuiltin>
 
 const NAME_ONLY_MARK = '*'
+const REST_MARK = '…'
 
 /** A function that needs the run, or memory for each call site. */
 export function builtin(params: PineBuiltin['params'], bind: PineBuiltin['bind']): PineBuiltin {
@@ -84,7 +85,8 @@ export function matchArguments(
 ): number[] {
   const listed = typeof params === 'function' ? params(shapeOfCall(names)) : params
   const spellings = listed.filter((param) => param !== NAME_ONLY_MARK).map((param) => param.split('|'))
-  const positionLimit = listed.includes(NAME_ONLY_MARK) ? listed.indexOf(NAME_ONLY_MARK) : Infinity
+  const positionalCount = listed.includes(NAME_ONLY_MARK) ? listed.indexOf(NAME_ONLY_MARK) : listed.length
+  const positionLimit = listed.at(-1) === REST_MARK ? Infinity : positionalCount
   const byName = names.map((name) => (name ? spellings.findIndex((spelling) => spelling.includes(name)) : -1))
   const lastGiven = new Map(byName.map((position, written) => [position, written]))
   let nextPosition = 0

@@ -35,7 +35,7 @@ test('each parameter is one that the engine takes, by its name and at its positi
   const wrong = PINE_FUNCTIONS.flatMap(({ name, params }) => {
     const builtin = BUILTINS.get(name)
     // The others take any number of values, or give a position several meanings.
-    if (!builtin || typeof builtin.params === 'function' || builtin.params.length === 0) return []
+    if (!builtin || typeof builtin.params === 'function' || builtin.params[0] === '…') return []
     return params.flatMap((param, position) => {
       const [taken = -1] = matchArguments(builtin, [param.name])
       const isRight =

@@ -169,4 +169,13 @@ export default {
   arrayAsMatrix:
     '`matrix.mult` takes no array, so the result is na. First put the array into a matrix with `matrix.add_col`',
   gradientFill: '`fill` draws no gradient, so this band is left out. Write `fill(plot1, plot2, color)`',
+  extraArgument: '`{function}` ignores argument {position} and any after it',
+  declaredTimeframe:
+    "The script is always worked out on the chart's bars, not on this timeframe. Use `request.security` for another one",
+  withoutResult: '`{function}` gives a result and leaves the array as it is. Write `{code}`',
+  textPlusNumber: 'A text plus a number is na. Write `{code}`',
+  lowerTimeframeTuple:
+    '`request.security_lower_tf` gives an array of bars, which cannot be taken apart here. Write a request of its own for each value',
+  twoSeriesRsi: 'The second argument of `{function}` is the length, and no series. Write `{code}`',
+  inLibrary: 'Library `{path}`, line {line}: ',
 }

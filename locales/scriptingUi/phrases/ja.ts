@@ -168,4 +168,13 @@ export default {
     '`matrix.mult`は配列を受け取れず、結果はnaになります。先に`matrix.add_col`で配列を行列に入れてください',
   gradientFill:
     '`fill`はグラデーションを描けないため、この帯は描かれません。`fill(plot1, plot2, color)`と書いてください',
+  extraArgument: '`{function}`は{position}番目以降の引数を無視します',
+  declaredTimeframe:
+    'スクリプトは常にチャートの時間足で計算され、ここで宣言した時間足は使われません。別の時間足には`request.security`を使ってください',
+  withoutResult: '`{function}`は結果を返すだけで、配列を変えません。`{code}`と書いてください',
+  textPlusNumber: '文字列と数値を足すとnaになります。`{code}`と書いてください',
+  lowerTimeframeTuple:
+    '`request.security_lower_tf`はローソク足ごとの配列を返すため、ここで分けて受け取れません。値ごとに別のリクエストを書いてください',
+  twoSeriesRsi: '`{function}`の2番目の引数は期間で、系列は使えません。`{code}`と書いてください',
+  inLibrary: 'ライブラリ`{path}`の{line}行目：',
 }

@@ -162,4 +162,11 @@ export default {
   dateFormat: '`str.format` 不会格式化日期，只写出数字。请用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受数组，结果是 na。请先用 `matrix.add_col` 把数组放进矩阵',
   gradientFill: '`fill` 不能画渐变色带，所以没有画出。请写 `fill(plot1, plot2, color)`',
+  extraArgument: '`{function}` 从第 {position} 个参数起都会忽略',
+  declaredTimeframe: '脚本总是按图表的周期计算，不按这里声明的周期。请用 `request.security` 请求其他周期',
+  withoutResult: '`{function}` 不改变数组，只给出结果。请写 `{code}`',
+  textPlusNumber: '文字与数字相加的结果是 na。请写 `{code}`',
+  lowerTimeframeTuple: '`request.security_lower_tf` 按 K 线给出数组，不能这样拆开。请为每个数值单独写一个请求',
+  twoSeriesRsi: '`{function}` 的第二个参数是长度，不能是数列。请写 `{code}`',
+  inLibrary: '库 `{path}` 第 {line} 行：',
 }

@@ -160,4 +160,11 @@ export default {
   dateFormat: '`str.format` 不會格式化日期，只寫出數字。請用 `str.format_time`',
   arrayAsMatrix: '`matrix.mult` 不接受陣列，結果是 na。請先用 `matrix.add_col` 把陣列放進矩陣',
   gradientFill: '`fill` 不能畫漸層色帶，所以沒有畫出。請寫 `fill(plot1, plot2, color)`',
+  extraArgument: '`{function}` 從第 {position} 個引數起都會忽略',
+  declaredTimeframe: '腳本一律按圖表的週期計算，不按這裡宣告的週期。請用 `request.security` 請求其他週期',
+  withoutResult: '`{function}` 不會改變陣列，只給出結果。請寫 `{code}`',
+  textPlusNumber: '文字與數字相加的結果是 na。請寫 `{code}`',
+  lowerTimeframeTuple: '`request.security_lower_tf` 按 K 棒給出陣列，不能這樣拆開。請為每個數值各寫一個請求',
+  twoSeriesRsi: '`{function}` 的第二個引數是長度，不能是數列。請寫 `{code}`',
+  inLibrary: '函式庫 `{path}` 第 {line} 行：',
 }

@@ -16,20 +16,30 @@ import {
 import type { RunBudgets } from '#pine/interpreter/run/RunBudgets.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import type { PineValue } from '#pine/runtime/values/PineValue.ts'
+import { sayInChinese } from '#pine/reading/findings.ts'
 import type {
   BinaryExpression,
   ComparisonExpression,
   ConditionalExpression,
+  Expression,
   LogicalExpression,
+  SourcePosition,
   UnaryExpression,
 } from '#pine/syntax/PineAst.ts'
+import { dottedNameOf } from '#pine/syntax/walk.ts'
 
-type Calculate = (left: CellOperand, right: CellOperand, result: Variable, budgets: RunBudgets) => () => void
+interface Sums {
+  budgets: RunBudgets
+  /** Told of a text and a number, which have no sum. */
+  onMixed: (isNumberFirst: boolean) => void
+}
+
+type Calculate = (left: CellOperand, right: CellOperand, result: Variable, sums: Sums) => () => void
 
 /** The left side is read before the right one is brought up to date, since a call there may change a variable. */
 const ARITHMETIC: Record<BinaryExpression['operator'], Calculate> = {
   '+':
-    ({ cell: a, refresh: refreshA }, { cell: b, refresh: refreshB }, result, budgets) =>
+    ({ cell: a, refresh: refreshA }, { cell: b, refresh: refreshB }, result, { budgets, onMixed }) =>
     () => {
       refreshA?.()
       const { number, other } = a
@@ -38,6 +48,7 @@ const ARITHMETIC: Record<BinaryExpression['operator'], Calculate> = {
       if (!Number.isNaN(sum)) return result.setKnownNumber(sum)
       result.number = number
       result.other = other
+      if (isTextWithNumber(result, b)) onMixed(result.other === undefined)
       addInto(result, b, budgets)
     },
   '-':
@@ -86,7 +97,9 @@ const COMPARISONS: Record<ComparisonExpression['operator'], (left: Operand, righ
 
 export function compileBinary(node: BinaryExpression, scope: Scope): Operand {
   const [left, right] = [scope.compile(node.left), scope.compile(node.right)]
-  return calculated((result) => ARITHMETIC[node.operator](withCell(left), withCell(right), result, scope.run.budgets))
+  const onMixed = (isNumberFirst: boolean) => warnOfMixedSum(node, isNumberFirst ? node.left : node.right, scope)
+  const sums = { budgets: scope.run.budgets, onMixed }
+  return calculated((result) => ARITHMETIC[node.operator](withCell(left), withCell(right), result, sums))
 }
 
 export function compileComparison(node: ComparisonExpression, scope: Scope): Operand {
@@ -120,6 +133,18 @@ export function compileConditional(node: ConditionalExpression, scope: Scope): O
   const consequent = scope.compile(node.consequent)
   const alternate = scope.compile(node.alternate)
   return computed(() => read(script.isTruthy(read(condition)) ? consequent : alternate))
+}
+
+/** Whether a text and a number are to be added, which gives na. */
+export function isTextWithNumber(a: Variable, b: Variable): boolean {
+  const [text, number] = typeof a.other === 'string' ? [a, b] : [b, a]
+  return typeof text.other === 'string' && !Number.isNaN(number.number)
+}
+
+/** Logs it once for each place, with the number as it should be written. */
+export function warnOfMixedSum(position: SourcePosition, number: Expression, { run, module }: Scope): void {
+  const code = `str.tostring(${dottedNameOf(number) ?? '…'})`
+  run.events.warnAt(position, sayInChinese('textPlusNumber', { code }), module.path)
 }
 
 /** Adds numbers and joins two texts. */

@@ -1,5 +1,6 @@
 import type { PineAlertEvent, PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
 import type { PineStrategyCommand } from '#packages/core/scripts/PineStrategyCommand.ts'
+import type { Finding } from '#pine/reading/findings.ts'
 import type { CallSite } from '#pine/runtime/PineBuiltin.ts'
 import type { SourcePosition } from '#pine/syntax/PineAst.ts'
 import type { PineRun } from './PineRun.ts'
@@ -33,8 +34,8 @@ export class RunEvents {
   }
 
   /** Logs what was found in the script before its first bar. The run then says nothing more of that place. */
-  warnOfFinding({ line, column }: SourcePosition, message: string): void {
-    this.warnedKeys.add(placeKey(line, column))
+  warnOfFinding({ line, column, library }: Finding, message: string): void {
+    this.warnedKeys.add(library ? placeKey(library.line, library.column, library.path) : placeKey(line, column))
     this.logs.push({ level: 'warn', message, barIndex: 0, line })
   }
 

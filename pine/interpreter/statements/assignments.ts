@@ -1,7 +1,7 @@
 // Statements that write a name or a field. The value of each is the value written.
 import { UNDEFINED_NAME } from '#packages/core/scripts/PineScriptResult.ts'
 import { bindExpression } from '#pine/interpreter/expressions/deferredExpression.ts'
-import { addInto, divide } from '#pine/interpreter/expressions/operators.ts'
+import { addInto, divide, isTextWithNumber, warnOfMixedSum } from '#pine/interpreter/expressions/operators.ts'
 import { read, readInto, valueOfStatement, Variable, type Execute } from '#pine/interpreter/Operand.ts'
 import type { RunBudgets } from '#pine/interpreter/run/RunBudgets.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
@@ -93,7 +93,10 @@ export function compileAssignment(node: Assignment, scope: Scope): Execute {
       refresh?.()
       const sum = variable.number + cell.number
       if (!Number.isNaN(sum)) variable.setKnownNumber(sum)
-      else applyUpdate(update, variable, given.copy(cell), budgets)
+      else {
+        if (isTextWithNumber(variable, cell)) warnOfMixedSum(node, node.value, scope)
+        applyUpdate(update, variable, given.copy(cell), budgets)
+      }
       return variable
     }
   }

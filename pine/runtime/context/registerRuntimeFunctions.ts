@@ -91,7 +91,7 @@ export function registerRuntimeFunctions(): PineBuiltinTable {
       const latest = run.series.createRecord<PineArgument>()
       return (value) => latest.storeState(value ?? latest.previousState())
     }),
-    max_bars_back: pure([], () => null),
+    max_bars_back: pure(['…'], () => null),
   }
 }
 

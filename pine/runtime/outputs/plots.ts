@@ -77,10 +77,10 @@ export function registerPlotOutputFunctions(version: number): PineBuiltinTable {
       builtin(paramsOf('color offset _ _ title display force_overlay'), bindBgColor),
     ),
     barcolor: builtin(
-      paramsOf('color _ _ _ _ display'),
+      ['color', '*', 'display'],
       ({ run }) =>
-        (color, ...rest) =>
-          run.plots.addBarColor(isHidden(rest[4]) ? null : paintOf(color)),
+        (color, display) =>
+          run.plots.addBarColor(isHidden(display) ? null : paintOf(color)),
     ),
     fill: fillFunction(memory),
     hline: builtin(paramsOf('price title color linestyle linewidth _ display'), bindHLine),
@@ -257,8 +257,7 @@ function fillFunction(memory: PlotMemory): PineBuiltin {
 
     return (first, second, givenColor, opacity, display) => {
       if (isGradient || typeof givenColor === 'number') {
-        const { line, col: column, libraryPath } = callSite
-        return run.events.warnAt({ line, column }, RUN_WARNINGS.gradientFill, libraryPath)
+        return run.events.warnAtCall(callSite, RUN_WARNINGS.gradientFill)
       }
       if (isHidden(display)) return
       const hasIds = typeof first === 'string' && typeof second === 'string'

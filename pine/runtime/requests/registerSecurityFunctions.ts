@@ -44,7 +44,7 @@ export function registerSecurityFunctions(): PineBuiltinTable {
       NOT_SERVED.map((name) => [
         name,
         builtin(
-          [],
+          ['…'],
           ({ run, callSite }) =>
             () =>
               run.events.warnAtCall(callSite, `${name} 在当前引擎中不受支持，返回 na`),

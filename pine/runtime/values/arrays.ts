@@ -137,7 +137,7 @@ const WALKING_OPERATIONS: Record<string, Row> = {
 
 export function registerArrayFunctions(): PineBuiltinTable {
   const table: PineBuiltinTable = {
-    'array.from': builtin([], ({ run }) => {
+    'array.from': builtin(['…'], ({ run }) => {
       const allowance = new Allowance(run.budgets, 'array.from')
       return (...values) => allowance.array(values.map((value) => value ?? null))
     }),

@@ -75,7 +75,7 @@ export function roundToDecimals(x: number, precision: number): number {
 
 /** Any number of arguments. One na makes the result na. */
 function ofAll(compute: (values: number[]) => number): PineBuiltin {
-  return pure([], (...values) => (values.length > 0 ? compute(values.map(sourceOf)) : null))
+  return pure(['…'], (...values) => (values.length > 0 ? compute(values.map(sourceOf)) : null))
 }
 
 /** The window is the last `length` bars: one na in it, or one bar on which the call did not run, makes the sum na. */

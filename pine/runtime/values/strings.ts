@@ -31,7 +31,7 @@ const FUNCTIONS: Record<string, Row> = {
       return value === null ? null : Number(allowance.textOf(value, 'input'))
     },
   ],
-  format: [['template|formatString'], format],
+  format: [['template|formatString', '…'], format],
   format_time: [['time', 'format', 'timezone'], formatTime],
   length: ofSource([], (source) => source.length),
   contains: ofSearch((source, search) => source.includes(search)),
