@@ -67,6 +67,14 @@ export function canPlaySound(): boolean {
   return typeof AudioContext !== 'undefined' && navigator.userActivation?.hasBeenActive !== false
 }
 
+/** Why a hit makes no sound in this tab, for the log. */
+export function silenceReasonOf({ soundEnabled, soundVolume }: AlertSoundSettings): string | undefined {
+  if (!soundEnabled) return 'sounds are switched off on this device'
+  if (soundVolume <= 0) return 'the volume is 0'
+  if (!canPlaySound()) return 'the browser plays nothing before the first click on the page'
+  return undefined
+}
+
 /** Safari starts sound only in the click itself, so a sound that a click asks for doesn't wait for the devices. */
 export async function playAlertSound(type: SoundType, volume: number, { isClicked = false } = {}): Promise<void> {
   if (volume <= 0 || !canPlaySound()) return

@@ -12,7 +12,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
-import { canPlaySound, playAlertSound, readAlertSoundSettings } from './alertSounds.ts'
+import { canPlaySound, playAlertSound, readAlertSoundSettings, silenceReasonOf } from './alertSounds.ts'
 
 /** Hits this close together make one sound, and only as many toasts as the screen shows. */
 const BURST_MS = 2000
@@ -62,11 +62,14 @@ export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
   const record = (results: DeliveryResult[]) =>
     useAlertStore.getState().updateNotificationDeliveries(alert.id, notificationSource, results, triggerEventId)
   if (triggerEventId && !(await claimHit(triggerEventId))) {
+    log.info(`No sound for ${alert.id}: another tab announces this hit`)
     return record(skippedChannelResults(own, t('platformUi.alerts.notifier.dupSkipped')))
   }
-  if (settings.soundEnabled && !isInBurst && (await claimAmongTabs('alert-sound', BURST_MS))) {
-    void playAlertSound(settings.soundType, settings.soundVolume)
-  }
+  const silence =
+    silenceReasonOf(settings) ??
+    (isInBurst || !(await claimAmongTabs('alert-sound', BURST_MS)) ? 'another hit has just made one' : undefined)
+  if (silence) log.info(`No sound for ${alert.id}: ${silence}`)
+  else void playAlertSound(settings.soundType, settings.soundVolume)
   if (own.desktopNotification && settings.desktopNotification) {
     const outcome = await showDesktopAlertNotification(title, body, own.persistent)
     record([

@@ -7,6 +7,7 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { FundamentalEmpty, FundamentalLoading, LoginToViewState } from '#features/market/panelParts.tsx'
 import { supportsChipData } from '#market-data/reference/companies/coverage.ts'
+import { MAIN_FORCE_WINDOW_DAYS, mainForceFlowPercent } from '#market-data/reference/trading/mainForceFlows.ts'
 import {
   fetchChipPerfWithFallback,
   fetchMoneyFlowSeriesWithFallback,
@@ -18,14 +19,7 @@ import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbe
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
-import {
-  chipPriceBand,
-  MAIN_FORCE_WINDOW_DAYS,
-  mainForceFlowPercent,
-  type ChipLevel,
-  type ChipRecord,
-  type ChipScope,
-} from './chipFigures.ts'
+import { chipPriceBand, type ChipLevel, type ChipRecord, type ChipScope } from './chipFigures.ts'
 
 const log = createLogger('ChipCardPanel')
 

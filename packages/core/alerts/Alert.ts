@@ -145,6 +145,7 @@ export interface Alert extends IndicatorFields {
   lastTriggeredAt?: number
   triggerCount: number
   createdAt: number
+  /** Stored rules have it, but nothing plays it: sound is a matter of the device (`features/alerts/delivery/`). */
   soundSettings: { volume: number }
   notificationSettings: AlertNotificationSettings
 

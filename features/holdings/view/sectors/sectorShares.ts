@@ -6,8 +6,6 @@ import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { isHoldingDaySymbol } from '#packages/core/review/records/HoldingDay.ts'
 
-/** In yuan per unit of the moneyflow dataset. */
-const WAN = 10_000
 const PRICE_DECIMALS = 2
 
 export interface SectorWeight {
@@ -57,15 +55,6 @@ export function findBoardFlow<Board extends { name: string }>(
   industry: string,
 ): Board | undefined {
   return boards.find(({ name }) => name === industry) ?? boards.find(({ name }) => name.startsWith(industry))
-}
-
-/** What large orders have bought less what they have sold on the latest day, in yuan. */
-export function summarizeMainForceFlow(
-  days: readonly Partial<Record<'buyLgAmount' | 'sellLgAmount' | 'buyElgAmount' | 'sellElgAmount', number | null>>[],
-): { net: number } | null {
-  const { buyLgAmount, sellLgAmount, buyElgAmount, sellElgAmount } = days.at(-1) ?? {}
-  if (buyLgAmount == null || sellLgAmount == null || buyElgAmount == null || sellElgAmount == null) return null
-  return { net: (buyLgAmount - sellLgAmount + buyElgAmount - sellElgAmount) * WAN }
 }
 
 /** Of equal ones, the first. */

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { fetchEodScreener, fetchReviewBoardFlows } from '#market-data/end-of-day/endOfDayReaders.ts'
+import { summarizeMainForceFlow } from '#market-data/reference/trading/mainForceFlows.ts'
 import { fetchMoneyFlowSeriesWithFallback } from '#market-data/reference/trading/tradingStatistics.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -7,7 +8,7 @@ import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { isHoldingDaySymbol } from '#packages/core/review/records/HoldingDay.ts'
-import { findBoardFlow, summarizeMainForceFlow } from './sectorShares.ts'
+import { findBoardFlow } from './sectorShares.ts'
 
 /** Boards' flows come in hundred millions. */
 const YI = 100_000_000
