@@ -1,26 +1,32 @@
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import type { DrawingStyle } from '#chart/drawings/model/DrawingStyle.ts'
+import { chosenColor, hasOwnColor, isColored } from '#chart/drawings/style/drawingColor.ts'
 import type { DrawingPatch } from '#packages/core/agent/actions/AgentAction.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
 export function applyDrawingPatch(manager: DrawingManager, { id, points }: DrawingObject, patch: DrawingPatch): void {
   const { color, fillColor, text, price, visible, locked } = patch
   const style = withoutUndefined({
-    lineColor: color || undefined,
     lineStyle: patch.lineStyle as DrawingStyle['lineStyle'] | undefined,
     lineWidth: patch.lineWidth,
-    fillColor: fillColor || undefined,
+    fillColor: fillColor ? chosenColor(fillColor) : undefined,
     fillOpacity: patch.fillOpacity,
     extendLeft: patch.extendLeft,
     extendRight: patch.extendRight,
     fontSize: patch.fontSize,
   })
   if (Object.keys(style).length > 0) manager.updateStyleById(id, style as Partial<DrawingStyle>)
+  if (color) manager.recolorById(id, color)
   if (text !== undefined) manager.updateTextById(id, text)
   if (price !== undefined) points.forEach((_, index) => manager.updatePointPriceById(id, index, price))
   if (visible !== undefined) manager.setVisibleById(id, visible)
   if (locked !== undefined) manager.setLockedById(id, locked)
+}
+
+/** What the patch can change of this drawing: without the colour, if its tool brings colours that stay. */
+export function applicablePatch(drawing: DrawingObject, patch: DrawingPatch): DrawingPatch {
+  return hasOwnColor(drawing) ? patch : withoutUndefined({ ...patch, color: undefined })
 }
 
 /** Whether the drawing is now as the patch would have it. Nothing matches an empty one. */
@@ -29,12 +35,13 @@ export function drawingMatchesPatch(drawing: DrawingObject | undefined, patch: D
   return drawing !== undefined && entries.length > 0 && entries.every(([name, value]) => holds(drawing, name, value))
 }
 
-function holds({ style, points, text, visible, locked }: DrawingObject, name: string, value: unknown): boolean {
+function holds(drawing: DrawingObject, name: string, value: unknown): boolean {
+  const { style, points, text, visible, locked } = drawing
   switch (name) {
     case 'color':
-      return isSameColor(style.lineColor, value)
+      return isColored(drawing, String(value))
     case 'fillColor':
-      return isSameColor(style.fillColor, value)
+      return style.fillColor?.toLowerCase() === chosenColor(String(value))
     case 'extendLeft':
     case 'extendRight':
       return (style[name] ?? false) === value
@@ -49,8 +56,4 @@ function holds({ style, points, text, visible, locked }: DrawingObject, name: st
     default:
       return style[name as keyof DrawingStyle] === value
   }
-}
-
-function isSameColor(color: string | undefined, value: unknown): boolean {
-  return typeof value === 'string' && color?.toLowerCase() === value.toLowerCase()
 }

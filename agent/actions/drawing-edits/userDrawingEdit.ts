@@ -18,7 +18,7 @@ import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
-import { applyDrawingPatch, drawingMatchesPatch } from './drawingPatches.ts'
+import { applicablePatch, applyDrawingPatch, drawingMatchesPatch } from './drawingPatches.ts'
 import { drawingRevision, isUserDrawing } from './userDrawings.ts'
 
 export interface UserDrawingEditView extends ActionView {
@@ -181,9 +181,7 @@ function applyOp(manager: DrawingManager, op: UserDrawingOp, index: number): Act
   if (drawingRevision(toDrawingRecord(drawing)) !== rev) {
     return { index, status: 'skipped', errorCode: 'drawing_changed' }
   }
-  return change(manager, drawing, op.op, patch)
-    ? { index, status: 'applied' }
-    : { index, status: 'failed', errorCode: 'drawing_rejected' }
+  return { index, ...change(manager, drawing, op.op, patch) }
 }
 
 function applyBulk(
@@ -191,26 +189,31 @@ function applyBulk(
   targets: readonly DrawingObject[],
   { op, patch = {} }: UserDrawingBulk,
 ): ActionItemResult {
-  const count = targets.filter((drawing) => change(manager, drawing, op, patch)).length
-  return count > 0
-    ? { index: 0, status: 'applied', count }
-    : { index: 0, status: 'failed', errorCode: 'drawing_rejected', count }
+  const changes = targets.map((drawing) => change(manager, drawing, op, patch))
+  const count = changes.filter(({ status }) => status === 'applied').length
+  if (count > 0) return { index: 0, status: 'applied', count }
+  const failed = changes.find(({ status }) => status === 'failed')
+  return { index: 0, ...(failed ?? changes[0]!), count }
 }
 
-/** Returns whether the drawing is as it was to become. */
+/** A drawing that the patch can't change at all is left out. */
 function change(
   manager: DrawingManager,
   drawing: DrawingObject,
   op: UserDrawingOp['op'],
   patch: NonNullable<UserDrawingOp['patch']>,
-): boolean {
+): Omit<ActionItemResult, 'index'> {
   const { id } = drawing
+  const told = (isDone: boolean) =>
+    isDone ? { status: 'applied' as const } : { status: 'failed' as const, errorCode: 'drawing_rejected' }
   if (op === 'remove') {
     manager.deleteById(id)
-    return !manager.getDrawingById(id)
+    return told(!manager.getDrawingById(id))
   }
-  applyDrawingPatch(manager, drawing, patch)
-  return drawingMatchesPatch(manager.getDrawingById(id), patch)
+  const applicable = applicablePatch(drawing, patch)
+  if (Object.keys(applicable).length === 0) return { status: 'skipped', errorCode: 'drawing_rejected' }
+  applyDrawingPatch(manager, drawing, applicable)
+  return told(drawingMatchesPatch(manager.getDrawingById(id), applicable))
 }
 
 function targetsOf(manager: DrawingManager, { scope, drawingType }: UserDrawingBulk): DrawingObject[] {

@@ -55,6 +55,7 @@ export class DrawingManager extends Owner implements DrawingsPart {
   readonly updateMetadataById = this.#on(edits.updateMetadataById)
   readonly updateMetadataByIds = this.#on(edits.updateMetadataByIds)
   readonly updateStyleById = this.#on(edits.updateStyleById)
+  readonly recolorById = this.#on(edits.recolorById)
   readonly resetStyleToFactoryDefault = this.#on(edits.resetStyleToFactoryDefault)
   readonly applyStyleTemplateById = this.#on(edits.applyStyleTemplateById)
   readonly saveStyleAsToolDefault = this.#on(edits.saveStyleAsToolDefault)

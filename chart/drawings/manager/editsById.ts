@@ -10,6 +10,7 @@ import {
   type FibLevel,
 } from '#chart/drawings/model/DrawingStyle.ts'
 import { slopeDegrees } from '#chart/drawings/model/geometry.ts'
+import { recolor } from '#chart/drawings/style/drawingColor.ts'
 import type { DrawingAnchor, DrawingMetadata } from '#packages/core/drawings/DrawingRecord.ts'
 import { distance } from '#packages/core/math/Point.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
@@ -53,6 +54,10 @@ export function updateStyleById(board: DrawingBoard, id: string, patch: Partial<
     drawing.style = mergeDrawingStyle(drawing.style, patch)
     if (patch.fontSize !== undefined || patch.textWrap !== undefined) drawing.makeRoomForText?.()
   })
+}
+
+export function recolorById(board: DrawingBoard, id: string, color: string): boolean {
+  return editById(board, id, step('editDrawingStyle', FOLDS), (drawing) => recolor(drawing, color))
 }
 
 /** Also forgets the saved default of the drawing's tool. The timeframes on which the drawing shows stay. */

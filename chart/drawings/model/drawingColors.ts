@@ -9,7 +9,7 @@ const LIGHT_INK = '#ffffff'
 /** Above this luminance dark ink has the better contrast by a clear margin. */
 const LIGHT_COLOR_LUMINANCE = 0.35
 /** Earlier versions stored this in every drawing whose colour the user had not chosen. */
-const LEGACY_DEFAULT_COLOR = '#2962ff'
+export const LEGACY_DEFAULT_COLOR = '#2962ff'
 
 /** The colours of the agent's drawings: lines below the price, lines above it, and all else. */
 export const AGENT_COLORS = { cyan: '#0b6580', fuchsia: '#8f3a9c', gold: '#855800' }

@@ -14,6 +14,7 @@ import { MenuItem } from '#app/kit/menu/MenuItem.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { isAutoColor } from '#chart/drawings/model/drawingColors.ts'
+import { chosenColor } from '#chart/drawings/style/drawingColor.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { AUTO_COLOR, type DrawingStyle } from '#chart/drawings/model/DrawingStyle.ts'
 import type { DrawingEditor } from '#chart/host/drawings/DrawingEditor.ts'
@@ -109,7 +110,7 @@ export function StyleColor({ field, label, ...section }: SectionProps & { field:
       label={label}
       value={isAutoColor(color) ? AUTO_COLOR : color}
       automatic={{ value: AUTO_COLOR, color: scene.colors.text }}
-      onChange={(chosen) => restyle(section, { [field]: chosen })}
+      onChange={(chosen) => restyle(section, { [field]: chosenColor(chosen) })}
     />
   )
 }

@@ -2,9 +2,8 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
-import type { DrawingType } from '#chart/drawings/catalogue/drawingTypes.ts'
-import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { DRAWING_LINE_STYLES, type DrawingStyle } from '#chart/drawings/model/DrawingStyle.ts'
+import { lineFieldsOf } from '#chart/drawings/style/drawingColor.ts'
 import {
   NumberField,
   PropertyRow,
@@ -21,29 +20,6 @@ const LINE_WIDTHS = [1, 2, 3, 4]
 const FONT_SIZES = [10, 11, 12, 14, 16, 20, 24, 32]
 const SAMPLE_DASHES = { solid: undefined, dashed: '4 2', dotted: '1.5 2.1' }
 const MAX_SAMPLE_WIDTH_PX = 8
-
-type LineField = 'lineColor' | 'lineWidth' | 'lineStyle'
-
-/** The tools that read only part of the line's look, since they bring colours or strokes of their own. */
-// oxfmt-ignore
-const PARTIAL_LINES: { reads: LineField[]; types: (DrawingType | 'priceLabel' | 'balloon')[] }[] = [
-  { reads: [], types: [
-    'measure', 'priceRange', 'dateRange', 'dateAndPriceRange', 'longPosition', 'shortPosition', 'volumeProfileRegion',
-    'text', 'noteText', 'timeCycles',
-  ] },
-  { reads: ['lineColor'], types: ['arrowUp', 'arrowDown', 'highlighter', 'cycleLines', 'priceLabel', 'balloon'] },
-  { reads: ['lineWidth'], types: ['gannFan'] },
-  { reads: ['lineColor', 'lineWidth'], types: ['brush'] },
-  { reads: ['lineWidth', 'lineStyle'], types: [
-    'fibRetracement', 'fibChannel', 'fibSpeedFan', 'fibTimeZone', 'fibTrendTime', 'fibCircle', 'fibSpeedArc', 'fibWedge',
-    'elliottCorrection', 'elliottTriangle', 'elliottDouble', 'elliottTriple',
-  ] },
-]
-
-export function lineFieldsOf({ type }: DrawingObject): LineField[] {
-  const partial = PARTIAL_LINES.find(({ types }) => types.includes(type as DrawingType))
-  return partial?.reads ?? ['lineColor', 'lineWidth', 'lineStyle']
-}
 
 export function LineTools(section: SectionProps) {
   const { t } = useI18n()

@@ -2,16 +2,10 @@
 import type { ComponentType } from 'react'
 import type { DrawingType } from '#chart/drawings/catalogue/drawingTypes.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
+import { lineFieldsOf } from '#chart/drawings/style/drawingColor.ts'
 import type { SectionProps } from './controls.tsx'
 import { LevelBandsSection, LevelsSection } from './LevelsSection.tsx'
-import {
-  CoordinatesSection,
-  ExtendSection,
-  FillSection,
-  lineFieldsOf,
-  LineSection,
-  TextSection,
-} from './lookSections.tsx'
+import { CoordinatesSection, ExtendSection, FillSection, LineSection, TextSection } from './lookSections.tsx'
 import { TemplatesSection } from './TemplatesSection.tsx'
 import { TimeframesSection } from './TimeframesSection.tsx'
 import {
