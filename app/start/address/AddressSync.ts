@@ -62,6 +62,8 @@ class AddressSync extends Owner {
   private lastEntryAt = -Infinity
   /** Counts the reads of the address. An answer for an earlier one is dropped. */
   private readCount = 0
+  /** The main chart's instrument. While a question is on the chart, the one that was there before. */
+  private lasting: StockInfo | null = null
   /** What is being opened because the address names it. It has its history entry already. */
   private opening: StockInfo | undefined
 
@@ -81,16 +83,19 @@ class AddressSync extends Owner {
     const { currentSymbol: symbol, currentSymbolTransient } = state
     if (!symbol || currentSymbolTransient || (symbol === before.currentSymbol && !before.currentSymbolTransient)) return
 
+    this.lasting = symbol
     const isNew = !isSameInstrument(symbol, before.currentSymbol) && !isSameInstrument(symbol, this.opening)
     // The user's own choice wins over an address that is still being looked up.
     if (isNew) this.readCount++
-    if (isNew && Date.now() - this.lastEntryAt >= HISTORY_ENTRY_INTERVAL_MS) {
-      if (before.currentSymbol && !readSymbolFromUrl(location))
+    const address = writeSymbolToUrl(location, symbol)
+    // After a question, the address still names the instrument that comes back.
+    if (isNew && !isShown(address) && Date.now() - this.lastEntryAt >= HISTORY_ENTRY_INTERVAL_MS) {
+      if (before.currentSymbol && !before.currentSymbolTransient && !readSymbolFromUrl(location))
         replace(writeSymbolToUrl(location, before.currentSymbol))
-      history.pushState(null, '', writeSymbolToUrl(location, symbol))
+      history.pushState(null, '', address)
       this.lastEntryAt = Date.now()
     } else {
-      replace(writeSymbolToUrl(location, symbol))
+      replace(address)
     }
   }
 
@@ -112,8 +117,9 @@ class AddressSync extends Owner {
     try {
       const symbol = named && (await findNamed(named))
       if (!isCurrent()) return
-      if (symbol && addsToShown(symbol) && (await openSymbolFromAddress((this.opening = symbol))) === 'superseded')
-        return
+      const result = symbol && addsToShown(symbol) ? await openSymbolFromAddress((this.opening = symbol)) : undefined
+      // Who stays with a question, rather than step back from it, keeps its address too.
+      if (result === 'superseded' && !useAppStore.getState().replayTrainingGuard.active) return
     } catch (error) {
       log.warn('The instrument of the address could not be opened.', error)
     }
@@ -124,8 +130,8 @@ class AddressSync extends Owner {
 
   private writeAddress(): void {
     const { currentSymbol, currentSymbolTransient, rightPanelActiveTab } = useAppStore.getState()
-    const isNamed = !!currentSymbol && !currentSymbolTransient
-    replace(isNamed ? writeSymbolToUrl(location, currentSymbol) : removeSymbolFromUrl(location))
+    if (!currentSymbolTransient) this.lasting = currentSymbol
+    replace(this.lasting ? writeSymbolToUrl(location, this.lasting) : removeSymbolFromUrl(location))
     writeTab(rightPanelActiveTab)
   }
 }
@@ -160,5 +166,9 @@ function writeTab(tab: string): void {
 }
 
 function replace(address: string): void {
-  if (new URL(address, location.href).href !== location.href) history.replaceState(history.state, '', address)
+  if (!isShown(address)) history.replaceState(history.state, '', address)
+}
+
+function isShown(address: string): boolean {
+  return new URL(address, location.href).href === location.href
 }

@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { renderHook } from 'vitest-browser-react'
+import { readSymbolFromUrl } from '#packages/core/instruments/symbolInUrl.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { provideQuestionGuard } from '#state/workspace/symbols/openSymbol.ts'
+import { openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { useAddressSync } from './AddressSync.ts'
+
+const pageAddress = location.href
+const named = () => readSymbolFromUrl(location)?.code
+const showQuestion = () =>
+  useAppStore.setState({
+    currentSymbol: usStock('QUESTION'),
+    currentSymbolTransient: true,
+    replayTrainingGuard: { active: true, hasPosition: false },
+  })
+
+beforeEach(async () => {
+  await openWorkspace()
+  workspace().setCurrentSymbol(usStock('FIRST'))
+  await renderHook(() => useAddressSync(true))
+  await expect.poll(named).toBe('FIRST')
+  workspace().setCurrentSymbol(usStock('OWN'))
+  expect(named()).toBe('OWN')
+})
+afterEach(() => {
+  provideQuestionGuard(() => Promise.resolve(true))
+  history.replaceState(null, '', pageAddress)
+})
+
+test('the return from a question adds no history entry', () => {
+  const entries = history.length
+  showQuestion()
+  vi.setSystemTime(Date.now() + 5000)
+  useAppStore.setState({ currentSymbol: usStock('OWN'), currentSymbolTransient: false })
+  vi.useRealTimers()
+  expect({ entries: history.length, named: named() }).toEqual({ entries, named: 'OWN' })
+})
+
+test('who steps back during a question and then stays with it keeps the address', async () => {
+  const asked = vi.fn(() => Promise.resolve(false))
+  provideQuestionGuard(asked)
+  showQuestion()
+  history.back()
+  await expect.poll(() => asked.mock.calls.length).toBe(1)
+  await expect.poll(named).toBe('OWN')
+  expect(workspace().currentSymbol?.code).toBe('QUESTION')
+})
