@@ -24,7 +24,8 @@ const READ_TIMEOUT_MS = 5000
 const CHUNK_SIZE = 100
 const POOL_SIZE = 3
 export const QUOTES_KEY_PREFIX = 'quotes:'
-export const QUOTE_FAILURE_COOLDOWN_MS = 15_000
+/** It is over by the next poll, 15 s after the failed one. */
+export const QUOTE_FAILURE_COOLDOWN_MS = 10_000
 
 export type FacadeQuote = Omit<AggregatedQuote, 'state' | 'reason' | 'retryAfterMs'>
 

@@ -91,15 +91,15 @@ test('a refused row shows a placeholder, and a stale quote is marked as history'
 
 test.each([
   { name: 'a rate limit', failure: () => failWith(429, { 'Retry-After': '25' }), cooldownMs: 25_000, requests: 1 },
-  { name: 'a server error', failure: () => failWith(500), cooldownMs: 15_000, requests: 3 },
+  { name: 'a server error', failure: () => failWith(500), cooldownMs: 10_000, requests: 3 },
 ])('after $name nothing is asked for the cooldown, and an old price is given up at last', async (fault) => {
   const { refresh, intercept, requestsTo } = openWatchlist('600519.SH')
   const [before] = (await refresh()).shown
   vi.advanceTimersByTime(6000)
   intercept(fault.failure)
   expect(await refresh()).toMatchObject({ shown: [before], suggestedRefreshMs: fault.cooldownMs })
-  vi.advanceTimersByTime(10_000)
-  expect(await refresh()).toMatchObject({ shown: [before], suggestedRefreshMs: fault.cooldownMs - 10_000 })
+  vi.advanceTimersByTime(8000)
+  expect(await refresh()).toMatchObject({ shown: [before], suggestedRefreshMs: fault.cooldownMs - 8000 })
   expect(requestsTo(DATA_ROUTES.quotes)).toHaveLength(1 + fault.requests)
 
   vi.advanceTimersByTime(300_000)
