@@ -1,7 +1,9 @@
 // Measures one journey from end to end: the picker opens, its lists load, the user clicks an instrument, and the chart
 // draws it. All steps carry the identifier of one interaction, and travel in batches. Nothing here throws or waits.
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { normalizeCodeForMarket } from '#packages/core/instruments/spelling/normalizeCodeForMarket.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { toCanonicalTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
@@ -36,13 +38,18 @@ interface KlineRender {
   timeframe: string
 }
 
+interface RenderWatch {
+  key: string
+  timer: Timer
+}
+
 let queue: PickerMarketEvent[] = []
 let interaction: { id: string; startedAt: number } | undefined
 let isFlushing = false
 const flushTimer = new Timer()
 const clicks = new Map<string, PickerClick>()
 /** The renders that are waited for. A successful one strikes off the watches of its key. */
-const renderWatches = new Set<{ key: string; timer: Timer }>()
+const renderWatches = new Set<RenderWatch>()
 
 onStartFresh(() => {
   queue = []
@@ -50,7 +57,7 @@ onStartFresh(() => {
   isFlushing = false
   flushTimer.clear()
   clicks.clear()
-  endWatches(() => true)
+  renderWatches.forEach(endWatch)
 })
 
 export function beginPickerInteraction(): string {
@@ -74,10 +81,14 @@ export function recordPickerStep(step: Omit<PickerMarketEvent, 'interactionId'>)
   if (interaction) recordPickerMarketEvent({ ...step, interactionId: interaction.id })
 }
 
-export function recordPickerSymbolClick({ code, name }: { code: string; name?: string }, place: PickerPlace): void {
+export function recordPickerSymbolClick(
+  { code, market, name }: { code: string; market?: string; name?: string },
+  place: PickerPlace,
+): void {
   if (!interaction) return
   const click = { ...place, interactionId: interaction.id, symbol: code, symbolName: name ?? '' }
-  const key = symbolKeyOf(code)
+  // Charts ask by the qualified code. A list may show a bare one, such as 00700.
+  const key = symbolKeyOf(toQualifiedCode({ code, market }))
   if (key) clicks.set(key, { ...click, clickedAt: Date.now() })
   recordPickerMarketEvent({ ...click, event: 'picker.symbol.click', result: 'success' })
 }
@@ -96,7 +107,7 @@ export function recordPickerMarketEvent(given: PickerMarketEvent): void {
   const { event, result, interactionId, symbol, timeframe } = record
   if (event === 'market.kline.render' && result === 'success' && symbol && timeframe) {
     const rendered = renderKeyOf({ interactionId, symbol, timeframe })
-    endWatches((key) => key === rendered)
+    for (const watch of renderWatches) if (watch.key === rendered) endWatch(watch)
   }
   if (queue.length >= MAX_QUEUED) {
     const oldestSuccess = queue.findIndex((queued) => queued.result === 'success')
@@ -107,11 +118,14 @@ export function recordPickerMarketEvent(given: PickerMarketEvent): void {
   else void flush()
 }
 
-/** Reports a failure unless the chart acknowledges, within the delay, that it has drawn the bars it was just given. */
+/**
+ * Reports a failure unless the chart acknowledges, within the delay, that it has drawn the bars it is about to be given.
+ * Returns what ends the wait.
+ */
 export function watchKlineRenderAck({
   delayMs = RENDER_ACK_DELAY_MS,
   ...render
-}: KlineRender & { rowCount: number; delayMs?: number }): void {
+}: KlineRender & { rowCount: number; delayMs?: number }): Release {
   const startedAt = Date.now()
   const watch = { key: renderKeyOf(render), timer: new Timer() }
   renderWatches.add(watch)
@@ -128,6 +142,7 @@ export function watchKlineRenderAck({
       clientVersion: env.APP_VERSION,
     })
   })
+  return () => endWatch(watch)
 }
 
 export function normalizeObservabilityTimeframe(value: unknown): string | undefined {
@@ -157,12 +172,9 @@ async function flush(): Promise<void> {
   if (queue.length > 0) scheduleFlush()
 }
 
-function endWatches(isOver: (key: string) => boolean): void {
-  for (const watch of renderWatches) {
-    if (!isOver(watch.key)) continue
-    watch.timer.clear()
-    renderWatches.delete(watch)
-  }
+function endWatch(watch: RenderWatch): void {
+  watch.timer.clear()
+  renderWatches.delete(watch)
 }
 
 function renderKeyOf({ interactionId, symbol, timeframe }: KlineRender): string {

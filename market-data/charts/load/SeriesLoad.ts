@@ -20,8 +20,9 @@ import {
 } from '#market-data/facade/MarketDataError.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
-import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -30,6 +31,11 @@ import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { finishFirstPageTiming, startFirstPageTiming } from '#services/data/firstPageTiming.ts'
+import {
+  normalizeObservabilityTimeframe,
+  recentPickerClick,
+  watchKlineRenderAck,
+} from '#services/reporting/pickerMarketObservability.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import type { ReplaceCandlesOptions } from '#state/workspace/sessions/sessionSlice.ts'
@@ -140,7 +146,10 @@ export class SeriesLoad extends Owner {
     const { chartId, symbol, timeframe } = this.item
     const { requestId, ownsBars: preserveEarlierHistory } = this
     const target = { requestId, symbol, timeframe, preserveEarlierHistory }
+    // The chart draws the bars at once, so the wait for that begins before they are stored.
+    const stopWaiting = preserveEarlierHistory || bars.length === 0 ? undefined : this.awaitRender(bars.length)
     const isStored = chartSnapshotStore.commitSnapshot(chartId, bars, { ...target, ...options })
+    if (!isStored) stopWaiting?.()
     this.ownsBars ||= isStored
     return isStored
   }
@@ -155,6 +164,15 @@ export class SeriesLoad extends Owner {
     if (cached && !hasAnswer && !this.isDisposed) {
       this.commit(cached.slice(-BAR_SIZES.firstPage), { freshness: 'stale', klineStatus: 'stale_visible' })
     }
+  }
+
+  /** Only instruments that were clicked in the picker a moment ago are followed to the chart. */
+  private awaitRender(rowCount: number): Release | undefined {
+    const click = recentPickerClick(toQualifiedCode(this.item.symbol))
+    const timeframe = click && normalizeObservabilityTimeframe(this.item.timeframe)
+    if (!click || !timeframe) return undefined
+    const { interactionId, symbol } = click
+    return watchKlineRenderAck({ interactionId, symbol, timeframe, rowCount })
   }
 
   private get replayCutoffMs(): number | undefined {
