@@ -428,6 +428,15 @@ describe('earlier pages', () => {
     expect(shown.map(figuresOf)).toEqual(marketBars(stock, '1d', Infinity))
   })
 
+  test('being offline is an error, not the beginning of the history', async () => {
+    const { bars } = openPage()
+    const stock = listedStock('600666.SH')
+    const [first] = await bars.getCandles(stock, '1d')
+    vi.stubGlobal('navigator', { onLine: false })
+    onTestFinished(() => void vi.unstubAllGlobals())
+    expect((await bars.getEarlierCandles(stock, '1d', first!.time, 2000)).status).toBe('error')
+  })
+
   test('a stock on its first day shows its one bar, and an unknown code says so', async () => {
     const { bars } = openPage(beijing('03-10 10:00:00'))
     const newcomer = listedStocks().findLast((stock) => stock.instrumentId!.startsWith('cn.stock.'))!

@@ -53,7 +53,7 @@ export async function fetchEarlier(parts: PipelineParts, read: EarlierRead): Pro
 
   const stored = selectBefore(await parts.caches.readStored(series, MAX_RECORD_AGE_MS), read)
   if (!isSparse(series.period, stored.length)) return mergeAndServe(parts, read, stored)
-  if (isOffline()) return { candles: [], status: 'boundary', reason: t('dataUi.pipeline.offlineNoEarlier') }
+  if (isOffline()) return failed(t('dataUi.pipeline.offlineNoEarlier'))
 
   const result = await readFromNetwork(parts, read).catch((error: unknown) => failureOf(series, error))
   if (result.status !== 'error' || stored.length === 0) return result
