@@ -86,4 +86,6 @@ test('the reference index counts only up to the last analysed bar', () => {
   expect(confirmation(context)).toMatchObject({ status: 'confirmed', correlationCoef: expect.closeTo(1) })
   expect(confirmation({ ...context, refIndexCandles: swinging([...RISE, 14], { sign: -1 }) })?.status).toBe('diverge')
   expect(confirmation({ ...context, refIndexUnavailable: true })?.status).toBe('unavailable')
+  const begunLater = sliceBars(crashingLater, bars.length, crashingLater.length)
+  expect(confirmation({ ...context, refIndexCandles: begunLater })?.status).toBe('unavailable')
 })

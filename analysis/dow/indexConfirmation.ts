@@ -17,13 +17,20 @@ export function computeIndexConfirmation(
   targetTrend: DowTrend,
   { refIndexSymbol, refIndexCandles, refIndexUnavailable }: DowTheoryContext,
 ): DowIndexConfirmation | undefined {
-  if (refIndexUnavailable) {
-    return { refIndexSymbol: '', targetTrend, refTrend: 'choppy', status: 'unavailable', correlationCoef: 0 }
+  const unavailable: DowIndexConfirmation = {
+    refIndexSymbol: '',
+    targetTrend,
+    refTrend: 'choppy',
+    status: 'unavailable',
+    correlationCoef: 0,
   }
+  if (refIndexUnavailable) return unavailable
   if (!refIndexSymbol || !refIndexCandles?.length) return undefined
 
   const lastTime = bars.time[bars.length - 1]!
   const lastKnown = lastIndexWhere(refIndexCandles.length, (i) => refIndexCandles.time[i]! <= lastTime)
+  // A replay may stand before the index began.
+  if (lastKnown < 0) return unavailable
   const reference = sliceBars(refIndexCandles, 0, lastKnown + 1)
   const refTrend = trendOf(reference)
   const verdict = targetTrend === refTrend ? 'confirmed' : 'diverge'

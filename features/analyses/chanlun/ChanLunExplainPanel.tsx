@@ -25,7 +25,8 @@ type Signal = ChanLunSignal | ChanLunDivergence
 /** `side` is the edge of the chart that is further from the signal. */
 type Explained = { signal: Signal; side: 'left' | 'right' } | undefined
 
-const DISCOVERY_POLL_MS = 250
+/** A later result may tell when the signal was confirmed, or that it has become void. */
+const RESULT_POLL_MS = 250
 const SCORES = ['structureScore', 'divergenceScore', 'crossLevelScore', 'timelinessScore', 'penaltyScore'] as const
 const DETAIL_KEYS = {
   macdScore: 'chartUi.chanLunExplain.macdCompareScore',
@@ -58,13 +59,13 @@ export function ChanLunExplainHost() {
     }
   }, [chart, isOpen])
   useEffect(() => {
-    if (!explained || !isDiscoveryPending(explained.signal)) return undefined
+    if (!explained) return undefined
     const poll = setInterval(() => {
       const { buySellPoints = [], divergences = [] } = chart.controller.getChanLunResult() ?? {}
       const { type, time } = explained.signal
       const signal = [...buySellPoints, ...divergences].find((each) => each.type === type && each.time === time)
-      if (signal && !isDiscoveryPending(signal)) setExplained({ ...explained, signal })
-    }, DISCOVERY_POLL_MS)
+      if (signal && signal !== explained.signal && !isDiscoveryPending(signal)) setExplained({ ...explained, signal })
+    }, RESULT_POLL_MS)
     return () => clearInterval(poll)
   }, [chart, explained])
   return isOpen ? <ChanLunExplainPanel {...explained} onClose={() => setExplained(undefined)} /> : null
