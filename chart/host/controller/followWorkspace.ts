@@ -36,7 +36,8 @@ export function followWorkspace(chart: HostedChart): Release {
     watchWorkspace(
       () => [workspace().subPanelHeightRatios],
       () => {
-        if (!controller.getContext().subPanelDragging)
+        // The divider's own heights are stored when it is let go.
+        if (!controller.getContext().subPanelResizing)
           controller.setSubPanelHeightRatios(workspace().subPanelHeightRatios)
       },
     ),
