@@ -35,8 +35,9 @@ export function switchAnalyses(chart: HostedChart): Release {
     // An analysis that the list has never named is left alone, so that its code need not be loaded.
     const follow = (type: string, apply: (isShown: boolean, entry?: IndicatorConfig) => void) => {
       const entry = entries.find((candidate) => candidate.type === type)
-      if (entry || before.some((candidate) => candidate.type === type)) apply(!!entry && entry.visible !== false, entry)
+      if (entry || before.some((candidate) => candidate.type === type)) apply(isVisible(entry), entry)
     }
+    const wasDowShown = isVisible(before.find(({ type }) => type === 'DOW_THEORY'))
     follow('SMC', (isShown) => controller.setSMC(isShown, smcParams))
     follow('MAIN_FORCE', (isShown) => controller.setMainForce(isShown))
     follow('CHANLUN', (enabled) => controller.setChanLun(enabled, { ...chanLunParams, enabled }))
@@ -48,10 +49,15 @@ export function switchAnalyses(chart: HostedChart): Release {
       controller.setDowTheory(isShown)
       if (!isShown) return
       controller.updateDowTheoryParams(dowTheoryParams)
-      controller.setDowLegendPosition(storedLegendPosition())
+      // From then on each chart's legend stays where it is, also when that of another is dragged.
+      if (!wasDowShown) controller.setDowLegendPosition(storedLegendPosition())
     })
     before = entries
   })
+}
+
+function isVisible(entry: IndicatorConfig | undefined): boolean {
+  return !!entry && entry.visible !== false
 }
 
 function storedLegendPosition(): Point | null {
