@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
@@ -10,6 +11,7 @@ import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSectio
 import { undoAppHistory, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { PatternSettingsSection } from './patterns/PatternSettingsSection.tsx'
+import { SettingsNumberRow } from './sheet/SettingsNumberRow.tsx'
 import { VolumeProfileSettingsSection } from './volume-profile/VolumeProfileSettingsSection.tsx'
 
 test('a selected candle signal does not stand beside a note that there are no patterns', async () => {
@@ -54,4 +56,14 @@ test('each drag of a slider of the volume profile is one undo step', async () =>
   expect(useAppHistoryStore.getState().done.length - stepsBefore).toBe(2)
   undoAppHistory()
   await expect.element(rows).toHaveValue('32')
+})
+
+test('a field that is left empty goes back to its default', async () => {
+  const onChange = vi.fn()
+  const { getByRole } = await render(
+    <SettingsNumberRow label="Fast period" value={9} initial={5} min={2} max={120} onChange={onChange} />,
+  )
+  await getByRole('spinbutton').fill('')
+  await userEvent.tab()
+  expect(onChange.mock.calls).toEqual([[5]])
 })

@@ -144,6 +144,7 @@ function ResonanceMountedItem({ meta: { type, overridableParams = [] }, mounted,
             <SettingsNumberRow
               key={key}
               {...bounds}
+              initial={initial}
               label={t(labelKey)}
               hint={descriptionKey && t(descriptionKey)}
               value={mounted.ruleOverrides?.[key] ?? initial}

@@ -11,6 +11,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { SettingsRow, type RowTexts } from './controls.tsx'
 
@@ -22,6 +23,8 @@ interface NumberProps extends RowTexts {
   min: number
   max: number
   step?: number
+  /** What a field that is left empty goes back to. The number that was there before when absent. */
+  initial?: number
   /** Stands after the number, such as "%". */
   unit?: string
   /** Replaces the number and its unit in a stepper or beside a slider. */
@@ -45,7 +48,7 @@ export function SettingsNumberRow(props: NumberProps) {
 }
 
 /** A number in range applies at once. Other text stays until the field is left, so that 120 can be typed where the least is 3. */
-function NumberField({ label, value, min, max, step = 1, unit, onChange }: NumberProps) {
+function NumberField({ label, value, min, max, step = 1, initial, unit, onChange }: NumberProps) {
   const [typed, setTyped] = useState<string>()
   const isInRange = (text: string) => Number.parseFloat(text) >= min && Number.parseFloat(text) <= max
 
@@ -55,8 +58,8 @@ function NumberField({ label, value, min, max, step = 1, unit, onChange }: Numbe
   }
 
   function settle(): void {
-    const number = Number.parseFloat(typed ?? '')
-    if (Number.isFinite(number)) onChange(clamp(number, min, max))
+    const number = typed === '' ? initial : Number.parseFloat(typed ?? '')
+    if (isFiniteNumber(number)) onChange(clamp(number, min, max))
     setTyped(undefined)
   }
 
