@@ -35,6 +35,8 @@ export function RecordingStatus({ recording, notice, onUploadMore, onOpenFull }:
   const { failure, batchFail, completeDay, lastConfirmed } = recording
   const isBusy = reading || saving || confirming
   const isReadable = day && isReadyToConfirm(day, completeDay === day.day)
+  const shownDay = recorded?.day ?? (day?.status === 'draft' ? day : undefined)
+  const foreign = shownDay?.issues.find(({ code }) => code === 'foreign')
   const failureText = failure && t(HOLDING_DAY_ERROR_KEYS[failure])
   const failureKey = batchFail?.unit === 'segment' ? 'holdingDay.error.ofSegment' : 'holdingDay.error.ofShot'
   return (
@@ -89,6 +91,7 @@ export function RecordingStatus({ recording, notice, onUploadMore, onOpenFull }:
           })}
         </p>
       )}
+      {foreign && !isBusy && <p role="status">{foreign.text}</p>}
       {lastConfirmed && !isBusy && <OutstandingNotice record={lastConfirmed} />}
     </div>
   )

@@ -31,6 +31,8 @@ interface StoredHoldingDay {
   rows: StoredRow[]
   /** Whether the latest screenshot ended in the middle of a position. */
   isCut: boolean
+  /** The names of foreign shares that the screenshots show. */
+  foreign?: string[] | undefined
   confirmedAt?: number
   diff?: HoldingDayDiff
   overruled?: string[]
@@ -41,8 +43,8 @@ export class StoredHoldingDays {
   constructor(
     private readonly docs: Documents,
     private readonly now: () => number,
-    /** What a user reads about a list that may go on. */
-    private readonly cutText: string,
+    /** What a user reads about a list that may go on, and about shares that can't be recorded. */
+    private readonly texts: { cut: string; foreign: (names: readonly string[]) => string },
   ) {}
 
   /** The draft of a day if there is one, else its confirmed record. */
@@ -79,10 +81,10 @@ export class StoredHoldingDays {
   }
 
   /** Adds what a screenshot shows. */
-  addShot(day: string, { rows, isCut }: ShownPositions): HoldingDay {
+  addShot(day: string, { rows, isCut, foreign = [] }: ShownPositions): HoldingDay {
     const draft = this.draftOf(day)
     const before = draft?.rows ?? this.confirmedOf(day)?.rows.map((row) => ({ ...row, isEarlier: true })) ?? []
-    return this.saveDraft(day, joinRows(before, rows), isCut)
+    return this.saveDraft(day, joinRows(before, rows), { isCut, foreign: [...(draft?.foreign ?? []), ...foreign] })
   }
 
   /** Takes the user's answers. A row that isn't sent is left out of the record, and with the last one the draft ends. */
@@ -92,7 +94,7 @@ export class StoredHoldingDays {
       const known = draft.rows.find(({ name }) => name === row.name)
       return known ? withAnswers(known, row) : []
     })
-    const changed = this.saveDraft(day, joinRows([], saved), draft.isCut)
+    const changed = this.saveDraft(day, joinRows([], saved), draft)
     if (saved.length === 0) this.docs.remove(HOLDING_DAY, DRAFT + day)
     return changed
   }
@@ -132,9 +134,13 @@ export class StoredHoldingDays {
     return this.toShown({ ...confirmed, overruled })
   }
 
-  private saveDraft(day: string, rows: StoredRow[], isCut: boolean): HoldingDay {
+  private saveDraft(
+    day: string,
+    rows: StoredRow[],
+    { isCut, foreign = [] }: Pick<StoredHoldingDay, 'isCut' | 'foreign'>,
+  ): HoldingDay {
     const revision = this.nextRevision(this.draftOf(day) ?? this.confirmedOf(day))
-    const draft: StoredHoldingDay = { day, revision, rows, isCut }
+    const draft: StoredHoldingDay = { day, revision, rows, isCut, foreign: [...new Set(foreign)] }
     this.docs.put(HOLDING_DAY, DRAFT + day, draft)
     return this.toShown(draft)
   }
@@ -145,14 +151,17 @@ export class StoredHoldingDays {
   }
 
   private toShown(stored: StoredHoldingDay): HoldingDay {
-    const { day, revision, rows, isCut, confirmedAt, overruled } = stored
+    const { day, revision, rows, isCut, foreign = [], confirmedAt, overruled } = stored
     const isDraft = confirmedAt === undefined
     return {
       day,
       revision,
       status: isDraft ? 'draft' : 'confirmed',
       rows: rows.map(({ given: _given, ...row }) => row),
-      issues: isDraft && isCut ? [{ code: 'maybe_cut', text: this.cutText }] : [],
+      issues: [
+        ...(isDraft && isCut ? [{ code: 'maybe_cut' as const, text: this.texts.cut }] : []),
+        ...(foreign.length > 0 ? [{ code: 'foreign' as const, text: this.texts.foreign(foreign) }] : []),
+      ],
       absent: isDraft ? this.absentOf(stored) : [],
       ...(confirmedAt && { confirmedAt, overruled }),
     }

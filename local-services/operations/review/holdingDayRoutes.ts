@@ -35,9 +35,22 @@ const CUT: Texts = {
   ko: '마지막 종목이 잘려 있습니다. 아래에 더 있을 수 있습니다',
 }
 
+const FOREIGN: Texts = {
+  'zh-CN': '仅记录 A 股持仓，未计入：{names}',
+  'zh-TW': '僅記錄 A 股持股，未計入：{names}',
+  en: 'Only mainland positions are recorded. Left out: {names}',
+  ja: '記録できるのは中国A株のみです。対象外：{names}',
+  ko: '중국 A주만 기록합니다. 제외한 종목: {names}',
+}
+
 export function addHoldingDayRoutes(api: Api, { now, marketTime, catalogue, screenshots }: Operations): void {
   const root = `${OPERATIONS_ROUTES.review}/holding-days`
-  const daysOf = ({ docs, context }: SignedInCall) => new StoredHoldingDays(docs, now, CUT[languageOf(context)])
+  const daysOf = ({ docs, context }: SignedInCall) => {
+    const language = languageOf(context)
+    const foreign = (names: readonly string[]) =>
+      FOREIGN[language].replace('{names}', () => new Intl.ListFormat(language).format(names))
+    return new StoredHoldingDays(docs, now, { cut: CUT[language], foreign })
+  }
   const recordDay = () => latestBegunTradeDate(marketTime())
   /** A picture that is sent again while it is still being read waits for the same reading. */
   const underWay = new Map<string, ReturnType<typeof screenshots.read>>()

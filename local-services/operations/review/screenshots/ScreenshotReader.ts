@@ -3,7 +3,7 @@ import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
-import { listedOn } from './findInstrument.ts'
+import { foreignOn, listedOn, type Listed } from './findInstrument.ts'
 import type { ShownPositions } from './findPositions.ts'
 import { isRecognitionInstalled } from './languageData.ts'
 import type { ScreenshotReply, ScreenshotRequest } from './readScreenshot.ts'
@@ -31,11 +31,13 @@ export class ScreenshotReader {
   }
 
   async read(account: string, picture: Buffer, catalogue: Catalogue): Promise<ShownPositions> {
-    const listed = listedOn(catalogue).map(({ displaySymbol, names }) => ({ displaySymbol, names }))
+    const [listed, foreign] = [listedOn(catalogue), foreignOn(catalogue)].map((instruments) =>
+      instruments.map(({ displaySymbol, names }) => ({ displaySymbol, names })),
+    ) as [Listed[], Listed[]]
     // The file may lie in a larger buffer, which other requests share.
     const file = new Uint8Array(picture).buffer
     if (!this.canRead) throw new Failure('REVIEW_WORKFLOW_UNAVAILABLE')
-    const reply = await this.thread.run(account, { picture: file, listed }, [file])
+    const reply = await this.thread.run(account, { picture: file, listed, foreign }, [file])
     if ('unavailable' in reply) {
       log.error('The text recognition did not start', reply.unavailable)
       this.failedAtMs = this.now()

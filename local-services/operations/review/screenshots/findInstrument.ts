@@ -30,6 +30,24 @@ export function listedOn(catalogue: Catalogue): readonly Instrument[] {
   )
 }
 
+/** What else a broker's list may hold: the shares of Hong Kong and the United States. */
+export function foreignOn(catalogue: Catalogue): readonly Instrument[] {
+  return catalogue.instruments.filter(({ type, market }) => type === 'stock' && ['HK', 'US'].includes(market))
+}
+
+/** Whether a row that fits nothing of the mainland is a share of Hong Kong or the United States. */
+export function isForeignShare(foreign: readonly Listed[], { name, code }: ShownInstrument): boolean {
+  if (isHongKongCode(code)) return true
+  const text = simplify(name)
+  const words = name.split(' ')
+  return foreign.some((own) => namesOf(own).includes(text) || words.includes(codeOf(own.displaySymbol)))
+}
+
+/** No figure begins with a zero and has no decimals. */
+export function isHongKongCode(text: string): boolean {
+  return /^0\d{4}$/.test(text)
+}
+
 /** Name and code speak for one another. Where they don't, nothing is decided. */
 export function findInstrument(instruments: readonly Listed[], { name, code }: ShownInstrument): Finding {
   const text = simplify(name)
@@ -59,7 +77,7 @@ function namesOf({ names }: Listed): string[] {
 }
 
 function codeOf(displaySymbol: string): string {
-  return displaySymbol.slice(0, displaySymbol.indexOf('.'))
+  return displaySymbol.split('.')[0]!
 }
 
 function simplify(name: string): string {

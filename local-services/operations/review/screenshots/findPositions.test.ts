@@ -119,3 +119,25 @@ test('a position whose name and code belong to different instruments is asked ab
     rows: [{ missing: ['symbol'], candidates: [{ symbol: '600519.SH' }, { symbol: '000651.SZ' }] }],
   })
 })
+
+test('shares of Hong Kong and the United States are left out and named, and change no other position', () => {
+  const foreign = [
+    ['00700.HK', '青禾控股', 'Qinghe Holdings'],
+    ['AAPL', '乔漠软件', 'Qiaomo Software'],
+  ].map(([displaySymbol = '', zh = '', en = '']) => ({ displaySymbol, names: { zh, en } }))
+  const screen = `
+我的持仓
+00700               2000   2000    11.110    12.000    24,000.00    +1,780.00    +8.01%
+璟石电器  000651     4200   4000    67.046    77.96    327,432.00   +45,838.80   +16.28%
+00701               2000   2000    11.110    12.000    24,000.00    +1,780.00    +8.01%
+岚川酒业  00519      2000   2000    11.110    12.000    24,000.00    +1,780.00    +8.01%
+乔漠软件  AAPL       10     10      180.00    190.00    1,900.00     +100.00      +5.56%
+青禾控股             +1,780.00     2000      11.110
+00700               +8.01%        2000      12.000`
+  const positions = findPositions(wordsOf(screen), LISTED, foreign)!
+  expect({ ...positions, rows: positions.rows.map(({ symbol, quantity, cost }) => [symbol, quantity, cost]) }).toEqual({
+    rows: [['000651.SZ', 4200, 67.046]],
+    isCut: false,
+    foreign: ['00700', '00701', '岚川酒业', '乔漠软件', '青禾控股'],
+  })
+})

@@ -1,5 +1,5 @@
 import type { HoldingDayField, HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
-import { findInstrument, type Finding, type Listed } from './findInstrument.ts'
+import { findInstrument, isForeignShare, isHongKongCode, type Finding, type Listed } from './findInstrument.ts'
 import { fitFigures, type Figure, type FittedPosition } from './fitFigures.ts'
 import { readHeading, type Heading } from './headings.ts'
 import type { Word } from './TextReader.ts'
@@ -9,6 +9,8 @@ export interface ShownPositions {
   rows: HoldingDayRow[]
   /** Whether the last position is incomplete, as where a picture ends in the middle of it. */
   isCut: boolean
+  /** The names or codes of foreign shares, which are left out. */
+  foreign?: string[]
 }
 
 /** Words are further apart in different columns. In heights of their line. */
@@ -22,7 +24,7 @@ const BOOKED = ['quantity', 'cost'] as const
 const TEXT = /\p{Script=Han}{2}|[\p{Script=Latin}]{3}|\p{Script=Hangul}{2}/u
 /** Lines and pictures are sometimes taken for signs. */
 const READABLE = /[\p{L}\d%/]/u
-const CODE = /^\d{6}$/
+const CODE = /^(?:\d{6}|0\d{4})$/
 /** What stands before the digits is a sign, also when it was read as something else. */
 const FIGURE = /^([^\d\p{L}]?)[¥$￥]?(\d[\d,.;]*)(万|亿|萬|億)?(%?)$/u
 const UNITS: Record<string, number> = { 万: 1e4, 萬: 1e4, 亿: 1e8, 億: 1e8 }
@@ -49,8 +51,12 @@ interface Block {
   taken: Map<Column, number>
 }
 
-/** Returns null for a picture that shows no list of positions. */
-export function findPositions(lines: readonly Word[][], instruments: readonly Listed[]): ShownPositions | null {
+/** Returns null for a picture that shows no list of mainland positions. */
+export function findPositions(
+  lines: readonly Word[][],
+  instruments: readonly Listed[],
+  foreign: readonly Listed[] = [],
+): ShownPositions | null {
   const blocks: Block[] = []
   let columns: Column[] = []
   for (const words of lines) {
@@ -66,14 +72,21 @@ export function findPositions(lines: readonly Word[][], instruments: readonly Li
     }
     const identity = identityOf(cells)
     const last = blocks.at(-1)
-    if (identity && !(last && continuesName(last, identity.name, instruments))) {
-      const finding = findInstrument(instruments, identity)
+    if (identity && last && isCodeBelowName(last, identity)) {
+      Object.assign(last, { code: identity.code, finding: { candidates: [] } })
+    } else if (identity && !(last && continuesName(last, identity.name, instruments))) {
+      // The same company may be listed on the mainland, too.
+      const finding = isHongKongCode(identity.code) ? { candidates: [] } : findInstrument(instruments, identity)
       blocks.push({ ...identity, finding, figures: [], taken: new Map() })
     }
     const block = blocks.at(-1)
     if (block) takeFigures(block, cells, columns)
   }
-  return toRows(blocks)
+  const isForeign = (block: Block) =>
+    !isKnown(block.finding) && block.figures.length > 0 && isForeignShare(foreign, block)
+  const positions = toRows(blocks.filter((block) => !isForeign(block)))
+  const names = blocks.filter(isForeign).map(({ name, code }) => name || code)
+  return positions && names.length > 0 ? { ...positions, foreign: names } : positions
 }
 
 function toRows(blocks: readonly Block[]): ShownPositions | null {
@@ -122,9 +135,14 @@ function isKnown(finding: Finding): boolean {
   return 'instrument' in finding || finding.candidates.length > 0
 }
 
+/** In a row of two lines, the Hong Kong code may lead the second one. A heading above the list has no figures. */
+function isCodeBelowName(block: Block, { name, code }: { name: string; code: string }): boolean {
+  return !name && isHongKongCode(code) && !block.code && block.figures.length > 0
+}
+
 /** A long name goes on in the next line. */
 function continuesName(block: Block, text: string, instruments: readonly Listed[]): boolean {
-  if (!text || 'instrument' in block.finding) return false
+  if (!text || 'instrument' in block.finding || isHongKongCode(block.code)) return false
   const name = `${block.name} ${text}`
   const finding = findInstrument(instruments, { name, code: block.code })
   if (!('instrument' in finding)) return false

@@ -8,6 +8,8 @@ export interface ScreenshotRequest {
   picture: ArrayBuffer
   /** What a position may be of. */
   listed: readonly Listed[]
+  /** What is left out, and named. */
+  foreign: readonly Listed[]
 }
 
 /** Null positions stand for a picture without any, and for a file that is no picture. */
@@ -15,7 +17,7 @@ export type ScreenshotReply = { positions: ShownPositions | null } | { unavailab
 
 let reader: Promise<TextReader> | undefined
 
-export async function readScreenshot({ picture, listed }: ScreenshotRequest): Promise<ScreenshotReply> {
+export async function readScreenshot({ picture, listed, foreign }: ScreenshotRequest): Promise<ScreenshotReply> {
   let ready: TextReader
   try {
     ready = await (reader ??= TextReader.start())
@@ -24,5 +26,5 @@ export async function readScreenshot({ picture, listed }: ScreenshotRequest): Pr
     return { unavailable: messageOf(error) }
   }
   const lines = await ready.read(Buffer.from(picture)).catch(() => [])
-  return { positions: findPositions(lines, listed) }
+  return { positions: findPositions(lines, listed, foreign) }
 }

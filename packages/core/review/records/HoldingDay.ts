@@ -9,8 +9,8 @@ export interface HoldingDay {
   revision: number
   status: 'draft' | 'confirmed'
   rows: HoldingDayRow[]
-  /** "maybe_cut" says that the list may go on below the screenshot. */
-  issues: { code: 'maybe_cut'; text: string }[]
+  /** "maybe_cut" says that the list may go on below the screenshot, and "foreign" which shares were left out of it. */
+  issues: { code: 'maybe_cut' | 'foreign'; text: string }[]
   /** Positions of the last confirmed record that the rows lack. */
   absent: HoldingDayAbsentItem[]
   /** Symbols of positions in which the ledger says something else and is right, as the user has decided. */
