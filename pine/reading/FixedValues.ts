@@ -7,6 +7,11 @@ import { argumentOf, argumentsFor } from './requests/scriptTrees.ts'
 /** The function in which something stands, or `undefined` for the top level. */
 export type Owner = FunctionDeclaration | undefined
 
+interface UserCall {
+  readonly call: FunctionCall
+  readonly owner: Owner
+}
+
 const FIXED_MEMBER = /^(?:syminfo|timeframe|chart)\.|^barstate\.isconfirmed$/
 /** These give the same for the same arguments. */
 const PURE_FUNCTION = /^(?:na|nz|int|float|bool|string|(?:str|color|math)\.(?!random$|sum$)\w+)$/
@@ -16,23 +21,27 @@ const PURE_FUNCTION = /^(?:na|nz|int|float|bool|string|(?:str|color|math)\.(?!ra
  * every call gives it one. Ask only when the whole script has been read.
  */
 export class FixedValues {
-  /** How each variable is declared, and `undefined` for one whose value changes later. */
-  private readonly definitions = new Map<Owner, Map<string, Expression | undefined>>()
-  private readonly calls = new Map<FunctionDeclaration, { call: FunctionCall; owner: Owner }[]>()
+  /** All that the value of each variable depends on. */
+  private readonly origins = new Map<Owner, Map<string, (Expression | undefined)[]>>()
+  private readonly calls = new Map<FunctionDeclaration, UserCall[]>()
   private readonly answers = new Map<Expression, boolean>()
 
   constructor(private readonly module: ScriptModule) {}
 
-  /** Notes that a name gets a value. `undefined` stands for one that depends on more than an expression. */
-  write(name: string, value: Expression | undefined, owner: Owner): void {
-    const names = this.definitions.get(owner) ?? new Map<string, Expression | undefined>()
-    this.definitions.set(owner, names.set(name, names.has(name) ? undefined : value))
+  /** Notes what a value of the name comes from. `undefined` stands for more than an expression can say. */
+  write(name: string, origins: readonly (Expression | undefined)[], owner: Owner): void {
+    const names = this.origins.get(owner) ?? new Map<string, (Expression | undefined)[]>()
+    this.origins.set(owner, names.set(name, [...(names.get(name) ?? []), ...origins]))
   }
 
   addCall(declaration: FunctionDeclaration, call: FunctionCall, owner: Owner): void {
     const known = this.calls.get(declaration)
     if (known) known.push({ call, owner })
     else this.calls.set(declaration, [{ call, owner }])
+  }
+
+  callsOf(declaration: FunctionDeclaration): readonly UserCall[] {
+    return this.calls.get(declaration) ?? []
   }
 
   /** `price.above(3)` gives the method its object first, and `lib.above(price, 3)` doesn't. */
@@ -43,8 +52,8 @@ export class FixedValues {
   isFixed(node: Expression, owner: Owner): boolean {
     const known = this.answers.get(node)
     if (known !== undefined) return known
-    // A name that leads back to itself changes nothing.
-    this.answers.set(node, true)
+    // A value that comes from itself, as a counter's does, changes.
+    this.answers.set(node, false)
     const isFixed = this.judge(node, owner)
     this.answers.set(node, isFixed)
     return isFixed
@@ -92,15 +101,15 @@ export class FixedValues {
 
   private isFixedName(name: string, owner: Owner): boolean {
     const position = owner?.params.findIndex((parameter) => parameter.name === name) ?? -1
-    const own = this.definitions.get(owner)
+    const own = this.origins.get(owner)
     if (owner && position >= 0) return !own?.has(name) && this.isFixedParameter(owner, position)
     const scope = own?.has(name) ? owner : undefined
-    const value = this.definitions.get(scope)?.get(name)
-    return value !== undefined && this.isFixed(value, scope)
+    const origins = this.origins.get(scope)?.get(name)
+    return origins?.every((origin) => origin !== undefined && this.isFixed(origin, scope)) ?? false
   }
 
   private isFixedParameter(declaration: FunctionDeclaration, position: number): boolean {
-    return (this.calls.get(declaration) ?? []).every(({ call, owner }) => {
+    return this.callsOf(declaration).every(({ call, owner }) => {
       const argument = this.argumentsFor(declaration, call)[position]
       return argument === undefined || this.isFixed(argument, owner)
     })

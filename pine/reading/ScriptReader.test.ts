@@ -31,6 +31,7 @@ test.each([
   ['any number of arguments', 'f(a, b = 2) => math.max(a, b, 3)\nx = str.format("{0}{1}", f(1), f(b = 1, a = 2))'],
   ['a result that a function ends with', 'f(a, b) =>\n    if close > open\n        array.concat(a, b)'],
   ['an RSI over a length', '//@version=4\nn = input(5)\nx = rsi(close, n)'],
+  ['a request of a setting', 'n = 5\nif input.bool(true)\n    n := 9\nrequest.security("", "W", ta.sma(close, n))'],
   ['fields, enums and methods', 'type P\n    int a\nenum E\n    b\np = P.new(1)\np.a := p.copy().a\nx = E.b'],
 ])('no false alarm: %s', (_, source) => expect(findingsIn(source)).toEqual([]))
 
@@ -46,6 +47,14 @@ test.each([
   ['n = 5\nfor i = n to 0\n    plot(i)', ['2 loopCountsUp']],
   ['tick = syminfo.mintick\nrequest.security("", "W", close / tick)', ['2 outsideRequest syminfo.mintick']],
   ['request.security("", "W", ta.supertrend(3, 10))', ['1 notInRequest ta.supertrend()']],
+  ['[a, b] = ta.supertrend(3, 10)\nrequest.security("", "W", b)', ['2 chartValueOnly b']],
+  [
+    '[a, b, c] = ta.bb(close, 20, 2)\nrequest.security("", "W", a > b)',
+    ['2 chartValueOfTuple a', '2 chartValueOfTuple b'],
+  ],
+  ['x = 0\nif close > open\n    x := 1\nrequest.security("", "W", x)', ['4 chartValue x']],
+  ['get(x) => request.security("", "W", x)\ny = 0\ny += 1\nget(y)', ['4 chartValue y']],
+  ['f(x) =>\n    s = x\n    s := nz(s[1]) + x\nrequest.security("", "W", f(close))', ['4 notInRequest s']],
   ['tf = input.timeframe("")\nrequest.security("", tf, close)', ['2 emptyTimeframe']],
   ['x = time_close("4X", "0930-1030")', ['1 unknownTimeframe 4X']],
   ['count := 1', ['1 unknownName count']],

@@ -21,8 +21,9 @@ import { dottedNameOf } from '#pine/syntax/walk.ts'
 import { BlockVariables } from './BlockVariables.ts'
 import { checkArguments } from './checkArguments.ts'
 import { checkDeclaration } from './checkDeclaration.ts'
-import { findUnrequestable } from './findUnrequestable.ts'
+import { findDefinition, findUnrequestable, type Definition } from './findUnrequestable.ts'
 import type { Finding } from './findings.ts'
+import type { Owner } from './FixedValues.ts'
 import { knownNames } from './KnownNames.ts'
 import { argumentOf } from './requests/scriptTrees.ts'
 import { SkippedPlaces, type FunctionMemory } from './SkippedPlaces.ts'
@@ -45,6 +46,12 @@ export interface ScriptReading {
   doubtfulRequests: Set<Expression>
   /** What its functions need from the bars on which they aren't called. */
   memories: ReadonlyMap<FunctionDeclaration, FunctionMemory>
+}
+
+interface Requested {
+  readonly expression: Expression
+  readonly definitions: Definition | undefined
+  readonly owner: Owner
 }
 
 const DECLARATION_WORDS = new Set(['indicator', 'strategy', 'study', 'library'])
@@ -105,15 +112,16 @@ class ScriptReader {
   private readonly methods = new Set<string>()
   private readonly fields = new Set(POINT_FIELDS)
   private readonly variables = new BlockVariables((finding) => this.reading.findings.push(finding))
-  /** How each variable was declared, and `undefined` for one whose value changes later. */
-  private readonly definitions = new Map<string, Expression | undefined>()
+  private definitions: Definition | undefined = undefined
+  private readonly definitionsAtCalls = new Map<FunctionCall, Definition | undefined>()
+  private readonly requested: Requested[] = []
   private readonly skipped: SkippedPlaces
   private readonly declaredFunctions = new Set<string>()
   /** The expressions that a function or an assigned branch ends with. */
   private readonly results = new Set<Expression>()
   /** What can only be answered when the whole script has been read. */
   private readonly lastQuestions: (() => void)[] = []
-  private owner: FunctionDeclaration | undefined = undefined
+  private owner: Owner = undefined
 
   constructor(private readonly module: ScriptModule) {
     this.skipped = new SkippedPlaces(module, (library) => readModule(library).memories)
@@ -133,6 +141,7 @@ class ScriptReader {
     for (const statement of program.body) this.visitStatement(statement)
     this.reading.findings.push(...this.skipped.findings())
     for (const answer of this.lastQuestions) answer()
+    this.judgeRequests()
     const places = new Set<string>()
     this.reading.findings = this.reading.findings
       .sort((a, b) => a.line - b.line || a.column - b.column)
@@ -163,10 +172,19 @@ class ScriptReader {
   }
 
   private visitStatements(statements: readonly Statement[], names: readonly string[] = []): void {
+    const before = this.definitions
     this.variables.within(() => {
-      for (const name of names) this.variables.declare(name)
+      for (const name of names) {
+        this.variables.declare(name)
+        this.define({ name })
+      }
       for (const statement of statements) this.visitStatement(statement)
     })
+    // Whether the block has run shows only on the bar, so afterwards only the values of its variables are known.
+    const written = new Set<string>()
+    for (let last = this.definitions; last && last !== before; last = last.earlier) written.add(last.name)
+    this.definitions = before
+    for (const name of written) this.define({ name })
   }
 
   private visitStatement(node: Statement): void {
@@ -241,10 +259,19 @@ class ScriptReader {
     this.visit(node.initializer)
     const { name, initializer, varType, destructuredNames } = node
     for (const declared of destructuredNames ?? [name]) this.variables.declare(declared, node, varType !== 'none')
-    const isKept = !destructuredNames && !this.module.survey.assignedNames.has(name)
     for (const declared of destructuredNames ?? [name])
-      this.skipped.fixed.write(declared, isKept ? initializer : undefined, this.owner)
-    if (!this.owner) this.definitions.set(name, isKept && !this.definitions.has(name) ? initializer : undefined)
+      this.skipped.noteValue(declared, [destructuredNames ? undefined : initializer])
+    if (destructuredNames) {
+      for (const declared of destructuredNames) this.define({ name: declared, tuple: node })
+    } else {
+      // What a `var` holds that is assigned further down comes from the bar before.
+      const isReplaced = varType !== 'none' && this.module.survey.assignedNames.has(name)
+      this.define({ name, value: isReplaced ? undefined : initializer })
+    }
+  }
+
+  private define(definition: Omit<Definition, 'earlier'>): void {
+    this.definitions = { ...definition, earlier: this.definitions }
   }
 
   private visitSwitch(node: SwitchStatement): void {
@@ -261,7 +288,12 @@ class ScriptReader {
     if (node.assignTo === undefined) return
     const isPersistent = node.assignVarType !== undefined && node.assignVarType !== 'none'
     for (const name of node.destructuredNames ?? [node.assignTo]) this.variables.declare(name, node, isPersistent)
-    if (!this.owner) this.definitions.set(node.assignTo, undefined)
+    const results = [...node.cases.map(({ body }) => body), node.defaultCase ?? []].map((body) => body.at(-1))
+    const values = results.map((last) => (last?.type === 'ExpressionStatement' ? last.expression : undefined))
+    for (const name of node.destructuredNames ?? [node.assignTo]) {
+      this.skipped.noteValue(name, [...conditions, ...values])
+      this.define({ name })
+    }
   }
 
   private withinBranch(conditions: readonly Expression[], visitBranch: () => void): void {
@@ -273,21 +305,26 @@ class ScriptReader {
     if (this.declaredFunctions.has(name)) this.report('declaredTwice', node, { params: { name } })
     this.declaredFunctions.add(name)
     for (const result of resultsOf(body)) this.results.add(result)
-    const { owner } = this
+    const { owner, definitions } = this
     this.owner = node
     const visitBody = () => {
       for (const parameter of params) {
         // A default value sees the parameters before it.
         if (parameter.defaultValue) this.visit(parameter.defaultValue)
         this.variables.declare(parameter.name)
+        this.define({ name: parameter.name, isParameter: true })
       }
       for (const statement of body) this.visitStatement(statement)
     }
     this.skipped.withinFunction(node, () => this.variables.withinFunction(visitBody))
     this.owner = owner
+    this.definitions = definitions
   }
 
-  private assign({ name, operator, line, column }: Assignment): void {
+  private assign({ name, operator, value, line, column }: Assignment): void {
+    const given = operator === ':=' ? value : undefined
+    this.skipped.noteValue(name, [given])
+    this.define({ name, value: given })
     if (operator === ':=') this.variables.overwrite(name)
     else this.variables.read(name)
     if (!this.isDeclared(name)) this.reportName(name, { line, column })
@@ -361,6 +398,7 @@ class ScriptReader {
   private visitCall(node: FunctionCall): void {
     const { callee, args } = node
     const name = dottedNameOf(callee)
+    this.definitionsAtCalls.set(node, this.definitions)
     this.skipped.noteCall(node, () => this.visitArguments(node, name))
     if (name === undefined) {
       if (callee.type === 'MemberExpression') {
@@ -408,15 +446,36 @@ class ScriptReader {
     if (period && this.textOf(period)?.trim() === '') this.report('emptyTimeframe', period, { isPossible: true })
 
     const expression = argumentOf(node, 'expression', 2)
-    if (!expression) return
-    const findings = findUnrequestable(expression, this.module, this.definitions)
-    if (findings.length > 0) this.reading.doubtfulRequests.add(expression)
-    this.reading.findings.push(...findings)
+    if (expression) this.requested.push({ expression, definitions: this.definitions, owner: this.owner })
+  }
+
+  /** A function may request its parameter, so what its calls give for that is requested too. */
+  private judgeRequests(): void {
+    const { fixed } = this.skipped
+    const known = new Set<Expression>()
+    for (const { expression, definitions, owner } of this.requested) {
+      if (known.has(expression)) continue
+      known.add(expression)
+      const { findings, parameters } = findUnrequestable(expression, this.module, definitions, (node) =>
+        fixed.isFixed(node, owner),
+      )
+      if (findings.length > 0) this.reading.doubtfulRequests.add(expression)
+      this.reading.findings.push(...findings)
+      if (!owner || parameters.size === 0) continue
+      for (const { call, owner: caller } of fixed.callsOf(owner)) {
+        const args = fixed.argumentsFor(owner, call)
+        for (const [position, { name }] of owner.params.entries()) {
+          const argument = parameters.has(name) ? args[position] : undefined
+          if (argument)
+            this.requested.push({ expression: argument, definitions: this.definitionsAtCalls.get(call), owner: caller })
+        }
+      }
+    }
   }
 
   /** The text that an expression stands for. Of an input that is its default. */
   private textOf(node: Expression | undefined): string | undefined {
-    const definition = (node?.type === 'Identifier' && this.definitions.get(node.name)) || node
+    const definition = (node?.type === 'Identifier' && findDefinition(node.name, this.definitions)?.value) || node
     const isInput = definition?.type === 'FunctionCall' && /^input\b/.test(dottedNameOf(definition.callee) ?? '')
     const value = isInput ? argumentOf(definition, 'defval', 0) : definition
     return value?.type === 'StringLiteral' ? value.value : undefined

@@ -71,6 +71,11 @@ export class SkippedPlaces {
     this.owner = owner
   }
 
+  /** Notes what a variable gets its value from, beside the conditions around this place. */
+  noteValue(name: string, origins: readonly (Expression | undefined)[]): void {
+    this.fixed.write(name, [...origins, ...this.skips.flatMap(({ conditions }) => conditions)], this.owner)
+  }
+
   /** Visits what runs only when the conditions say so. */
   within(code: SkipCode, conditions: readonly Expression[], visitPart: () => void): void {
     this.withinSkips([...this.skips, { code, conditions }], visitPart)

@@ -31,6 +31,10 @@ const FINDING_TEXTS = {
   lowerTimeframeTuple: '`request.security_lower_tf` 按 K 线给出数组，不能这样拆开。请为每个数值单独写一个请求',
   twoSeriesRsi: '`{function}` 的第二个参数是长度，不能是数列。请写 `{code}`',
   inLibrary: '库 `{path}` 第 {line} 行：',
+  chartValue:
+    '请求中的 `{name}` 取自图表自身的 K 线。请用 `c ? a : b` 给它赋值，或在请求中调用一个以 `if` 作为最后一句的函数',
+  chartValueOfTuple: '请求中的 `{name}` 取自图表自身的 K 线。请写 `{code}`',
+  chartValueOnly: '请求中的 `{name}` 取自图表自身的 K 线，因为请求无法计算 `{function}`',
   emptyTimeframe: '周期为空文字时，请求的结果是 na。请写 `tf == "" ? timeframe.period : tf`',
   unknownTimeframe: '`{timeframe}` 不是周期。请写分钟数，或 `D`、`W`、`M`、`3M`、`12M`',
   requestTimeframe:

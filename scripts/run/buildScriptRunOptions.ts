@@ -20,6 +20,7 @@ export function buildScriptRunOptions(subject: RunSubject): ScriptRunOptions {
     symbolInfo: {
       ticker: symbol.displaySymbol ?? code,
       tickerId: toQualifiedCode(symbol),
+      prefix: market,
       description: name,
       mintick: tickSize,
       market,

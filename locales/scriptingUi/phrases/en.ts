@@ -161,6 +161,11 @@ export default {
   unknownArgument: '`{function}` has no argument called `{name}`, so it is ignored',
   outsideRequest: '`{name}` is na within a request. Use it outside the request',
   notInRequest: 'A request cannot work out `{name}`, so the result is na',
+  chartValue:
+    "In a request, `{name}` comes from the chart's own bars. Set it with `c ? a : b`, or request a function whose last statement is the `if`",
+  chartValueOfTuple: "In a request, `{name}` comes from the chart's own bars. Write `{code}`",
+  chartValueOnly:
+    "In a request, `{name}` comes from the chart's own bars, because no request can work out `{function}`",
   emptyTimeframe: 'With an empty timeframe a request gives na. Write `tf == "" ? timeframe.period : tf`',
   unknownTimeframe: '`{timeframe}` is not a timeframe. Write a number of minutes, or `D`, `W`, `M`, `3M` or `12M`',
   requestTimeframe:

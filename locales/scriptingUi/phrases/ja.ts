@@ -159,6 +159,10 @@ export default {
   unknownArgument: '`{function}`に`{name}`という引数はないため、無視されます',
   outsideRequest: '`{name}`はリクエストの中ではnaです。リクエストの外で使ってください',
   notInRequest: 'リクエストでは`{name}`を計算できず、結果はnaになります',
+  chartValue:
+    'リクエストの中の`{name}`は、チャート自身の足の値です。`c ? a : b`で値を決めるか、最後の文が`if`の関数をリクエストしてください',
+  chartValueOfTuple: 'リクエストの中の`{name}`は、チャート自身の足の値です。`{code}`と書いてください',
+  chartValueOnly: 'リクエストの中の`{name}`は、チャート自身の足の値です。`{function}`はリクエストでは計算できません',
   emptyTimeframe: '時間足が空だと、リクエストの結果はnaになります。`tf == "" ? timeframe.period : tf`と書いてください',
   unknownTimeframe: '`{timeframe}`は時間足ではありません。分数か、`D`、`W`、`M`、`3M`、`12M`を書いてください',
   requestTimeframe:

@@ -157,6 +157,11 @@ export default {
   unknownArgument: '`{function}` 함수에는 `{name}` 인수가 없어 무시됩니다',
   outsideRequest: '`{name}` 값은 요청 안에서 na입니다. 요청 밖에서 쓰세요',
   notInRequest: '요청에서는 `{name}` 값을 계산할 수 없어 결과가 na입니다',
+  chartValue:
+    '요청 안의 `{name}` 값은 차트 자체의 봉에서 가져옵니다. `c ? a : b`로 값을 정하거나, 마지막 문장이 `if`인 함수를 요청하세요',
+  chartValueOfTuple: '요청 안의 `{name}` 값은 차트 자체의 봉에서 가져옵니다. `{code}`처럼 쓰세요',
+  chartValueOnly:
+    '요청 안의 `{name}` 값은 차트 자체의 봉에서 가져옵니다. 요청에서는 `{function}` 함수를 계산할 수 없습니다',
   emptyTimeframe: '주기가 비어 있으면 요청 결과는 na입니다. `tf == "" ? timeframe.period : tf` 라고 쓰세요',
   unknownTimeframe: '`{timeframe}`: 주기가 아닙니다. 분 수나 `D`, `W`, `M`, `3M`, `12M` 중 하나를 쓰세요',
   requestTimeframe:

@@ -155,6 +155,10 @@ export default {
   unknownArgument: '`{function}` 没有名为 `{name}` 的参数，因此它被忽略',
   outsideRequest: '`{name}` 在请求中是 na。请在请求之外使用它',
   notInRequest: '请求无法计算 `{name}`，结果是 na',
+  chartValue:
+    '请求中的 `{name}` 取自图表自身的 K 线。请用 `c ? a : b` 给它赋值，或在请求中调用一个以 `if` 作为最后一句的函数',
+  chartValueOfTuple: '请求中的 `{name}` 取自图表自身的 K 线。请写 `{code}`',
+  chartValueOnly: '请求中的 `{name}` 取自图表自身的 K 线，因为请求无法计算 `{function}`',
   emptyTimeframe: '周期为空文字时，请求的结果是 na。请写 `tf == "" ? timeframe.period : tf`',
   unknownTimeframe: '`{timeframe}` 不是周期。请写分钟数，或 `D`、`W`、`M`、`3M`、`12M`',
   requestTimeframe:

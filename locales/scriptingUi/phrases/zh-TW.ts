@@ -153,6 +153,10 @@ export default {
   unknownArgument: '`{function}` 沒有名為 `{name}` 的引數，因此它被忽略',
   outsideRequest: '`{name}` 在請求中是 na。請在請求之外使用它',
   notInRequest: '請求無法計算 `{name}`，結果是 na',
+  chartValue:
+    '請求中的 `{name}` 取自圖表自身的 K 棒。請用 `c ? a : b` 給它賦值，或在請求中呼叫一個以 `if` 作為最後一句的函式',
+  chartValueOfTuple: '請求中的 `{name}` 取自圖表自身的 K 棒。請寫 `{code}`',
+  chartValueOnly: '請求中的 `{name}` 取自圖表自身的 K 棒，因為請求無法計算 `{function}`',
   emptyTimeframe: '週期為空字串時，請求的結果是 na。請寫 `tf == "" ? timeframe.period : tf`',
   unknownTimeframe: '`{timeframe}` 不是週期。請寫分鐘數，或 `D`、`W`、`M`、`3M`、`12M`',
   requestTimeframe:

@@ -45,7 +45,10 @@ export function compileDeclaration(node: VariableDeclaration, scope: Scope): Exe
     scope.owner ? scope.findLocal(node.name) : scope.lookup(node.name),
   )
   const variable = scope.declare(node.name)
-  scope.define(variable, binding)
+  const isPersistent = node.varType !== 'none'
+  // What a `var` holds that is assigned further down comes from the bar before.
+  const isReplaced = isPersistent && scope.module.survey.assignedNames.has(node.name)
+  scope.define(variable, isReplaced || binding?.kind !== 'expression' ? undefined : { ...binding, isPersistent })
   const isBool = node.typeAnnotation === 'bool'
   const initialize = () => {
     readInto(variable, initializer)

@@ -14,7 +14,12 @@ export interface CapturedNames {
 
 /** How a variable got its value, so that it can be worked out again on other bars. */
 export type ExpressionBinding =
-  | ({ readonly kind: 'expression'; readonly expr: Expression } & CapturedNames)
+  | ({
+      readonly kind: 'expression'
+      readonly expr: Expression
+      /** A `var`, which keeps the value of the first bar. */
+      readonly isPersistent?: boolean
+    } & CapturedNames)
   /** `value` follows the variable: read it during the call that was handed the expression. */
   | { readonly kind: 'value'; readonly value: PineValue }
   /** The variable is defined by its own earlier values, as in `x := nz(x[1]) + 1`. */

@@ -19,7 +19,7 @@ import type {
   MemberExpression,
   Statement,
 } from '#pine/syntax/PineAst.ts'
-import { dottedNameOf } from '#pine/syntax/walk.ts'
+import { dottedNameOf, walk } from '#pine/syntax/walk.ts'
 import type { CapturedFunction, CapturedNames, DeferredExpression, ExpressionBinding } from './DeferredExpression.ts'
 import { evaluateRequestText, isPriceName, priceSeriesOf } from './evaluateRequestText.ts'
 import { REQUEST_INDICATORS, type RequestIndicator } from './requestIndicators.ts'
@@ -35,6 +35,8 @@ export type RequestSeries =
 interface Names extends CapturedNames {
   /** The parameters and variables of the function being evaluated. */
   readonly scope: Map<string, RequestSeries>
+  /** The function's variables that this statement or a later one writes. Their last value isn't known yet. */
+  readonly unsettled?: ReadonlySet<string>
 }
 
 /** Expressions, definitions and calls within one another. A function that calls itself never ends here. */
@@ -175,6 +177,7 @@ class RequestEvaluator {
           this.evaluate(node.alternate, names),
         )
       case 'IndexExpression': {
+        if (node.object.type === 'Identifier' && names.unsettled?.has(node.object.name)) failOfItself(node.object.name)
         const values = of(node.object, '暂不支持 tuple 历史索引')
         const offset = Math.max(0, Math.floor(numberOf(of(node.index, '暂不支持 tuple 历史索引')[0] ?? null)) || 0)
         return scalar(values.map((_, index) => values[index - offset] ?? null))
@@ -239,9 +242,10 @@ class RequestEvaluator {
       const prices = name === 'bar_index' ? this.bars.time.map((_, index) => index) : priceSeriesOf(name, this.bars)
       return prices ? fromColumn(prices) : constant(null)
     }
-    if (binding.kind === 'circular') fail(`无法在其他 K 线上重算引用自身的变量: ${name}`)
-    const series =
+    if (binding.kind === 'circular') failOfItself(name)
+    let series =
       binding.kind === 'value' ? constant(binding.value) : this.evaluate(binding.expr, { ...binding, scope: new Map() })
+    if (binding.kind === 'expression' && binding.isPersistent) series = constant(requestValueAtBar(series, 0))
     this.definitions.set(binding, series)
     return series
   }
@@ -385,9 +389,10 @@ class RequestEvaluator {
 
   /** The value of the last statement. Only that one may be an `if`. */
   private evaluateBody(body: readonly Statement[], outer: Names): RequestSeries {
-    const names = { ...outer, scope: new Map(outer.scope) }
+    const scope = new Map(outer.scope)
     let result: RequestSeries = constant(null)
-    for (const statement of body) {
+    for (const [index, statement] of body.entries()) {
+      const names = { ...outer, scope, unsettled: outer.unsettled ?? namesWrittenFrom(body, index) }
       if (statement.type === 'ExpressionStatement') {
         result = this.evaluate(statement.expression, names)
       } else if (statement.type === 'VariableDeclaration' && statement.varType === 'none') {
@@ -416,6 +421,18 @@ class RequestEvaluator {
     const conditions = this.valuesOf(this.evaluate(condition, names), '不支持 tuple 条件表达式')
     return choose(conditions, this.evaluateBody(consequent, names), this.evaluateBody([alternate].flat(), names))
   }
+}
+
+/** The names that the statements from an index on write, within their branches too. */
+export function namesWrittenFrom(body: readonly Statement[], index: number): ReadonlySet<string> {
+  const names = new Set<string>()
+  for (const statement of body.slice(index)) {
+    walk(statement, (node) => {
+      if (node.type === 'Assignment') names.add(node.name)
+      if (node.type === 'VariableDeclaration') for (const name of node.destructuredNames ?? [node.name]) names.add(name)
+    })
+  }
+  return names
 }
 
 /** A tuple gives a list. */
@@ -488,6 +505,10 @@ function numberOf(value: PineValue): number {
 
 function isTruthy(value: PineValue): boolean {
   return !isPineNa(value) && Boolean(elementsOf(value)?.length ?? value)
+}
+
+function failOfItself(name: string): never {
+  return fail(`无法在其他 K 线上重算引用自身的变量: ${name}`)
 }
 
 function fail(reason: string): never {
