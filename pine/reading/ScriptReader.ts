@@ -548,20 +548,19 @@ class ScriptReader {
 
   private reportName(name: string, position: SourcePosition): void {
     const builtin = this.known.builtins.has(`ta.${name}`) ? `ta.${name}` : undefined
-    this.reportUnknown('unknownName', name, position, builtin)
+    this.reportUnknown('unknownName', name, position, suggestionFor(name) ?? builtin)
   }
 
-  private reportCall(name: string, position: SourcePosition): void {
-    this.reportUnknown('unknownFunction', name, position)
+  private reportCall(name: string, call: FunctionCall): void {
+    this.reportUnknown('unknownFunction', name, call, suggestionFor(name, call.args.length))
   }
 
   private reportUnknown(
     code: 'unknownName' | 'unknownFunction',
     name: string,
     position: SourcePosition,
-    builtin?: string,
+    suggestion?: string,
   ): void {
-    const suggestion = suggestionFor(name) ?? builtin
     this.report(code, position, { unknownName: name, ...(suggestion && { suggestion }) })
   }
 }

@@ -9,7 +9,6 @@ const BY_NAME = new Map(
     security: 'request.security(symbol, timeframe, expression)',
     iff: 'condition ? a : b',
     heikinashi: 'ticker.heikinashi(symbol)',
-    'timeframe.in_seconds': SECONDS_OF_TIMEFRAME,
     'session.isfirstbar': 'timeframe.change("D")',
     'session.isfirstbar_regular': 'timeframe.change("D")',
   }),
@@ -44,7 +43,9 @@ export function suggestionForExtraArgument(functionName: string): string | undef
     : METHODS_WITH_EXTRA_ARGUMENT.get(lastPart(functionName))
 }
 
-export function suggestionFor(unknownName: string): string | undefined {
+export function suggestionFor(unknownName: string, argumentCount = 0): string | undefined {
+  // Of another timeframe than the chart's, nothing gives the length.
+  if (unknownName === 'timeframe.in_seconds') return argumentCount === 0 ? SECONDS_OF_TIMEFRAME : undefined
   const method = unknownName.slice(unknownName.lastIndexOf('.') + 1)
   return (
     BY_NAME.get(unknownName) ??
