@@ -13,11 +13,10 @@ import {
   type CanvasBlock,
   type CanvasRole,
 } from '#packages/core/canvas/CanvasBlock.ts'
-import type { ConditionLeaf, ConditionNode } from '#packages/core/canvas/conditions.ts'
-import { isFiltering, isGroup } from '#packages/core/canvas/conditionTree.ts'
+import { isFiltering, leavesOf } from '#packages/core/canvas/conditionTree.ts'
 import type { FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
 import type { BlockDefinition, ReviewCanvasLibrary } from '#packages/core/canvas/ReviewCanvas.ts'
-import { conditionText, fieldName } from './conditionText.ts'
+import { conditionTreeText, fieldName } from './conditionText.ts'
 
 /** The other conditions of a filter are only counted on its card. */
 const CONDITIONS_IN_LINE = 2
@@ -119,19 +118,16 @@ export function sortKeyName(
 }
 
 function filterLine(t: Translate, catalog: FieldCatalog | undefined, { where, gate }: CanvasBlock): string {
-  const leaves = [...(where ? [where] : []), ...(gate ?? [])].flatMap(activeLeavesOf)
-  if (leaves.length === 0) return t('aiCanvasEdit.line.noConditions')
-  const text = leaves
+  // A root of which all must hold is a list like any other. The members of another belong together.
+  const conditions = where?.op === 'all' ? where.children : where ? [where] : []
+  const all = [...(where?.disabled ? [] : conditions), ...(gate ?? [])].filter(isFiltering)
+  if (all.length === 0) return t('aiCanvasEdit.line.noConditions')
+  const text = all
     .slice(0, CONDITIONS_IN_LINE)
-    .map((leaf) => conditionText(t, catalog, leaf))
+    .map((node) => conditionTreeText(t, catalog, node))
     .join(t('aiCanvasEdit.line.separator'))
-  const n = leaves.length - CONDITIONS_IN_LINE
+  const n = all.slice(CONDITIONS_IN_LINE).flatMap(leavesOf).filter(isFiltering).length
   return n > 0 ? t('aiCanvasEdit.line.conditionsMore', { text, n }) : text
-}
-
-function activeLeavesOf(node: ConditionNode): ConditionLeaf[] {
-  if (!isFiltering(node)) return []
-  return isGroup(node) ? node.children.flatMap(activeLeavesOf) : [node]
 }
 
 function sortLine(

@@ -81,6 +81,24 @@ test('a deletion of which only the answer was lost is no failure', async () => {
   expect(stored.size).toBe(0)
 })
 
+test('whoever leaves the editor at once finds the change in the list, and can still take it back', async () => {
+  const { stored } = await openHome()
+  const card = (name: string) => page.getByRole('button', { name, exact: true })
+  const list = page.getByRole('tab', { name: 'Canvases' })
+  await card('Evening leads').click()
+  await page.getByRole('textbox', { name: 'Canvas name' }).fill('Late leads')
+  await page.getByRole('button', { name: 'Remove Common ground' }).click()
+  await list.click()
+  await expect.element(card('Late leads')).toBeVisible()
+
+  await card('Late leads').click()
+  await expect.element(page.getByRole('button', { name: 'Add block' })).toBeVisible()
+  await page.getByRole('status').getByRole('button', { name: 'Undo' }).click()
+  await expect.element(page.getByRole('button', { name: 'Remove Common ground' })).toBeVisible()
+  await list.click()
+  await expect.poll(() => stored.get('c1')!.blocks).toHaveLength(4)
+})
+
 test('a block is added by keyboard alone', async () => {
   await openHome()
   await page.getByRole('button', { name: '+ New', exact: true }).click()

@@ -6,10 +6,12 @@ import {
   CONDITION_OPS,
   timeframesOf,
   type ConditionLeaf,
+  type ConditionNode,
   type ConditionOp,
   type ConditionRhs,
   type FieldRef,
 } from '#packages/core/canvas/conditions.ts'
+import { isFiltering, isGroup } from '#packages/core/canvas/conditionTree.ts'
 import { HUNDRED_MILLIONS, type CatalogField, type FieldCatalog } from '#packages/core/canvas/FieldCatalog.ts'
 
 const SYMBOLS: Partial<Record<ConditionOp, string>> = { gt: '>', gte: '≥', lt: '<', lte: '≤', eq: '=', ne: '≠' }
@@ -24,6 +26,31 @@ export function conditionText(t: Translate, catalog: FieldCatalog | undefined, l
   const isFlag = CONDITION_OPS[leaf.op] === 'flag'
   const sentence = isFlag ? t(`aiCanvasEdit.cond.text.${leaf.op}`, { name }) : `${name} ${comparison(t, catalog, leaf)}`
   return sentence + suffix
+}
+
+/** A condition, or a group with how its members combine: "P/E < 20 or (P/B < 1, not (ST))". */
+export function conditionTreeText(t: Translate, catalog: FieldCatalog | undefined, node: ConditionNode): string {
+  if (!isGroup(node)) return conditionText(t, catalog, node)
+  const members = node.children.filter(isFiltering)
+  const [only] = members
+  if (only && members.length === 1 && node.op !== 'not') return conditionTreeText(t, catalog, only)
+  const text = (key: string, values?: Record<string, string | number>) => t(`aiCanvasEdit.cond.text.${key}`, values)
+  const isInBrackets = node.op === 'not' || node.op === 'atLeast'
+  const joint = node.op === 'any' || node.op === 'not' ? text('or') : t('aiCanvasEdit.line.separator')
+  const joined = members
+    .map((member) => {
+      const own = conditionTreeText(t, catalog, member)
+      return members.length > 1 && isJoined(member) ? text('group', { text: own }) : own
+    })
+    .join(joint)
+  return isInBrackets ? text(node.op, { text: joined, n: node.n ?? 1 }) : joined
+}
+
+/** Whether its text is a plain list, which says only inside brackets where it ends. */
+function isJoined(node: ConditionNode): boolean {
+  if (!isGroup(node) || node.op === 'not') return false
+  const members = node.children.filter(isFiltering)
+  return members.length === 1 ? isJoined(members[0]!) : node.op !== 'atLeast'
 }
 
 /** A field with the values of its parameters: "MA 20", "20-day change". */
@@ -73,9 +100,8 @@ function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: Condi
   }
   if (rank) {
     const within = t(`aiCanvasEdit.cond.within.${rank.within}`)
-    return rank.top === null
-      ? text('pct', { within, op: word, n: rank.pct ?? 0 })
-      : text('top', { within, n: rank.top })
+    if (rank.top === null) return text('pct', { within, op: word, n: rank.pct ?? 0 })
+    return op === 'lte' ? text('top', { within, n: rank.top }) : text('place', { within, op: word, n: rank.top })
   }
   return `${word} ${rhs ? otherSide(text, catalog, rhs) : valueWithUnit(value ?? 0, unit)}`
 }

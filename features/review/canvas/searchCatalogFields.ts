@@ -34,7 +34,7 @@ export function matchedAlias({ name, initials, aliases }: CatalogField, query: s
 
 function distanceOf({ id, name, initials, aliases }: CatalogField, wanted: string): number {
   const own = [plainForm(name), plainForm(initials)]
-  if (own.includes(wanted)) return 0
+  if ([...own, ...aliases.map(plainForm)].includes(wanted)) return 0
   if (own.some((text) => text.startsWith(wanted))) return 1
   if (own[0]!.includes(wanted)) return 2
   if (aliases.some((alias) => plainForm(alias).includes(wanted))) return 3

@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { newBlock } from '#packages/core/canvas/CanvasBlock.ts'
-import type { ConditionLeaf, ConditionRhs } from '#packages/core/canvas/conditions.ts'
+import type { ConditionGroup, ConditionLeaf, ConditionNode, ConditionRhs } from '#packages/core/canvas/conditions.ts'
+import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import { comparableFields } from '#packages/core/canvas/FieldCatalog.ts'
 import { blockLine, canvasRunBlocker } from './blockTexts.ts'
 import { CATALOG, leafOf, LIBRARY, sampleDraft } from './canvases.testing.ts'
@@ -36,6 +37,27 @@ test.each<[leaf: ConditionLeaf, text: string]>([
   [leafOf('c', 'gone', 'gt', { value: 1, label: 'Strong today' }), 'Strong today'],
 ])('a condition reads in a line', (leaf, text) => {
   expect(conditionText(t, CATALOG, leaf)).toBe(text)
+})
+
+const turnover = leafOf('a', 'turnover', 'gt', { value: 3 })
+const limitUp = leafOf('b', 'limitUp', 'isTrue')
+const first20 = leafOf('c', 'turnover', 'gt', { value: null, rank: { within: 'market', top: 20, pct: null } })
+const group = (op: ConditionGroup['op'], ...children: ConditionNode[]): ConditionGroup => ({
+  ...EMPTY_ROOT,
+  op,
+  children,
+})
+
+test.each([
+  { where: group('all', group('not', limitUp)), line: 'not (Limit-up today)' },
+  { where: group('any', turnover, limitUp), line: 'Turnover rate > 3% or Limit-up today' },
+  {
+    where: group('all', turnover, group('any', limitUp, group('all', turnover, first20)), limitUp, turnover),
+    line: 'Turnover rate > 3%, Limit-up today or (Turnover rate > 3%, Turnover rate place in the market > 20) and 2 more',
+  },
+  { where: group('all', { ...limitUp, disabled: true }, group('all', turnover)), line: 'Turnover rate > 3%' },
+])('a filter’s card reads "$line"', ({ where, line }) => {
+  expect(blockLine(t, LIBRARY, CATALOG, { ...newBlock([], 'filter'), where })).toBe(line)
 })
 
 test('each block says what it does, and the first gap keeps the canvas from running', () => {

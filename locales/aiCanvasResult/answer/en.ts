@@ -6,6 +6,6 @@ export default {
   coversSep: ', ',
   byFilter: 'Stock filter',
   picksLead: 'Picked {n} of {from} stocks and handed them to the next block:',
-  noReason: 'Not judged by AI, passed on unchanged',
-  unjudged: 'Not judged by AI and passed on unchanged: {n}',
+  noReason: 'Not judged, passed on unchanged',
+  unjudged: 'Not judged and passed on unchanged: {n}',
 }

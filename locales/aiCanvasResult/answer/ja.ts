@@ -6,6 +6,6 @@ export default {
   coversSep: '、',
   byFilter: '絞り込み',
   picksLead: '{from}銘柄から{n}銘柄を選び、次のブロックに渡しました：',
-  noReason: 'AIは判断せず、そのまま渡しました',
-  unjudged: 'AIが判断しなかった{n}銘柄は、そのまま渡しました。',
+  noReason: '判断できず、そのまま渡しました',
+  unjudged: '判断できなかった{n}銘柄は、そのまま渡しました。',
 }

@@ -6,6 +6,6 @@ export default {
   coversSep: ', ',
   byFilter: '종목 필터',
   picksLead: '{from}종목 중 {n}종목을 골라 다음 블록에 넘겼습니다:',
-  noReason: 'AI가 판단하지 않아 그대로 넘김',
-  unjudged: 'AI가 판단하지 않은 {n}종목은 그대로 넘겼습니다.',
+  noReason: '판단하지 못해 그대로 넘김',
+  unjudged: '판단하지 못한 {n}종목은 그대로 넘겼습니다.',
 }

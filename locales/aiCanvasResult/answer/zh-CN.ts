@@ -6,6 +6,6 @@ export default {
   coversSep: '、',
   byFilter: '筛票',
   picksLead: '从 {from} 只里挑出 {n} 只，交给下一块：',
-  noReason: 'AI 没判断，照原样往下',
-  unjudged: '有 {n} 只 AI 没判断，照原样往下',
+  noReason: '没能判断，照原样往下',
+  unjudged: '有 {n} 只没能判断，照原样往下',
 }

@@ -6,6 +6,6 @@ export default {
   coversSep: '、',
   byFilter: '篩選股票',
   picksLead: '從 {from} 檔裡挑出 {n} 檔，交給下一塊：',
-  noReason: 'AI 沒判斷，照原樣往下',
-  unjudged: '有 {n} 檔 AI 沒判斷，照原樣往下',
+  noReason: '沒能判斷，照原樣往下',
+  unjudged: '有 {n} 檔沒能判斷，照原樣往下',
 }

@@ -9,7 +9,7 @@ export default {
   notRun: 'Not run yet',
   pollFailed: 'The progress cannot be read now. It will be read again shortly.',
   composedLead: 'This page answers your {n} questions together',
-  composedFilter: 'As you asked, AI kept {n} of {from} stocks',
+  composedFilter: 'As you asked, {n} of {from} stocks were kept',
   failed: 'This run failed',
   provLabel: 'Source',
   whenPrev: "Figures of the {day} close (today's are complete after 19:30) · finished {time}",

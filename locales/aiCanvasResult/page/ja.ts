@@ -9,7 +9,7 @@ export default {
   notRun: 'まだ実行していません',
   pollFailed: '今は進み具合を読み込めません。しばらくしてから読み直します。',
   composedLead: 'このページは{n}件の質問にまとめて答えています',
-  composedFilter: 'ご指定に沿って、AIが{from}銘柄から{n}銘柄を残しました',
+  composedFilter: 'ご指定に沿って、{from}銘柄から{n}銘柄を残しました',
   failed: '今回の実行は失敗しました',
   provLabel: '出典',
   whenPrev: '{day}終値のデータ（今日のデータが揃うのは19:30以降）· {time}完了',

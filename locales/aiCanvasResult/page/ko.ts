@@ -9,7 +9,7 @@ export default {
   notRun: '아직 실행하지 않음',
   pollFailed: '지금은 진행 상황을 읽을 수 없습니다. 잠시 후 다시 읽습니다.',
   composedLead: '이 페이지는 질문 {n}개에 함께 답합니다',
-  composedFilter: '요청에 따라 AI가 {from}종목 중 {n}종목을 남겼습니다',
+  composedFilter: '요청에 따라 {from}종목 중 {n}종목을 남겼습니다',
   failed: '이번 실행은 실패했습니다',
   provLabel: '출처',
   whenPrev: '{day} 종가 데이터(오늘 데이터는 19:30 이후 완성) · {time} 완료',

@@ -9,7 +9,7 @@ export default {
   notRun: '还没跑过',
   pollFailed: '这会儿读不到进度，稍后会再读',
   composedLead: '这页按你的 {n} 个需求一起写',
-  composedFilter: 'AI 按你的话从 {from} 只里留下 {n} 只',
+  composedFilter: '按你的话从 {from} 只里留下 {n} 只',
   failed: '这次没跑成',
   provLabel: '出处',
   whenPrev: '数据是 {day} 收盘（今天的数据 19:30 后才齐）· {time} 跑完',

@@ -9,7 +9,7 @@ export default {
   notRun: '還沒跑過',
   pollFailed: '這會兒讀不到進度，稍後會再讀。',
   composedLead: '這頁按你的 {n} 個需求一起寫',
-  composedFilter: 'AI 按你的話從 {from} 檔裡留下 {n} 檔',
+  composedFilter: '按你的話從 {from} 檔裡留下 {n} 檔',
   failed: '這次沒跑成',
   provLabel: '出處',
   whenPrev: '資料是 {day} 收盤（今天的資料 19:30 後才齊）· {time} 跑完',

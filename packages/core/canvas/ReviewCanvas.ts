@@ -117,6 +117,8 @@ export interface ReviewRunAnswer {
   title: string
   /** "platform" for an official text as it stands. */
   by: 'member' | 'platform'
+  /** False when the built-in rules have answered. Absent in runs of earlier versions, which didn't tell. */
+  isByModel?: boolean | undefined
   mode: PromptMode
   /** Null for a plain section, else a slide. */
   layout: 'hero' | 'split' | 'grid' | 'text' | null

@@ -5,6 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { SkeletonCards } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { whenCanvasesSaved } from '#features/review/canvas/editor/saving/useCanvasAutosave.ts'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import { isReviewWorkflowDisabledError } from '#features/review/canvas/reviewMode.ts'
 import type { ReviewCanvas, ReviewCanvasLibrary } from '#packages/core/canvas/ReviewCanvas.ts'
@@ -120,7 +121,8 @@ function useCanvasList(refreshKey: number, onUnavailable: () => void) {
   useEffect(() => {
     const reading = new AbortController()
     const { signal } = reading
-    reviewCanvasApi.list(signal).then(
+    const read = whenCanvasesSaved().then(() => reviewCanvasApi.list(signal))
+    read.then(
       ({ items }) => {
         if (signal.aborted) return
         setCanvases(items)

@@ -10,6 +10,7 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { LoadingState } from '#app/kit/status/states/LoadingState.tsx'
 import { blockName, scopeLine } from '#features/review/canvas/blockTexts.ts'
+import { whenCanvasesSaved } from '#features/review/canvas/editor/saving/useCanvasAutosave.ts'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import { dayLabel, runWhenLabel } from '#features/review/canvas/runTimes.ts'
 import { RunProgress } from '#features/review/canvas/runs/RunProgress.tsx'
@@ -96,7 +97,8 @@ function useCanvas(canvasId: string) {
   const [attempt, setAttempt] = useState(0)
   useEffect(() => {
     const reading = new AbortController()
-    reviewCanvasApi.get(canvasId, reading.signal).then(
+    const read = whenCanvasesSaved().then(() => reviewCanvasApi.get(canvasId, reading.signal))
+    read.then(
       (latest) => {
         if (reading.signal.aborted) return
         setCanvas(latest)
@@ -241,7 +243,8 @@ function RunLine({ run, library }: { run: ReviewCanvasRun; library: ReviewCanvas
 function lineState(t: Translate, block: CanvasBlock, step: ReviewRunStep): string {
   const isFilter = promptModeOf(block) === 'filter'
   const isCounted = step.status === 'done' && step.out !== null && (block.kind !== 'prompt' || isFilter)
-  return isCounted ? formatCount(step.out!) : stepStatusLabel(t, roleOf(block), step, isFilter)
+  if (!isCounted) return stepStatusLabel(t, roleOf(block), step, isFilter)
+  return [formatCount(step.out!), step.note].filter(Boolean).join(' · ')
 }
 
 /** Each run counts once while the page is open, and what it held once it has ended. */

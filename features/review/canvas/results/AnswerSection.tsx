@@ -34,7 +34,7 @@ export function AnswerSection({ answer, from, answers, onRerun }: AnswerProps & 
         {mode === 'filter' && <Badge>{t('aiCanvasResult.answer.byFilter')}</Badge>}
       </h3>
       <Covers names={answers} />
-      {by === 'member' && <MemberLead />}
+      <MemberLead answer={answer} />
       {mode === 'filter' && picks && <Picks answer={answer} picks={picks} from={from} />}
       {paragraphs.map((paragraph, index) => (
         <p key={index} className={index === 0 ? 'canvas-answer__lead' : undefined}>
@@ -58,8 +58,10 @@ export function WrittenBy({ by }: Pick<ReviewRunAnswer, 'by'>) {
   return <Badge>{t(by === 'member' ? 'aiCanvasResult.answer.byMember' : 'aiCanvasResult.answer.byPlatform')}</Badge>
 }
 
-export function MemberLead() {
+/** Only a model's words are told as such. */
+export function MemberLead({ answer: { by, isByModel = true } }: Pick<AnswerProps, 'answer'>) {
   const { t } = useI18n()
+  if (by !== 'member' || !isByModel) return null
   return <p className="canvas-answer__note">{t('aiCanvasResult.answer.memberLead')}</p>
 }
 

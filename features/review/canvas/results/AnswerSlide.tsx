@@ -44,7 +44,7 @@ export function AnswerSlide({ answer, answers, onRerun }: AnswerProps) {
         <WrittenBy by={by} />
         <Covers names={answers} />
       </div>
-      {by === 'member' && <MemberLead />}
+      <MemberLead answer={answer} />
       <h3 className="canvas-answer__lead">{headline ? <RichTextView value={headline} /> : title}</h3>
       <div className="canvas-slide__kpis">
         <AnswerViews views={views.filter(({ slot }) => slot === 'kpi')} />

@@ -11,6 +11,7 @@ import type { Section } from './Section.ts'
 
 /** Who answers the prompts of a run: a language model, or the built-in rules. */
 export interface PromptAuthor {
+  isModel: boolean
   answer: (block: CanvasBlock, asking: Asking) => Promise<Section & Partial<Pick<ReviewRunAnswer, 'views'>>>
   filter: (block: CanvasBlock, asking: Asking) => Promise<Kept>
   /** What the user should know about this choice. */
@@ -18,6 +19,7 @@ export interface PromptAuthor {
 }
 
 export const RULES: PromptAuthor = {
+  isModel: false,
   answer: ({ prompt }, asking) => answerByRules(prompt, asking),
   filter: ({ prompt }, asking) => filterByRules(prompt, asking),
 }
@@ -35,6 +37,7 @@ export function promptAnswerer(blocks: readonly CanvasBlock[], author: PromptAut
       uid: block.uid,
       title: titleOf(block, language),
       by: findOfficialPrompt(block.prompt) ? ('platform' as const) : ('member' as const),
+      isByModel: author.isModel,
       covers: null,
     }
     if (promptModeOf(block) === 'answer') {

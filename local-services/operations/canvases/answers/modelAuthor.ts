@@ -114,6 +114,7 @@ const TEXTS = {
 /** The language model that the user has chosen. */
 export function modelAuthor(agent: Agent, modelId: string): PromptAuthor {
   return {
+    isModel: true,
     async answer({ prompt }, asking) {
       const told = asking.entering.slice(0, MAX_TOLD)
       const read = new ReadFigures()

@@ -11,7 +11,7 @@ import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
-import { conditionText } from '#features/review/canvas/conditionText.ts'
+import { conditionTreeText } from '#features/review/canvas/conditionText.ts'
 import { reviewCanvasApi } from '#features/review/canvas/reviewCanvasApi.ts'
 import type { CanvasBlock } from '#packages/core/canvas/CanvasBlock.ts'
 import { combineConditions, EMPTY_ROOT, leavesOf } from '#packages/core/canvas/conditionTree.ts'
@@ -162,8 +162,8 @@ function FoundConditions({ found, catalog, hasOthers, onApply, onDismiss }: Foun
       </p>
       {leaves.length > 0 && (
         <ul>
-          {leaves.map((leaf) => (
-            <li key={leaf.id}>{conditionText(t, catalog, leaf)}</li>
+          {root.children.map((node) => (
+            <li key={node.id}>{conditionTreeText(t, catalog, node)}</li>
           ))}
         </ul>
       )}

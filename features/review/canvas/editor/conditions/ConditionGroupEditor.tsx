@@ -64,7 +64,15 @@ export function ConditionGroupEditor(props: ConditionGroupEditorProps) {
       {isRoot ? <RootHead {...props} /> : <NestedHead {...props} />}
       {children.map((child, index) =>
         isGroup(child) ? (
-          <li key={child.id}>
+          <li
+            key={child.id}
+            {...conditionDrag({
+              groupId: id,
+              index,
+              siblings: children.length,
+              onMove: (from, to) => onMove(id, from, to),
+            }).row}
+          >
             <ConditionGroupEditor
               {...props}
               group={child}
@@ -120,7 +128,7 @@ function NestedHead(props: ConditionGroupEditorProps) {
   const counted = sampled.get(group.id)
   const switchLabel = t(group.disabled ? 'aiCanvasEdit.cond.on' : 'aiCanvasEdit.cond.off')
   return (
-    <li className="condition-group__head" aria-label={t('aiCanvasEdit.cond.groupNested')} {...drag.row}>
+    <li className="condition-group__head" aria-label={t('aiCanvasEdit.cond.groupNested')}>
       <Grip {...drag.grip} index={index} siblings={siblings} />
       <span className="condition-group__words">
         <Combination {...props} />

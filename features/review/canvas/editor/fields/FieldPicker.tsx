@@ -91,7 +91,11 @@ function PickerContent({ catalog, mode, group, onPick, onQuick, onClose }: Omit<
               list.current!.querySelector('button')?.focus()
             }
             const first = found.find(isUsable)
-            if (event.key === 'Enter' && first) onPick(first)
+            if (event.key === 'Enter' && first) {
+              // The button that opened the picker takes the focus back, and would be pressed by the same key.
+              event.preventDefault()
+              onPick(first)
+            }
           }}
         />
         <Button variant="ghost" size="sm" onClick={onClose}>

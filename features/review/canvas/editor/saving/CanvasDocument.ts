@@ -33,6 +33,15 @@ interface DocumentState {
   conflict: CanvasConflict | null
 }
 
+const UNREAD: DocumentState = {
+  canvas: null,
+  draft: null,
+  problems: [],
+  loadError: null,
+  saveState: 'saved',
+  conflict: null,
+}
+
 type Api = Pick<typeof reviewCanvasApi, 'get' | 'update'>
 
 /**
@@ -41,14 +50,7 @@ type Api = Pick<typeof reviewCanvasApi, 'get' | 'update'>
  * closed.
  */
 export class CanvasDocument {
-  readonly store = createStore<DocumentState>(() => ({
-    canvas: null,
-    draft: null,
-    problems: [],
-    loadError: null,
-    saveState: 'saved',
-    conflict: null,
-  }))
+  readonly store = createStore<DocumentState>(() => UNREAD)
   private isDirty = false
   private failure: 'conflict' | 'error' | null = null
   private saving: Promise<ReviewCanvas | null> = Promise.resolve(null)
@@ -66,6 +68,18 @@ export class CanvasDocument {
   /** Whether the user's last word is not yet with the service. */
   get isUnsaved(): boolean {
     return this.isDirty || this.store.getState().saveState === 'saving'
+  }
+
+  /** For an editor that opens. What was read for an earlier one may be long out of date, such as its last run. */
+  async open(): Promise<void> {
+    if (this.isUnsaved) return
+    this.store.setState(UNREAD)
+    await this.load()
+  }
+
+  /** Resolves when no save is under way. */
+  whenSaved(): Promise<unknown> {
+    return this.saving
   }
 
   /** Takes the service's version over what has been saved, but never over what hasn't. */

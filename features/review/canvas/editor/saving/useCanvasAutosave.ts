@@ -6,8 +6,8 @@ import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
 import { CanvasDocument } from './CanvasDocument.ts'
 
 /**
- * Each canvas that has been in the editor. One with something to save is found here when it is opened again, and all are
- * stopped when the user changes.
+ * Each canvas that has been in the editor. It keeps its document, since a toast may still offer to take an edit of it
+ * back. All are stopped when the user changes.
  */
 const documents = new Map<string, CanvasDocument>()
 onUserNamespaceChange(forgetAll)
@@ -39,12 +39,15 @@ export function useCanvasAutosave(canvasId: string) {
 }
 
 export function openDocument(canvasId: string): CanvasDocument {
-  const known = documents.get(canvasId)
-  if (known?.isUnsaved) return known
-  const document = new CanvasDocument(canvasId)
+  const document = documents.get(canvasId) ?? new CanvasDocument(canvasId)
   documents.set(canvasId, document)
-  void document.load()
+  void document.open()
   return document
+}
+
+/** For whoever reads canvases from the service: the editor may have closed a moment ago. */
+export async function whenCanvasesSaved(): Promise<void> {
+  await Promise.all([...documents.values()].map((document) => document.whenSaved()))
 }
 
 function forgetAll(): void {
