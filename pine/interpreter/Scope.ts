@@ -136,12 +136,17 @@ export class Scope {
     return result
   }
 
+  /** Whether a name meant something where the function was written. */
+  isKnownAbove(name: string): boolean {
+    return isBuiltinVariable(name) || (!!this.owner && this.script.isDeclaredAbove(name, this.owner))
+  }
+
   /**
    * In `sum = nz(sum[1]) + x` a function reads its own `sum` before declaring it. That is so unless the name already
    * meant something where the function was written.
    */
   private isDeclaredBelow(name: string): boolean {
     if (!this.owner || !surveyFunction(this.owner.declaration).declaredNames.has(name)) return false
-    return !isBuiltinVariable(name) && !this.script.isDeclaredAbove(name, this.owner)
+    return !this.isKnownAbove(name)
   }
 }

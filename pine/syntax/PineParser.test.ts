@@ -152,6 +152,8 @@ describe('errors', () => {
 
   const lineBreak = '请在同一行开始写，只在运算符或逗号之后换行'
   const blockValue = '请先写 `y = if …` 或 `y = switch …`，再写 `x := y`'
+  const loopValue = '循环不给出值。请先写 `x = 0`，再在循环中写 `x := …`'
+  const languageWord = '`type`、`enum` 和 `method` 是语言的关键字。请换一个名称'
   const quotes = '文字跨越多行时，请用三个引号（"""）括起来；否则请补上结尾的引号'
   test.each([
     ['x =\n    close', lineBreak],
@@ -160,6 +162,9 @@ describe('errors', () => {
     ['x = (close\n    )', lineBreak],
     ['x := switch\n    a => 1', blockValue],
     ['x += if a\n    1', blockValue],
+    ['x = for i = 1 to 3\n    i', loopValue],
+    ['type = input("SMA")', languageWord],
+    ['var enum = 1', languageWord],
     ['x = "one\ntwo\nif (three"\n    y', quotes],
     ['x = close +', undefined],
   ])('%j has the hint %s', (source, hint) => {

@@ -12,6 +12,7 @@ import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { inspectTables } from './inspectTables.ts'
 import { ScriptRunner, type RunnerInput } from './ScriptRunner.ts'
 
@@ -26,6 +27,11 @@ export class ChartScriptFeed extends Owner {
     this.runner = this.own(new ScriptRunner(outputs, () => this.readInput()))
     this.own(chart.barsChanged.add(() => this.runner.followBars()))
     this.own(useChartPreferencesStore.subscribe(() => this.runner.followBars()))
+    this.own(
+      useAppStore.subscribe((state, before) => {
+        if (state.chanLunParams !== before.chanLunParams) this.runner.followBars()
+      }),
+    )
     this.own(inspectTables(outputs, () => this.runner.scriptsWithTables()))
 
     const followSwitch = () =>

@@ -108,6 +108,16 @@ test('history that arrives during a run moves no line, and a fresh run follows',
   expect([...context.scriptPlotOverlays[0]!.values]).toEqual(BARS.map(({ close }) => close))
 })
 
+test('scripts go by the ChanLun settings of the charts', async () => {
+  const { context, activate } = await openChart()
+  activate('indicator("Strokes", overlay=true)\nplot(ta.cum(chanlun.biDirection), "Direction")')
+  const total = () => context.scriptPlotOverlays[0]?.values.at(-1)
+  await expect.poll(total).toBeDefined()
+  const before = total()
+  useAppStore.setState(({ chanLunParams }) => ({ chanLunParams: { ...chanLunParams, biProfile: 'aggressive' } }))
+  await expect.poll(total).not.toBe(before)
+})
+
 test('a script that has ended quickly before gets another run after one that ran out of time', async () => {
   const { activate, counted } = await openChart()
   activate(COUNTER)

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand'
+import { chanLunStructuralParamsKey } from '#analysis/chanlun/provenance.ts'
 import {
   toScriptDrawing,
   type ActiveScriptsTarget,
@@ -21,6 +22,7 @@ import {
   type PineLogEntry,
 } from '#packages/core/scripts/PineScriptResult.ts'
 import { ChartBridge } from '#scripts/runtime/ChartBridge.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { ActiveScript } from './activeScripts.ts'
 
 /** After a run, ticks wait this long or `REST_FACTOR` times the run's duration, whichever is longer. */
@@ -31,6 +33,7 @@ const ABORT_AFTER_MS = 500
 /** Results that arrive within this time reach the chart together. */
 const GATHER_MS = 100
 const QUICK_RUN_MS = 2000
+const CHANLUN_READER = /\bchanlun\.|^[ \t]*import[ \t]/m
 
 /** A chart's bars at one moment. In a replay they are the revealed ones. */
 export interface RunnerInput {
@@ -208,9 +211,12 @@ async function loadOptions({ item: { code }, inputOverrides }: ActiveScript, inp
   }
 }
 
-function runKeyOf({ cacheScope }: ActiveScript, { knowledge, generation }: RunnerInput): string {
+function runKeyOf({ cacheScope, item }: ActiveScript, { knowledge, generation }: RunnerInput): string {
+  // An imported library may read the analysis, too.
+  const chanLunKey = CHANLUN_READER.test(item.code) && chanLunStructuralParamsKey(useAppStore.getState().chanLunParams)
   // Each step of a replay counts as loaded bars, so that the lines keep up with it.
-  return [cacheScope, seriesKeyOf(knowledge), generation, knowledge.phase === 'replay' && knowledge.time].join('|')
+  const replayedTo = knowledge.phase === 'replay' && knowledge.time
+  return [cacheScope, seriesKeyOf(knowledge), generation, replayedTo, chanLunKey].join('|')
 }
 
 function timeoutKeyOf({ codeHash }: ActiveScript, { knowledge }: RunnerInput): string {

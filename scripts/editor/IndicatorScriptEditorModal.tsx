@@ -15,6 +15,8 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
+import { savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
+import { analyzePineCompatibility, type PineCompatibilityIssue } from '#pine/engine/analyzePineCompatibility.ts'
 import { detectScriptKind, replaceScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { ScriptCodeEditor } from './ScriptCodeEditor.tsx'
 import { explainDiagnostic, locateDiagnostic } from './translateScriptMessage.ts'
@@ -56,9 +58,9 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   const [title, setTitle] = useState(unsaved?.title ?? initialTitle)
   const [code, setCode] = useState(unsaved?.code ?? initialCode)
   const [favorite, setFavorite] = useState(unsaved?.favorite ?? initialFavorite)
-  const [problems, setProblems] = useProblemsOf(code)
+  const { problems, setProblems, warnings } = useChecksOf(code)
   const isSaving = useRef(false)
-  const editor = useScriptCodeEditor(problems, true)
+  const editor = useScriptCodeEditor(problems, true, warnings)
   const { handleSaveRef } = editor
   const isChanged = title !== initialTitle || !isSameScriptCode(code, initialCode)
 
@@ -128,7 +130,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
           </div>
           <ScriptCodeEditor editor={editor} initialCode={code} onChange={setCode} />
           <DialogFooter>
-            <Problems problems={problems} />
+            <Problems errors={problems} warnings={warnings} />
             <Button variant="secondary" onClick={() => void close()}>
               {t('common.cancel')}
             </Button>
@@ -142,11 +144,18 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   )
 }
 
-function Problems({ problems }: { problems: readonly PineDiagnostic[] }) {
+interface ProblemsProps {
+  /** These keep the script from being saved. */
+  errors: readonly PineDiagnostic[]
+  warnings: readonly PineCompatibilityIssue[]
+}
+
+function Problems({ errors, warnings }: ProblemsProps) {
   const { t } = useI18n()
+  const problems = [...errors, ...warnings]
   const { length: count } = problems
   return (
-    <div className="script-editor-modal__problems" aria-live="polite" data-failed={count > 0 || undefined}>
+    <div className="script-editor-modal__problems" aria-live="polite" data-failed={errors.length > 0 || undefined}>
       <strong>
         {count > 0
           ? t('configUi.indicator.editor.problemCount', { count })
@@ -164,19 +173,31 @@ function Problems({ problems }: { problems: readonly PineDiagnostic[] }) {
   )
 }
 
-/** The engine's findings, a moment after each change. A refused save puts its own reason in their place. */
-function useProblemsOf(code: string) {
+/**
+ * The engine's findings, a moment after each change. A refused save puts its own reason in the place of the problems.
+ * Warnings tell what runs otherwise than it reads, and there are none while the script can't be read.
+ */
+function useChecksOf(code: string) {
   const [problems, setProblems] = useState<readonly PineDiagnostic[]>([])
+  const [warnings, setWarnings] = useState<readonly PineCompatibilityIssue[]>([])
   useEffect(() => {
     let isCurrent = true
-    const check = () => void loadEngine().then(() => isCurrent && setProblems(problemsOf(code)))
-    const timer = setTimeout(check, VALIDATION_DELAY_MS)
+    const check = async () => {
+      await loadEngine()
+      if (!isCurrent) return
+      const found = problemsOf(code)
+      setProblems(found)
+      const report =
+        found.length > 0 ? undefined : analyzePineCompatibility(code, { resolveImport: savedLibrarySource })
+      setWarnings(report?.unsupported ?? [])
+    }
+    const timer = setTimeout(() => void check(), VALIDATION_DELAY_MS)
     return () => {
       isCurrent = false
       clearTimeout(timer)
     }
   }, [code])
-  return [problems, setProblems] as const
+  return { problems, setProblems, warnings }
 }
 
 function problemsOf(code: string): PineDiagnostic[] {

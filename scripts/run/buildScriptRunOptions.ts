@@ -2,6 +2,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { InputOverrideValue } from '#scripts/library/store/ScriptState.ts'
 import type { ScriptRunOptions } from '#scripts/runtime/pool/prepareScriptExecutionConfig.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 
 interface RunSubject {
   symbol: StockInfo
@@ -31,5 +32,7 @@ export function buildScriptRunOptions(subject: RunSubject): ScriptRunOptions {
       inputs.map(([title, value]) => [title, typeof value === 'boolean' ? Number(value) : value]),
     ),
     realtimeLastBarMode: isLastBarForming ? 'stream_update' : undefined,
+    // The chart's own marks are worked out with the same ones.
+    chanLunParams: { ...useAppStore.getState().chanLunParams, timeframe },
   }
 }

@@ -183,4 +183,6 @@ export default {
     '`request.security_lower_tf` gives an array of bars, which cannot be taken apart here. Write a request of its own for each value',
   twoSeriesRsi: 'The second argument of `{function}` is the length, and no series. Write `{code}`',
   inLibrary: 'Library `{path}`, line {line}: ',
+  hintLoopValue: 'A loop has no value here. Write `x = 0` first, and `x := …` within the loop',
+  hintLanguageWord: '`type`, `enum` and `method` are words of the language. Choose another name',
 }

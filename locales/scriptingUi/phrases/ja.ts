@@ -181,4 +181,6 @@ export default {
     '`request.security_lower_tf`はローソク足ごとの配列を返すため、ここで分けて受け取れません。値ごとに別のリクエストを書いてください',
   twoSeriesRsi: '`{function}`の2番目の引数は期間で、系列は使えません。`{code}`と書いてください',
   inLibrary: 'ライブラリ`{path}`の{line}行目：',
+  hintLoopValue: 'ループは値を返しません。先に`x = 0`と書き、ループの中で`x := …`と書いてください',
+  hintLanguageWord: '`type`、`enum`、`method`は言語の予約語です。別の名前にしてください',
 }

@@ -179,4 +179,6 @@ export default {
     '`request.security_lower_tf` 함수는 봉별 배열을 주므로 여기서 나눠 받을 수 없습니다. 값마다 요청을 따로 쓰세요',
   twoSeriesRsi: '`{function}` 함수의 두 번째 인수는 기간이며 시계열은 쓸 수 없습니다. `{code}` 라고 쓰세요',
   inLibrary: '라이브러리 `{path}` {line}행: ',
+  hintLoopValue: '반복문은 값을 주지 않습니다. 먼저 `x = 0`을 쓰고 반복문 안에서 `x := …`를 쓰세요',
+  hintLanguageWord: '`type`, `enum`, `method`는 언어의 예약어입니다. 다른 이름을 쓰세요',
 }

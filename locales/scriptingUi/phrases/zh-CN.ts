@@ -173,4 +173,6 @@ export default {
   lowerTimeframeTuple: '`request.security_lower_tf` 按 K 线给出数组，不能这样拆开。请为每个数值单独写一个请求',
   twoSeriesRsi: '`{function}` 的第二个参数是长度，不能是数列。请写 `{code}`',
   inLibrary: '库 `{path}` 第 {line} 行：',
+  hintLoopValue: '循环不给出值。请先写 `x = 0`，再在循环中写 `x := …`',
+  hintLanguageWord: '`type`、`enum` 和 `method` 是语言的关键字。请换一个名称',
 }

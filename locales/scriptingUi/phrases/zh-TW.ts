@@ -171,4 +171,6 @@ export default {
   lowerTimeframeTuple: '`request.security_lower_tf` 按 K 棒給出陣列，不能這樣拆開。請為每個數值各寫一個請求',
   twoSeriesRsi: '`{function}` 的第二個引數是長度，不能是數列。請寫 `{code}`',
   inLibrary: '函式庫 `{path}` 第 {line} 行：',
+  hintLoopValue: '迴圈不會給出值。請先寫 `x = 0`，再在迴圈中寫 `x := …`',
+  hintLanguageWord: '`type`、`enum` 和 `method` 是語言的關鍵字。請換一個名稱',
 }

@@ -3,11 +3,11 @@ import { SERIES_LIMIT_MESSAGE } from '#pine/interpreter/run/RunBudgets.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
 import type { UserFunction } from '#pine/interpreter/ScriptModule.ts'
 import { compileBlock } from '#pine/interpreter/statements/blocks.ts'
-import { surveyFunction } from '#pine/interpreter/surveyNames.ts'
+import { namesDeclaredBy, surveyFunction } from '#pine/interpreter/surveyNames.ts'
 import { MAX_CALL_DEPTH } from '#pine/limits.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { matchArguments } from '#pine/runtime/PineBuiltin.ts'
-import type { NaLiteral, SourcePosition } from '#pine/syntax/PineAst.ts'
+import type { FunctionDeclaration, NaLiteral, SourcePosition } from '#pine/syntax/PineAst.ts'
 import { namesOf, type CallArgument } from './CallArgument.ts'
 import { bindExpression } from './deferredExpression.ts'
 
@@ -77,12 +77,29 @@ function instantiate({ declaration }: UserFunction, args: readonly CallArgument[
   }))
   const transfers = [...given, ...defaults]
   const body = compileBlock(declaration.body, scope)
+  const shadowed = findShadowed(declaration, scope)
   return () => {
     for (const { from, to } of transfers) {
       readInto(to, from)
     }
+    for (const { outer, own } of shadowed) if (!own.isPersistent) own.copy(outer)
     // A `break` that has no loop within the body is thrown, so the body gives no signal.
     const value = body()
     return typeof value === 'symbol' ? null : valueOfStatement(value)
   }
+}
+
+/**
+ * Variables that the function declares only in its blocks, under a name that already means something above it. A call
+ * that runs none of those blocks reads the outer value.
+ */
+function findShadowed(declaration: FunctionDeclaration, scope: Scope): { outer: Variable; own: Variable }[] {
+  const alwaysOwn = new Set([
+    ...declaration.params.map(({ name }) => name),
+    ...declaration.body.flatMap(namesDeclaredBy),
+  ])
+  return [...surveyFunction(declaration).declaredNames].flatMap((name) => {
+    const own = alwaysOwn.has(name) || !scope.isKnownAbove(name) ? undefined : scope.findLocal(name)
+    return own ? [{ outer: scope.global(name), own }] : []
+  })
 }

@@ -19,6 +19,8 @@ side = input.enum(Side.up, "Side")
 source = input.source(close, "Source")
 tint = input.color(color.red, "Tint")
 note = input.string("text", "Note")
+fast = input.int(5, "Length", group="Fast")
+long = input.int(20, "Length", group="Slow")
 a = input.int(1, "Twice")
 b = input.bool(true, "Twice")
 `
@@ -32,6 +34,7 @@ test('numbers, switches and choices are offered, with ranges that hold the defau
     { title: 'Filter', options: [{ value: 0 }, { value: 1 }] },
     { title: 'Mode', options: [{ label: 'EMA' }, { label: 'say "$1"', value: 1 }] },
     { title: 'Side', options: [{ label: 'Upwards' }, { label: 'down', literal: 'Side.down' }] },
+    { title: 'Length', inputCount: 2 },
   ])
   expect(readParamRows('x = (')).toBeUndefined()
 })

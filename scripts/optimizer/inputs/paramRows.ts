@@ -18,8 +18,13 @@ interface ParamOption {
   literal: string
 }
 
-export interface NumericParamRow {
+interface TitledRow {
   title: string
+  /** How many inputs have this title, where they are several. A run gives all of them the same value. */
+  inputCount?: number
+}
+
+export interface NumericParamRow extends TitledRow {
   min: number
   max: number
   step: number
@@ -30,8 +35,7 @@ export interface NumericParamRow {
   options?: undefined
 }
 
-interface OptionParamRow {
-  title: string
+interface OptionParamRow extends TitledRow {
   options: ParamOption[]
 }
 
@@ -53,9 +57,11 @@ export function readParamRows(source: string): ParamRow[] | undefined {
   const rowByTitle = new Map<string, ParamRow | undefined>()
   for (const call of inputs.calls) {
     const row = rowOf(call, inputs)
+    const known = rowByTitle.get(call.title)
     // Inputs of one title get one value in a run. Where they differ in kind, no value would suit them all.
     if (!rowByTitle.has(call.title)) rowByTitle.set(call.title, row)
-    else if (kindOf(row) !== kindOf(rowByTitle.get(call.title))) rowByTitle.set(call.title, undefined)
+    else if (kindOf(row) !== kindOf(known)) rowByTitle.set(call.title, undefined)
+    else if (known) known.inputCount = (known.inputCount ?? 1) + 1
   }
   return [...rowByTitle.values()].filter((row) => row !== undefined)
 }

@@ -92,6 +92,7 @@ function ParamRows({ paramRanges, selectedParams, onToggleParam, onRangeChange }
           <div key={row.title} className="optimizer-params__row" data-selected={isSelected}>
             <ParamName
               title={row.title}
+              inputCount={row.inputCount}
               isSelected={isSelected}
               isFirst={index === 0}
               column={column}
@@ -120,13 +121,14 @@ function ParamRows({ paramRanges, selectedParams, onToggleParam, onRangeChange }
 
 interface ParamNameProps {
   title: string
+  inputCount: number | undefined
   isSelected: boolean
   isFirst: boolean
   column: NameColumn
   onToggle: (title: string) => void
 }
 
-function ParamName({ title, isSelected, isFirst, column, onToggle }: ParamNameProps) {
+function ParamName({ title, inputCount, isSelected, isFirst, column, onToggle }: ParamNameProps) {
   const { t } = useI18n()
   return (
     <div className="optimizer-params__name">
@@ -138,6 +140,11 @@ function ParamName({ title, isSelected, isFirst, column, onToggle }: ParamNamePr
       <Tooltip content={title}>
         <span className="optimizer-params__title" onClick={() => onToggle(title)}>
           {title}
+          {inputCount && (
+            <small className="optimizer-params__shared">
+              {t('scriptStudio.panels.optimizer.sharedTitle', { count: inputCount })}
+            </small>
+          )}
         </span>
       </Tooltip>
       <NameColumnHandle column={column} isFocusable={isFirst} />
