@@ -109,13 +109,13 @@ test('history that arrives during a run moves no line, and a fresh run follows',
 })
 
 test('scripts go by the ChanLun settings of the charts', async () => {
-  const { context, activate } = await openChart()
-  activate('indicator("Strokes", overlay=true)\nplot(ta.cum(chanlun.biDirection), "Direction")')
-  const total = () => context.scriptPlotOverlays[0]?.values.at(-1)
-  await expect.poll(total).toBeDefined()
-  const before = total()
+  const { activate, plots } = await openChart()
+  const run = vi.spyOn(ChartBridge.prototype, 'runScriptAsync')
+  const profiles = () => run.mock.calls.map(([, , options]) => options?.engineConfig?.chanLunParams?.biProfile)
+  activate('indicator("Strokes", overlay=true)\nplot(chanlun.biDirection, "Direction")')
+  await expect.poll(plots).toEqual(['Direction'])
   useAppStore.setState(({ chanLunParams }) => ({ chanLunParams: { ...chanLunParams, biProfile: 'aggressive' } }))
-  await expect.poll(total).not.toBe(before)
+  await expect.poll(profiles).toEqual(['standard', 'aggressive'])
 })
 
 test('a script that has ended quickly before gets another run after one that ran out of time', async () => {

@@ -12,6 +12,7 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { FINA_INDICATOR_COLUMNS, INCOME_COLUMNS } from '#packages/core/wire/statementColumns.ts'
 
 const INDICATORS_READ = { ttlMs: 10 * MINUTE_MS, cooldownMs: 30_000 }
 const DEFAULT_INDICATOR_COUNT = 8
@@ -25,17 +26,7 @@ const readIncomeStatement = recordReader({
   ...announced,
   fAnnDate: text('f_ann_date'),
   reportType: text('report_type'),
-  ...nullableNumbers({
-    totalRevenue: 'total_revenue',
-    revenue: 'revenue',
-    totalCogs: 'total_cogs',
-    operateProfit: 'operate_profit',
-    totalProfit: 'total_profit',
-    nIncome: 'n_income',
-    nIncomeAttrP: 'n_income_attr_p',
-    basicEps: 'basic_eps',
-    dilutedEps: 'diluted_eps',
-  }),
+  ...nullableNumbers(INCOME_COLUMNS),
 })
 
 const readBalanceSheet = recordReader({
@@ -72,21 +63,7 @@ export type FinaIndicator = ReturnType<typeof readFinaIndicator>
 
 const readFinaIndicator = recordReader({
   ...announced,
-  ...nullableNumbers({
-    roe: 'roe',
-    roa: 'roa',
-    grossProfitMargin: 'grossprofit_margin',
-    netProfitMargin: 'netprofit_margin',
-    debtToAssets: 'debt_to_assets',
-    currentRatio: 'current_ratio',
-    quickRatio: 'quick_ratio',
-    eps: 'eps',
-    bps: 'bps',
-    cfps: 'cfps',
-    revenueYoy: 'or_yoy',
-    netProfitYoy: 'netprofit_yoy',
-    opYoy: 'op_yoy',
-  }),
+  ...nullableNumbers(FINA_INDICATOR_COLUMNS),
 })
 
 const readForecast = recordReader({

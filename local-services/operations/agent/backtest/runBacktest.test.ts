@@ -1,10 +1,12 @@
 // It is 3 March 2026, 10:00 in Shanghai.
 import { beforeEach, expect, test, vi } from 'vitest'
 import { market } from '#local-services/data/dataService.testing.ts'
+import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { connectDataService, listedStock } from '#market-data/dataService.testing.ts'
 import { calcPresetRangeDates } from '#pine/backtest/backtestRanges.ts'
 import { runBacktest as runInStudio } from '#scripts/run/runBacktest.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
+import { provideFinancialReaders } from '#scripts/run/requests/loadPineFinancialData.ts'
 import { AnsweringWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { runBacktest, type BacktestRequest } from './runBacktest.ts'
@@ -13,6 +15,7 @@ const SYMBOL = '600519.SH'
 
 beforeEach(() => {
   connectDataService()
+  provideFinancialReaders(MarketDataFacade)
   vi.stubGlobal('Worker', AnsweringWorker)
   useChartPreferencesStore.setState({ klineAdjust: 'none' })
 })
@@ -52,12 +55,23 @@ test.each([
   { name: 'orders of the default size', interval: '1h', range: '3m', head: 'commission_value = 0.1' },
   { name: 'stops within a bar', interval: '15m', range: '1mo', head: 'use_bar_magnifier = true', stop: true },
   { name: 'weeks of an index', interval: '1d', range: '3y', head: 'slippage = 2', filter: '"000300.SH", "W"' },
+  {
+    name: 'the growth of a company',
+    interval: '1d',
+    range: '3y',
+    head: 'slippage = 2',
+    financial: '"REVENUE_ONE_YEAR_GROWTH"',
+  },
   { name: 'its own weeks', interval: '1d', range: '1y', head: 'slippage = 2', filter: 'syminfo.tickerid, "W"' },
 ] as const)('the agent and the studio report the same of $name', async ({ interval, range, head, ...extras }) => {
   const stop = 'stop' in extras ? '\nstrategy.exit("X", "L", stop = strategy.position_avg_price * 0.99)' : ''
   const filter =
     'filter' in extras ? `\nif request.security(${extras.filter}, close) < 1\n    strategy.close_all()` : ''
-  const code = `//@version=6\nstrategy("S", ${head})${CROSSES}${stop}${filter}`
+  const growth =
+    'financial' in extras
+      ? `\nif request.financial(syminfo.tickerid, ${extras.financial}, "FQ") < 10\n    strategy.close_all()`
+      : ''
+  const code = `//@version=6\nstrategy("S", ${head})${CROSSES}${stop}${filter}${growth}`
   const symbol = listedStock(SYMBOL)
   const { start: startDate, end: endDate } = calcPresetRangeDates(range, symbol)!
   const loaded = await loadRunBars({ symbol, timeframe: interval, window: { range, startDate, endDate } })
@@ -96,13 +110,21 @@ if week > close
 test.each([
   { code: 'if (close', type: 'parse' },
   { code: 'x = request.security("NOSUCH.XX", "D", close)', type: 'data' },
-  { code: 'x = request.financial(syminfo.tickerid, "TOTAL_REVENUE", "FY")', type: 'data' },
   { code: 'runtime.error("Enough")', type: 'runtime' },
 ])('"$code" ends in an error of the type $type', ({ code, type }) => {
   const reply = runForAgent(
     `//@version=6\nstrategy("S")\n${code}\nif close > open\n    strategy.entry("L", strategy.long)`,
   )
   expect('failures' in reply && reply.failures[0]).toMatchObject({ type })
+})
+
+test('only the libraries that a script imports count', () => {
+  const financial = { title: 'Books', code: 'library("Books")\nexport growth() => request.financial("", "EPS", "FQ")' }
+  const code = `//@version=6\nimport me/MathUtils/1 as m\nstrategy("S")${CROSSES}`
+  const index = market.catalogueAt(Date.now()).findBySymbol('000300.SH')!
+  const run = (source: string) => runForAgent(source, { instrumentId: index.instrumentId, libraries: [financial] })
+  expect('report' in run(code)).toBe(true)
+  expect(run(code.replace('MathUtils', 'Books'))).toMatchObject({ failures: [{ type: 'data' }] })
 })
 
 test('an indicator is no strategy', () => {

@@ -1,6 +1,8 @@
 // Runs a strategy for an answer as the studio would, with the same bars, settings and statistics.
 import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { toColumns } from '#local-services/data/bars/Series.ts'
+import type { Dataset } from '#local-services/data/reference/Dataset.ts'
+import { financialIndicators, incomeStatements } from '#local-services/data/reference/companies/statements.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { BarQuery } from '#local-services/market/readings/readBars.ts'
@@ -10,6 +12,8 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
+import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
+import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -22,7 +26,10 @@ import {
   type PineScriptResult,
 } from '#packages/core/scripts/PineScriptResult.ts'
 import { isBarInterval, type Adjustment, type BarInterval } from '#packages/core/wire/bars.ts'
+import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { FINA_INDICATOR_COLUMNS, INCOME_COLUMNS } from '#packages/core/wire/statementColumns.ts'
 import type { BacktestProjectionConfig, BacktestRange, BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
+import { buildFinancialData, FINANCIAL_PERIOD_COUNT } from '#pine/backtest/financialData.ts'
 import { BacktestEngine } from '#pine/backtest/BacktestEngine.ts'
 import { backtestRangeOptionsForTimeframe, calcPresetRangeDates } from '#pine/backtest/backtestRanges.ts'
 import type { BacktestStatistics, BacktestTrade } from '#pine/backtest/BacktestResult.ts'
@@ -39,8 +46,9 @@ import { resolveStrategyRunPolicy } from '#pine/backtest/runPolicy.ts'
 import { resolveTradeRule } from '#pine/backtest/tradeRule.ts'
 import { PineEngine } from '#pine/engine/PineEngine.ts'
 import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
+import { resolveImports } from '#pine/engine/resolveImports.ts'
 import { MAX_AUXILIARY_BARS, MAX_INPUT_BARS } from '#pine/limits.ts'
-import type { PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
+import type { FinancialData, PineBarSeries, PineExecuteOptions } from '#pine/PineExecuteOptions.ts'
 import { analyzeCrossSymbolRequests, type CrossSymbolRequests } from '#pine/reading/requests/CrossSymbolPreflight.ts'
 import { hasUnsafeLookahead } from '#pine/reading/requests/hasUnsafeLookahead.ts'
 import { mayRequestBars } from '#pine/reading/requests/scriptTrees.ts'
@@ -137,14 +145,16 @@ class BacktestRun {
   }
 
   run(): BacktestReply {
-    const { code, interval, tradeDirection, libraries, purpose } = this.request
+    const { code, interval, tradeDirection, purpose } = this.request
     const issues = engine.validate(code)
     if (issues.length > 0) return { failures: issues }
     const { candles, warmupCount } = this.readWindow()
     if (candles.length === 0) return failure('data', `No bars of ${this.instrument.displaySymbol}`)
-    const sources = [code, ...libraries.map((library) => library.code)]
-    // The companies' accounts are not served, and empty ones would let the strategy trade on nothing.
-    if (sources.some((source) => source.includes('request.financial'))) return failure('data', 'request.financial')
+    const sources = [code, ...this.readLibraries()]
+    const needsBooks = sources.some((source) => source.includes('request.financial'))
+    const financialData = needsBooks ? this.readBooks() : undefined
+    // Without figures the strategy would trade on nothing.
+    if (needsBooks && !financialData) return failure('data', `request.financial: ${this.instrument.displaySymbol}`)
 
     const policyOf = (scriptMeta?: PineScriptMeta) => {
       const marketRule = resolveTradeRule(tradedForm(this.instrument))
@@ -157,6 +167,7 @@ class BacktestRun {
       timeframe: interval,
       symbolInfo,
       resolveImport: (path) => this.libraryOf(path),
+      ...(financialData && { financialData }),
       strategyConfig: { ...strategyConfig, tradeStartTime: candles.time[warmupCount] },
       ...this.provideBars(sources, symbolInfo, candles),
     })
@@ -228,6 +239,24 @@ class BacktestRun {
       type,
       sessionProfile: schedule.profile.label,
     }
+  }
+
+  /** The code of the libraries that the script imports, and of theirs. */
+  private readLibraries(): Iterable<string> {
+    const parse = (source: string) => engine.getCachedAst(source)
+    resolveImports(parse(this.request.code), (path) => this.libraryOf(path), parse)
+    return this.imported
+  }
+
+  /** The company's books as they were known by the time of the run. */
+  private readBooks(): FinancialData | undefined {
+    const { market, instrument } = this
+    const query = { ts_code: instrument.displaySymbol, limit: String(FINANCIAL_PERIOD_COUNT) }
+    const read = <Field extends string>(dataset: Dataset, columns: Record<Field, string>) =>
+      [...dataset({ market, query, nowMs: this.request.nowMs }).rows].flatMap((row) =>
+        row ? [recordOf(row, columns)] : [],
+      )
+    return buildFinancialData(read(financialIndicators, FINA_INDICATOR_COLUMNS), read(incomeStatements, INCOME_COLUMNS))
   }
 
   /** The last segment of the path that is the title of a saved library decides, as in the studio. */
@@ -321,6 +350,15 @@ function readRequests(sources: string[], symbolInfo: object): CrossSymbolRequest
     return analyzeCrossSymbolRequests(sources, symbolInfo)
   } catch {
     return undefined
+  }
+}
+
+function recordOf<Field extends string>(row: ReferenceRow, columns: Record<Field, string>) {
+  const figures = Object.entries<string>(columns).map(([field, column]) => [field, numberOrNull(row[column])])
+  return {
+    ...(Object.fromEntries(figures) as Record<Field, number | null>),
+    endDate: trimmedText(row['end_date']),
+    annDate: trimmedText(row['ann_date']),
   }
 }
 
