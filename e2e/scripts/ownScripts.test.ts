@@ -55,6 +55,8 @@ test('an indicator is written, mended and saved, and a second browser has it', a
   await writeCode(page, 'indicator("x")\nplot(1 +* 2)')
   await editor.getByText(/^Line 2/).waitFor()
   await editor.locator('.squiggly-error').waitFor()
+  await writeCode(page, 'indicator("x")\nplot(ta.smaa(close, 5))')
+  await editor.getByText('Unknown function: ta.smaa').waitFor()
 
   await writeCode(page, 'indicator("x")\nplot(close, "Own line")\n')
   await page.keyboard.type('a = ta.')
