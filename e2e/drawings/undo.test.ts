@@ -60,14 +60,14 @@ test('undo goes back through the edits on two charts and in the intraday view, a
   await moveLine(0, { x: 0, y: 40 })
   await addIndicator('boll')
   await moveLine(1, { x: 0, y: -60 })
-  await addIndicator('rsi')
+  await addIndicator('volume profile')
   await moveLine(0, { x: 40, y: 0 })
 
   await page.evaluate(() => workspaceState().setTimeframe('intraday'))
   await cellOf(page, 0).locator('.intraday').click()
   await expect.poll(() => button('Lines').isDisabled()).toBe(true)
   const { indicators } = states.at(-1)!
-  await page.evaluate(() => workspaceState().removeIndicator('RSI'))
+  await page.evaluate(() => workspaceState().removeIndicator('BOLL'))
   await page.keyboard.press('Control+z')
   await expect.poll(async () => (await look()).indicators).toEqual(indicators)
   await page.evaluate(() => workspaceState().setTimeframe('1d'))
