@@ -10,13 +10,15 @@ interface UndoCommand {
   label: string
   undo: () => void
   redo: () => void
-  /** A step is passed over while this returns false, as one on a chart that now shows another instrument. */
-  isReachable?: () => boolean
+  /** While it returns false, the step is passed over and kept, as one on an instrument that no chart shows. */
+  canRun?: (direction: Direction) => boolean
 }
+
+type Direction = 'undo' | 'redo'
 
 const log = createLogger('AppHistory')
 
-/** In both lists the last step that can be reached is the next one to run. */
+/** In both lists the last step that can run is the next one. */
 export const useAppHistoryStore = create<{ done: UndoCommand[]; undone: UndoCommand[] }>(() => ({
   done: [],
   undone: [],
@@ -54,14 +56,14 @@ export function withinGesture(gesture: object, work: () => void): void {
   }
 }
 
-/** Returns the step of the list that would run next. */
-export function nextStepOf(steps: readonly UndoCommand[]): UndoCommand | undefined {
-  return steps.findLast(({ isReachable }) => isReachable?.() ?? true)
+export function nextStep(direction: Direction): UndoCommand | undefined {
+  const { done, undone } = useAppHistoryStore.getState()
+  return (direction === 'undo' ? done : undone).findLast(({ canRun }) => canRun?.(direction) ?? true)
 }
 
 /** Returns the step that was undone, or undefined when there is none. A step that throws stays where it was. */
 export function undoAppHistory(): UndoCommand | undefined {
-  const command = nextStepOf(useAppHistoryStore.getState().done)
+  const command = nextStep('undo')
   if (!command) return undefined
   withoutHistory(command.undo)
   useAppHistoryStore.setState(({ done, undone }) => ({ done: without(done, command), undone: [...undone, command] }))
@@ -69,7 +71,7 @@ export function undoAppHistory(): UndoCommand | undefined {
 }
 
 export function redoAppHistory(): UndoCommand | undefined {
-  const command = nextStepOf(useAppHistoryStore.getState().undone)
+  const command = nextStep('redo')
   if (!command) return undefined
   withoutHistory(command.redo)
   useAppHistoryStore.setState(({ done, undone }) => ({ done: [...done, command], undone: without(undone, command) }))

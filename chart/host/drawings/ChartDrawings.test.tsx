@@ -138,6 +138,12 @@ test('back on an instrument, undo and redo leave what was drawn elsewhere meanwh
   expect(look()).toEqual({ ids: ['a', 'theirs'], width: 2 })
   redoAppHistory()
   expect(look()).toEqual({ ids: ['a', 'theirs'], width: 4 })
+  // A step of which nothing is left is passed over.
+  managerOf().addExternalDrawing(line('mine'))
+  await expect.poll(savedIds).toContain('mine')
+  replaceDrawings('AAPL', [theirs, line('mine')])
+  await expect.poll(shownIds).toEqual(['theirs', 'mine'])
+  expect([undoAppHistory()?.label, undoAppHistory()]).toEqual(['Add external drawing', undefined])
 })
 
 test('a second chart follows a drag live, and what it draws meanwhile survives the drag', async () => {

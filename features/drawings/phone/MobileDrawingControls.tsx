@@ -16,7 +16,7 @@ import { deleteAllDrawings, pickTool, toggleHideAll, toggleLockAll } from '#feat
 import { isPointerTool, MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
-import { nextStepOf, useAppHistoryStore } from '#state/workspace/appHistory.ts'
+import { nextStep, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 import { BASIC_DRAWING_TOOL_TYPES } from './basicDrawingTools.ts'
 import { DrawingToolGrid } from './DrawingToolGrid.tsx'
 import { MobileDrawingCatalogSheet } from './MobileDrawingCatalogSheet.tsx'
@@ -74,8 +74,8 @@ function Actions({ onClose, onShowObjects }: { onClose: () => void; onShowObject
   const { t } = useI18n()
   const { currentTool, stayDrawingMode, setStayDrawingMode } = useDrawingsStore()
   const { count, areAllLocked, areAllHidden } = useActiveDrawings()
-  const canUndo = useAppHistoryStore(({ done }) => nextStepOf(done) !== undefined)
-  const canRedo = useAppHistoryStore(({ undone }) => nextStepOf(undone) !== undefined)
+  const canUndo = useAppHistoryStore(() => nextStep('undo') !== undefined)
+  const canRedo = useAppHistoryStore(() => nextStep('redo') !== undefined)
   const label = t(drawingToolLabelKey(currentTool))
   return (
     <div className="drawing-controls__actions">

@@ -13,7 +13,7 @@ import { focusActiveChart } from '#chart/host/useChartStop.ts'
 import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
-import { nextStepOf, useAppHistoryStore } from '#state/workspace/appHistory.ts'
+import { nextStep, useAppHistoryStore } from '#state/workspace/appHistory.ts'
 
 const DRAWING_TOOLBAR_GROUP_ORDER: DrawingToolGroupId[] = [
   'cursor',
@@ -69,9 +69,9 @@ export function deleteAllDrawings(): void {
   const { count } = useActiveDrawings.getState()
   if (count === 0) return
   eventBus.emit('drawing:deleteAll')
-  const deletion = useAppHistoryStore.getState().done.at(-1)
+  const deletion = nextStep('undo')
   const undo = () => {
-    if (nextStepOf(useAppHistoryStore.getState().done) === deletion) eventBus.emit('drawing:undo')
+    if (nextStep('undo') === deletion) eventBus.emit('drawing:undo')
   }
   const stopWatching = useAppHistoryStore.subscribe(() => notify.dismiss(toastId))
   const toastId = notify.success(t('configUi.drawing.deletedAll', { count }), {

@@ -2,6 +2,7 @@ import { rebaseHistorySnapshot, type Snapshot } from '#chart/drawings/history/Dr
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import { drawingsOfInstrument } from '#chart/host/linking/mountedCharts.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { pushAppHistoryAction } from '#state/workspace/appHistory.ts'
 
 /**
@@ -12,17 +13,22 @@ export function mirrorHistory(manager: DrawingManager, chartIndex: number): Rele
   return manager.onHistoryAction((label, step) => {
     const { instrumentKey } = step
     const shownDrawings = () => drawingsOfInstrument(instrumentKey, chartIndex)
-    // What another chart or device has drawn since the step must outlast its undo.
-    const travel = (from: Snapshot, to: Snapshot) => {
-      const current = shownDrawings()
-      const drawings = current && rebaseHistorySnapshot(from, current.exportDrawings())(to)
-      if (drawings) current.restoreGlobalHistorySnapshot({ instrumentKey, drawings })
+    /** What another chart or device has drawn since the step outlasts its undo. Undefined when nothing is left to do. */
+    const resultOf = (direction: 'undo' | 'redo'): Snapshot | undefined => {
+      const current = shownDrawings()?.exportDrawings()
+      const [from, to] = direction === 'undo' ? [step.after, step.drawings] : [step.drawings, step.after]
+      const result = current && rebaseHistorySnapshot(from, current)(to)
+      return isSameJson(result, current) ? undefined : result
+    }
+    const travel = (direction: 'undo' | 'redo') => {
+      const drawings = resultOf(direction)
+      if (drawings) shownDrawings()?.restoreGlobalHistorySnapshot({ instrumentKey, drawings })
     }
     step.drop = pushAppHistoryAction({
       label,
-      isReachable: () => shownDrawings() !== undefined,
-      undo: () => travel(step.after, step.drawings),
-      redo: () => travel(step.drawings, step.after),
+      canRun: (direction) => resultOf(direction) !== undefined,
+      undo: () => travel('undo'),
+      redo: () => travel('redo'),
     })
   })
 }

@@ -29,6 +29,9 @@ export interface OpenText {
   commit(): void
 }
 
+/** Tells the lists apart that are not kept. No step of one, such as a question's, can be undone on another. */
+let unkeptListCount = 0
+
 type Instrument = CodeAndMarket & { instrumentId?: string | undefined }
 
 const log = createLogger('DrawingSync')
@@ -50,6 +53,8 @@ export function isDrawingSnapshotReady(manager: DrawingManager, instrumentId: st
  */
 export class DrawingSync extends Owner {
   private symbol: Instrument = {}
+  /** The shown instrument, also one whose drawings are not kept. Undefined until one has been shown. */
+  private shownKey: string | undefined
   /** Empty while the chart's drawings are not kept: without an instrument, or in a drill. */
   private key = ''
   private agreed: readonly DrawingRecord[] = NO_DRAWINGS
@@ -89,14 +94,15 @@ export class DrawingSync extends Owner {
   /** Saves the drawings of the instrument that the chart leaves, and shows those of this one. */
   showInstrument(symbol: Instrument | null): void {
     const { code, market } = symbol ?? {}
-    const key = storedDrawingsKey(code, market)
-    if (key === this.key && drawingSymbolKey(code, market) === this.manager.getInstrumentKey()) {
+    const [key, shownKey] = [storedDrawingsKey(code, market), drawingSymbolKey(code, market)]
+    if (key === this.key && shownKey === this.shownKey) {
       // An instrument may be identified only after its drawings have been asked for.
       this.symbol = symbol ?? {}
       return this.queueFlush()
     }
     this.finishAndFlush()
     this.symbol = symbol ?? {}
+    this.shownKey = shownKey
     this.key = key
     this.startEmpty()
     this.flush()
@@ -170,7 +176,7 @@ export class DrawingSync extends Owner {
     this.hasCloudAnswered = false
     resolvedInstruments.delete(this.manager)
     this.agreed = NO_DRAWINGS
-    this.manager.importDrawings([], { instrumentKey: drawingSymbolKey(this.symbol.code, this.symbol.market) })
+    this.manager.importDrawings([], { instrumentKey: this.key || `unkept-${++unkeptListCount}` })
   }
 
   private sendPreview(): void {
