@@ -36,6 +36,7 @@ export class DayLoader {
   private token = 0
   /** Changes with the market and with the user. */
   private epoch = 0
+  private loading: Promise<boolean> | undefined
 
   constructor(
     private readonly store: StoreApi<ReviewFields>,
@@ -50,7 +51,14 @@ export class DayLoader {
     this.epoch++
   }
 
-  async hydrateFromCloud(given?: DayAddress): Promise<boolean> {
+  async hydrateFromCloud(day?: DayAddress): Promise<boolean> {
+    // The load under way may be of the day that the window waits for, and must not give way to another day's.
+    if (day) await this.loading
+    this.loading = this.load(day)
+    return this.loading
+  }
+
+  private async load(given?: DayAddress): Promise<boolean> {
     const token = ++this.token
     const isStale = () => token !== this.token
     await this.device.whenRead()

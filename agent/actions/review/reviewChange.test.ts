@@ -61,7 +61,10 @@ test('what is ticked is written as the user has corrected it, and goes again', a
   ])
   review().setBattleMemo('Wait longer')
   review().appendNote('conclusion', 'More')
+  // The review may show anything by now.
+  review().setReviewMarket('HK')
   await undo()
+  review().setReviewMarket('CN')
   expect([look(), outcome()]).toEqual([
     { ...EMPTY, memo: 'Wait longer', note: 'More' },
     'undone undone not_selected undone undone review_changed',
