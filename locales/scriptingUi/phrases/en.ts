@@ -73,6 +73,7 @@ export default {
   unsupportedBuiltin: 'Unsupported built-in function',
   unsupportedInRequest: 'This function cannot run inside a request',
   nzArgument: 'nz needs an argument',
+  changingArgument: 'cannot use an argument that changes from bar to bar',
   unsupportedMath: 'Unsupported math function',
   unsupportedMathArgument: 'Unsupported argument of a math function',
   unsupportedStatement: 'Unsupported statement in a function',

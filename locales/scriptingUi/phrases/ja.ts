@@ -72,6 +72,7 @@ export default {
   unsupportedBuiltin: '未対応の組み込み関数',
   unsupportedInRequest: 'リクエスト内では実行できない関数',
   nzArgument: 'nzには引数が必要です',
+  changingArgument: '足ごとに変わる引数は使えません',
   unsupportedMath: '未対応のmath関数',
   unsupportedMathArgument: '未対応のmath引数',
   unsupportedStatement: '関数内の未対応の文',

@@ -70,6 +70,7 @@ export default {
   unsupportedBuiltin: '지원하지 않는 내장 함수',
   unsupportedInRequest: '요청 안에서 실행할 수 없는 함수',
   nzArgument: 'nz에는 인수가 필요합니다',
+  changingArgument: '봉마다 바뀌는 인수는 쓸 수 없습니다',
   unsupportedMath: '지원하지 않는 math 함수',
   unsupportedMathArgument: '지원하지 않는 math 인수',
   unsupportedStatement: '함수 안의 지원하지 않는 문',

@@ -73,6 +73,7 @@ export default {
   unsupportedBuiltin: '暂不支持的内置函数',
   unsupportedInRequest: '暂不支持在请求上下文中执行函数',
   nzArgument: 'nz 缺少参数',
+  changingArgument: '暂不支持逐 K 线变化的参数',
   unsupportedMath: '暂不支持的 math 函数',
   unsupportedMathArgument: '暂不支持的 math 参数',
   unsupportedStatement: '暂不支持的函数体语句',

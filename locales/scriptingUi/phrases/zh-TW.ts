@@ -71,6 +71,7 @@ export default {
   unsupportedBuiltin: '不支援的內建函式',
   unsupportedInRequest: '不支援在請求中執行函式',
   nzArgument: 'nz 缺少參數',
+  changingArgument: '暫不支援逐 K 棒變化的參數',
   unsupportedMath: '不支援的 math 函式',
   unsupportedMathArgument: '不支援的 math 參數',
   unsupportedStatement: '不支援的函式內陳述式',

@@ -1,9 +1,11 @@
 import { emptyColumn, type BarColumns, type Column } from '#packages/core/bars/BarColumns.ts'
+import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import { differs, divide, equals } from '#pine/interpreter/expressions/operators.ts'
 import { toNumber } from '#pine/interpreter/Operand.ts'
 import type { PineRun } from '#pine/interpreter/run/PineRun.ts'
 import { PineRuntimeError } from '#pine/PineRuntimeError.ts'
 import { registerInputFunctions } from '#pine/runtime/context/inputs.ts'
+import { barPeriodStart, resolveScriptUtcOffset } from '#pine/runtime/context/zonedTime.ts'
 import { matchArguments, shapeOfCall, type PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
 import { isPineNa, pineStr } from '#pine/runtime/values/conversions.ts'
 import { roundToDecimals } from '#pine/runtime/values/math.ts'
@@ -42,10 +44,12 @@ interface Names extends CapturedNames {
 /** Expressions, definitions and calls within one another. A function that calls itself never ends here. */
 const MAX_DEPTH = 400
 
+const DAY = parsePineTimeframe('D')!
+
 const MATH_FUNCTIONS = new Map<string, (...values: number[]) => number>(
   (['abs', 'floor', 'ceil', 'round', 'max', 'min', 'pow'] as const).map((name) => [`math.${name}`, Math[name]]),
 )
-const MATH_PARAMS = ['x|number|base', 'exponent|precision']
+const MATH_PARAMS = ['x|number|base', 'exponent|precision', '…']
 const CONSTANTS = new Map(Object.entries({ 'math.pi': Math.PI, 'math.e': Math.E }))
 
 const ARITHMETIC: Record<BinaryExpression['operator'], (a: number, b: number) => number> = {
@@ -160,9 +164,8 @@ class RequestEvaluator {
         )
       case 'LogicalExpression': {
         const [left, right] = [of(node.left, '暂不支持 tuple 逻辑运算'), of(node.right, '暂不支持 tuple 逻辑运算')]
-        return zip(left, right, (a, b) =>
-          node.operator === 'and' ? isTruthy(a) && isTruthy(b) : isTruthy(a) || isTruthy(b),
-        )
+        // As on the chart, the result is one of the operands.
+        return zip(left, right, (a, b) => (isTruthy(a) === (node.operator === 'and') ? b : a))
       }
       case 'ComparisonExpression':
         return zip(
@@ -179,8 +182,13 @@ class RequestEvaluator {
       case 'IndexExpression': {
         if (node.object.type === 'Identifier' && names.unsettled?.has(node.object.name)) failOfItself(node.object.name)
         const values = of(node.object, '暂不支持 tuple 历史索引')
-        const offset = Math.max(0, Math.floor(numberOf(of(node.index, '暂不支持 tuple 历史索引')[0] ?? null)) || 0)
-        return scalar(values.map((_, index) => values[index - offset] ?? null))
+        const offsets = of(node.index, '暂不支持 tuple 历史索引')
+        return scalar(
+          offsets.map((value, index) => {
+            const offset = Math.floor(numberOf(value))
+            return offset >= 0 ? (values[index - offset] ?? null) : null
+          }),
+        )
       }
       case 'FunctionCall':
         return this.call(node, names)
@@ -255,6 +263,8 @@ class RequestEvaluator {
     const name = dottedNameOf(node) ?? ''
     if (CONSTANTS.has(name)) return constant(CONSTANTS.get(name)!)
     if (names.bindings.has(name)) return this.lookUp(name, names)
+    const indicator = REQUEST_INDICATORS.get(name)
+    if (indicator) return this.callIndicator(indicator, { args: [] }, names)
     if (priceSeriesOf(dottedNameOf(node.object) ?? '', this.bars)) fail(`暂不支持的成员访问: ${name}`)
     const fieldOf = (object: PineValue) =>
       object instanceof PineUdtObject
@@ -308,7 +318,7 @@ class RequestEvaluator {
   /** The arguments that a parameter takes, by its position. */
   private argumentsOf(
     callee: Pick<PineBuiltin, 'params'>,
-    { args }: FunctionCall,
+    { args }: Pick<FunctionCall, 'args'>,
     names: Names,
   ): (RequestSeries | undefined)[] {
     const series: (RequestSeries | undefined)[] = []
@@ -346,7 +356,7 @@ class RequestEvaluator {
     return this.calculate(args, refusal, compute)
   }
 
-  private callIndicator(indicator: RequestIndicator, node: FunctionCall, names: Names): RequestSeries {
+  private callIndicator(indicator: RequestIndicator, node: Pick<FunctionCall, 'args'>, names: Names): RequestSeries {
     const { bars } = this
     const args = this.argumentsOf(indicator, node, names)
     const { params } = indicator
@@ -359,6 +369,7 @@ class RequestEvaluator {
     const number = (name: string, fallback: number) => {
       const given = valuesFor(name)
       const value = numberOf(given ? requestValueAtBar(given, 0) : null)
+      if (given && !isConstant(given, bars.length)) fail(`暂不支持逐 K 线变化的参数: ${name}`)
       return Number.isNaN(value) ? fallback : value
     }
     const series = (name: string, price = '') => {
@@ -370,7 +381,8 @@ class RequestEvaluator {
       this.run.budgets.noteWork(bars.length * Math.min(count, bars.length))
       return count
     }
-    const result = indicator.compute({ bars, series, number, length })
+    const dayOf = (time: number) => barPeriodStart(time, DAY, resolveScriptUtcOffset(this.run, time))
+    const result = indicator.compute({ bars, series, number, length, dayOf })
     if (!Array.isArray(result)) return fromColumn(result)
     return result[0] instanceof Float64Array
       ? { kind: 'tuple', items: (result as Column[]).map(fromColumn) }
@@ -453,6 +465,12 @@ export function requestValueAtBar(series: RequestSeries, index: number): PineVal
 export function listOf(series: Exclude<RequestSeries, { kind: 'tuple' }>, length: number): PineValue[] {
   if (series.kind === 'constant') return Array<PineValue>(length).fill(series.value)
   return series.kind === 'scalar' ? series.values : Array.from(series.numbers, fromFinite)
+}
+
+function isConstant(series: Exclude<RequestSeries, { kind: 'tuple' }>, length: number): boolean {
+  if (series.kind === 'constant') return true
+  const [first, ...others] = listOf(series, length)
+  return others.every((value) => value === first)
 }
 
 function choose(conditions: PineValue[], consequent: RequestSeries, alternate: RequestSeries): RequestSeries {

@@ -22,6 +22,8 @@ interface IndicatorCall {
   series: (name: string, fallback?: string) => Column
   number: (name: string, fallback: number) => number
   length: (name: string, fallback: number) => number
+  /** When the day of a bar began. */
+  dayOf: (time: number) => number
 }
 
 export interface RequestIndicator {
@@ -91,13 +93,19 @@ export const REQUEST_INDICATORS: ReadonlyMap<string, RequestIndicator> = new Map
       compute: ({ bars, length }) => rma(trueRanges(bars), length('length', 14)),
     },
     'ta.vwap': {
-      params: [],
-      compute({ bars, series }) {
+      params: ['source'],
+      compute({ bars, series, dayOf }) {
         let turnover = 0
         let volume = 0
-        return series('', 'hlc3').map((price, i) =>
-          safeDivide((turnover += price * orZero(bars.volume[i]!)), (volume += orZero(bars.volume[i]!))),
-        )
+        let day = NaN
+        return series('source', 'hlc3').map((price, i) => {
+          const isSameDay = dayOf(bars.time[i]!) === day
+          day = dayOf(bars.time[i]!)
+          const traded = orZero(bars.volume[i]!)
+          turnover = price * traded + (isSameDay ? turnover : 0)
+          volume = traded + (isSameDay ? volume : 0)
+          return safeDivide(turnover, volume)
+        })
       },
     },
     'ta.linreg': {

@@ -136,7 +136,7 @@ test('a request that is new on every bar stops at the limit', () => {
   const code = 'var count = 0\nif true\n    count += 1\nplot(request.security("", "60", count))'
   const { plots, logs } = runScript(code, { timeframe: '1h' }, { bars: chart.bars, options: {} })
   expect([...plots[0]!.values].slice(199)).toEqual([200, NaN, NaN, NaN])
-  expect(logs).toMatchObject([{ message: 'request.security 动态请求超过 200 次上限' }])
+  expect(logs.at(-1)).toMatchObject({ message: 'request.security 动态请求超过 200 次上限', line: 4 })
 })
 
 test("the same code on another mainland exchange is not the chart's own symbol", () => {
