@@ -47,7 +47,9 @@ export function PresentHoldings(props: PresentHoldingsProps) {
     useAuthStore((auth) => auth.isLoggedIn),
   )
   const sectorOf = ({ symbol }: Holding) => flows.industryOf(symbol) ?? t('holdingDay.view.noIndustry')
-  const sector = held.some(({ holding }) => sectorOf(holding) === chosenSector) ? chosenSector : null
+  // The choice counts while its chip is shown, which takes two sectors.
+  const sectors = new Set(held.map(({ holding }) => sectorOf(holding)))
+  const sector = chosenSector !== null && sectors.size > 1 && sectors.has(chosenSector) ? chosenSector : null
   const isShown = (holding: Holding) =>
     (sector === null || sectorOf(holding) === sector) && (!filter || changes.get(holding.symbol)?.kind === filter)
   const listed = isListed ? heldInstrumentsOf(holdings, isListed) : held
