@@ -7,7 +7,7 @@ import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndic
 import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
 import { sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
-import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
+import type { AgentIndicatorNote, AgentNoteTarget } from '#packages/core/analysis/agentNotes.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { aiLayerRecords } from '#state/agent/aiLayerRecords.ts'
@@ -128,10 +128,14 @@ const note = (number: number, changes: Partial<AgentIndicatorNote> = {}): AgentI
   value: 70,
   ...changes,
 })
-const place = (notes: AgentIndicatorNote[], indicatorId?: string, opIndex = 0) =>
+const place = (notes: AgentIndicatorNote[], indicatorId?: string, opIndex = 0, instance?: Partial<AgentNoteTarget>) =>
   applyIndicatorNotes(
     sampleTurn(undefined, { createdAt: new Date().toISOString() }),
-    { kind: 'indicator_note', target: indicatorId ? { pane: 'indicator', indicatorId } : { pane: 'volume' }, notes },
+    {
+      kind: 'indicator_note',
+      target: indicatorId ? { pane: 'indicator', indicatorId, ...instance } : { pane: 'volume' },
+      notes,
+    },
     opIndex,
     0,
   )
@@ -162,6 +166,11 @@ test('notes find the one panel that they are about', async () => {
   ).rejects.toMatchObject({ code: 'anchor_out_of_range' })
   workspace().addIndicator(createIndicatorInstance('RSI', { params: { period: 30 } }))
   await expect(place([note(3)], 'RSI', 2)).rejects.toMatchObject({ code: 'unknown_indicator' })
+  // The agent knows each of two by a number, and by its parameters.
+  for (const [index, period] of [14, 30].entries()) {
+    const instance = { instanceId: `RSI.${index + 1}`, params: { period } }
+    await expect(place([note(5 + index)], 'RSI', 5 + index, instance)).resolves.toMatchObject({ skipped: 0 })
+  }
   workspace().addIndicator(createIndicatorInstance('ATR'))
   await expect(place([note(4)], 'ATR', 3)).rejects.toMatchObject({ code: 'invalid_params' })
 })

@@ -48,7 +48,14 @@ export type ToolOutcome = { ok: true; finding: Finding<unknown>; digest: unknown
 /** What an answer begins with. */
 export interface AnsweringGround extends Omit<
   Reading,
-  'newEvidenceId' | 'newShapeId' | 'turns' | 'hasOthersWords' | 'earlierTurns' | 'earlierActions' | 'draft'
+  | 'newEvidenceId'
+  | 'newShapeId'
+  | 'proposals'
+  | 'turns'
+  | 'hasOthersWords'
+  | 'earlierTurns'
+  | 'earlierActions'
+  | 'draft'
 > {
   turnId: string
   earlierTurns(): EarlierTurn[]
@@ -115,6 +122,7 @@ export class Answering {
     this.reading = {
       ...ground,
       newEvidenceId,
+      proposals: () => this.proposals,
       newShapeId: () => shapeIdOf(ground.turnId, ++this.shapeCount),
       turns: new Turns(live.signal),
       hasOthersWords: () => this.hasOthersWords,

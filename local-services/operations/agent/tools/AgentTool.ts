@@ -103,6 +103,8 @@ export interface Reading {
    * nobody's words.
    */
   earlierActions(): EarlierAction[]
+  /** What this answer has proposed so far. */
+  proposals(): readonly Proposal[]
   /** Each piece of evidence has an id of its own within its turn. */
   newEvidenceId(): string
   /** So has each shape that the agent draws, and each note on an indicator. */

@@ -6,14 +6,8 @@ import { manageNotification, submitSupportTicket } from './actions/messageTools.
 import { manageDrawingComposition, manageTemplate } from './actions/savedSetTools.ts'
 import { updateReview } from './actions/reviewTools.ts'
 import { changeWatchlist, manageWatchlistGroup, reorderWatchlist } from './actions/watchlistTools.ts'
-import {
-  drawOnChart,
-  eraseChartDrawings,
-  noteOnIndicator,
-  setChartIndicator,
-  setChartView,
-  setResearchTool,
-} from './actions/chartTools.ts'
+import { drawOnChart, eraseChartDrawings, setChartView, setResearchTool } from './actions/chartTools.ts'
+import { noteOnIndicator, setChartIndicator } from './actions/indicatorTools.ts'
 import { runPineDraft, saveScript } from './actions/draftTools.ts'
 import {
   deleteScripts,

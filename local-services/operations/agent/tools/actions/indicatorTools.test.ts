@@ -8,18 +8,22 @@ import { indicatorEngine } from '#chart/indicators/engine/IndicatorEngine.ts'
 import { randomWalk } from '#chart/indicators/engine/randomWalk.testing.ts'
 import { getSubIndicatorYMapper } from '#chart/indicators/strokes/scales/getSubIndicatorYMapper.ts'
 import { CHART_DISPLAY, chartOf, openAgent, question } from '#local-services/operations/agent/agent.testing.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import type { ChartOp, ChartOpOf } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { NOTE_LINES } from '#packages/core/analysis/noteLines.ts'
 import { CATALOG_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import type { IndicatorReading } from './readIndicator.ts'
+import type { IndicatorReading } from '#local-services/operations/agent/tools/readIndicator.ts'
 
 /** Calls a tool. Returns what it read, the operation that it proposes, or the reason for which it refuses. */
 type Call = (tool: string, args: object) => Promise<{ data?: unknown; op?: ChartOp; refusal?: string }>
 
 /** Lets `run` call tools while the question is answered. */
-async function withTools(run: (call: Call) => Promise<void>, fields: Partial<TurnRequest> = {}): Promise<void> {
+async function withTools(
+  run: (call: Call, answering: Answering) => Promise<void>,
+  fields: Partial<TurnRequest> = {},
+): Promise<void> {
   let failure: unknown
   const agent = await openAgent(async (answering) => {
     const call: Call = async (tool, args) => {
@@ -30,7 +34,7 @@ async function withTools(run: (call: Call) => Promise<void>, fields: Partial<Tur
       const { data, proposal } = outcome.finding
       return { data, op: proposal?.payload.chartOps?.[0] }
     }
-    await run(call).catch((error: unknown) => (failure = error))
+    await run(call, answering).catch((error: unknown) => (failure = error))
   })
   await agent.answer(
     question({ context: chartOf(agent.services, '600519.SH'), chartDisplay: CHART_DISPLAY, ...fields }),
@@ -81,6 +85,19 @@ test('a point fits on every line that is read of an indicator with notes, and th
       }
     },
     { indicators: { available: [], active } },
+  )
+})
+
+test('notes are about the parameters that the answer gives an indicator, and only about what will be on the chart', async () => {
+  const notes = [{ kind: 'hline', value: 70 }]
+  await withTools(
+    async (call, answering) => {
+      expect((await call('annotate_indicator', { indicatorId: 'RSI', notes })).refusal).toContain('Open it first')
+      await answering.call('set_chart_indicator', { op: 'open', indicatorId: 'RSI', params: { period: 9 } })
+      const { op } = await call('annotate_indicator', { indicatorId: 'RSI', notes })
+      expect((op as ChartOpOf<'indicator_note'>).target.params).toEqual({ period: 9 })
+    },
+    { indicators: { available: [{ id: 'RSI', name: 'RSI', panel: 'sub' }], active: [] } },
   )
 })
 
