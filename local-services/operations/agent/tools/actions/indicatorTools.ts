@@ -174,7 +174,8 @@ export const noteOnIndicator = defineTool({
 })
 
 /** The page finds the panel again by its parameters, so it needs those of the indicator that the notes are about. */
-function noteTargetOf(id: string, { request: { indicators }, proposals }: Reading): AgentNoteTarget {
+function noteTargetOf(id: string, reading: Reading): AgentNoteTarget {
+  const { indicators } = reading.request
   if (id === 'VOLUME') return { pane: 'volume' }
   const shown = findShownIndicator(id, indicators?.active ?? [])
   const { instanceId, id: indicatorId = id.toUpperCase() } = shown ?? {}
@@ -182,7 +183,8 @@ function noteTargetOf(id: string, { request: { indicators }, proposals }: Readin
     throw new ToolRefusal('invalid_arguments', `Notes fit on ${Object.keys(NOTE_LINES).join(', ')} and VOLUME alone.`)
   }
   // The answer may open or set the indicator before it writes on it.
-  const change = proposals()
+  const change = reading
+    .proposals()
     .flatMap(({ payload }) => payload.chartOps ?? [])
     .flatMap((op) => (op.kind === 'indicator' && op.indicator.op !== 'close' ? [op.indicator] : []))
     .findLast((op) => op.indicatorId === indicatorId || op.indicatorId === instanceId)
