@@ -228,6 +228,35 @@ function refuseLateTexts(): Plugin {
   }
 }
 
+const LANGUAGE = /\/locales\/([\w-]+)\.ts$/
+
+/**
+ * Tests and the development server load each module by itself, and a language has more than 500 files. There it is one
+ * module.
+ */
+function joinedTexts(): Plugin {
+  const folder = fileURLToPath(new URL('./locales/', import.meta.url))
+  return {
+    name: 'joined-texts',
+    apply: 'serve',
+    enforce: 'pre',
+    transform(code, id) {
+      const locale = LANGUAGE.exec(id)?.[1]
+      const glob = /import\.meta\.glob<LocaleCatalog>\([^]+?\},?\s*\)/.exec(code)?.[0]
+      if (!locale || !glob) return undefined
+      const excluded = [...glob.matchAll(/'!\.\/(.+?)\*\*'/g)].map(([, start]) => start!)
+      const texts = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+        .map((file) => file.replaceAll('\\', '/'))
+        .filter((file) => file.endsWith(`/${locale}.ts`) && !excluded.some((start) => file.startsWith(start)))
+        .map((file) => {
+          this.addWatchFile(folder + file)
+          return `'./${file}': ${readFileSync(folder + file, 'utf8').replace('export default', '')}`
+        })
+      return code.replace(glob, () => `{${texts.join(',')}}`)
+    },
+  }
+}
+
 /** Of two files that import each other, one runs before what it needs, and a class may then extend nothing. */
 function refuseCircularFiles(): Plugin {
   return {
@@ -252,6 +281,7 @@ export default defineConfig({
   plugins: [
     react(),
     firstTextsOfOneLanguage(),
+    joinedTexts(),
     serviceWorker(),
     sharedChartWorker(),
     refuseCircularFiles(),
