@@ -106,7 +106,7 @@ async function find(sentence: string): Promise<number[]> {
 
 test.each([
   ['近5日涨停', '近5日没有涨停', '近5日未涨停', '近5日涨停的除外'],
-  ['涨停或跌停', '没有涨停或跌停', '不是涨停、跌停', 'not at limit up or limit down'],
+  ['涨停或跌停', '没有涨停或跌停', '不是涨停、跌停', 'not at the limit up or at the limit down'],
   ['名称包含银行', '名称不包含银行', 'name does not contain 银行', "name doesn't contain 银行"],
   ['银行或者半导体', '排除银行、半导体', '不要银行和半导体', '除了银行、半导体以外', '银行、半导体を除く'],
   ['半导体行业', '行业不是半导体', '非半导体', 'industry is not 半导体', '半导体ではない', '半导体 아닌 종목'],
