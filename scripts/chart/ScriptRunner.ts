@@ -230,7 +230,8 @@ function isTimeout({ type, message }: PineDiagnostic): boolean {
 
 /** To the engine a misspelled name is only a warning. A chart has no log, and would be empty without a reason. */
 function findUnknownName(logs: readonly PineLogEntry[]): PineDiagnostic | undefined {
-  const isUnknown = (message: string) => message.startsWith(UNDEFINED_FUNCTION) || message.startsWith(UNDEFINED_NAME)
+  // Behind the place in a library, if it is one that calls the name.
+  const isUnknown = (message: string) => message.includes(UNDEFINED_FUNCTION) || message.includes(UNDEFINED_NAME)
   const entry = logs.find(({ level, message }) => level === 'warn' && isUnknown(message))
   return entry && { type: 'runtime', message: entry.message, line: entry.line }
 }

@@ -45,7 +45,7 @@ export default {
     noInputHint: 'This script has nothing to vary. Declare a number, a switch or a choice as an input with a title:',
     selectParamAria: 'Vary {title}',
     resizeAria: 'Width of the names',
-    sharedTitle: 'Sets all {count} inputs of this name',
+    sharedTitle: 'Sets {count} inputs',
     optionsAll: 'All {count} options: {list}',
     minLabel: 'From',
     maxLabel: 'To',

@@ -46,7 +46,7 @@ export default {
       '最適化できるパラメーターがありません。数値、スイッチ、選択肢をタイトル付きのinputで宣言してください。',
     selectParamAria: '{title}を最適化',
     resizeAria: '名前の列幅',
-    sharedTitle: '同名の入力{count}件をまとめて変更',
+    sharedTitle: '入力{count}件を変更',
     optionsAll: '全{count}件：{list}',
     minLabel: '最小値',
     maxLabel: '最大値',

@@ -45,7 +45,7 @@ export default {
     noInputHint: '최적화할 매개변수가 없습니다. 숫자, 스위치, 선택 항목을 제목이 있는 input으로 선언하세요.',
     selectParamAria: '{title} 최적화',
     resizeAria: '이름 열 너비',
-    sharedTitle: '같은 이름의 입력 {count}개를 함께 변경',
+    sharedTitle: '입력 {count}개 변경',
     optionsAll: '전체 {count}개: {list}',
     minLabel: '최솟값',
     maxLabel: '최댓값',

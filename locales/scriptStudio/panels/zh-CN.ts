@@ -45,7 +45,7 @@ export default {
     noInputHint: '此脚本没有可优化的参数。请用带标题的 input 声明数字、开关或选项：',
     selectParamAria: '优化{title}',
     resizeAria: '参数名称列宽',
-    sharedTitle: '同时改变 {count} 个同名输入',
+    sharedTitle: '改变 {count} 个输入',
     optionsAll: '全部 {count} 个选项：{list}',
     minLabel: '最小值',
     maxLabel: '最大值',

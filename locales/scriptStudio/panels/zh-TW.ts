@@ -45,7 +45,7 @@ export default {
     noInputHint: '此腳本沒有可最佳化的參數。請用帶標題的 input 宣告數字、開關或選項：',
     selectParamAria: '最佳化{title}',
     resizeAria: '參數名稱欄寬',
-    sharedTitle: '同時改變 {count} 個同名輸入',
+    sharedTitle: '改變 {count} 個輸入',
     optionsAll: '全部 {count} 個選項：{list}',
     minLabel: '最小值',
     maxLabel: '最大值',
