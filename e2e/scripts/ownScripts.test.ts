@@ -94,7 +94,7 @@ test('text that was being typed when the session ended waits for its user, and f
   expect(await editor.count()).toBe(0)
   await signOut(tab)
   await signIn(tab, account)
-  await editor.getByText('evening').waitFor()
+  await editor.getByText('evening', { exact: true }).waitFor()
   await photograph(page, 'own-scripts/resumed')
 })
 
