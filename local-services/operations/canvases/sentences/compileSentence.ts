@@ -69,6 +69,8 @@ const OWN_AVERAGE = /(\d{1,3})\s*(?:日|天)(?:的)?(?:平均成交量|平均|�
 const WITHIN_DAYS =
   /(?:近|最近|过去|過去)?\s*(\d{1,3})\s*(?:个|個)?(?:交易日|日|天)(?:内|內|以内|以內)?|(?:within|last|past|next)\s*(\d{1,3})\s*days?/i
 const HOLDS_WORDS = /(?:包含|含有|含|带有|帶有|contains?|includes?)\s*["'“]?([^"'”]+)/i
+/** What may stand between names that are denied together. */
+const NAMES_JOINT = /^\s*(?:和|及|与|與|跟|and|や|と|및|와|과)?\s*$/i
 const ANOTHER_DAY = /昨天|昨日|前天|前日|yesterday|어제/i
 /** The fields count in days. */
 const LONG_SPAN = /\d\s*(?:年|个月|個月|月|周|週|years?|months?|weeks?|か月|ヶ月|개월|년|주)/i
@@ -256,8 +258,11 @@ function isPlainNoun({ field, value }: Mention): boolean {
   return value === undefined && (field.kind === 'category' || field.kind === 'state' || field.kind === 'text')
 }
 
-function readNames(clause: string, named: readonly Mention[], mentions: readonly Mention[]): ReadClause {
+function readNames(clause: string, named: readonly Mention[], mentions: readonly Mention[]): ReadClause | undefined {
   const { field, value: first } = named[0]!
+  // "半导体不是银行" and "除去银行的半导体" deny only one of their names.
+  const between = named.slice(1).map(({ start }, index) => clause.slice(named[index]!.end, start))
+  if (isDenying(clause) && !between.every((words) => NAMES_JOINT.test(words))) return undefined
   const days = field.id === 'limitState' && first === 'up' ? WITHIN_DAYS.exec(clause) : null
   if (days) {
     const value = Math.min(250, Number(days[1] ?? days[2]) || 1)

@@ -13,14 +13,14 @@ import type { ConditionOp } from '#packages/core/canvas/conditions.ts'
 export const OR = /\s*(?:或者|或是|或|\bor\b|\|\||または|もしくは|또는|이거나)\s*/gi
 /** The "and" of "between 3% and 5%" joins no conditions. */
 export const AND =
-  /\s*(?:并且|並且|而且|同时|同時|以及|且|,(?!\d{3})|;|，|；|。|\n|(?<!\bbetween\s+[-−+]?\d[\d.,]*\s*[^\s\d]?\s*)\band\b|\bbut\b|&&?|かつ|그리고|이고|、(?!\d))\s*/gi
+  /\s*(?:并且|並且|而且|同时|同時|以及|且|,(?!\d{3})|;|，|；|。|\n|(?<!\bbetween\s+[-−+]?\d[\d.,]*\s*[^\s\d]?\s*)\band\b|(?<!\ball\s+)\bbut\b|&&?|かつ|그리고|이고|、(?!\d))\s*/gi
 
 /** A "not" that stands before what it denies. The words that merely begin with one, such as "不仅" and "未来", don't count. */
 const NOT_BEFORE = [
-  String.raw`(?:排|剔|去|移)?除(?![权權息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉`,
-  String.raw`(?<!有)[没沒]有?|(?<!是)不(?![仅僅但只过過断斷错錯管论論])(?:要|是|在|想|会|會|能)?`,
+  String.raw`(?:排|剔|去|移)?除(?![权權息])(?:了|去|掉)?(?:\s*(?:以外|之外|外))?|去掉|[过過][滤濾]掉?|避[开開]|跳[过過]|忽略|[别別][要买買选選]`,
+  String.raw`(?<!有)[没沒]有?|(?<!是)不(?![仅僅但只过過断斷错錯管论論])(?:要|是|在|想|会|會|能|包括|包含)?`,
   String.raw`非(?!常)|[无無](?![论論线線])|未(?![来來必満])`,
-  String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing))\b-?`,
+  String.raw`\b(?:(?:do|does|did)\s+)?not\b|\b[a-z]+n['’]t\b|\b(?:non|no|without|never|except(?:\s+for)?|exclud(?:es?|ing)|avoid(?:ing)?|remov(?:e|ing)|skip(?:ping)?|ignor(?:e|ing)|other than|all but)\b-?`,
 ].join('|')
 const NOT_AFTER =
   '除外|以外|之外|を?除[くい]て?|(?:では|じゃ|してい)?(?<!少)な[いし]|제외(?:한|하고)?|아닌|아니고|않은|없는|말고'
