@@ -270,8 +270,8 @@ class ScriptReader {
     }
   }
 
-  private define(definition: Omit<Definition, 'earlier'>): void {
-    this.definitions = { ...definition, earlier: this.definitions }
+  private define({ name, value, tuple, isParameter }: Omit<Definition, 'earlier'>): void {
+    this.definitions = { name, value, tuple, isParameter, earlier: this.definitions }
   }
 
   private visitSwitch(node: SwitchStatement): void {

@@ -103,7 +103,7 @@ float(x:any) float | 转为小数。 | Turns the value into a decimal number.
 bool(x:any) bool | 转为布尔值。 | Turns the value into true or false.
 string(x:any) string | 转为文本。 | Turns the value into a text.
 time(timeframe?, session?, timezone?) int | 当前 K 线在该周期中的开始时间；在时段之外为 na。 | The start of the period that holds the bar. It is na outside the session.
-time_close int | 当前 K 线的收盘时间。 | The time at which the bar closes.
+time_close(timeframe?, session?, timezone?) int | 当前 K 线在该周期中的收盘时间；在时段之外为 na。 | The close of the period that holds the bar. It is na outside the session.
 timenow int | 当前时间。 | The present time.
 timestamp(year, month, day, hour=0, minute=0, second=0) int | 日期对应的毫秒时间戳。也可以先给时区，或只给一段日期文本。 | The time of a date in milliseconds. A time zone may come first, or a date text alone.
 year(time?, timezone?) int | 年份。 | The year.

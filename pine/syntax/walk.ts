@@ -85,5 +85,11 @@ export function dottedNameOf(expression: Expression): string | undefined {
 }
 
 function present(...fields: (PineNode | PineNode[] | undefined)[]): PineNode[] {
-  return fields.flatMap((field) => field ?? [])
+  const nodes: PineNode[] = []
+  // `flatMap` takes three times as long, and every walk comes through here.
+  for (const field of fields) {
+    if (Array.isArray(field)) for (const node of field) nodes.push(node)
+    else if (field) nodes.push(field)
+  }
+  return nodes
 }

@@ -234,6 +234,7 @@ class BacktestRun {
     return {
       ticker: displaySymbol,
       tickerId: toQualifiedCode({ code: displaySymbol, market: marketCode }),
+      prefix: marketCode,
       description: names.zh,
       market: marketCode,
       type,
