@@ -44,31 +44,6 @@ const RESULT = {
   },
 } satisfies Record<string, Texts>
 
-/** Why the figures are not to be relied on. The studio's report says the same. */
-const DOUBTS = {
-  looksAhead: {
-    'zh-CN': '该脚本可能读取了未来价格，实盘无法获得这样的结果。',
-    'zh-TW': '該腳本可能讀取了未來價格，實盤無法獲得這樣的結果。',
-    en: 'The script may read future prices, so real trading cannot reach this result.',
-    ja: 'このスクリプトは未来の価格を参照している可能性があり、実際の取引でこの結果は得られません。',
-    ko: '이 스크립트는 미래 가격을 참조할 수 있어 실제 거래에서는 이 결과를 얻을 수 없습니다.',
-  },
-  capitalLost: {
-    'zh-CN': '账户中途已亏光本金，实盘无法继续交易。',
-    'zh-TW': '帳戶中途已虧光本金，實際交易無法繼續。',
-    en: 'The account lost all its capital on the way. A real one could not have traded on.',
-    ja: '途中で資金をすべて失っています。実際の口座では取引を続けられません。',
-    ko: '도중에 자본을 모두 잃었습니다. 실제 계좌라면 거래를 계속할 수 없습니다.',
-  },
-  engineWarnings: {
-    'zh-CN': '脚本有一部分未按原意执行。',
-    'zh-TW': '腳本有一部分未依原意執行。',
-    en: 'Part of the script did not run as written.',
-    ja: 'スクリプトの一部が記述どおりに実行されませんでした。',
-    ko: '스크립트 일부가 작성한 대로 실행되지 않았습니다.',
-  },
-} satisfies Record<string, Texts>
-
 const CHOOSE: Texts = {
   'zh-CN': '要回测哪个策略？',
   'zh-TW': '要回測哪個策略？',
@@ -122,7 +97,7 @@ export const backtestTopic: Topic = {
     if (ready?.isStrategy) run = await answering.use('run_backtest', { code: ready.code, instrumentId })
     if (!run) return tellUnreadable(answering)
     if (run.result) {
-      answering.write([tellResult(run.result, language), ...tellDoubts(run.result, language)].join('\n'))
+      answering.write([tellResult(run.result, language), ...run.result.doubts].join('\n'))
       return answering.writeBlocks()
     }
     answering.write((run.titles.length > 0 ? CHOOSE : NO_STRATEGY)[language])
@@ -150,15 +125,4 @@ function tellResult({ evidence, title, series }: NonNullable<StrategyRun['result
     problem: plainText(errors[0] ? problemText(errors[0].message, language) : ''),
     ref: `[${id}]`,
   })
-}
-
-function tellDoubts({ doubts }: NonNullable<StrategyRun['result']>, language: Language): string[] {
-  if (!doubts) return []
-  const { looksAhead, capitalLostMs, engineWarnings } = doubts
-  const told = [
-    looksAhead && DOUBTS.looksAhead,
-    capitalLostMs !== undefined && DOUBTS.capitalLost,
-    engineWarnings.length > 0 && DOUBTS.engineWarnings,
-  ]
-  return told.flatMap((text) => (text ? [text[language]] : []))
 }

@@ -4,6 +4,7 @@ import type { BacktestDoubts, BacktestReport } from '#local-services/operations/
 import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { drawBacktest } from '#local-services/operations/agent/blocks/drawBacktest.ts'
 import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
 import { formatPlainNumber } from '#packages/core/numbers/decimals.ts'
@@ -24,13 +25,44 @@ declare const KESTRUNE_VERSION: string
 const SCRIPT = 'script'
 const LIBRARY_DECLARATION = /^[ \t]*library\s*\(/m
 
+/** Why the figures are not to be relied on. The studio's report says the same. */
+const DOUBTS = {
+  looksAhead: {
+    'zh-CN': '该脚本可能读取了未来价格，实盘无法获得这样的结果。',
+    'zh-TW': '該腳本可能讀取了未來價格，實盤無法獲得這樣的結果。',
+    en: 'The script may read future prices, so real trading cannot reach this result.',
+    ja: 'このスクリプトは未来の価格を参照している可能性があり、実際の取引でこの結果は得られません。',
+    ko: '이 스크립트는 미래 가격을 참조할 수 있어 실제 거래에서는 이 결과를 얻을 수 없습니다.',
+  },
+  capitalLost: {
+    'zh-CN': '账户中途已亏光本金，实盘无法继续交易。',
+    'zh-TW': '帳戶中途已虧光本金，實際交易無法繼續。',
+    en: 'The account lost all its capital on the way. A real one could not have traded on.',
+    ja: '途中で資金をすべて失っています。実際の口座では取引を続けられません。',
+    ko: '도중에 자본을 모두 잃었습니다. 실제 계좌라면 거래를 계속할 수 없습니다.',
+  },
+  engineWarnings: {
+    'zh-CN': '脚本有一部分未按原意执行。',
+    'zh-TW': '腳本有一部分未依原意執行。',
+    en: 'Part of the script did not run as written.',
+    ja: 'スクリプトの一部が記述どおりに実行されませんでした。',
+    ko: '스크립트 일부가 작성한 대로 실행되지 않았습니다.',
+  },
+} satisfies Record<string, Texts>
+
 export interface OwnScript extends ScriptContent {
   id: string
 }
 
 export interface StrategyRun {
   /** Undefined when it isn't clear which strategy was meant. */
-  result?: { series: ChosenSeries; evidence: BacktestEvidence; title: string; doubts?: BacktestDoubts | undefined }
+  result?: {
+    series: ChosenSeries
+    evidence: BacktestEvidence
+    title: string
+    /** Sentences that every answer with the figures should have. */
+    doubts: string[]
+  }
   /** Those that the user has saved, the last one first. */
   titles: string[]
 }
@@ -56,7 +88,7 @@ export const runStrategy = defineTool({
   // A saved script may be somebody else's.
   hasOthersWords: true,
   digest: ({ titles, result }: StrategyRun) =>
-    result ? { ...result.evidence, equityCurve: undefined } : { savedStrategies: titles },
+    result ? { ...result.evidence, equityCurve: undefined, tellTheUser: result.doubts } : { savedStrategies: titles },
   async run(wanted: z.output<typeof args>, reading): Promise<Finding<StrategyRun, 'analysisEvidence'>> {
     const series = chooseSeries(wanted, reading)
     const scripts = await readScripts(reading)
@@ -117,7 +149,10 @@ export const runStrategy = defineTool({
       }),
     }
     const title = saved?.title ?? report?.meta.title ?? ''
-    const data: StrategyRun = { titles, result: { series, evidence, title, doubts: report?.doubts } }
+    const data: StrategyRun = {
+      titles,
+      result: { series, evidence, title, doubts: report ? tellDoubts(report.doubts, reading.language) : [] },
+    }
     return {
       data,
       evidence: [evidence],
@@ -208,6 +243,15 @@ function describeReport(
       })),
     warnings: notesOf(report, series),
   }
+}
+
+function tellDoubts({ looksAhead, capitalLostMs, engineWarnings }: BacktestDoubts, language: Language): string[] {
+  const told = [
+    looksAhead && DOUBTS.looksAhead,
+    capitalLostMs !== undefined && DOUBTS.capitalLost,
+    engineWarnings.length > 0 && DOUBTS.engineWarnings,
+  ]
+  return told.flatMap((text) => (text ? [text[language]] : []))
 }
 
 /** What casts doubt on the figures comes first, since there is room for only a few. */
