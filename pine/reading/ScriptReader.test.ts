@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ScriptModule } from '#pine/interpreter/ScriptModule.ts'
 import { PineParser } from '#pine/syntax/PineParser.ts'
-import { readScript } from './ScriptReader.ts'
+import { readScript } from './readScript.ts'
 
 /** Each finding as its line, its code and the name that it is about. */
 function findingsIn(source: string): string[] {

@@ -1,10 +1,9 @@
-import { surveyFunction } from '#pine/interpreter/surveyNames.ts'
+import { lastPart, surveyFunction } from '#pine/interpreter/surveyNames.ts'
 import type { ScriptModule } from '#pine/interpreter/ScriptModule.ts'
 import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import type {
   Assignment,
   Expression,
-  ExpressionStatement,
   ForStatement,
   FunctionCall,
   FunctionDeclaration,
@@ -25,6 +24,7 @@ import { findDefinition, findUnrequestable, type Definition } from './findUnrequ
 import type { Finding } from './findings.ts'
 import type { Owner } from './FixedValues.ts'
 import { knownNames } from './KnownNames.ts'
+import { findLostResult, resultsOf } from './lostResults.ts'
 import { argumentOf } from './requests/scriptTrees.ts'
 import { SkippedPlaces, type FunctionMemory } from './SkippedPlaces.ts'
 import { suggestionFor } from './suggestions.ts'
@@ -67,38 +67,8 @@ const FIRST_LAZY_VERSION = 6
 /** By the tree for scripts without libraries, which run anew at every tick, and else by the module. */
 const readings = new WeakMap<PineAst | ScriptModule, ScriptReading>()
 
-/**
- * Reads a script and its libraries without running them. What is found in a library stands at the script's `import`,
- * which is the place that whoever reads the script can go to.
- */
-export function readScript(module: ScriptModule): ScriptReading {
-  const reading = readModule(module)
-  if (module.imports.size === 0) return reading
-  const read = new Set([module])
-  const findings = [...reading.findings]
-  const doubtfulRequests = new Set(reading.doubtfulRequests)
-  for (const statement of module.program.body) {
-    const library = statement.type === 'ImportStatement' && module.imports.get(statement.alias)
-    if (!library) continue
-    const { line, column } = statement
-    for (const part of library.withImports()) {
-      if (read.has(part)) continue
-      read.add(part)
-      const own = readModule(part)
-      for (const finding of own.findings)
-        findings.push({
-          ...finding,
-          line,
-          column,
-          library: { path: part.path, line: finding.line, column: finding.column },
-        })
-      for (const request of own.doubtfulRequests) doubtfulRequests.add(request)
-    }
-  }
-  return { ...reading, findings, doubtfulRequests }
-}
-
-function readModule(module: ScriptModule): ScriptReading {
+/** Reads a script or a library by itself. */
+export function readModule(module: ScriptModule): ScriptReading {
   const key = module.imports.size === 0 ? module.program : module
   const reading = readings.get(key) ?? new ScriptReader(module).read()
   readings.set(key, reading)
@@ -192,7 +162,7 @@ class ScriptReader {
       case 'ExpressionStatement':
         // The type of a function's result may stand in front of its name, as a statement of its own.
         if (node.expression.type === 'Identifier' && this.module.types.has(node.expression.name)) return
-        this.checkResult(node)
+        if (node.expression.type === 'FunctionCall') this.checkResult(node.expression)
         return this.visit(node.expression)
       case 'VariableDeclaration':
         return this.visitDeclaration(node)
@@ -238,18 +208,11 @@ class ScriptReader {
     }
   }
 
-  /** A function that only gives a result does nothing in a statement of its own. */
-  private checkResult({ expression }: ExpressionStatement): void {
-    if (expression.type !== 'FunctionCall' || this.results.has(expression)) return
-    const { callee, args } = expression
-    const name = dottedNameOf(callee) ?? ''
-    if (callee.type !== 'MemberExpression' || callee.property !== 'concat' || !this.isFunction(name, expression)) return
-    if (this.methods.has('concat') || this.module.functions.has(name)) return
-    const [first, second] = name === 'array.concat' ? args.map(({ value }) => value) : [callee.object, args[0]?.value]
-    const [array, other] = [first, second].map((node) => (node && dottedNameOf(node)) ?? '…')
-    this.report('withoutResult', expression, {
-      params: { function: name, code: `${array} := array.concat(${array}, ${other})` },
-    })
+  private checkResult(call: FunctionCall): void {
+    const name = dottedNameOf(call.callee) ?? ''
+    const isOwn = this.methods.has(lastPart(name)) || this.module.functions.has(name)
+    if (isOwn || this.results.has(call) || !this.isFunction(name, call)) return
+    this.reading.findings.push(...findLostResult(call))
   }
 
   private visitDeclaration(node: VariableDeclaration): void {
@@ -411,7 +374,7 @@ class ScriptReader {
     this.reading.calls.push({ name, node, isKnown, line: node.line, column: node.column })
     if (!isKnown) this.reportCall(name, node)
     if (callee.type === 'MemberExpression') this.variables.read(name.slice(0, name.indexOf('.')))
-    if (isKnown) this.reading.findings.push(...checkArguments(node, this.module))
+    if (isKnown) this.reading.findings.push(...checkArguments(node, this.module, this.methods))
     if (this.module.program.version <= LAST_VERSION_OF_TWO_SERIES && RSI.test(name)) this.checkRsi(node, name)
     const [first] = args
     if (name === 'str.format' && first?.value.type === 'StringLiteral' && DATE_PLACEHOLDER.test(first.value.value))
@@ -562,20 +525,5 @@ class ScriptReader {
     suggestion?: string,
   ): void {
     this.report(code, position, { unknownName: name, ...(suggestion && { suggestion }) })
-  }
-}
-
-/** The expressions whose value a block may have as its own. */
-function resultsOf(statements: readonly Statement[]): Expression[] {
-  const last = statements.at(-1)
-  switch (last?.type) {
-    case 'ExpressionStatement':
-      return [last.expression]
-    case 'IfStatement':
-      return [...resultsOf(last.consequent), ...resultsOf([last.alternate ?? []].flat())]
-    case 'SwitchStatement':
-      return [...last.cases.flatMap(({ body }) => resultsOf(body)), ...resultsOf(last.defaultCase ?? [])]
-    default:
-      return []
   }
 }

@@ -46,14 +46,14 @@ const HAS_HARMLESS_POSITIONS = /^(?:input(?:\.\w+)?|fill|table\.\w+)$/
 /** A strategy's report names what these drop, and the other ones never work. */
 const IS_TOLD_ELSEWHERE = /^(?:strategy|ticker\.(?:renko|kagi|linebreak|pointfigure)$)/
 
-/** Checks the call of a function that the engine finds. */
-export function checkArguments(call: FunctionCall, module: ScriptModule): Finding[] {
+/** Checks the call of a function that the engine finds. `methods` are those of the script and its libraries, by name. */
+export function checkArguments(call: FunctionCall, module: ScriptModule, methods: ReadonlySet<string>): Finding[] {
   const name = dottedNameOf(call.callee) ?? ''
   const order = DRAWING_ARGUMENTS.get(name)
   const misplaced = order ? checkOrder(name, call, order) : []
   if (misplaced.length > 0 || IS_TOLD_ELSEWHERE.test(name)) return misplaced
   if (name === 'fill' && isGradient(call)) return [{ code: 'gradientFill', line: call.line, column: call.column }]
-  const takers = takersOf(call, name, module)
+  const takers = takersOf(call, name, module, methods)
   return takers.length > 0 ? checkTaken(name, call, takers) : []
 }
 
@@ -98,14 +98,12 @@ interface Taker {
 }
 
 /** The kind of an object isn't known, so each method of that name may answer. */
-function takersOf({ callee }: FunctionCall, name: string, module: ScriptModule): Taker[] {
+function takersOf({ callee }: FunctionCall, name: string, module: ScriptModule, methods: ReadonlySet<string>): Taker[] {
   const { builtins } = knownNames()
   const own = module.functions.get(name)
   const builtin = builtins.get(name)
   if (own && !(builtin && name.includes('.'))) return [takerOf(own)]
-  const methods = [...module.functions.values()].filter(({ declaration }) => declaration.isMethod)
-  const isOwnMethod = ({ declaration }: UserFunction, method: string) => lastPart(declaration.name) === method
-  if (builtin) return methods.some((found) => isOwnMethod(found, name)) ? [] : [builtin]
+  if (builtin) return methods.has(name) ? [] : [builtin]
   if (callee.type !== 'MemberExpression') return []
   const { object, property } = callee
   const objectName = dottedNameOf(object) ?? ''
@@ -113,9 +111,15 @@ function takersOf({ callee }: FunctionCall, name: string, module: ScriptModule):
   if (type) return property === 'new' ? [{ params: type.fields.map((field) => field.name) }] : []
   if (module.imports.has(objectName)) return []
   return [
-    ...methods.filter((found) => isOwnMethod(found, property)).map(takerOf),
+    ...(methods.has(property) ? ownMethods(property, module) : []).map(takerOf),
     ...OBJECT_NAMESPACES.flatMap((namespace) => builtins.get(`${namespace}.${property}`) ?? []),
   ].map(({ params }) => ({ params, isMethod: true }))
+}
+
+function ownMethods(name: string, { functions }: ScriptModule): UserFunction[] {
+  return [...functions.values()].filter(
+    ({ declaration }) => declaration.isMethod && lastPart(declaration.name) === name,
+  )
 }
 
 function takerOf({ declaration }: UserFunction): Taker {
