@@ -17,10 +17,15 @@ import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
 import { savedLibrarySource } from '#scripts/run/requests/savedLibraries.ts'
 import { analyzePineCompatibility, type PineCompatibilityIssue } from '#pine/engine/analyzePineCompatibility.ts'
-import { detectScriptKind, replaceScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
+import {
+  detectScriptKind,
+  readScriptDeclarationTitle,
+  replaceScriptDeclarationTitle,
+} from '#pine/reading/declarationTitle.ts'
+import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
 import { ScriptCodeEditor } from './ScriptCodeEditor.tsx'
 import { explainDiagnostic, locateDiagnostic } from './translateScriptMessage.ts'
-import { askToDiscardChanges, isSameScriptCode, setScriptUnsavedGuard } from './unsavedScriptGuard.ts'
+import { askToDiscardChanges, setScriptUnsavedGuard } from './unsavedScriptGuard.ts'
 import { useScriptCodeEditor } from './useScriptCodeEditor.ts'
 import './IndicatorScriptEditorModal.css'
 
@@ -59,39 +64,47 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   const [code, setCode] = useState(unsaved?.code ?? initialCode)
   const [favorite, setFavorite] = useState(unsaved?.favorite ?? initialFavorite)
   const { problems, setProblems, warnings } = useChecksOf(code)
-  const isSaving = useRef(false)
+  const saving = useRef<Promise<string | undefined>>(undefined)
   const editor = useScriptCodeEditor(problems, true, warnings)
   const { handleSaveRef } = editor
   const isChanged = title !== initialTitle || !isSameScriptCode(code, initialCode)
 
   useEffect(() => {
     handleSaveRef.current = () => void save()
+    const steps = { save: saveOnLeaving, discard: onClose }
+    setScriptUnsavedGuard(isChanged, { title, steps, reason: UNSAVED_REASON })
+    return () => setScriptUnsavedGuard(false, { title, steps, reason: UNSAVED_REASON })
   })
-  useEffect(() => {
-    setScriptUnsavedGuard(isChanged, title, UNSAVED_REASON)
-    return () => setScriptUnsavedGuard(false, title, UNSAVED_REASON)
-  }, [isChanged, title])
   useEffect(() => onEdit({ title, code, favorite }), [onEdit, title, code, favorite])
 
-  async function save(): Promise<void> {
-    const refuse = (key: string, line?: number) => setProblems([{ line, column: 1, type: 'parse', message: t(key) }])
-    const name = title.trim()
+  /** Resolves to the reason when the script could not be saved. */
+  function save(name = title.trim()): Promise<string | undefined> {
+    return (saving.current ??= write(name).finally(() => (saving.current = undefined)))
+  }
+
+  async function saveOnLeaving(): Promise<void> {
+    const proposedName = readScriptDeclarationTitle(code) ?? t('scriptStudio.common.unnamedScript')
+    const refusal = await save(title.trim() || proposedName)
+    if (refusal !== undefined) throw new Error(refusal)
+  }
+
+  async function write(name: string): Promise<string | undefined> {
+    const refuse = (key: string, line?: number) => {
+      setProblems([{ line, column: 1, type: 'parse', message: t(key) }])
+      return t(key)
+    }
     // The save shortcut may come before the last key has been rendered.
     const titledCode = replaceScriptDeclarationTitle(editor.editorRef.current?.getValue() ?? code, name)
     if (!name) return refuse('configUi.indicator.editor.titleRequired', 1)
     if (detectScriptKind(titledCode) !== 'indicator') return refuse('configUi.indicator.editor.mustDeclareIndicator', 1)
-    if (isSaving.current) return
-    isSaving.current = true
-    try {
-      await loadEngine()
-      const found = problemsOf(titledCode)
-      setProblems(found)
-      if (found.length > 0) return
-      if (await onSave({ title: name, code: titledCode, favorite })) onClose()
-      else refuse('scriptingMeta.script.catalog.notSaved')
-    } finally {
-      isSaving.current = false
-    }
+    await loadEngine()
+    const found = problemsOf(titledCode)
+    setProblems(found)
+    if (found.length > 0) return found[0]!.message
+    if (!(await onSave({ title: name, code: titledCode, favorite })))
+      return refuse('scriptingMeta.script.catalog.notSaved')
+    onClose()
+    return undefined
   }
 
   async function close(): Promise<void> {

@@ -1,12 +1,11 @@
 // Whether the script editor holds code that is not saved. A save counts only once the disk has confirmed it.
 import { t } from '#app/i18n/i18n.ts'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
 import { getDefaultScriptCode } from '#scripts/library/store/editorSlice.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
-import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
+import { unsavedContentRegistry, type UnsavedContentSteps } from '#services/updates/unsavedContentRegistry.ts'
 
 const UNSAVED_REASON = 'script-editor'
 
@@ -18,25 +17,6 @@ interface EditorContent {
   savedCode?: Code
   draftBaseline?: Code
   defaultTemplateCode?: Code
-}
-
-/** What the editor began with when that has no saved version, as a template that was just loaded. */
-let draftBaseline: Code = null
-
-onUserNamespaceChange(() => setDraftBaseline(null))
-onStartFresh(() => setDraftBaseline(null))
-
-export function setDraftBaseline(code: Code): void {
-  draftBaseline = code
-}
-
-export function getDraftBaseline(): Code {
-  return draftBaseline
-}
-
-/** Only the kind of line end is ignored. */
-export function isSameScriptCode(a: string, b: string): boolean {
-  return a.replace(/\r\n?/g, '\n') === b.replace(/\r\n?/g, '\n')
 }
 
 export function isBlankScriptCode(code: string): boolean {
@@ -60,7 +40,7 @@ export function getSavedScriptCode(scriptId: string | null | undefined): Code {
 }
 
 export function isCurrentScriptDirty(): boolean {
-  const { currentCode, currentScriptId } = useScriptStore.getState()
+  const { currentCode, currentScriptId, draftBaseline } = useScriptStore.getState()
   const savedCode = getSavedScriptCode(currentScriptId)
   return isScriptDirty({
     currentCode,
@@ -87,9 +67,16 @@ export function askToDiscardChanges(options: { message?: string; confirmText?: s
   })
 }
 
-/** While it is active, closing the page and an automatic update ask first. Each editor has a `reason` of its own. */
-export function setScriptUnsavedGuard(active: boolean, title?: string, reason = UNSAVED_REASON): void {
+interface UnsavedScript {
+  title: string | undefined
+  steps: Required<UnsavedContentSteps>
+  /** Each editor has one of its own. */
+  reason?: string
+}
+
+/** While it is active, signing out, closing the window and an automatic update ask first. */
+export function setScriptUnsavedGuard(active: boolean, { title, steps, reason = UNSAVED_REASON }: UnsavedScript): void {
   if (!active) return unsavedContentRegistry.unregister(reason)
   const description = t('scriptStudio.editor.draftReason', { title: title || t('scriptStudio.common.unnamed') })
-  unsavedContentRegistry.register(reason, description)
+  unsavedContentRegistry.register(reason, description, steps)
 }

@@ -45,6 +45,11 @@ export function makeUniqueScriptTitle(title: string, scripts: readonly Pick<Save
   return unique
 }
 
+/** Only the kind of line end is ignored. */
+export function isSameScriptCode(a: string, b: string): boolean {
+  return a === b || a.replace(/\r\n?/g, '\n') === b.replace(/\r\n?/g, '\n')
+}
+
 export function contentOf(script: Pick<SavedScript, keyof ScriptContent>): ScriptContent {
   const { title, description = '', code, kind, language, tags = [] } = script
   return { title, description, code, kind, language, tags }

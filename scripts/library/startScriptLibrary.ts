@@ -3,6 +3,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { allowScriptShareLanding } from '#scripts/gallery/scriptShareLanding.ts'
+import { guardEditorText } from '#scripts/studio/files/guardEditorText.ts'
 import { showStudioDock } from '#scripts/studio/studioDock.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onNetworkBack } from '#services/live/pageSignals.ts'
@@ -25,6 +26,7 @@ export function startScriptLibrary(): Release {
   followEditor()
   const releases = [
     useScriptStore.subscribe(followEditor),
+    guardEditorText(),
     onUserNamespaceChange(load),
     eventBus.on('workspace:cloud-pulled', load),
     eventBus.on('persistence:cloud-written', ({ key }) => {

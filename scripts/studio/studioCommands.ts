@@ -1,6 +1,6 @@
 // How other screens open the studio and put a script into its editor. All of it works while the studio is closed.
 import { t } from '#app/i18n/i18n.ts'
-import { confirmDiscardScriptChanges, setDraftBaseline } from '#scripts/editor/unsavedScriptGuard.ts'
+import { confirmDiscardScriptChanges } from '#scripts/editor/unsavedScriptGuard.ts'
 import { parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
@@ -74,13 +74,6 @@ export function setStudioCode(code: string): void {
 }
 
 function replaceEditorScript({ code, name, scriptId }: StudioScript): void {
-  const store = useScriptStore.getState()
-  setDraftBaseline(code)
-  // In this order no listener ever sees one script's text under another's id.
-  store.setCurrentScriptId(null)
-  store.setCurrentCode(code)
-  store.setCurrentScriptId(scriptId ?? null)
-  store.setLoadedTemplateName(name ?? null)
-  store.setParseErrors([])
+  useScriptStore.getState().openInEditor({ code, scriptId, templateName: name })
   useStudioRunStore.setState({ hasConfirmedSettings: false, hasFailed: false })
 }

@@ -1,9 +1,9 @@
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 
 /** What the exit guard does with a piece of unsaved work. `save` rejects when the work could not be saved. */
-interface UnsavedContentSteps {
+export interface UnsavedContentSteps {
   save?: () => unknown
-  discard?: () => void
+  discard?: () => unknown
 }
 
 interface UnsavedContent extends UnsavedContentSteps {

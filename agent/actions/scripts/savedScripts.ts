@@ -1,8 +1,7 @@
 // How the agent reaches the user's saved scripts. The service knows them by other ids than this device.
-import { setDraftBaseline, isSameScriptCode } from '#scripts/editor/unsavedScriptGuard.ts'
 import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
-import { contentHashOf, type SavedScript } from '#scripts/library/SavedScript.ts'
+import { contentHashOf, isSameScriptCode, type SavedScript } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 
@@ -46,8 +45,7 @@ export async function writeScriptText(id: string, code: string): Promise<void> {
   const content = { code, kind: detectScriptKind(code), language: 'pine' } as const
   const written = StrategyCatalog.updateScriptAndPersist(makeCatalogId('custom', id), content)
   if (store().currentScriptId === id) {
-    setDraftBaseline(code)
-    useScriptStore.setState({ currentCode: code, parseErrors: [] })
+    store().openInEditor({ code, scriptId: id })
   }
   await written
   tellService()

@@ -5,7 +5,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { localeStore, t } from '#app/i18n/i18n.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { newScriptId, type SavedScript } from '#scripts/library/SavedScript.ts'
+import { isSameScriptCode, newScriptId, type SavedScript } from '#scripts/library/SavedScript.ts'
 import type { InstalledScriptData, ScriptWriteOptions, ScriptWriteReceipt } from '#scripts/library/store/ScriptState.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { localizedBuiltinTemplates } from '#scripts/templates/localizeScriptTemplate.ts'
@@ -64,6 +64,7 @@ export const StrategyCatalog = {
   addScriptAndPersist,
   updateScript,
   updateScriptAndPersist,
+  keepOtherVersion,
   removeScript,
   forkBuiltin,
   getById,
@@ -190,6 +191,16 @@ async function updateScriptAndPersist(id: string, patch: ScriptPatch, context?: 
     context,
     'scriptingMeta.script.catalog.writeNotStarted',
   )
+}
+
+/**
+ * Keeps a script's stored text as a copy when a sync, another tab or another editor has changed it since the caller took
+ * it in as `known`. Whoever replaces a script's text calls this first, so that no text is lost.
+ */
+function keepOtherVersion(id: string, { known, next }: { known: string | null; next: string }): void {
+  const stored = getById(id)
+  if (!stored || known === null || [known, next].some((code) => isSameScriptCode(stored.code, code))) return
+  addScript({ ...stored, title: t('scriptingUi.cloud.versionCopy', { title: stored.title }) })
 }
 
 async function whenPersisted(

@@ -72,6 +72,8 @@ export interface EditorDraft {
   code: string
   scriptId: string | null
   language: 'pine'
+  /** Drafts of older versions have none. */
+  baseline?: string | null
   timestamp: number
 }
 
@@ -96,6 +98,11 @@ export interface ScriptFields {
   currentLanguage: 'pine'
   currentCode: string
   currentScriptId: string | null
+  /**
+   * What the editor's text began with: the saved script's text as the editor last took it in, or the template's that was
+   * loaded. A saved script whose stored text is another one has been changed elsewhere since.
+   */
+  draftBaseline: string | null
   selectedTemplateId: string | null
   /** The name under which the editor's script was loaded, until it is saved as the user's own. */
   loadedTemplateName: string | null

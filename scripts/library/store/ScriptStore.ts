@@ -27,6 +27,7 @@ const INITIAL_FIELDS: ScriptFields = {
   currentLanguage: 'pine',
   currentCode: getDefaultScriptCode(),
   currentScriptId: null,
+  draftBaseline: null,
   selectedTemplateId: null,
   loadedTemplateName: null,
   parseErrors: [],

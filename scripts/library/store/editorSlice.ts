@@ -15,6 +15,13 @@ plot(ta.sma(close, length), "SMA", color=color.blue)
 `
 }
 
+interface EditorContent {
+  code: string
+  /** Of a saved script. */
+  scriptId?: string | null
+  templateName?: string | null
+}
+
 export function editorSlice({ get, set, save }: ScriptSlice) {
   const scheduleDraft = () => persistenceManager.persistDebounced(DRAFT_KEY, draftOf(get()), DRAFT_DELAY_MS)
 
@@ -29,11 +36,23 @@ export function editorSlice({ get, set, save }: ScriptSlice) {
     toggleEditor: (): void => setEditorVisible(!get().editorVisible),
     toggleScriptSidebar: (): void => set({ scriptSidebarVisible: !get().scriptSidebarVisible }),
     setCurrentLanguage: (currentLanguage: 'pine'): void => save({ currentLanguage }),
-    setLoadedTemplateName: (loadedTemplateName: string | null): void => set({ loadedTemplateName }),
     setSelectedTemplateId: (selectedTemplateId: string | null): void => set({ selectedTemplateId }),
 
     setCurrentCode(currentCode: string): void {
       set({ currentCode })
+      scheduleDraft()
+    },
+
+    setDraftBaseline(draftBaseline: string | null): void {
+      if (draftBaseline === get().draftBaseline) return
+      set({ draftBaseline })
+      scheduleDraft()
+    },
+
+    /** Replaces the editor's text. In one step, so that no listener sees one script's text under another's id. */
+    openInEditor({ code, scriptId = null, templateName = null }: EditorContent): void {
+      const content = { currentCode: code, draftBaseline: code, currentScriptId: scriptId }
+      set({ ...content, loadedTemplateName: templateName, parseErrors: [] })
       scheduleDraft()
     },
 
@@ -46,6 +65,7 @@ export function editorSlice({ get, set, save }: ScriptSlice) {
   }
 }
 
-export function draftOf({ currentCode, currentScriptId, currentLanguage }: ScriptFields): EditorDraft {
-  return { code: currentCode, scriptId: currentScriptId, language: currentLanguage, timestamp: Date.now() }
+export function draftOf(state: ScriptFields): EditorDraft {
+  const { currentCode: code, currentScriptId: scriptId, currentLanguage: language, draftBaseline: baseline } = state
+  return { code, scriptId, language, baseline, timestamp: Date.now() }
 }

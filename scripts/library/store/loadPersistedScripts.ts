@@ -120,12 +120,15 @@ export function isInputOverrideValue(value: unknown): value is InputOverrideValu
 
 /** The draft of a script that has been removed since comes back as unsaved text of no script. */
 function readDraft(stored: unknown, { savedScripts }: ScriptFields): Partial<ScriptFields> | undefined {
-  const { code, scriptId, timestamp } = fieldsOf(stored)
+  const { code, scriptId, baseline, timestamp } = fieldsOf(stored)
   if (typeof code !== 'string' || !code || !isFiniteNumber(timestamp)) return undefined
   const ageMinutes = Math.floor((Date.now() - timestamp) / 60_000)
   if (ageMinutes >= MAX_DRAFT_AGE_MINUTES) return undefined
   log.info('已恢复编辑器草稿', { ageMinutes })
-  return { currentCode: code, currentScriptId: savedScripts.find(({ id }) => id === scriptId)?.id ?? null }
+  const currentScriptId = savedScripts.find(({ id }) => id === scriptId)?.id ?? null
+  const isOfRemovedScript = typeof scriptId === 'string' && currentScriptId === null
+  const draftBaseline = typeof baseline === 'string' && !isOfRemovedScript ? baseline : null
+  return { currentCode: code, currentScriptId, draftBaseline }
 }
 
 function readLibrary(stored: unknown): StrategyLibraryEntry[] | undefined {

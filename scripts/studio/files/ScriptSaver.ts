@@ -4,7 +4,6 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
-import { setDraftBaseline } from '#scripts/editor/unsavedScriptGuard.ts'
 import { makeCatalogId, parseCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { MAX_SCRIPT_NAME_LENGTH } from '#scripts/library/SavedScript.ts'
@@ -126,11 +125,10 @@ export class ScriptSaver {
 
   private async writeScriptSave(save: PendingScriptSave, code: string, title?: string): Promise<void> {
     save.phase = 'writing'
-    const content = { code, kind: detectScriptKind(code), language: 'pine' } as const
     try {
       const { id, ...receipt } = await (title === undefined
-        ? StrategyCatalog.updateScriptAndPersist(makeCatalogId('custom', save.scriptId!), content, save.context)
-        : StrategyCatalog.addScriptAndPersist({ ...content, title, callerSource: 'editor' }, save.context))
+        ? writeOpenScript(save)
+        : StrategyCatalog.addScriptAndPersist({ ...contentOf(code), title, callerSource: 'editor' }, save.context))
       if (this.pending !== save) return
       const written = { scriptId: parseCatalogId(id).key, sourceHash: sha256Hex(code) }
       // A new script takes the editor's place, which would undo whatever was typed or loaded during the write.
@@ -139,11 +137,13 @@ export class ScriptSaver {
         const stale = failure('save_context_changed', t('scriptingMeta.script.save.changedDuringSave'))
         return this.finish(save, { ...stale, ...written })
       }
-      if (title !== undefined) adoptSavedScript(written.scriptId, code)
-      else if (useScriptStore.getState().currentScriptId === written.scriptId) setDraftBaseline(code)
-      useScriptStore
-        .getState()
-        .addOutputLog({ level: 'success', message: t('scriptingMeta.script.save.savedLocal'), category: 'lifecycle' })
+      const store = useScriptStore.getState()
+      if (title !== undefined) store.openInEditor({ code, scriptId: written.scriptId })
+      store.addOutputLog({
+        level: 'success',
+        message: t('scriptingMeta.script.save.savedLocal'),
+        category: 'lifecycle',
+      })
       this.finish(save, { state: 'saved', ...written, ...receipt })
       if (title !== undefined) this.onAfterSaveAs?.()
     } catch (error) {
@@ -176,6 +176,21 @@ export function savedScriptOf(scriptId: string | null) {
   return useScriptStore.getState().savedScripts.find(({ id }) => id === scriptId)
 }
 
+/** Writes the text over its saved script. A text that the editor has never shown is kept as a copy. */
+export function writeOpenScript({ scriptId, code, context }: EditorSnapshot) {
+  const id = makeCatalogId('custom', scriptId!)
+  const { draftBaseline: known, setDraftBaseline } = useScriptStore.getState()
+  StrategyCatalog.keepOtherVersion(id, { known, next: code })
+  const written = StrategyCatalog.updateScriptAndPersist(id, contentOf(code), context)
+  // The list shows the text at once, and another edit may follow before the disk has it.
+  setDraftBaseline(code)
+  return written
+}
+
+function contentOf(code: string) {
+  return { code, kind: detectScriptKind(code), language: 'pine' } as const
+}
+
 function failure(errorCode: SaveErrorCode, message?: string): ScriptSaveResult {
   return { state: STATE_BY_ERROR[errorCode], errorCode, ...(message && { message }) }
 }
@@ -187,12 +202,4 @@ function proposeName(code: string): string {
   const templateName = isTemplateTitle ? declared : useScriptStore.getState().loadedTemplateName
   if (templateName) return templateName + t('scriptStudio.fileOps.customSuffix')
   return declared ?? t('scriptStudio.common.unnamedScript')
-}
-
-function adoptSavedScript(scriptId: string, code: string): void {
-  const store = useScriptStore.getState()
-  setDraftBaseline(code)
-  store.setCurrentCode(code)
-  store.setCurrentScriptId(scriptId)
-  store.setLoadedTemplateName(null)
 }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { isCurrentScriptDirty } from '#scripts/editor/unsavedScriptGuard.ts'
@@ -7,8 +7,10 @@ import { loadPersistedScripts } from '#scripts/library/store/loadPersistedScript
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { addIndicatorScriptToChart } from '#scripts/studio/bar/addToChart.ts'
 import { loadScriptIntoStudio, openCatalogScriptInStudio, setStudioCode } from '#scripts/studio/studioCommands.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
+import { guardEditorText } from './guardEditorText.ts'
 import { formatScript, importScriptFile } from './scriptFiles.ts'
 import { ScriptSaver } from './ScriptSaver.ts'
 import { startAutoSave } from './startAutoSave.ts'
@@ -119,6 +121,48 @@ test('edits are saved after a pause and on closing, but never those that were di
   setStudioCode('last')
   close()
   expect(savedCodes()).toEqual({ A: 'kept', B: 'last' })
+})
+
+test('a text that is stored elsewhere replaces that of an editor without edits, and no other', async () => {
+  const id = await addOwn('A')
+  onTestFinished(guardEditorText())
+  await openCatalogScriptInStudio(id)
+  const storeElsewhere = (code: string) => StrategyCatalog.updateScriptAndPersist(id, { code })
+  await storeElsewhere('theirs')
+  expect(store().currentCode).toBe('theirs')
+
+  setStudioCode('mine')
+  await storeElsewhere('theirs again')
+  expect(store().currentCode).toBe('mine')
+  const close = startAutoSave()
+  setStudioCode('mine, longer')
+  close()
+  expect(savedCodes()).toEqual({ A: 'mine, longer', 'A (cloud version)': 'theirs again' })
+
+  await storeElsewhere('theirs at last')
+  setStudioCode('mine at last')
+  await storeElsewhere('theirs, changed')
+  await new ScriptSaver().requestSave()
+  expect(savedCodes()).toMatchObject({ A: 'mine at last', 'A (cloud version) (2)': 'theirs, changed' })
+})
+
+test.each([
+  { choice: 'save', saved: { 'My script': 'indicator("My script") // typed' }, isBack: true },
+  { choice: 'discard', saved: {}, isBack: false },
+] as const)('the exit can $choice unsaved text while the studio is closed', async ({ choice, saved, isBack }) => {
+  onTestFinished(guardEditorText())
+  setStudioCode('indicator("My script") // typed')
+  await unsavedContentRegistry.list()[0]![choice]!()
+  expect({ saved: savedCodes(), isUnsaved: unsavedContentRegistry.hasAny() }).toEqual({ saved, isUnsaved: false })
+
+  await persistenceManager.flushPendingWrites()
+  persistenceManager.setNamespace('bob')
+  persistenceManager.setNamespace('ann')
+  await loadPersistedScripts()
+  expect({ isBack: store().currentCode.includes('typed'), isDirty: isCurrentScriptDirty() }).toEqual({
+    isBack,
+    isDirty: false,
+  })
 })
 
 test.each([

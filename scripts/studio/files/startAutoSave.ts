@@ -1,13 +1,10 @@
 import { t } from '#app/i18n/i18n.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
-import { isSameScriptCode, setDraftBaseline } from '#scripts/editor/unsavedScriptGuard.ts'
-import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
-import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
+import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
-import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { captureEditor, isStillInEditor, type EditorSnapshot } from '#scripts/studio/EditorSnapshot.ts'
-import { savedScriptOf } from './ScriptSaver.ts'
+import { savedScriptOf, writeOpenScript } from './ScriptSaver.ts'
 
 const AUTO_SAVE_DELAY_MS = 5000
 
@@ -34,14 +31,12 @@ export function startAutoSave(): Release {
 }
 
 async function write(edit: EditorSnapshot): Promise<void> {
-  const { code, context } = edit
+  const { code } = edit
   const saved = savedScriptOf(edit.scriptId)
   // The code is the same after a save by hand, and after a sync has brought it.
   if (!saved || isSameScriptCode(saved.code, code) || !isStillInEditor(edit)) return
   try {
-    const content = { code, language: 'pine', kind: detectScriptKind(code) } as const
-    await StrategyCatalog.updateScriptAndPersist(makeCatalogId('custom', saved.id), content, context)
-    if (isStillInEditor(edit)) setDraftBaseline(code)
+    await writeOpenScript(edit)
   } catch (error) {
     const message = (error instanceof Error && error.message) || t('scriptingMeta.script.save.autoFailed')
     if (isStillInEditor(edit))

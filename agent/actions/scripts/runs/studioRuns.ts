@@ -7,7 +7,7 @@ import type { PineRun, PineRunResult } from '#packages/core/agent/actions/script
 import { createAbortError, throwIfAborted } from '#packages/core/lifetime/abort.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { isSameScriptCode } from '#scripts/editor/unsavedScriptGuard.ts'
+import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { engineWarningsOf } from '#scripts/run/engineWarnings.ts'
 import { loadScriptIntoStudio, type StudioScript } from '#scripts/studio/studioCommands.ts'

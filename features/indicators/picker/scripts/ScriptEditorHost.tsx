@@ -86,10 +86,7 @@ async function saveScript({ known }: Editing, { title, code, favorite }: EditedS
   let written: Promise<unknown> | undefined
   const write = { onPersist: (promise: Promise<unknown>) => void (written = promise) }
   const stored = known && StrategyCatalog.getById(known.id)
-  // A sync or another tab may have changed or deleted the script while the editor was open. No text is lost to that.
-  if (stored && stored.code !== known.code && stored.code !== code) {
-    StrategyCatalog.addScript({ ...stored, title: t('scriptingUi.cloud.versionCopy', { title: stored.title }) })
-  }
+  if (stored) StrategyCatalog.keepOtherVersion(stored.id, { known: known.code, next: code })
   const id = stored
     ? StrategyCatalog.updateScript(stored.id, { title, code }, write)
     : StrategyCatalog.addScript({ title, code, kind: 'indicator', language: 'pine' }, write)
