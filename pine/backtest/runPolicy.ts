@@ -141,7 +141,8 @@ function explicitSettingsOf(
   return Object.fromEntries(fields.map((field) => [field, config[field]]))
 }
 
-function stepsOf({ pointValue, qtyStep, minQty }: BacktestConfig) {
+/** What each run must know of its instrument, so that a strategy trades alike in a backtest, on a chart and in an alert. */
+export function stepsOf({ pointValue, qtyStep, minQty }: Pick<BacktestConfig, 'pointValue' | 'qtyStep' | 'minQty'>) {
   const known = (step: number | undefined) => positiveOr(step, 0) || undefined
   return { pointValue: known(pointValue), qtyStep: known(qtyStep), minQty: known(minQty) }
 }

@@ -1,5 +1,7 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { stepsOf } from '#pine/backtest/runPolicy.ts'
+import { resolveTradeRule } from '#pine/backtest/tradeRule.ts'
 import type { InputOverrideValue } from '#scripts/library/store/ScriptState.ts'
 import type { ScriptRunOptions } from '#scripts/runtime/pool/prepareScriptExecutionConfig.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -28,6 +30,8 @@ export function buildScriptRunOptions(subject: RunSubject): ScriptRunOptions {
       type,
       sessionProfile,
     },
+    // A backtest puts its own settings in their place, which have the same steps.
+    strategyConfig: stepsOf(resolveTradeRule(symbol)),
     inputOverrides: new Map(
       inputs.map(([title, value]) => [title, typeof value === 'boolean' ? Number(value) : value]),
     ),

@@ -5,19 +5,24 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { toScriptDrawing } from '#chart/host/scripts/ChartScriptOutputs.ts'
 import type { SeriesKnowledge } from '#chart/host/scripts/chartSeriesKnowledge.ts'
 import { PlacedBatch } from '#chart/indicators/scripts/PlacedBatch.ts'
+import { market } from '#local-services/data/dataService.testing.ts'
+import { findFills } from '#local-services/operations/alerts/evaluation/findFills.ts'
 import { beijing, connectDataService, listedStock, marketBars, within } from '#market-data/dataService.testing.ts'
 import { MarketDataFacade } from '#market-data/facade/MarketDataFacade.ts'
 import { toBarColumns } from '#packages/core/bars/BarColumns.ts'
 import { startFresh } from '#packages/core/lifetime/startFresh.ts'
 import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
 import { EMPTY_SCRIPT_BATCH } from '#packages/core/scripts/ScriptOutputBatch.ts'
 import type { BarsResponseV3 } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { BacktestWindow } from '#pine/backtest/backtestRanges.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { quickRunScript } from '#scripts/runtime/ChartBridge.ts'
 import { AnsweringWorker } from '#scripts/runtime/pool/FakeScriptWorker.testing.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { diagnoseZeroTrades } from './diagnoseZeroTrades.ts'
+import { loadScriptRunOptions } from './loadScriptRunOptions.ts'
 import { loadRunBars, type RunBarsRequest } from './loadRunBars.ts'
 import { provideFinancialReaders } from './requests/loadPineFinancialData.ts'
 import { runBacktest, type BacktestRequest } from './runBacktest.ts'
@@ -62,6 +67,34 @@ async function finished(code: string, request?: Partial<BacktestRequest>) {
   if (!outcome.ok) throw new Error(outcome.message)
   return outcome
 }
+
+test.each(['600519.SH', 'BTC/USDT', 'RB9999.SHF'])(
+  'a strategy trades %s alike in the studio, on the chart and in an alert',
+  async (displaySymbol) => {
+    const code = `strategy("S", default_qty_type=strategy.percent_of_equity, default_qty_value=50, initial_capital=1e5)
+      if time >= ${Date.UTC(2025, 11, 10)} and strategy.opentrades == 0
+        strategy.entry("L", strategy.long)`
+    const bars = await barsFor({ symbol: listedStock(displaySymbol), window: { ...DECEMBER, endDate: '2026-03-02' } })
+    const { scriptResult } = await finished(code, { bars })
+    const { options } = await loadScriptRunOptions({ ...bars, code })
+    const onChart = await within(LIMIT_MS, quickRunScript(code, bars.candles, { engineConfig: options }))
+    const inAlert = findFills({
+      seed: market.seed,
+      instrumentId: bars.symbol.instrumentId!,
+      timeframe: '1d',
+      code,
+      storedAtMs: Date.now(),
+      atMs: Date.now(),
+      sinceBarMs: 0,
+    })
+    const entriesOf = ({ strategyRuntimeOutput }: PineScriptResult) =>
+      strategyRuntimeOutput!.fills.filter(({ isExit }) => !isExit).map(({ time, price, qty }) => ({ time, price, qty }))
+    const [entry, ...others] = entriesOf(scriptResult)
+    expect({ entry, others }).toEqual({ entry: expect.anything(), others: [] })
+    expect(entriesOf(onChart)).toEqual([entry])
+    expect(inAlert).toMatchObject({ fills: [{ time: entry!.time, price: entry!.price }] })
+  },
+)
 
 describe('the bars of a run', () => {
   test.each(['America/Los_Angeles', 'Pacific/Auckland'])('are those of the instrument’s dates in %s', async (zone) => {

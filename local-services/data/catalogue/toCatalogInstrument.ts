@@ -23,7 +23,7 @@ export function toCatalogInstrument(instrument: Instrument, day: Day): CatalogIn
     marketGroup: instrument.marketGroup,
     sessionProfile: instrument.schedule.profile.label,
     priceTick: instrument.tickSize,
-    lotSize: instrument.type === 'crypto' ? DEFAULT_CRYPTO_QTY_STEP : instrument.lotSize,
+    lotSize: lotSizeOf(instrument),
     currency: instrument.currency,
     status: statusOn(instrument, day) === 'inactive' ? 'inactive' : 'active',
     providerBindings: [{ source: provider, exchange, sourceSymbol: displaySymbol, capabilities: [...channels] }],
@@ -36,10 +36,20 @@ export function toCatalogInstrument(instrument: Instrument, day: Day): CatalogIn
   }
 }
 
+/** What a trade rule reads of an instrument, with the same values that the page has from the catalogue. */
+export function tradedForm(instrument: Instrument) {
+  const { displaySymbol: code, market, type, tickSize } = instrument
+  return { code, market, type, tickSize, lotSize: lotSizeOf(instrument) }
+}
+
 export function isAdjustable({ assetClass }: Instrument): boolean {
   return ADJUSTABLE_CLASSES.includes(assetClass)
 }
 
 export function nameOf({ names }: Pick<Instrument, 'names'>): string {
   return byEdition({ cn: names.zh, global: names.en })
+}
+
+function lotSizeOf({ type, lotSize }: Instrument): number {
+  return type === 'crypto' ? DEFAULT_CRYPTO_QTY_STEP : lotSize
 }

@@ -179,11 +179,11 @@ export function savedScriptOf(scriptId: string | null) {
 /** Writes the text over its saved script. A text that the editor has never shown is kept as a copy. */
 export function writeOpenScript({ scriptId, code, context }: EditorSnapshot) {
   const id = makeCatalogId('custom', scriptId!)
-  const { draftBaseline: known, setDraftBaseline } = useScriptStore.getState()
-  StrategyCatalog.keepOtherVersion(id, { known, next: code })
+  const store = useScriptStore.getState()
+  StrategyCatalog.keepOtherVersion(id, { known: store.draftBaseline, next: code })
   const written = StrategyCatalog.updateScriptAndPersist(id, contentOf(code), context)
   // The list shows the text at once, and another edit may follow before the disk has it.
-  setDraftBaseline(code)
+  store.setDraftBaseline(code)
   return written
 }
 

@@ -24,12 +24,13 @@ export function guardEditorText(): Release {
 }
 
 function takeInStoredText(): void {
-  const { currentScriptId, currentCode, draftBaseline, openInEditor, setDraftBaseline } = useScriptStore.getState()
+  const store = useScriptStore.getState()
+  const { currentScriptId, currentCode, draftBaseline } = store
   const code = savedScriptOf(currentScriptId)?.code
   if (code === undefined || code === draftBaseline) return
-  if (isSameScriptCode(code, currentCode)) setDraftBaseline(code)
+  if (isSameScriptCode(code, currentCode)) store.setDraftBaseline(code)
   else if (draftBaseline !== null && isSameScriptCode(currentCode, draftBaseline))
-    openInEditor({ code, scriptId: currentScriptId })
+    store.openInEditor({ code, scriptId: currentScriptId })
 }
 
 /** Rejects when the text could not be saved. A new script gets the name that "Save as" proposes. */
@@ -43,7 +44,8 @@ async function saveEditorText(): Promise<void> {
 
 /** Also on disk, or the text would be back with the next page. */
 async function discardEditorText(): Promise<void> {
-  const { currentScriptId: scriptId, draftBaseline, openInEditor } = useScriptStore.getState()
-  openInEditor({ code: getSavedScriptCode(scriptId) ?? draftBaseline ?? getDefaultScriptCode(), scriptId })
+  const store = useScriptStore.getState()
+  const { currentScriptId: scriptId, draftBaseline } = store
+  store.openInEditor({ code: getSavedScriptCode(scriptId) ?? draftBaseline ?? getDefaultScriptCode(), scriptId })
   await persistenceManager.persist(DRAFT_KEY, draftOf(useScriptStore.getState()))
 }

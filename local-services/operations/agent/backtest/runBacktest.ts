@@ -3,6 +3,7 @@ import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { toColumns } from '#local-services/data/bars/Series.ts'
 import type { Dataset } from '#local-services/data/reference/Dataset.ts'
 import { financialIndicators, incomeStatements } from '#local-services/data/reference/companies/statements.ts'
+import { tradedForm } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { BarQuery } from '#local-services/market/readings/readBars.ts'
@@ -14,7 +15,6 @@ import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
-import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -365,11 +365,6 @@ function recordOf<Field extends string>(row: ReferenceRow, columns: Record<Field
 
 function failure(type: BacktestFailure['type'], message: string): BacktestReply {
   return { failures: [{ type, message }] }
-}
-
-function tradedForm({ displaySymbol, market: marketCode, type, tickSize, lotSize }: Instrument) {
-  const step = type === 'crypto' ? DEFAULT_CRYPTO_QTY_STEP : lotSize
-  return { code: displaySymbol, market: marketCode, type, tickSize, lotSize: step }
 }
 
 function sessionForm({ displaySymbol, market: marketCode, type, schedule }: Instrument) {

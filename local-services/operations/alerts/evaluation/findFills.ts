@@ -1,8 +1,11 @@
 import { createChanLunReplay } from '#analysis/chanlun/ChanLunReplay.ts'
 import { toColumns } from '#local-services/data/bars/Series.ts'
+import { tradedForm } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import type { AlertTimeframe } from '#packages/core/alerts/alertIndicators.ts'
 import type { PineAlertEvent } from '#packages/core/scripts/PineScriptResult.ts'
+import { stepsOf } from '#pine/backtest/runPolicy.ts'
+import { resolveTradeRule } from '#pine/backtest/tradeRule.ts'
 import { PineEngine } from '#pine/engine/PineEngine.ts'
 import { RUN_TIME_BUDGET_MS } from '#pine/limits.ts'
 import { resolveBuiltinLibrarySource } from '#pine/runtime/libraries.ts'
@@ -49,6 +52,7 @@ export function findFills(request: FillsRequest): FillsReply {
         type: instrument.type,
         mintick: instrument.tickSize,
       },
+      strategyConfig: stepsOf(resolveTradeRule(tradedForm(instrument))),
       resolveImport: resolveBuiltinLibrarySource,
       realtimeLastBarMode: 'stream_new_bar',
     },
