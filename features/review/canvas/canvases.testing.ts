@@ -147,6 +147,8 @@ export function openCanvasService(canvases: readonly CanvasDraft[] = [], stocksL
     const refuse = (status: number, code: string) =>
       Response.json({ success: false, error: { code, message: code } }, { status })
     if (refusal) return refuse(refusal.status, refusal.code)
+    // A read that is sent right after a write may overtake it.
+    if (method !== 'GET') await new Promise((resolve) => setTimeout(resolve, 50))
     const id = /^\/(c\d+)/.exec(path)?.[1]
     if (id && !stored.has(id)) return refuse(404, 'REVIEW_WORKFLOW_NOT_FOUND')
     const data = answer(method, path, typeof init?.body === 'string' ? JSON.parse(init.body) : undefined)
