@@ -39,6 +39,7 @@ beforeAll(() =>
     inspect: () => ({ ...NO_VIEW, state: 'pending', recoveryRequired }),
     reversible: () => true,
     waits: () => isLoading,
+    runsBeside: ({ id }) => id === 'computing',
     executor: {
       async execute(turn: ActionTurn, { confirmed }: ActionCommandContext) {
         executed.push({ id: turn.id, confirmed })
@@ -140,6 +141,21 @@ test('one action runs at a time, and a button that outlived its deadline does no
   expect({ count: executed.length, errors: errors() }).toEqual({
     count: 1,
     errors: ['The time to confirm this action has passed. Ask again.'],
+  })
+})
+
+test('what only computes holds nothing else up, and runs once', async () => {
+  const { runner } = openRunner()
+  const [computing, other] = [proposing({ id: 'computing' }), proposing({ id: 'b' }, { id: 'other' })]
+  const runs = [runner.runRegisteredAction(computing, 'confirm'), runner.runRegisteredAction(computing, 'confirm')]
+  const isFree = runner.whenIdle() === undefined
+  runs.push(runner.runRegisteredAction(other, 'confirm'))
+  gate.release()
+  await Promise.all(runs)
+  expect({ isFree, executed, left: runner.store.getState().computing.size }).toEqual({
+    isFree: true,
+    executed: [computing.id, other.id].map((id) => ({ id, confirmed: true })),
+    left: 0,
   })
 })
 
