@@ -129,6 +129,10 @@ function takerOf({ declaration }: UserFunction): Taker {
 /** Finds the arguments that no taker takes. The first without a name stands for those after it. */
 function checkTaken(name: string, { callee, args }: FunctionCall, takers: readonly Taker[]): Finding[] {
   const names = args.map((arg) => arg.name)
+  // Most calls have nothing but a position for each argument, which needs no matching.
+  const isPlain = ({ params, isMethod }: Taker) =>
+    typeof params !== 'function' && !params.includes('*') && args.length + (isMethod ? 1 : 0) <= params.length
+  if (!names.some(Boolean) && takers.some(isPlain)) return []
   const positions = takers.map(({ params, isMethod }) =>
     isMethod ? matchArguments({ params }, [undefined, ...names]).slice(1) : matchArguments({ params }, names),
   )
