@@ -32,4 +32,16 @@ export const BusyWorkRegistry = {
   reset: (): void => entries.clear(),
 }
 
+/** Registers the work of a store for as long as the store says that it runs. */
+export function followBusyWork<State>(
+  store: { subscribe: (listener: (state: State, before: State) => void) => unknown },
+  isRunning: (state: State) => boolean,
+  { reason, describe }: { reason: string; describe: () => string },
+): void {
+  store.subscribe((state, before) => {
+    if (!isRunning(state)) BusyWorkRegistry.unregister(reason)
+    else if (!isRunning(before)) BusyWorkRegistry.register(reason, describe())
+  })
+}
+
 onStartFresh(BusyWorkRegistry.reset)

@@ -210,6 +210,17 @@ test('removed scripts stay off the chart after a reload, and a community script 
   expect(StrategyCatalog.isInstalled('community:7')).toBe(true)
 })
 
+test('a community script can be installed after its twin, which had stood for both, was removed', () => {
+  const data = { title: 'Shared', description: '', code: 'x', kind: 'indicator' } as const
+  for (const id of ['community:7', 'community:8']) StrategyCatalog.install(id, data)
+  StrategyCatalog.removeScript('community:7')
+  StrategyCatalog.install('community:8', data)
+  expect({ titles: store().strategyLibrary.map(({ title }) => title), ids: store().installedScriptIds }).toEqual({
+    titles: ['Shared'],
+    ids: [expect.stringContaining('8')],
+  })
+})
+
 test('fingerprints and log categories', () => {
   expect([undefined, 'abc'].map(hashScriptText)).toEqual(['0-488bdcb81aee8d83', '3-9bd099588f6f1534'])
   const messages = ['数据错误', '回测完成，3 笔交易', 'entry 交易', 'done']

@@ -177,6 +177,15 @@ describe('walk-forward', () => {
     expect(after.aggregatedEquity.at(-1)).toBeCloseTo(1_000_000 + after.aggregatedOOSMetrics.totalReturn)
   })
 
+  test('measures its total against the capital of its own runs, not of the sweep', async () => {
+    const { settings, ...subject } = subjectOf(CODE)
+    await validate({ ...subject, settings })
+    const own = { backtestConfig: { initialCapital: 10_000 }, explicitFields: ['initialCapital'] }
+    await handleWalkForward({ ...subject, settings: { ...settings, ...own } })
+    const { totalReturn, totalReturnPct } = state().walkForward!.result.aggregatedOOSMetrics
+    expect(totalReturnPct).toBeCloseTo(totalReturn / 100)
+  })
+
   test('finds no low risk in twenty random walks', async () => {
     const risks = []
     for (let seed = 1; seed <= 20; seed++) risks.push(overfitRiskOf((await validate(subjectOf(CODE, { seed })))!))

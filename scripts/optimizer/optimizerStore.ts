@@ -9,7 +9,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { windowCandlesOf, type RunBars } from '#scripts/run/RunBars.ts'
 import { setStudioCode } from '#scripts/studio/studioCommands.ts'
-import { BusyWorkRegistry } from '#services/BusyWorkRegistry.ts'
+import { followBusyWork } from '#services/BusyWorkRegistry.ts'
 import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
 import { applyParamsToScript, withoutDefaults } from './inputs/applyParamToScript.ts'
 import { readParamRows, type NumericParamRow, type ParamRow, type ParamValues } from './inputs/paramRows.ts'
@@ -20,7 +20,6 @@ import { runWalkForward } from './walk-forward/runWalkForward.ts'
 import type { WalkForwardResult } from './walk-forward/WalkForwardResult.ts'
 
 const SELECTED_AT_FIRST = 2
-const BUSY_REASON = 'script-optimizer'
 
 type Script = Pick<SweepSubject, 'code' | 'scriptId'>
 
@@ -60,9 +59,9 @@ let currentRun: AbortController | undefined
 
 onUserNamespaceChange(reset)
 onStartFresh(reset)
-useOptimizerStore.subscribe(({ running }, before) => {
-  if (!running) BusyWorkRegistry.unregister(BUSY_REASON)
-  else if (!before.running) BusyWorkRegistry.register(BUSY_REASON, t('scriptStudio.codeModal.tabOptimizer'))
+followBusyWork(useOptimizerStore, ({ running }) => running !== undefined, {
+  reason: 'script-optimizer',
+  describe: () => t('scriptStudio.codeModal.tabOptimizer'),
 })
 
 /** Reads the inputs of the editor's script, each with its suggested range. */
@@ -119,13 +118,12 @@ export async function handleOptimize(subject: SweepSubject): Promise<void> {
 export async function handleWalkForward(subject: SweepSubject): Promise<void> {
   const { sweep } = getState()
   const rows = checkedSelection()
-  if (!sweep?.config || !rows) return
+  if (!sweep || !rows) return
   const numbers = rows.filter((row) => row.options === undefined)
   const run = startRun('walkForward')
   try {
     const result = await runWalkForward(sliceBacktestOf(subject, run.signal), windowCandlesOf(subject.bars), {
       paramRanges: numbers.map((row) => ({ name: row.title, ...row })),
-      backtestConfig: sweep.config,
       signal: run.signal,
       onProgress: run.report,
     })

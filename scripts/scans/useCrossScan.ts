@@ -10,6 +10,7 @@ import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf, type BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
+import { followBusyWork } from '#services/BusyWorkRegistry.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { isInWatchlistGroup, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS, type WatchlistSlice } from '#state/watchlist/watchlistSlice.ts'
@@ -71,6 +72,10 @@ let running: AbortController | undefined
 
 onUserNamespaceChange(forget)
 onStartFresh(forget)
+followBusyWork(useCrossScan, ({ crossScanComputing }) => crossScanComputing, {
+  reason: 'cross-scan',
+  describe: () => t('scriptStudio.crossScanner.crossRank'),
+})
 
 export const setCrossScanChoices = (choices: ScanChoices) => set({ choices })
 export const handleCrossScanGroupChange = (crossScanGroupId: string) => set({ crossScanGroupId })

@@ -11,8 +11,10 @@ import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf } from '#scripts/run/BacktestReport.ts'
 import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
+import { followBusyWork } from '#services/BusyWorkRegistry.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { isAheadOfReplay } from './openScanRow.ts'
 import { loadPersistedSingleRank, persistScan, SINGLE_RANK_KEY, type PersistedSingleRank } from './persistedScans.ts'
@@ -64,6 +66,10 @@ let running: AbortController | undefined
 
 onUserNamespaceChange(forget)
 onStartFresh(forget)
+followBusyWork(useRankScan, ({ rankRunning }) => rankRunning, {
+  reason: 'rank-scan',
+  describe: () => t('scriptStudio.crossScanner.singleRank'),
+})
 
 export const setRankChoices = (choices: ScanChoices) => set({ choices })
 export const setRankDirection = (rankDirection: BacktestTradeDirection) => set({ rankDirection })
@@ -109,7 +115,7 @@ export function resetRankScan(): void {
 
 export async function handleRankStrategies(): Promise<void> {
   if (running) return
-  const stock = useAppStore.getState().currentSymbol
+  const stock = followedStock(useAppStore.getState(), STUDIO_CHART_INDEX)
   const choices = settleScanChoices(get().choices, stock ? [stock] : [])
   if (hasInvalidDates(choices)) return void notify.error(t('scriptStudio.hooks.customRangeInvalid'))
   if (!stock) return void notify.error(t('scriptStudio.hooks.selectStock'))
@@ -162,7 +168,7 @@ export async function handleRankStrategies(): Promise<void> {
 }
 
 function isCurrentStock(stock: StockInfo): boolean {
-  return isSameInstrument(useAppStore.getState().currentSymbol, stock)
+  return isSameInstrument(followedStock(useAppStore.getState(), STUDIO_CHART_INDEX), stock)
 }
 
 function toRankResult({ strategy: { id, title }, figures }: ScanRow): RankResult {

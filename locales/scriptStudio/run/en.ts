@@ -9,5 +9,5 @@ export default {
   indicatorDone: 'Finished on {count} bars in {ms} ms',
   backtestDone: 'Backtest finished · Trades: {count} · Return: {returnPct}',
   notDrawn: 'The result could not be drawn on the chart',
-  needsCandles: 'A backtest needs candles. Choose a timeframe such as 5 min or Daily.',
+  needsCandles: 'A script needs candles. Choose a timeframe such as 5 min or Daily.',
 }

@@ -9,5 +9,5 @@ export default {
   indicatorDone: '{count}本を{ms}ミリ秒で実行しました',
   backtestDone: 'バックテスト完了 · 取引{count}件 · 収益率{returnPct}',
   notDrawn: '結果をチャートに描画できませんでした',
-  needsCandles: 'バックテストにはローソク足が必要です。5分足や日足などを選択してください。',
+  needsCandles: 'スクリプトにはローソク足が必要です。5分足や日足などを選択してください。',
 }

@@ -9,5 +9,5 @@ export default {
   indicatorDone: '봉 {count}개를 {ms}ms에 실행했습니다',
   backtestDone: '백테스트 완료 · 거래 {count}건 · 수익률 {returnPct}',
   notDrawn: '결과를 차트에 그리지 못했습니다',
-  needsCandles: '백테스트에는 봉이 필요합니다. 5분봉이나 일봉 등을 선택하세요.',
+  needsCandles: '스크립트에는 봉이 필요합니다. 5분봉이나 일봉 등을 선택하세요.',
 }

@@ -9,5 +9,5 @@ export default {
   indicatorDone: '运行完成：{count} 根 K 线，用时 {ms} 毫秒',
   backtestDone: '回测完成 · {count} 笔交易 · 收益率 {returnPct}',
   notDrawn: '结果未能绘制到图表',
-  needsCandles: '回测需要 K 线，请切换到 5分、日线等周期。',
+  needsCandles: '脚本需要 K 线，请切换到 5分、日线等周期。',
 }

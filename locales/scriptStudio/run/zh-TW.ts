@@ -9,5 +9,5 @@ export default {
   indicatorDone: '執行完成：{count} 根 K 棒，耗時 {ms} 毫秒',
   backtestDone: '回測完成 · {count} 筆交易 · 報酬率 {returnPct}',
   notDrawn: '結果未能繪製到圖表',
-  needsCandles: '回測需要 K 棒，請切換到 5分、日線等週期。',
+  needsCandles: '腳本需要 K 棒，請切換到 5分、日線等週期。',
 }

@@ -30,11 +30,14 @@ export function librarySlice({ get, save }: ScriptSlice) {
     },
 
     installScript(installKey: string, data?: InstalledScriptData): void {
-      if (isScriptInstalled(installKey)) return
       const { installedScriptIds, strategyLibrary } = get()
-      const isNew = data && !strategyLibrary.some(({ title, code }) => title === data.title && code === data.code)
+      // A script's twin, with the same title and code, stands for both. When it is removed, neither has an entry.
+      const isHeld = ({ id, title, code }: StrategyLibraryEntry) =>
+        id === libraryIdOf(installKey) || (title === data?.title && code === data.code)
+      const isNew = data && !strategyLibrary.some(isHeld)
+      if (isScriptInstalled(installKey) && !isNew) return
       save({
-        installedScriptIds: [...installedScriptIds, installKey],
+        installedScriptIds: [...new Set([...installedScriptIds, installKey])],
         strategyLibrary: isNew ? [...strategyLibrary, entryOf(installKey, data)] : strategyLibrary,
       })
     },

@@ -1,5 +1,4 @@
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
-import type { BacktestProjectionConfig } from '#pine/backtest/BacktestConfig.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import type { ParamRow, ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
 import type { BacktestSlice } from '#scripts/optimizer/walk-forward/WalkForwardResult.ts'
@@ -26,8 +25,6 @@ export interface Sweep {
   summary: SweepRunSummary
   /** What the studio would warn of in a report of this script, such as a look-ahead. */
   notices: RunNotice[]
-  /** The settings that the runs really used. Undefined when all of them failed. */
-  config: BacktestProjectionConfig | undefined
 }
 
 interface SweepControl {
@@ -65,7 +62,6 @@ export async function sweepStrategy(
     rows: results,
     summary,
     notices: firstReport?.notices ?? [],
-    config: firstReport?.config,
   }
 }
 

@@ -14,7 +14,10 @@ export interface ParamCombination {
   params: ParamValues
 }
 
-export type SliceResult = Pick<BacktestResult, 'metrics' | 'trades' | 'equity'>
+export type SliceResult = Pick<BacktestResult, 'metrics' | 'trades' | 'equity'> & {
+  /** The settings that the run really used. */
+  config: Pick<BacktestProjectionConfig, 'initialCapital' | 'riskFreeRate' | 'pointValue'>
+}
 
 /** Backtests just these bars, from the initial capital and without a warm-up. It rejects when the run fails. */
 export type BacktestSlice = (candles: BarColumns, params: ParamValues) => Promise<SliceResult>
@@ -22,7 +25,6 @@ export type BacktestSlice = (candles: BarColumns, params: ParamValues) => Promis
 export interface WalkForwardOptions extends WindowOptions {
   optimizeTarget: 'sharpe'
   paramRanges: readonly ParamRange[]
-  backtestConfig: Partial<Pick<BacktestProjectionConfig, 'initialCapital' | 'riskFreeRate' | 'pointValue'>>
   onProgress?: (percent: number, windowsDone: number, windowCount: number) => void
   signal?: AbortSignal
 }

@@ -45,7 +45,7 @@ export async function runWalkForward(
   options: Partial<WalkForwardOptions> = {},
 ): Promise<WalkForwardResult> {
   const config = normalizeWalkForwardOptions(options)
-  const { paramRanges, backtestConfig, onProgress, signal } = config
+  const { paramRanges, onProgress, signal } = config
   const plan = splitWalkForwardWindows(candles.length, config)
   const windows: WalkForwardWindowResult[] = []
   const parts: SliceResult[] = []
@@ -68,7 +68,7 @@ export async function runWalkForward(
   const unseenCandles = sliceBars(candles, plan[0]!.outOfSampleStart, candles.length)
   const figures: WalkForwardFigures = {
     windows,
-    aggregatedOOSMetrics: computeAggregatedMetrics(trades, aggregatedEquity, unseenCandles, backtestConfig),
+    aggregatedOOSMetrics: computeAggregatedMetrics(trades, aggregatedEquity, unseenCandles, parts[0]!.config),
     aggregatedEquity,
     avgSharpeDecay: computeAverageSharpeDecay(windows),
     consistencyScore: computeConsistencyScore(windows),
@@ -83,7 +83,6 @@ export function normalizeWalkForwardOptions(options: Partial<WalkForwardOptions>
   return {
     optimizeTarget: 'sharpe',
     paramRanges: [],
-    backtestConfig: {},
     ...options,
     ...normalizeWindowOptions(options),
   }

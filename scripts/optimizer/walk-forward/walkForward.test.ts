@@ -10,9 +10,9 @@ import { computeDecay, computeParamStability } from './walkForwardScores.ts'
 import { overfitRiskOf } from './walkForwardVerdict.ts'
 import { splitWalkForwardWindows } from './walkForwardWindows.ts'
 
-const backtestConfig = { initialCapital: 1000, riskFreeRate: 0 }
+const config = { initialCapital: 1000, riskFreeRate: 0 }
 const bars = barsOf(Array.from({ length: 1000 }, (_, index) => 100 + index))
-const options = { backtestConfig, paramRanges: [{ name: 'a', min: 1, max: 3, step: 1 }] }
+const options = { paramRanges: [{ name: 'a', min: 1, max: 3, step: 1 }] }
 
 /** A run with one trade on each bar, all of the same profit. */
 function resultOf(
@@ -22,15 +22,20 @@ function resultOf(
 ): SliceResult {
   const trade = { netPnl: profitPerBar, fee: 0, holdingBars: 1, entryPrice: 1, exitPrice: 1, qty: 1 } as BacktestTrade
   const trades = Array.from(candles.time, () => trade)
-  const equity = trades.map((_, index) => backtestConfig.initialCapital + (index + 1) * profitPerBar)
+  const equity = trades.map((_, index) => config.initialCapital + (index + 1) * profitPerBar)
   const metrics = computeBacktestStatistics({
     trades,
     equity,
     candles,
     totalBars: equity.length,
-    config: backtestConfig,
+    config,
   })
-  return { trades, equity: Float64Array.from(equity), metrics: { ...metrics, sharpeRatio: profitPerBar, ...figures } }
+  return {
+    config,
+    trades,
+    equity: Float64Array.from(equity),
+    metrics: { ...metrics, sharpeRatio: profitPerBar, ...figures },
+  }
 }
 
 test.each([

@@ -1,11 +1,10 @@
 import type { BarColumns } from '#packages/core/bars/BarColumns.ts'
 import { TRADING_DAYS_PER_YEAR } from '#packages/core/chart/marketConstants.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import { DEFAULT_BACKTEST_CONFIG } from '#pine/backtest/BacktestConfig.ts'
 import type { BacktestStatistics, BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import { computeBacktestStatistics, YEAR_MS } from '#pine/backtest/backtestStatistics.ts'
 import type { ParamValues } from '#scripts/optimizer/inputs/paramRows.ts'
-import type { WalkForwardOptions, WalkForwardWindowResult } from './WalkForwardResult.ts'
+import type { SliceResult, WalkForwardWindowResult } from './WalkForwardResult.ts'
 import { inSampleBarCount, outOfSampleBarCount } from './walkForwardWindows.ts'
 
 /** Without these bounds, one window whose in-sample value is near zero would outweigh all the others. */
@@ -61,7 +60,7 @@ export function computeAggregatedMetrics(
   trades: readonly BacktestTrade[],
   equity: readonly number[],
   candles: BarColumns,
-  backtestConfig: WalkForwardOptions['backtestConfig'],
+  config: SliceResult['config'],
 ): BacktestStatistics {
   const spanMs = candles.length > 1 ? candles.time[candles.length - 1]! - candles.time[0]! : 0
   return computeBacktestStatistics({
@@ -69,7 +68,7 @@ export function computeAggregatedMetrics(
     equity,
     candles,
     totalBars: candles.length,
-    config: { ...DEFAULT_BACKTEST_CONFIG, ...backtestConfig },
+    config,
     years: Math.max(spanMs > 0 ? spanMs / YEAR_MS : candles.length / TRADING_DAYS_PER_YEAR, SHORTEST_YEARS),
   })
 }

@@ -56,7 +56,10 @@ export function BacktestReportBar(props: BacktestReportBarProps) {
           </Button>
         ))}
       </div>
-      {slice.currentRange === 'custom' && <CustomDates stored={slice.viewDates} />}
+      {/* The exact window of a ranking's row is custom, too, also on timeframes that offer no dates. */}
+      {slice.currentRange === 'custom' && slice.availableRanges.includes('custom') && (
+        <CustomDates stored={slice.viewDates} />
+      )}
       <span className="report-bar__meta" title={metaLine}>
         {metaLine}
       </span>

@@ -1,5 +1,6 @@
-import { useCallback, useRef, useState, type PointerEvent } from 'react'
+import { useCallback, useEffect, useRef, useState, type PointerEvent } from 'react'
 import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import { formatFigure, formatSignedPercent, type DisplayMode, type ReportFormat } from '#scripts/report/reportFormat.ts'
@@ -52,14 +53,29 @@ export function useEquityCanvas(curve: EquityCurve) {
   const draw = useCallback((surface: Surface) => void (plotRef.current = drawEquity(surface, curve)), [curve])
   useCanvasRedraw(canvasRef, draw)
 
-  function onPointerMove({ clientX, currentTarget }: PointerEvent): void {
+  const hide = () => setHovered(undefined)
+  const isShown = hovered !== undefined
+  useEffect(() => {
+    if (!isShown) return undefined
+    return listen(document, 'pointerdown', ({ target }) => target !== canvasRef.current && hide())
+  }, [isShown])
+
+  function show({ clientX, currentTarget }: PointerEvent): void {
     const x = (clientX - currentTarget.getBoundingClientRect().left) / readZoomFactor()
     if (plotRef.current) setHovered({ curve, tooltip: tooltipAt(x, plotRef.current, curve) })
   }
 
   // A new run may arrive under a resting pointer.
   const tooltip = hovered?.curve === curve ? hovered.tooltip : undefined
-  return { canvasRef, tooltip, onPointerMove, onPointerLeave: () => setHovered(undefined) }
+  return {
+    canvasRef,
+    tooltip,
+    onPointerDown: show,
+    onPointerMove: show,
+    onPointerCancel: hide,
+    // A finger leaves with the end of its tap, which is when its user begins to read.
+    onPointerLeave: ({ pointerType }: PointerEvent) => pointerType !== 'touch' && hide(),
+  }
 }
 
 function tooltipAt(x: number, plot: Plot, curve: EquityCurve): EquityTooltip {

@@ -12,6 +12,8 @@ import {
   showRankScreen,
   useRankScan,
 } from '#scripts/scans/useRankScan.ts'
+import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
+import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { BoundSection, ScanSettingsDialog, Section, SortSection, StrategyScopeSection } from './scanSettings.tsx'
 
@@ -24,7 +26,7 @@ export const DIRECTION_LABEL_KEYS: Record<BacktestTradeDirection, string> = {
 export function RankConfigDialog() {
   const { t } = useI18n()
   const scan = useRankScan()
-  const stock = useAppStore((state) => state.currentSymbol)
+  const stock = useAppStore((state) => followedStock(state, STUDIO_CHART_INDEX))
   const stocks = stock ? [stock] : []
   const choices = settleScanChoices(scan.choices, stocks)
   const directions = TRADE_DIRECTIONS.map((value) => ({ value, label: t(DIRECTION_LABEL_KEYS[value]) }))

@@ -20,6 +20,7 @@ import {
   onUserChange,
   type EditorSnapshot,
 } from '#scripts/studio/EditorSnapshot.ts'
+import { keepRunsOfRenamedScript } from '#scripts/studio/run/studioRunStore.ts'
 
 const STATE_BY_ERROR = {
   save_busy: 'busy',
@@ -138,7 +139,10 @@ export class ScriptSaver {
         return this.finish(save, { ...stale, ...written })
       }
       const store = useScriptStore.getState()
-      if (title !== undefined) store.openInEditor({ code, scriptId: written.scriptId })
+      if (title !== undefined) {
+        keepRunsOfRenamedScript(save.code, code)
+        store.openInEditor({ code, scriptId: written.scriptId })
+      }
       store.addOutputLog({
         level: 'success',
         message: t('scriptingMeta.script.save.savedLocal'),

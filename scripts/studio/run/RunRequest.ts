@@ -53,8 +53,8 @@ export function captureChart(): Pick<RunRequest, 'symbol' | 'timeframe' | 'adjus
   }
 }
 
-/** The other views show one session, and have no history to test on. */
-export function canBacktestOn(timeframe: string): boolean {
+/** The other views draw one session as a line, and have no candles to run on. */
+export function canRunOn(timeframe: string): boolean {
   return timeframe !== 'intraday' && timeframe !== 'call_auction'
 }
 

@@ -28,7 +28,7 @@ import { convertScriptResultToChartOutput } from '#scripts/runtime/output/conver
 import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { editorScriptTitle } from '#scripts/studio/files/scriptFiles.ts'
-import { canBacktestOn, windowOf, type RunRequest } from './RunRequest.ts'
+import { canRunOn, windowOf, type RunRequest } from './RunRequest.ts'
 import { waitForChartBars, type ChartBars } from './studioChart.ts'
 import type { StudioRuns } from './studioRunStore.ts'
 
@@ -81,8 +81,7 @@ export async function executeScript(
   log('syntax', errorLinesOf(errors, code))
   if (errors.length > 0) return { failure: t('scriptStudio.run.hasErrors'), errors }
 
-  const isStrategy = detectScriptKind(code) === 'strategy'
-  if (isStrategy && !canBacktestOn(timeframe)) return { failure: t('scriptStudio.run.needsCandles') }
+  if (!canRunOn(timeframe)) return { failure: t('scriptStudio.run.needsCandles') }
   const chart = symbol && (await waitForChartBars(request, signal))
   if (!symbol || !chart) return { failure: t('scriptStudio.run.noBars') }
   const message = t('scriptStudio.run.started', {
@@ -91,6 +90,7 @@ export async function executeScript(
     timeframe: translateTimeframeLabel(timeframe, t),
   })
   log('lifecycle', [{ level: 'info', message }])
+  const isStrategy = detectScriptKind(code) === 'strategy'
   return (isStrategy ? backtestStrategy : runIndicator)({ request, symbol, chart, signal, log })
 }
 

@@ -7,7 +7,7 @@ import { detectScriptKind } from '#pine/reading/declarationTitle.ts'
 import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { followedStock, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
-import { canBacktestOn, captureRunRequest, STUDIO_CHART_INDEX, windowOf } from './RunRequest.ts'
+import { canRunOn, captureRunRequest, STUDIO_CHART_INDEX, windowOf } from './RunRequest.ts'
 import { clearStudioDrawing } from './studioChart.ts'
 import { isRunActive, redrawScript, runEditorScript, stopRun } from './studioRun.ts'
 import { useStudioRunStore } from './studioRunStore.ts'
@@ -54,7 +54,7 @@ function usePrewarmedBars(): void {
   const symbol = useAppStore((state) => followedStock(state, STUDIO_CHART_INDEX))
   const timeframe = useAppStore((state) => chartTimeframeOf(state, STUDIO_CHART_INDEX))
   useEffect(() => {
-    if (!symbol || !canBacktestOn(timeframe)) return undefined
+    if (!symbol || !canRunOn(timeframe)) return undefined
     const timer = setTimeout(
       () => prewarmBacktestCandles(symbol, timeframe, windowOf(captureRunRequest())),
       PREWARM_DELAY_MS,

@@ -59,7 +59,8 @@ export function groupScriptsByFolder(
   folders: readonly ScriptFolder[],
   t: Translate,
 ): ScriptGroup[] {
-  const keyOf = ({ folderId }: StrategyCatalogItem) => folderId ?? UNGROUPED
+  // A script that was taken out of its folder has an empty id.
+  const keyOf = ({ folderId }: StrategyCatalogItem) => folderId || UNGROUPED
   const keys = new Set([...folders.map(({ id }) => id), ...items.map(keyOf)])
   return Array.from(keys, (key) => ({
     key,
