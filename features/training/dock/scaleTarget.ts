@@ -1,7 +1,7 @@
 import { parseTypedNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 import { toCents } from '#packages/core/training/position.ts'
 import type { ScaleKind, TrainingPosition } from '#packages/core/training/TrainingRun.ts'
-import { isPrice, MIN_SIZE } from '#packages/core/training/validateTrainingPlan.ts'
+import { isPrice, isSize } from '#packages/core/training/validateTrainingPlan.ts'
 
 /** A change of an open position, in percent of the account. */
 export interface ScaleTarget {
@@ -22,7 +22,7 @@ export function scaleTargetOf(kind: ScaleKind, { size }: TrainingPosition, chose
     target,
     range: kind === 'add' ? { min: currentPercent, max: 100 } : { min: 0, max: currentPercent },
     currentPercent,
-    changed: target !== currentPercent && fraction >= MIN_SIZE,
+    changed: target !== currentPercent && isSize(fraction),
     fraction,
   }
 }

@@ -4,7 +4,7 @@ import { continueTrainingRun } from '#packages/core/training/createTrainingRun.t
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import { averageEntryCents, lastReachableIndex } from '#packages/core/training/position.ts'
 import { compoundReturns } from '#packages/core/training/summarizeTrainingRounds.ts'
-import { openTestRun, type TestBar } from '#packages/core/training/training.testing.ts'
+import { openTestRun, play, type TestBar } from '#packages/core/training/training.testing.ts'
 import { TrainingRefusal } from '#packages/core/training/TrainingMessage.ts'
 import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
@@ -46,6 +46,7 @@ function randomAction(run: TrainingRun, random: () => number): Partial<DrillComm
       entryMode: 'next_open',
     },
   ] as const
+  const fraction = random() < 0.2 ? 1 : 0.25
   const actions: Partial<DrillCommand>[] = [
     { type: 'set_plan', plan: plans[Math.floor(random() * plans.length)]! },
     { type: 'clear_plan' },
@@ -53,7 +54,7 @@ function randomAction(run: TrainingRun, random: () => number): Partial<DrillComm
     { type: 'amend_order', entryCents: near(0.02), ...exits },
     { type: 'add', fraction: 0.2 },
     { type: 'reduce', fraction: 0.3 },
-    { type: 'place_scale_order', scale: random() < 0.5 ? 'add' : 'reduce', priceCents: near(0.05), fraction: 0.25 },
+    { type: 'place_scale_order', scale: random() < 0.5 ? 'add' : 'reduce', priceCents: near(0.05), fraction },
     { type: 'cancel_scale_order', scale: 'add' },
     { type: 'finish' },
   ]
@@ -107,15 +108,7 @@ test('at every bar, a review shows what the run was while it was played', () => 
       run = continueTrainingRun(run, run.source)
     }
     const { source, ...state } = last
-    const review = {
-      records,
-      run: state,
-      bars: { from: 0, items: source.candles },
-      priceScale: 100,
-      startIndex: 0,
-      timeframe: '1d',
-    } as unknown as DrillReview
-    const { states, finalReturn } = buildReviewTimeline(review)
+    const { states, finalReturn } = buildReviewTimeline(reviewOf(records, state, source.candles))
     const shown = [...lived.keys()].map((index) => {
       const { position, scaleOrders, questionReturn } = states[index]!
       return { seed, index, position, orders: Object.keys(scaleOrders), questionReturn }
@@ -124,6 +117,35 @@ test('at every bar, a review shows what the run was while it was played', () => 
     expect(finalReturn).toBeCloseTo(compoundReturns(records.map((record) => record.accountReturnRate ?? 0)), 9)
   }
 })
+
+test('the last words on a bar are about the trade that ended there, with what its order was about', () => {
+  const bars = [1, 2, 3].map(() => [10, 10, 10, 10] as TestBar)
+  const buy = { side: 'long', entryCents: 1000, stopCents: 0, targetCents: 0, entryMode: 'market', size: 0.5 } as const
+  const order = { type: 'place_scale_order', scale: 'reduce', priceCents: 1200, fraction: 0.5 } as const
+  const steps = [{ type: 'set_plan', plan: buy }, order, { type: 'advance' }, { type: 'finish' }] as const
+  const sold = play(openTestRun(bars), ...steps)
+  const idle = play(continueTrainingRun(sold, sold.source)!, { type: 'finish' })
+  const { source, ...state } = idle
+  const records = [sold, idle].map((run, index) => {
+    return { ...summarizeTrainingRound(run), roundNo: index + 1, plan: run.plan, events: run.events }
+  })
+  const { ops } = buildReviewTimeline(reviewOf(records, state, source.candles))
+  expect(ops.map(({ kind, size }) => [kind, size])).toEqual([
+    ['entry', 0.5],
+    ['scale_order_placed', 0.25],
+    ['scale_order_dropped', undefined],
+    ['exit', 0.5],
+  ])
+})
+
+function reviewOf(
+  records: readonly DrillRecord[],
+  run: Omit<TrainingRun, 'source'>,
+  items: TrainingRun['source']['candles'],
+): DrillReview {
+  const facts = { priceScale: 100, startIndex: 0, timeframe: '1d' }
+  return { records, run, bars: { from: 0, items }, ...facts } as unknown as DrillReview
+}
 
 function advanceTo(run: TrainingRun): TrainingRun {
   const command = { type: 'advance', id: `end${run.sequence}`, expectedSequence: run.sequence } as const

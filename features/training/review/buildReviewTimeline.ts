@@ -202,7 +202,7 @@ function pendingLevels(plan: ReviewOp | undefined, endIndex: number): ReviewLeve
 
 function opsOf(record: DrillRecord, indexByTime: ReadonlyMap<number, number>, priceScale: number): ReviewOp[] {
   const ops: ReviewOp[] = []
-  const context: OpContext = { hasPlan: false, orders: new Set(), record, priceScale }
+  const context: OpContext = { hasPlan: false, size: 0, orders: new Set(), record, priceScale }
   for (const event of record.events) {
     const barIndex = indexByTime.get(event.time)
     if (barIndex === undefined) continue
@@ -224,6 +224,8 @@ const REDRAWN: readonly ReviewOp['kind'][][] = [['plan', 'plan_amended'], ['exit
 
 interface OpContext {
   hasPlan: boolean
+  /** What the position holds of the account. */
+  size: number
   /** The resting orders of the position. */
   orders: Set<string>
   record: DrillRecord
@@ -266,7 +268,13 @@ function opsOfEvent(event: TrainingEvent, context: OpContext): OpFacts[] {
       const isPlaced = event.priceCents !== undefined
       if (isPlaced) orders.add(scale!)
       else orders.delete(scale!)
-      const facts = { sequence, orderKind: scale!, ...price(event.priceCents), ...(size !== undefined && { size }) }
+      const share = scale === 'reduce' ? context.size : 1
+      const facts = {
+        sequence,
+        orderKind: scale!,
+        ...price(event.priceCents),
+        ...(size !== undefined && { size: size * share }),
+      }
       return [{ kind: isPlaced ? 'scale_order_placed' : 'scale_order_canceled', ...facts }]
     }
     case 'fill':
@@ -276,7 +284,7 @@ function opsOfEvent(event: TrainingEvent, context: OpContext): OpFacts[] {
       if (note?.kind === 'limit_pending') return [{ kind: 'exit_pending', sequence }]
       return [{ kind: 'unfilled', sequence, ...(message && { message }) }]
     case 'finish':
-      return context.record.closedTrades > 0 || context.record.haltReason === 'void'
+      return context.record.closedTrades > 0 || context.record.haltReason === 'void' || !context.hasPlan
         ? []
         : [{ kind: context.record.haltReason === 'manual' ? 'abandon' : 'unfilled', sequence }]
     default:
@@ -284,7 +292,8 @@ function opsOfEvent(event: TrainingEvent, context: OpContext): OpFacts[] {
   }
 }
 
-function fillOps(event: TrainingEvent, { record, priceScale, orders }: OpContext): OpFacts[] {
+function fillOps(event: TrainingEvent, context: OpContext): OpFacts[] {
+  const { record, priceScale, orders } = context
   const {
     sequence,
     scale,
@@ -298,6 +307,7 @@ function fillOps(event: TrainingEvent, { record, priceScale, orders }: OpContext
   const side: TrainingSide = record.side ?? 'long'
   const facts = { sequence, side, size, price: priceCents! / priceScale }
   if (returnRate === undefined) {
+    context.size += scale === 'reduce' ? -size : size
     if (scale && fillBasis !== 'chart_close_simulation') orders.delete(scale)
     return [{ kind: scale ?? 'entry', ...facts }]
   }
@@ -308,7 +318,7 @@ function fillOps(event: TrainingEvent, { record, priceScale, orders }: OpContext
     returnRate,
     accountReturnRate: accountReturnRate!,
   } as const
-  return orders.size > 0 ? [exit, { kind: 'scale_order_dropped', sequence }] : [exit]
+  return orders.size > 0 ? [{ kind: 'scale_order_dropped', sequence }, exit] : [exit]
 }
 
 function exitKindOf({ haltReason }: DrillRecord, trigger: TrainingEvent['trigger']): ReviewExitKind {

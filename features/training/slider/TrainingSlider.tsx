@@ -68,9 +68,10 @@ export function TrainingSlider({
   const drag = usePointerDrag()
   const length = scale.max - scale.min
   const isOpen = (wanted: number, tolerance = 0) => wanted >= range.min - tolerance && wanted <= range.max + tolerance
-  const choose = (wanted: number) => {
+  const choose = (wanted: number, before = value) => {
     const next = clamp(wanted, range.min, range.max)
-    if (next !== value) onChange(next)
+    if (next !== before) onChange(next)
+    return next
   }
 
   function press(event: PointerEvent): void {
@@ -81,7 +82,9 @@ export function TrainingSlider({
     const pressed = scale.min + ((event.clientX - left) / width) * length
     if (!isOnThumb && !isOpen(pressed, EDGE_TOLERANCE)) return
     const start = isOnThumb ? value : pressed
-    const moveTo = (wanted: number) => choose(Math.round(wanted / SNAP) * SNAP)
+    // The drag keeps this function, and with it the value from before the press.
+    let chosen = value
+    const moveTo = (wanted: number) => void (chosen = choose(Math.round(wanted / SNAP) * SNAP, chosen))
     const onMove = ({ x }: { x: number }) => moveTo(start + (x / railRef.current!.offsetWidth) * length)
     if (!drag.start(event, { onMove, onEnd: () => onDragEnd?.() })) return
     onDragStart?.()

@@ -75,6 +75,7 @@ export default {
     manualCloseDetail: "The position was closed at the bar's close",
     manualCloseDeferredDetail: 'The position was closed at the first open that could be traded',
     manualCloseForcedDetail: 'The price stayed at its limit, so the last price closed the position',
+    manualCloseOrderDetail: 'The waiting order closed the position',
     abandonTitle: 'Trade abandoned',
     abandonDetail: 'The round ended without a trade',
     noFillTitle: 'Not filled',

@@ -75,6 +75,7 @@ export default {
     manualCloseDetail: '終値で決済しました',
     manualCloseDeferredDetail: '取引可能になった最初の始値で決済しました',
     manualCloseForcedDetail: '値幅制限が続いたため、最後の価格で決済しました',
+    manualCloseOrderDetail: '待機中の注文でポジションを決済しました',
     abandonTitle: '取りやめ',
     abandonDetail: '約定なしでラウンドを終えました',
     noFillTitle: '約定なし',

@@ -75,6 +75,7 @@ export default {
     manualCloseDetail: '종가에 청산했습니다',
     manualCloseDeferredDetail: '거래 가능해진 첫 시가에 청산했습니다',
     manualCloseForcedDetail: '가격제한이 이어져 마지막 가격에 청산했습니다',
+    manualCloseOrderDetail: '대기 주문이 체결되어 포지션을 청산했습니다',
     abandonTitle: '거래 취소',
     abandonDetail: '체결 없이 라운드가 끝났습니다',
     noFillTitle: '미체결',

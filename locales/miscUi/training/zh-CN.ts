@@ -75,6 +75,7 @@ export default {
     manualCloseDetail: '已按该根收盘价平仓',
     manualCloseDeferredDetail: '已在首个可交易的开盘价平仓',
     manualCloseForcedDetail: '价格一直封在涨跌停，已按最后价格平仓',
+    manualCloseOrderDetail: '挂单成交，持仓已平',
     abandonTitle: '已放弃',
     abandonDetail: '本回合没有成交',
     noFillTitle: '未成交',

@@ -75,6 +75,7 @@ export default {
     manualCloseDetail: '已按該根收盤價平倉',
     manualCloseDeferredDetail: '已在首個可交易的開盤價平倉',
     manualCloseForcedDetail: '價格一直鎖在漲跌停，已按最後價格平倉',
+    manualCloseOrderDetail: '掛單成交，部位已平倉',
     abandonTitle: '已放棄',
     abandonDetail: '本回合沒有成交',
     noFillTitle: '未成交',

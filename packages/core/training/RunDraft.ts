@@ -20,7 +20,7 @@ import type {
   TrainingRun,
 } from './TrainingRun.ts'
 
-/** Sizes are sums of fractions, so a full position can differ from 1 by rounding. */
+/** Sizes are sums and differences of fractions, so a full position can differ from 1 by rounding. */
 export const SIZE_TOLERANCE = 1e-9
 
 /**

@@ -180,6 +180,16 @@ test.each<{
   expect(story(played)).toBe(`1: buy 1000, ${expected}`)
 })
 
+test('a position grows by a single percent, and an order that leaves nothing of it ends the trade', () => {
+  const held = play(openTestRun([START, [10, 12, 10, 11], START]), {
+    type: 'set_plan',
+    plan: { ...buyNow, size: 0.34 },
+  })
+  const grown = play(held, { type: 'add', fraction: 0.35 - 0.34 })
+  const ordered = play(grown, { type: 'place_scale_order', scale: 'reduce', priceCents: 1150, fraction: 1 }, advance)
+  expect(story(ordered)).toBe('0: buy 1000, 0: buy 1000, 1: sell 1150, manual')
+})
+
 test('while the price is locked, a trade is not closed by hand; leaving closes it at the first free open', () => {
   const held = play(openTestRun([START, -9, -8.1, [7.5, 8, 7, 8], START]), { type: 'set_plan', plan: buyNow }, advance)
   expect(() => play(held, { type: 'finish' })).toThrow('trainingQuickUi.err.locked')

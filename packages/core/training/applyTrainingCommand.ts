@@ -160,6 +160,8 @@ function cancelScaleOrder(draft: RunDraft, { scale }: Command<'cancel_scale_orde
 function scaleNow(draft: RunDraft, { type, fraction }: Command<'add' | 'reduce'>): void {
   const position = requirePosition(draft)
   requireFraction(position, type, fraction)
+  // Closing the whole position at once is `finish`.
+  if (type === 'reduce' && fraction === 1) refuse('miscUi.training.err.badSize')
   if (type === 'add') requireNextBar(draft)
   if (type === 'add' ? isSideLocked(draft, position.side) : isExitLocked(draft)) refuse('trainingQuickUi.err.locked')
   scalePosition(draft, type, fraction, fillAtClose(draft, `${type}Filled`))
@@ -214,8 +216,7 @@ function requireNextBar(draft: RunDraft): void {
   if (draft.cursor >= lastReachableIndex(draft)) refuse('miscUi.training.outcome.noNextDetail')
 }
 
-/** Closing the whole position is `finish`, so a reduction leaves something. */
 function requireFraction({ size }: TrainingPosition, scale: 'add' | 'reduce', fraction: number): void {
-  const isAllowed = scale === 'add' ? size + fraction <= 1 + SIZE_TOLERANCE : fraction < 1
-  if (!isSize(fraction) || !isAllowed) refuse('miscUi.training.err.badSize')
+  const isTooMuch = scale === 'add' && size + fraction > 1 + SIZE_TOLERANCE
+  if (!isSize(fraction) || isTooMuch) refuse('miscUi.training.err.badSize')
 }

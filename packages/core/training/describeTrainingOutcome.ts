@@ -70,6 +70,7 @@ function describeEnded(run: TrainingRun): TrainingOutcome {
 
 function manualDetail({ note, fillBasis }: TrainingEvent): string {
   if (note?.kind === 'sample_end_forced') return 'manualCloseForcedDetail'
+  if (fillBasis === 'chart_limit_simulation') return 'manualCloseOrderDetail'
   return fillBasis === 'gap_open_simulation' ? 'manualCloseDeferredDetail' : 'manualCloseDetail'
 }
 

@@ -66,7 +66,7 @@ function playPosition(draft: RunDraft, bar: BarCents): void {
   const exit = openingExit ?? exitWithin(position, bar)
   if (exit && isLockedAgainst(bar, exitSide(position.side))) return holdBack(draft, exit.trigger, bar)
   if (!openingExit) fillScaleOrders(draft, bar, exit)
-  if (exit) leave(draft, exit)
+  if (exit && draft.position) leave(draft, exit)
 }
 
 function holdBack(draft: RunDraft, trigger: ExitTrigger, bar: BarCents): void {
@@ -125,7 +125,12 @@ function fillScaleOrders(draft: RunDraft, bar: BarCents, exit: Exit | null): voi
     if (exit && !isFilledBefore(exit, scale, fill, bar)) continue
     const isLocked = isLockedAgainst(bar, scale === 'add' ? entrySide(side) : exitSide(side))
     setScaleOrder(draft, scale, isLocked ? { ...order, isDue: true } : undefined)
-    if (!isLocked) scalePosition(draft, scale, order.fraction, fill)
+    if (isLocked) continue
+    if (scale === 'add' || order.fraction < 1) scalePosition(draft, scale, order.fraction, fill)
+    else {
+      closePosition(draft, { ...fill, message: eventMessage('closedByHand') })
+      halt(draft, 'manual', eventMessage('finished'))
+    }
   }
 }
 

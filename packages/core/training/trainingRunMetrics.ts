@@ -60,7 +60,10 @@ export function tradeExcursions(
 
   const exit = events.find((event) => isClosing(event) && event.time >= entry.time)
   const lastIndex = Math.min(exit ? indexOf(exit) : cursor, cursor)
-  const isEntryAtOpen = toCents(source.candles[entryIndex]!.open, source.priceScale) === entry.priceCents
+  // A trade by hand begins at the close, even where that equals the open.
+  const isEntryAtOpen =
+    entry.fillBasis !== 'chart_close_simulation' &&
+    toCents(source.candles[entryIndex]!.open, source.priceScale) === entry.priceCents
   const side = entry.side === 'buy' ? 'long' : 'short'
   let [best, worst] = [0, 0]
   for (let index = entryIndex; index <= lastIndex; index++) {

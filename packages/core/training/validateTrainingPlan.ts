@@ -1,8 +1,9 @@
+import { SIZE_TOLERANCE } from './RunDraft.ts'
 import { refuse } from './TrainingMessage.ts'
 import type { TrainingPlan } from './TrainingRun.ts'
 
 /** The smallest share of the account, or of a position, that an order can name. */
-export const MIN_SIZE = 0.01
+const MIN_SIZE = 0.01
 
 const PRICES = [
   ['entryCents', 'entry'],
@@ -40,7 +41,7 @@ export function isPrice(cents: unknown): boolean {
 }
 
 export function isSize(size: unknown): size is number {
-  return typeof size === 'number' && size >= MIN_SIZE && size <= 1
+  return typeof size === 'number' && size >= MIN_SIZE - SIZE_TOLERANCE && size <= 1
 }
 
 type Exits = Pick<TrainingPlan, 'side' | 'stopCents' | 'targetCents'>
