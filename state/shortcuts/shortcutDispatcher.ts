@@ -36,11 +36,16 @@ const STEERED_BY_ARROWS =
 /** Returns false when there was nothing to do. The handler registered before it is asked next, and then the browser. */
 type ShortcutHandler = (event: KeyboardEvent) => unknown
 
+/** A key that was taken is one of the chart's, and leaves text fields and dialogs alone like those. */
+const TAKEN = { scope: 'chart', category: 'chart' } as const
+
 const handlers = new Map<ShortcutId, ShortcutHandler[]>()
+const takenKeys = new Map<string, ShortcutHandler>()
 let lastWheel = { binding: '', atMs: -Infinity }
 
 onStartFresh(() => {
   handlers.clear()
+  takenKeys.clear()
   lastWheel = { binding: '', atMs: -Infinity }
 })
 
@@ -53,6 +58,12 @@ export function registerShortcut(id: ShortcutId, handler: ShortcutHandler): Rele
       primary,
       handlersOf(id).filter((other) => other !== handler),
     )
+}
+
+/** Takes a key from whatever action the user has bound it to, for something that has this key alone. */
+export function takeKey(binding: string, handler: ShortcutHandler): Release {
+  takenKeys.set(binding, handler)
+  return () => void takenKeys.delete(binding)
 }
 
 export function useShortcut(id: ShortcutId, handler: ShortcutHandler): void {
@@ -85,7 +96,10 @@ export function useShortcutDispatcher(): void {
 
 function dispatchKeyShortcut(event: KeyboardEvent): void {
   const binding = event.defaultPrevented ? undefined : shortcutFromKeyEvent(event)
-  const action = binding && actionOf(binding)
+  if (!binding) return
+  const isTaken = takenKeys.has(binding) && mayRun(TAKEN, binding, event.target)
+  if (isTaken && takenKeys.get(binding)!(event) !== false) return event.preventDefault()
+  const action = actionOf(binding)
   if (!action || !mayRun(action, binding, event.target)) return
   const isIgnoredRepeat = event.repeat && !REPEATING_ACTIONS.test(action.id)
   if (isIgnoredRepeat || handlersOf(action.id).some((handler) => handler(event) !== false)) event.preventDefault()
@@ -128,7 +142,11 @@ function actionOf(binding: string): ShortcutAction | undefined {
 }
 
 /** A key belongs first to the dialog, the field or the control that has the focus. */
-function mayRun({ scope, category }: ShortcutAction, binding: string, target: EventTarget | null): boolean {
+function mayRun(
+  { scope, category }: Pick<ShortcutAction, 'scope' | 'category'>,
+  binding: string,
+  target: EventTarget | null,
+): boolean {
   const isInside = (selector: string) => target instanceof Element && target.closest(selector) !== null
   if (isInside(EDITOR) && category === 'editor') return true
   if (scope === 'editor' || document.querySelector(MODAL)) return false

@@ -194,7 +194,7 @@ function Trade({ dock, run }: { dock: TrainingDock; run: TrainingRun }) {
       ) : isWaiting ? (
         <>
           <TrainingPlanCard dock={dock} run={run} shown={shown} />
-          <Button disabled={isActing} onClick={() => void dock.plan.clearPlan()}>
+          <Button disabled={isActing} onClick={() => void dock.abandonTrade()}>
             {t('miscUi.training.dock.abandonTrade')}
           </Button>
         </>

@@ -5,9 +5,11 @@ import { drillApi } from '#features/training/session/drillApi.ts'
 import { waitDrillQueueIdle } from '#features/training/session/drillQueue.ts'
 import { applyDrillView, questionSymbol } from '#features/training/session/drillViewStore.ts'
 import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
-import { openTestRun, play } from '#packages/core/training/training.testing.ts'
+import { openTestRun, play, type TestBar } from '#packages/core/training/training.testing.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import type { DrillSessionView, DrillStepResult } from '#packages/core/wire/drills.ts'
+import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { TrainingDock } from './TrainingDock.ts'
 
@@ -39,7 +41,6 @@ function openDock() {
     if (advance) run = advanceTrainingRun(run, () => true)
     return { session: viewFrom(knownBars), receipts: [], rounds: [], advanced: advance?.count ?? 0 } as DrillStepResult
   })
-  vi.stubGlobal('window', new EventTarget())
   const view = viewFrom(0)
   applyDrillView('chart-0', view)
   attachDrillFeed('chart-0', {
@@ -48,13 +49,31 @@ function openDock() {
     candles: view.bars.items,
     cursorIndex: 0,
   })
-  const dock = new TrainingDock('random')
+  return { dock: openTrainingDockFor('random'), serviceRun: () => run }
+}
+
+function openTrainingDockFor(mode: TrainingDock['mode']): TrainingDock {
+  vi.stubGlobal('window', new EventTarget())
+  const dock = new TrainingDock(mode)
   onTestFinished(() => {
     dock.dispose()
     vi.restoreAllMocks()
     vi.unstubAllGlobals()
   })
-  return { dock, serviceRun: () => run }
+  return dock
+}
+
+/** A question that the page plays. Its price comes down to 9 on the third bar and each one after it. */
+function openOwnDock() {
+  const { symbol, candles } = openTestRun(
+    Array.from({ length: 9 }, (_bar, index): TestBar => [10, 10.5, index < 2 ? 9.5 : 9, 10]),
+  ).source
+  const { setReplayMode, setReplayTrainingMode } = useAppStore.getState()
+  setReplayMode(true)
+  setReplayTrainingMode(true)
+  const facts = { chartId: 'chart-0', timeframe: '1d', authority: null, noMoreHistory: true, cursorIndex: 0 }
+  setReplaySnapshotFromTraining({ symbol, candles, ...facts })
+  return openTrainingDockFor('manual')
 }
 
 test('an order that is given while steps are under way is made after them', async () => {
@@ -66,4 +85,29 @@ test('an order that is given while steps are under way is made after them', asyn
   await waitDrillQueueIdle()
   expect(serviceRun()).toMatchObject({ cursor: 2, position: { size: 0.25 } })
   expect(dock.view.getState().message).toBe('')
+})
+
+test.each<{ name: string; waits?: boolean; nextOpen?: boolean; takeBack: (dock: TrainingDock) => Promise<void> }>([
+  { name: 'cleared', takeBack: ({ plan }) => plan.clearPlan() },
+  { name: 'cleared after a bar', waits: true, takeBack: ({ plan }) => plan.clearPlan() },
+  { name: 'abandoned', waits: true, takeBack: (dock) => dock.abandonTrade() },
+  { name: 'turned to the other side', takeBack: ({ plan }) => plan.handleSideChange('short') },
+  { name: 'given a price to wait for', nextOpen: true, takeBack: ({ plan }) => plan.handleEntryModeChange('price') },
+])('a plan that was $name buys nothing', async ({ name, waits, nextOpen, takeBack }) => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = openOwnDock()
+  const { plan, playback } = dock
+  plan.chooseTradeStyle('plan')
+  if (nextOpen) await plan.handleEntryModeChange('next_open')
+  else plan.applyPick('entry', 900)
+  plan.applyPick('stop', 800)
+  plan.applyPick('target', 1200)
+  expect(dock.run?.entryOrder?.kind).toBe(nextOpen ? 'next_open' : 'limit')
+  if (waits) playback.stepForward()
+  await takeBack(dock)
+  for (let bar = 0; bar < 4; bar++) playback.stepForward()
+  const { activeRun, roundHistory } = dock.view.getState()
+  const bought = activeRun!.events.some(({ kind }) => kind === 'fill')
+  const abandoned = roundHistory.filter(({ haltReason }) => haltReason === 'manual').length
+  expect({ bought, abandoned }).toEqual({ bought: false, abandoned: name === 'abandoned' ? 1 : 0 })
 })

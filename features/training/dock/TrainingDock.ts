@@ -151,7 +151,7 @@ export class TrainingDock extends Owner {
       listen(window, 'beforeunload', (event: BeforeUnloadEvent) => this.hasProgressNow() && event.preventDefault()),
     )
     setSettleSummaryProvider(() => (this.run ? trainingSettleSummary(this.run, t) : []))
-    setDrillSyncErrorHandler((code) => void this.recover(code))
+    setDrillSyncErrorHandler((code) => void this.recover(code).then(() => this.beginMissingRound()))
     setDrillBusyHandler((code) => this.say(syncMessageOf(code)))
     this.own(() => this.leave())
     this.begin()
@@ -270,6 +270,12 @@ export class TrainingDock extends Owner {
     return this.stableQuickTarget(0)
   }
 
+  /** Gives a waiting order up. That ends its round, and the next one begins. */
+  async abandonTrade(): Promise<void> {
+    this.playback.setPlaying(false)
+    await this.act(() => this.closeAndContinue())
+  }
+
   /** Once its levels have ended a trade, the user sees how it went, and can plan the next one. */
   async goOnAfterRound(): Promise<void> {
     this.playback.setPlaying(false)
@@ -370,8 +376,14 @@ export class TrainingDock extends Owner {
     this.view.setState({ roundHistory: drillViewStore.getState().view!.rounds })
     this.commitRun(run)
     reportRoundStart(run)
-    // The page was closed between the end of a round and the next.
-    if (run.status === 'finished') void this.act(() => this.restartRound())
+    void this.beginMissingRound()
+  }
+
+  /** The page was closed, or an answer was lost, between the end of a round and the next. */
+  private async beginMissingRound(): Promise<void> {
+    await this.orderDone
+    const isMissing = !this.isDisposed && this.isServerRun && !this.isOver && this.run!.status === 'finished'
+    if (isMissing) await this.act(() => this.restartRound())
   }
 
   /**
@@ -446,7 +458,8 @@ export class TrainingDock extends Owner {
       return next
     } catch (failure) {
       if (isCurrent()) await this.recover(drillErrorCode(failure))
-      return this.run === run ? null : this.run
+      // What the service has sent instead may still be the round that has ended.
+      return this.run?.status === 'active' ? this.run : null
     }
   }
 

@@ -14,7 +14,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
-import { registerShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
+import { registerShortcut, takeKey } from '#state/shortcuts/shortcutDispatcher.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { replayStepDelayMs } from '#state/workspace/replay/replayBars.ts'
 import type { RoundSteps } from './roundRecords.ts'
@@ -44,7 +44,7 @@ export class TrainingPlayback extends Owner implements ReplayPlaybackController 
     super()
     const pan = (direction: 'left' | 'right') => () => eventBus.emit('chart:pan', { direction })
     this.own(registerReplayPlayback(this))
-    this.own(registerShortcut('CHART_PAN_RIGHT', ({ repeat }) => this.press(repeat)))
+    this.own(takeKey('ArrowRight', ({ repeat }) => this.press(repeat)))
     this.own(registerShortcut('REPLAY_STEP_FORWARD', pan('right')))
     this.own(registerShortcut('REPLAY_STEP_BACKWARD', pan('left')))
     this.own(listen(window, 'keydown', ({ key }: KeyboardEvent) => key === ' ' && this.lightSpace(true)))

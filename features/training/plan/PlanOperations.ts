@@ -60,6 +60,8 @@ export class PlanOperations extends Owner {
   })
   /** The last plan that was sent, and the run's state that it was made for: a refused one is not sent again. */
   private lastSent = ''
+  /** The run gives its plan back before the inputs know, and would be sent the same one again. */
+  private isWithdrawing = false
 
   constructor(private readonly dock: TrainingDock) {
     super()
@@ -88,20 +90,24 @@ export class PlanOperations extends Owner {
     const { side: before } = this.view.getState()
     const isOther = before !== null && before !== side
     this.dock.playback.setPlaying(false)
-    if (isOther && !(await this.withdrawPlan())) return
-    const { entryMode } = this.view.getState()
-    const prices = isOther ? NO_PRICES : pricesOf(this.view.getState())
-    this.view.setState({ side, ...prices, pickMode: nextMissingKind(prices, entryMode) })
+    const choose = () => {
+      const { entryMode } = this.view.getState()
+      const prices = isOther ? NO_PRICES : pricesOf(this.view.getState())
+      return { side, ...prices, pickMode: nextMissingKind(prices, entryMode) }
+    }
+    if (!isOther) this.view.setState(choose())
+    else if (!(await this.withdrawPlan(choose))) return
     this.dock.say(null)
   }
 
   async handleEntryModeChange(entryMode: PlanEntryMode): Promise<void> {
     if (entryMode === this.view.getState().entryMode) return
     this.dock.playback.setPlaying(false)
-    if (!(await this.withdrawPlan())) return
-    const prices = { ...pricesOf(this.view.getState()), entry: null }
-    this.view.setState({ entryMode, ...prices, pickMode: nextMissingKind(prices, entryMode) })
-    this.dock.say(null)
+    const choose = () => {
+      const prices = { ...pricesOf(this.view.getState()), entry: null }
+      return { entryMode, ...prices, pickMode: nextMissingKind(prices, entryMode) }
+    }
+    if (await this.withdrawPlan(choose)) this.dock.say(null)
   }
 
   /** Asks for a price on the chart. */
@@ -135,7 +141,7 @@ export class PlanOperations extends Owner {
 
   async clearPlan(): Promise<void> {
     this.dock.playback.setPlaying(false)
-    if (await this.withdrawPlan()) this.view.setState(NOTHING_CHOSEN)
+    await this.withdrawPlan(() => NOTHING_CHOSEN)
   }
 
   stableOpenSizeChange(percent: number): void {
@@ -204,14 +210,21 @@ export class PlanOperations extends Owner {
     return hasSucceeded
   }
 
-  /** Takes a plan back that has not filled yet. Returns false when that was refused. */
-  private async withdrawPlan(): Promise<boolean> {
+  /**
+   * Takes a plan back that has not filled yet, and leaves the user with what `choose` returns. Returns false when the
+   * run has refused that.
+   */
+  private async withdrawPlan(choose: () => Partial<PlanState>): Promise<boolean> {
     // The plan itself may still be on its way to the service.
     while (this.dock.isServerRun && isDrillQueueBusy()) await waitDrillQueueIdle()
     const { run } = this.dock
     if (this.isDisposed) return false
-    if (run?.status !== 'active' || !run.plan || run.position) return true
-    return this.dock.tryTrainingCommand({ type: 'clear_plan' })
+    const isInRun = run?.status === 'active' && run.plan !== null && run.position === null
+    this.isWithdrawing = true
+    const hasSucceeded = !isInRun || this.dock.tryTrainingCommand({ type: 'clear_plan' })
+    this.isWithdrawing = false
+    if (hasSucceeded) this.view.setState(choose())
+    return hasSucceeded
   }
 
   private followRun(run: TrainingRun, before: TrainingRun | null): void {
@@ -245,8 +258,8 @@ export class PlanOperations extends Owner {
   private planToSend(): TrainingPlan | null {
     const { run } = this.dock
     const state = this.view.getState()
-    if (run?.status !== 'active' || run.position || this.isInForce() || state.planDragging || state.style === 'quick')
-      return null
+    if (this.isWithdrawing || state.planDragging || state.style === 'quick') return null
+    if (run?.status !== 'active' || run.position || this.isInForce()) return null
     const plan = planOf({ ...state, ...this.withEntry(state, state.entryMode) })
     const hasConflict = Object.keys(lineConflicts(state.side, this.withEntry(state, state.entryMode))).length > 0
     if (!plan || hasConflict || isSamePlan(plan, run.plan)) return null

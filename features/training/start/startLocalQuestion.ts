@@ -11,6 +11,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { hasEditionFeature } from '#packages/core/markets/edition.ts'
 import { boardOfCode } from '#packages/core/markets/priceLimits.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { ANONYMOUS_INTERVALS } from '#packages/core/wire/bars.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
@@ -57,7 +58,8 @@ export async function startLocalQuestion(
 ): Promise<boolean> {
   const { rng = Math.random, questionBars, onProgress } = options
   const isValid = watchStart(signal)
-  const { symbol: shown, timeframe } = useAppStore.getState().getChartSession(chartIdOf(MAIN_CHART))
+  const { symbol: shown, timeframe: chosen } = useAppStore.getState().getChartSession(chartIdOf(MAIN_CHART))
+  const timeframe = ANONYMOUS_INTERVALS.find((interval) => interval === chosen) ?? '1d'
   const universe = await loadTrainingUniverse()
   if (!isValid()) return false
   onProgress?.(0.34)
@@ -119,7 +121,8 @@ async function readQuestion(
   timeframe: string,
   { questionBars, rng, signal }: ReadOptions,
 ): Promise<Question | undefined> {
-  const page = await fetchCandlesFirstPage(symbol, timeframe, signal, { countBack: BARS_PER_CANDIDATE })
+  const { klineAdjust: adjust } = useChartPreferencesStore.getState()
+  const page = await fetchCandlesFirstPage(symbol, timeframe, signal, { countBack: BARS_PER_CANDIDATE, adjust })
   const candles = page.candles.filter(({ _factState }) => _factState !== 'forming')
   const authority = toSeriesRevisionStamp(page.meta, timeframe)
   const isShort = !page.hasMore && spanOf(candles) < MIN_SPAN_MS
@@ -157,6 +160,7 @@ function show({ symbol, timeframe, candles, anchor, ...facts }: Question, questi
     .setTrainingFuture(future.length > 0 ? { chartId, endTime, candles: future, revealCount: questionBars } : null)
   rememberTrainedChart(MAIN_CHART, symbol)
   void selectChartSymbol(symbol, { chartIndex: MAIN_CHART, trusted: 'catalog', transient: true })
+  useAppStore.getState().setTimeframe(timeframe)
   useAppStore.getState().setReplayMode(true)
   useAppStore.getState().setReplayTrainingMode(true)
   setReplaySnapshotFromTraining({ chartId, symbol, timeframe, candles: sample, cursorIndex: anchor, ...facts })
