@@ -286,7 +286,7 @@ export class TrainingDock extends Owner {
   async restartRound(): Promise<boolean> {
     const { run } = this
     if (run?.status !== 'finished') return false
-    const next = isServerDrillRun(run) ? await this.requestNextRound(run) : this.continueLocally(run)
+    const next = isServerDrillRun(run) ? await this.requestNextRound() : this.continueLocally(run)
     if (!next) return false
     this.view.setState(({ pastRuns }) => ({ pastRuns: [...pastRuns, run].slice(-MAX_ROUNDS) }))
     this.commitRun(next)
@@ -445,7 +445,7 @@ export class TrainingDock extends Owner {
     return settled
   }
 
-  private async requestNextRound(run: TrainingRun): Promise<TrainingRun | null> {
+  private async requestNextRound(): Promise<TrainingRun | null> {
     const { view, bars } = drillViewStore.getState()
     if (view?.status !== 'active') return null
     const isCurrent = () => !this.isDisposed && drillViewStore.getState().view?.id === view.id
