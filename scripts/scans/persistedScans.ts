@@ -12,7 +12,7 @@ export const SINGLE_RANK_KEY = 'rankScan.singleResult.v1'
 export const CROSS_SCAN_KEY = 'rankScan.crossResult.v1'
 
 /** Change it when a stored row would no longer match a new run: with the broker's rules, the statistics or the records. */
-export const scanFingerprint = 'scan-2'
+export const scanFingerprint = 'scan-3'
 
 const log = createLogger('RankScan')
 

@@ -9,7 +9,6 @@ import { adjustBacktestRequestForMarket } from '#scripts/backtest/marketRules.ts
 import type { BacktestReport, BacktestSettings } from '#scripts/run/BacktestReport.ts'
 import { closeTimesOf, dateOfBar } from '#scripts/run/bars/barDates.ts'
 import { loadRunBars } from '#scripts/run/loadRunBars.ts'
-import { entryRejectReasonLabels } from '#scripts/run/rejectReasons.ts'
 import { runBacktest } from '#scripts/run/runBacktest.ts'
 import type { RunBars } from '#scripts/run/RunBars.ts'
 import { clipCandlesToBacktestRange } from '#scripts/runtime/output/clipCandlesToBacktestRange.ts'
@@ -73,7 +72,7 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
     const outcome = await runBacktest({ code: strategy.code, bars: scanned.bars, settings, signal })
     if (!outcome.ok) return { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
     if (outcome.report.metrics.totalTrades === 0)
-      return { reason: 'noSignal', strategyTitle: strategy.title, message: mainRefusalOf(outcome.report) }
+      return { reason: 'noSignal', strategyTitle: strategy.title, refusal: mainRefusalOf(outcome.report) }
     return { stock, strategy, scanned, figures: figuresOf(outcome.report, strategy, scanned.bars, settings) }
   }
 
@@ -161,10 +160,10 @@ export function sliceCandlesToRange(candles: BarColumns, window: ScanWindow, sym
 }
 
 /** A strategy without trades may have had signals all along, and too little money for one lot. */
-function mainRefusalOf({ interactionStats: { entryRejectReasons: counts } }: BacktestReport): string | undefined {
+function mainRefusalOf({ interactionStats: { entryRejectReasons: counts } }: BacktestReport): ScanOmission['refusal'] {
   const reasons = Object.keys(counts) as (keyof typeof counts)[]
   const main = reasons.reduce((most, reason) => (counts[reason] > counts[most] ? reason : most))
-  return counts[main] > 0 ? entryRejectReasonLabels()[main] : undefined
+  return counts[main] > 0 ? main : undefined
 }
 
 function figuresOf(
@@ -189,6 +188,6 @@ function figuresOf(
     adjustment: bars.adjustment,
     strategyCodeFingerprint: fingerprintStrategyCode(strategy),
     hasUnsafeLookahead: report.hasUnsafeLookahead,
-    notices: report.notices.filter(({ kind }) => kind !== 'lookahead').map(({ message }) => message),
+    notices: [...new Set(report.notices.map(({ kind }) => kind))].filter((kind) => kind !== 'lookahead'),
   }
 }

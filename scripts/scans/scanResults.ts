@@ -1,9 +1,11 @@
 // The rows of the two scans, their order, and the account of what has no row.
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { BacktestConfig } from '#pine/backtest/BacktestConfig.ts'
+import type { RejectReasonCounters } from '#pine/backtest/runPolicy.ts'
 import { makeCatalogId } from '#scripts/library/catalog/catalogIds.ts'
 import { hashScriptText } from '#scripts/library/hashScriptText.ts'
 import { unroundedScore } from '#scripts/report/scoreBacktest.ts'
+import type { RunNotice } from '#scripts/run/RunBars.ts'
 import { BUILTIN_TEMPLATES } from '#scripts/templates/builtinTemplates.ts'
 import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import type { ScanStrategy } from './scanChoices.ts'
@@ -22,6 +24,8 @@ export const OMISSION_REASONS = [
   'noSignal',
 ] as const
 
+export type RankedNotice = Exclude<RunNotice['kind'], 'lookahead'>
+
 /** One backtest that made a trade. */
 export interface ScanFigures {
   totalReturn: number
@@ -37,8 +41,8 @@ export interface ScanFigures {
   adjustment: KlineAdjust
   strategyCodeFingerprint: string
   hasUnsafeLookahead: boolean
-  /** What the run's report would warn of, apart from a look-ahead. */
-  notices: string[]
+  /** What the run's report would warn of, apart from a look-ahead. They are worded when they are shown. */
+  notices: RankedNotice[]
 }
 
 /** The first and the last bar that were scanned. The dates are the instrument's. */
@@ -65,6 +69,8 @@ export interface CrossScanResult extends ScanFigures, ScannedSpan {
   timeFrame: string
 }
 
+type EntryRefusal = keyof RejectReasonCounters['entry']
+
 /** A stock, a strategy or a pair of them that has no row. */
 export interface ScanOmission {
   reason: (typeof OMISSION_REASONS)[number]
@@ -72,6 +78,8 @@ export interface ScanOmission {
   strategyTitle?: string
   /** The engine's or the data service's own words. */
   message?: string
+  /** Why most entries of a strategy without a trade were refused. */
+  refusal?: EntryRefusal
 }
 
 /** What both results keep beside their rows, so that neither passes for more than it is. */

@@ -127,7 +127,7 @@ describe('the rank on one instrument', () => {
       omissions: [
         { reason: 'scriptError', strategyTitle: 'Broken', message: expect.stringMatching(/./) },
         { reason: 'noSignal', strategyTitle: 'Idle' },
-        { reason: 'noSignal', strategyTitle: 'Poor', message: 'Less than one lot' },
+        { reason: 'noSignal', strategyTitle: 'Poor', refusal: 'qty_below_lot' },
       ],
     })
   })

@@ -35,6 +35,17 @@ export default {
   adjustmentRestored: "The charts now use the ranking's price adjustment",
   leftOut: 'Not in the ranking',
   withDetail: '{name} ({detail})',
+  notices: {
+    capitalLost: 'The account lost all its capital',
+    engineWarning: 'The script engine gave warnings',
+    historyTruncated: 'Older bars are missing',
+    repairedBars: 'Some bars were repaired',
+    chartFallback: "Only the chart's own bars were available",
+    seriesQuality: 'The price data is incomplete',
+    otherSymbols: 'Data of other instruments is incomplete',
+    lowerTimeframe: 'Data of shorter timeframes is incomplete',
+    unsupportedParams: 'Some strategy settings have no effect',
+  },
   omitted: {
     fetchFailed: 'Bars not loaded',
     tooFewBars: 'Fewer than 50 bars',

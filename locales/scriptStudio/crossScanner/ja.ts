@@ -36,6 +36,17 @@ export default {
   adjustmentRestored: 'チャートの株価修正をランキング作成時の設定に切り替えました',
   leftOut: 'ランキング対象外',
   withDetail: '{name}（{detail}）',
+  notices: {
+    capitalLost: '資金を全額損失',
+    engineWarning: 'スクリプトエンジンの警告あり',
+    historyTruncated: '古いローソク足が不足',
+    repairedBars: '一部のローソク足を修復',
+    chartFallback: 'チャートのローソク足のみを使用',
+    seriesQuality: '価格データが不完全',
+    otherSymbols: '他の銘柄のデータが不完全',
+    lowerTimeframe: '短い時間足のデータが不完全',
+    unsupportedParams: '一部のストラテジー設定は無効',
+  },
   omitted: {
     fetchFailed: 'データ取得失敗',
     tooFewBars: '50本未満',

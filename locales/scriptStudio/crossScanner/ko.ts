@@ -35,6 +35,17 @@ export default {
   adjustmentRestored: '차트의 수정주가 방식을 순위 계산 당시 설정으로 바꿨습니다',
   leftOut: '순위에서 제외됨',
   withDetail: '{name}({detail})',
+  notices: {
+    capitalLost: '자금 전액 손실',
+    engineWarning: '스크립트 엔진 경고 있음',
+    historyTruncated: '이전 봉 부족',
+    repairedBars: '일부 봉 복구됨',
+    chartFallback: '차트의 봉만 사용',
+    seriesQuality: '시세 데이터 불완전',
+    otherSymbols: '다른 종목 데이터 불완전',
+    lowerTimeframe: '짧은 주기 데이터 불완전',
+    unsupportedParams: '일부 전략 설정 미적용',
+  },
   omitted: {
     fetchFailed: '봉 불러오기 실패',
     tooFewBars: '봉 50개 미만',

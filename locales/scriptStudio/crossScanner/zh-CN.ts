@@ -35,6 +35,17 @@ export default {
   adjustmentRestored: '图表已切换为排名时的复权方式',
   leftOut: '未进入排名',
   withDetail: '{name}（{detail}）',
+  notices: {
+    capitalLost: '资金已全部亏完',
+    engineWarning: '脚本引擎有警告',
+    historyTruncated: '缺少更早的 K 线',
+    repairedBars: '部分 K 线经过修复',
+    chartFallback: '只用了图表已有的 K 线',
+    seriesQuality: '行情数据不完整',
+    otherSymbols: '其他标的的数据不完整',
+    lowerTimeframe: '更短周期的数据不完整',
+    unsupportedParams: '部分策略参数不起作用',
+  },
   omitted: {
     fetchFailed: 'K 线加载失败',
     tooFewBars: 'K 线不足 50 根',

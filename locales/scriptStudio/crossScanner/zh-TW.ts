@@ -35,6 +35,17 @@ export default {
   adjustmentRestored: '圖表已切換為排名時的還原方式',
   leftOut: '未列入排名',
   withDetail: '{name}（{detail}）',
+  notices: {
+    capitalLost: '資金已全部虧完',
+    engineWarning: '腳本引擎有警告',
+    historyTruncated: '缺少更早的 K 棒',
+    repairedBars: '部分 K 棒經過修復',
+    chartFallback: '只用了圖表現有的 K 棒',
+    seriesQuality: '行情資料不完整',
+    otherSymbols: '其他標的的資料不完整',
+    lowerTimeframe: '更短週期的資料不完整',
+    unsupportedParams: '部分策略參數不起作用',
+  },
   omitted: {
     fetchFailed: 'K 棒載入失敗',
     tooFewBars: 'K 棒不足 50 根',

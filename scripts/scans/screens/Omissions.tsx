@@ -1,6 +1,7 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
+import { entryRejectReasonLabels } from '#scripts/run/rejectReasons.ts'
 import { shortTitleOf } from '#scripts/scans/scanChoices.ts'
 import { OMISSION_REASONS, type ScanOmission } from '#scripts/scans/scanResults.ts'
 
@@ -38,11 +39,15 @@ export function Omissions({ omissions }: { omissions: readonly ScanOmission[] })
 
 /** A strategy is named once, with its stocks. Those that fared the same on the same stocks share a line. */
 function linesOf(omissions: readonly ScanOmission[], t: Translate): string[] {
-  const bySubject = groupBy(omissions, (each) => `${each.strategyTitle ?? each.stockName}\n${each.message}`)
+  const bySubject = groupBy(
+    omissions,
+    (each) => `${each.strategyTitle ?? each.stockName}\n${each.refusal ?? each.message}`,
+  )
   const subjects = [...bySubject.values()].map((group) => {
-    const { strategyTitle = '', message = '' } = group[0]!
+    const { strategyTitle = '', message = '', refusal } = group[0]!
+    const cause = refusal ? entryRejectReasonLabels()[refusal] : translateScriptMessage(message)
     const stocks = group.flatMap(({ stockName }) => stockName ?? []).join(' / ')
-    const [name, ...details] = [shortTitleOf(strategyTitle), stocks, translateScriptMessage(message)].filter(Boolean)
+    const [name, ...details] = [shortTitleOf(strategyTitle), stocks, cause].filter(Boolean)
     return { name, detail: details.join(' · ') }
   })
   return [...groupBy(subjects, ({ detail }) => detail)].map(([detail, group]) => {
