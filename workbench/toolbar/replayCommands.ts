@@ -19,16 +19,19 @@ const isIntraday = (state: AppState) => selectActiveTimeframe(state) === 'intrad
  * false when the request is refused. After a question to the user, the start may follow later.
  */
 export function handleReplayRequest(training = false): boolean {
-  const state = useAppStore.getState()
   const refuse = (key: string) => {
     queuedToast.warning(t(key))
     return false
   }
-  if (isIntraday(state)) {
+  if (training && chartCountOf(useAppStore.getState().chartLayout) > 1) {
+    return refuse('toolbar.topbar.trainingSingleChartOnly')
+  }
+  // The review gives the chart back with the user's own instrument, which is the one that is asked about.
+  if (getActiveDrillReview()) eventBus.emit('replay:exit-request')
+  if (isIntraday(useAppStore.getState())) {
     queuedToast.info(t('chartUi.intraday.noReplay'))
     return false
   }
-  if (training && chartCountOf(state.chartLayout) > 1) return refuse('toolbar.topbar.trainingSingleChartOnly')
   // The bars of a question exist only for it.
   if (!training && isExternalFeedChart(chartIdOf(0))) return refuse('drillSessionUi.noReplayDuringDrill')
   if (!training && isTrainingGuardActive()) {
@@ -47,21 +50,14 @@ function start(training: boolean): void {
 }
 
 export function toggleReplay(): void {
-  if (getActiveDrillReview()) void leaveReview('exitDrillReview')
-  else if (isReplaying(useAppStore.getState())) eventBus.emit('replay:exit-request')
+  if (getActiveDrillReview() || isReplaying(useAppStore.getState())) eventBus.emit('replay:exit-request')
   else handleReplayRequest()
 }
 
 /** Opens the lobby, where a question is chosen. */
 export function toggleTraining(): void {
-  if (getActiveDrillReview()) void leaveReview('exitDrillReviewToTraining')
-  else if (useAppStore.getState().replayTrainingMode) eventBus.emit('replay:exit-request')
+  if (useAppStore.getState().replayTrainingMode) eventBus.emit('replay:exit-request')
   else handleReplayRequest(true)
-}
-
-async function leaveReview(exit: 'exitDrillReview' | 'exitDrillReviewToTraining'): Promise<void> {
-  const session = await import('#features/training/review/drillReviewSession.ts')
-  session[exit]()
 }
 
 export function useReplayFace(): Face {

@@ -14,8 +14,15 @@ declare module '#services/events/pageEvents.ts' {
   }
 }
 
-/** Says what leaving does to the trade. The chart host may not import the feature that knows it. */
-type SettleSummaryProvider = () => ConfirmSummaryRow[]
+/** What leaving does to the trade. */
+interface SettleSummary {
+  /** The trade stays open, and the user can come back to it. */
+  isKept: boolean
+  rows: ConfirmSummaryRow[]
+}
+
+/** The chart host may not import the feature that knows it. */
+type SettleSummaryProvider = () => SettleSummary
 
 let settleSummary: SettleSummaryProvider | null = null
 
@@ -30,19 +37,30 @@ export function isTrainingGuardActive(): boolean {
   return useAppStore.getState().replayTrainingGuard.active
 }
 
-/** Asks before a question is left that somebody is trading on. Returns whether it may be left. */
+/**
+ * Asks before a question is left that somebody is trading on. Returns whether it may be left. Every command that takes
+ * the question's chart for something else asks here first.
+ */
 export async function confirmTrainingExit(reason: TrainingExitReason): Promise<boolean> {
   if (!isTrainingGuardActive()) return true
   const { confirmDialog } = await import('#app/kit/dialog/confirm/confirmDialog.ts')
   const { hasPosition } = useAppStore.getState().replayTrainingGuard
-  const isConfirmed = await confirmDialog({
-    title: t('miscUi.training.dock.nextConfirmTitle'),
-    message: t(hasPosition ? 'chartUi.replay.shell.guardPositionSettleNote' : 'miscUi.training.dock.nextConfirmMsg'),
-    confirmText: t('miscUi.training.dock.nextConfirmOk'),
-    cancelText: t('chartUi.replay.shell.guardCancel'),
-    summary: settleSummary?.() ?? [],
-    variant: 'warning',
-  })
+  const { isKept = false, rows: summary = [] } = settleSummary?.() ?? {}
+  const texts = isKept
+    ? {
+        title: t('drillSessionUi.guardOfficialLeaveTitle'),
+        message: t('drillSessionUi.guardOfficialLeave'),
+        confirmText: t('drillSessionUi.guardOfficialLeaveConfirm'),
+      }
+    : {
+        title: t('miscUi.training.dock.nextConfirmTitle'),
+        message: t(
+          hasPosition ? 'chartUi.replay.shell.guardPositionSettleNote' : 'miscUi.training.dock.nextConfirmMsg',
+        ),
+        confirmText: t('miscUi.training.dock.nextConfirmOk'),
+      }
+  const cancelText = t('chartUi.replay.shell.guardCancel')
+  const isConfirmed = await confirmDialog({ ...texts, cancelText, summary, variant: 'warning' })
   if (isConfirmed) eventBus.emit('training:settle-request', { reason })
   return isConfirmed
 }

@@ -43,11 +43,13 @@ export function forgetTrainedChartSymbol(chartIndex: number): void {
 export function restoreTrainedChartSymbol(chartIndex: number): boolean {
   const trained = trainedCharts.get(chartIndex)
   trainedCharts.delete(chartIndex)
-  const { replayMode, getChartSession, timeframe, setTimeframe } = useAppStore.getState()
+  const { replayMode, getChartSession, setTimeframe } = useAppStore.getState()
   const shown = getChartSession(chartIdOf(chartIndex)).symbol
   if (!trained || replayMode || canonicalSymbolKey(shown) !== trained.trainedKey) return false
-  if (normalizeTimeframe(timeframe) !== trained.timeframe) setTimeframe(trained.timeframe)
-  if (canonicalSymbolKey(trained.symbol) === trained.trainedKey) return false
-  void selectChartSymbol(trained.symbol, { chartIndex, trusted: 'restore', transient: trained.isTransient })
-  return true
+  const isOther = canonicalSymbolKey(trained.symbol) !== trained.trainedKey
+  // The question's symbol may lack the timeframe, so it has to go first.
+  if (isOther)
+    void selectChartSymbol(trained.symbol, { chartIndex, trusted: 'restore', transient: trained.isTransient })
+  if (normalizeTimeframe(useAppStore.getState().timeframe) !== trained.timeframe) setTimeframe(trained.timeframe)
+  return isOther
 }

@@ -5,9 +5,11 @@ import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { useChartPreferencesStore, type KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { showsSymbol } from '#state/workspace/sessions/sessionSeries.ts'
 import { provideQuestionGuard } from '#state/workspace/symbols/openSymbol.ts'
 import { confirmTrainingExit } from './confirmTrainingExit.ts'
@@ -16,12 +18,14 @@ import { replaySituationOf } from './shownSession.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
-    /** The replayed chart ends its replay. With an open training position it asks the user first. */
+    /** The chart ends its replay or its review. With an open training position it asks the user first. */
     'replay:exit-request': undefined
     /** A step inside the bar at `index`. */
     'replay:tick': { index: number; phase: number }
   }
 }
+
+const MAIN_CHART_ID = chartIdOf(0)
 
 const log = createLogger('ChartReplay')
 const workspace = useAppStore.getState
@@ -81,5 +85,18 @@ function guardReplay(chart: HostedChart): void {
 }
 
 async function requestExit(chart: HostedChart): Promise<void> {
-  if (await confirmTrainingExit('exit-replay')) handleExitReplay(chart)
+  if (!(await confirmTrainingExit('exit-replay'))) return
+  const { replayTrainingMode, replayIndex, setReplayTrainingMode } = workspace()
+  const { trainingBlind, revealedBlind } = useTrainingBlindStore.getState()
+  // Training on the chart's own instrument has a replay below it, which stays at its bar.
+  const hasOwnReplay = replayTrainingMode && replayIndex >= 0 && !trainingBlind && !revealedBlind
+  if (hasOwnReplay) setReplayTrainingMode(false)
+  else handleExitReplay(chart)
+}
+
+/** For the user's choice. The question that the page plays has bars of one adjustment, and ends with it. */
+export async function changePriceAdjustment(klineAdjust: KlineAdjust): Promise<void> {
+  const { klineAdjust: shown, setKlineAdjust } = useChartPreferencesStore.getState()
+  const concernsQuestion = klineAdjust !== shown && !isExternalFeedChart(MAIN_CHART_ID)
+  if (!concernsQuestion || (await confirmTrainingExit('exit-replay'))) setKlineAdjust(klineAdjust)
 }

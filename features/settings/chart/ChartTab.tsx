@@ -1,5 +1,6 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SettingsSection } from '#app/kit/settings/SettingsSection.tsx'
+import { changePriceAdjustment } from '#chart/host/replay/useReplayChartBridge.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { ChartColorSection } from './ChartColorSection.tsx'
@@ -82,7 +83,7 @@ function AxesSettings() {
 
 function WorkspaceSettings() {
   const { t } = useI18n()
-  const { klineAdjust, setKlineAdjust } = useChartPreferencesStore()
+  const klineAdjust = useChartPreferencesStore((state) => state.klineAdjust)
   const isLinked = useAppStore((state) => state.chartSyncEnabled)
   const pinsSix = useAppStore((state) => state.extendedPinnedTimeframesEnabled)
   const { setChartSyncEnabled, setExtendedPinnedTimeframesEnabled } = useAppStore.getState()
@@ -97,7 +98,7 @@ function WorkspaceSettings() {
         descriptionKey="settings.chart.adjustDesc"
         options={ADJUSTMENTS}
         value={klineAdjust}
-        onChange={setKlineAdjust}
+        onChange={(adjustment) => void changePriceAdjustment(adjustment)}
       />
       <SwitchRow
         labelKey="settings.chart.linked"

@@ -150,7 +150,10 @@ export class TrainingDock extends Owner {
     this.own(
       listen(window, 'beforeunload', (event: BeforeUnloadEvent) => this.hasProgressNow() && event.preventDefault()),
     )
-    setSettleSummaryProvider(() => (this.run ? trainingSettleSummary(this.run, t) : []))
+    setSettleSummaryProvider(() => {
+      const { isOfficialRun: isKept, run } = this
+      return { isKept, rows: run ? trainingSettleSummary(run, t, isKept ? 'keep' : 'settle') : [] }
+    })
     setDrillSyncErrorHandler((code) => void this.recover(code).then(() => this.beginMissingRound()))
     setDrillBusyHandler((code) => this.say(syncMessageOf(code)))
     this.own(() => this.leave())
@@ -164,6 +167,11 @@ export class TrainingDock extends Owner {
   /** Whether the drill service plays this round. */
   get isServerRun(): boolean {
     return isServerDrillRun(this.run)
+  }
+
+  /** Whether it is the day's question, which can be gone on with until the day closes. */
+  private get isOfficialRun(): boolean {
+    return this.isServerRun && drillViewStore.getState().kind === 'official'
   }
 
   /** Whether the question can go on. */
@@ -191,13 +199,13 @@ export class TrainingDock extends Owner {
     if (text !== this.view.getState().message) this.view.setState({ message: text })
   }
 
-  /** Whether leaving now would lose something. The day's question can be gone on with until the day closes. */
+  /** Whether leaving now would lose something, or leave a trade behind. */
   hasProgressNow(): boolean {
     const { run } = this
-    if (run?.status !== 'active' || (this.isServerRun && drillViewStore.getState().kind === 'official')) return false
+    if (run?.status !== 'active') return false
     if (run.plan || run.position) return true
     const { view } = drillViewStore.getState()
-    return this.isServerRun && view?.status === 'active' && run.cursor > view.startIndex
+    return this.isServerRun && !this.isOfficialRun && view?.status === 'active' && run.cursor > view.startIndex
   }
 
   /** Applies an order that needs no later bar. Throws a `TrainingRefusal`. */
@@ -524,6 +532,8 @@ export class TrainingDock extends Owner {
   }
 
   private leave(): void {
+    // Whatever has ended training, what was traded is kept in the archive.
+    this.settleNow('leave')
     setSettleSummaryProvider(null)
     setDrillSyncErrorHandler(null)
     setDrillBusyHandler(null)

@@ -23,6 +23,7 @@ import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { DRILL_TIMEFRAMES, type DrillReview, type DrillTimeframe } from '#packages/core/wire/drills.ts'
 import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import {
   getActiveDrillReview,
@@ -109,13 +110,6 @@ export function exitDrillReview(): void {
   release()
   detachDrillFeed(REVIEW_CHART_ID)
   restoreTrainedChartSymbol(REVIEW_CHART)
-}
-
-/** Leaves the review for the lobby. */
-export function exitDrillReviewToTraining(): void {
-  exitDrillReview()
-  workspace().setReplayMode(true)
-  workspace().setReplayTrainingMode(true)
 }
 
 /** Something else has taken the chart. */
@@ -252,6 +246,7 @@ function watchChart() {
   const shownKey = canonicalSymbolKey(getActiveDrillReview()!.symbol)
   return releaseAll(
     subscribeAuthIdentityChange(exitDrillReview),
+    eventBus.on('replay:exit-request', exitDrillReview),
     useAppStore.subscribe((state) => {
       const isShown = canonicalSymbolKey(state.getChartSession(REVIEW_CHART_ID).symbol) === shownKey
       if (!isShown || state.replayMode) abandonDrillReview()

@@ -63,8 +63,6 @@ export async function requestTrainingQuestion({ official = false }: QuestionRequ
     const hasStarted = await startQuestion(official, giveUp.signal, () => {
       // The question before this one leaves the chart, which ends its replay.
       stopWatching()
-      // A trade on the chart's own instrument is closed, and so kept in the archive.
-      eventBus.emit('training:settle-request', { reason: 'exit-replay' })
       closeTrainingDock()
     })
     if (!hasStarted) return false

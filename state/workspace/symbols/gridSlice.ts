@@ -1,6 +1,8 @@
+import { t } from '#app/i18n/i18n.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { isExternalFeedSymbol, requestExternalFeedTimeframe } from '#state/workspace/externalFeeds.ts'
 import { persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
@@ -88,7 +90,10 @@ export function createGridSlice({ get, save }: SliceAccess): GridSlice {
     setTimeframe(requested) {
       const timeframe = normalizeTimeframe(requested)
       if (requestExternalFeedTimeframe(chartIdOf(0), timeframe)) return
-      if (timeframe === 'intraday') get().setReplayMode(false)
+      // The view has no replay, and the one that is on would be lost.
+      if (timeframe === 'intraday' && get().replayMode) {
+        return eventBus.emit('store:toast', { type: 'info', message: t('chartUi.intraday.noReplay') })
+      }
       rearrange({ timeframe })
     },
 

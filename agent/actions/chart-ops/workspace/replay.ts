@@ -7,6 +7,7 @@ import { isReplaySpeed } from '#packages/core/chart/replaySpeed.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { loadEarlierBars } from './chartView.ts'
 
@@ -143,6 +144,8 @@ function startReplay(barMs: number, before: ReplayRunUndo, isActive: boolean): R
   if (!Number.isSafeInteger(barMs) || barMs <= 0) throw new ChartOpError('invalid_params')
   const [chart, firstBar] = [mountedChart(chartIndex), barsOf(chartIndex)[0]]
   if (!chart || !firstBar) throw new ChartOpError('chart_unavailable')
+  // The bars of a review exist only for it.
+  if (isExternalFeedChart(chartIdOf(0))) throw new ChartOpError('replay_unavailable')
   const begin = () => {
     const index = barsOf(chartIndex).findLastIndex(({ time }) => time <= barMs)
     const cursorMs = barsOf(chartIndex)[index]?.time
