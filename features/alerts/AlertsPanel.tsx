@@ -17,6 +17,8 @@ import { openSettings } from '#features/settings/openSettings.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { subscribeAlertPrefill, takeAlertPrefill } from '#state/alerts/alertPrefill.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import type { EditorRequest } from './editor/alertDraft.ts'
 import { AlertList } from './list/AlertList.tsx'
 import { AllAlerts } from './list/AlertSymbolOverview.tsx'
@@ -47,6 +49,7 @@ export function AlertsPanel() {
 function Panel({ hasUser }: { hasUser: boolean }) {
   const { t } = useI18n()
   const count = useAlertStore((state) => state.alerts.length)
+  const hasInstrument = useAppStore((state) => selectCurrentStock(state) !== null)
   const [tab, setTab] = useState<keyof typeof TABS>('current')
   const [request, setRequest] = useState<EditorRequest>()
   const openEditor = useCallback(
@@ -93,6 +96,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
                 ref={createButton}
                 icon={<Icon icon={Plus} />}
                 aria-label={t('alertsPanel.create')}
+                disabled={!hasInstrument}
                 onClick={() => openEditor({ prefill: {} })}
               />
             </Tooltip>

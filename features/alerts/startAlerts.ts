@@ -8,6 +8,7 @@ import {
   stopPolling,
 } from '#features/notifications/notificationActions.ts'
 import { useNotificationStore } from '#features/notifications/NotificationStore.ts'
+import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import { registerNotificationReceiver } from '#market-data/live/events/notifications.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -43,7 +44,13 @@ export function startAlerts(): Release {
   function startWhenReady(): void {
     followAccount()
     const isReady = useAppStore.getState().isCloudSyncDone && useAlertStore.persist.hasHydrated()
-    if (userId !== null && isReady) cloudAlertSync.start()
+    if (userId === null || !isReady) return
+    cloudAlertSync.start()
+    lookUpInstruments()
+  }
+
+  function lookUpInstruments(): void {
+    if (userId !== null) void prefetchInstrumentLookups(useAlertStore.getState().alerts.map(({ code }) => code))
   }
 
   const release = releaseAll(
@@ -51,6 +58,7 @@ export function startAlerts(): Release {
     onUserNamespaceChange(followAccount),
     eventBus.on('auth:user-stores-ready', startWhenReady),
     useAlertStore.persist.onFinishHydration(startWhenReady),
+    useAlertStore.subscribe(({ alerts }, before) => alerts !== before.alerts && lookUpInstruments()),
     realtimeDataManager.addTradeEventListener(ingestAlertBusinessEvent),
     registerNotificationReceiver({
       handleNewNotification,

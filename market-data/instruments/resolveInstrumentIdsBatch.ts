@@ -23,11 +23,12 @@ export type ResolutionResult =
 
 const log = createLogger('Instruments')
 
-const attemptedPrefetches = new Set<string>()
+/** By lookup, the request that asked for it. */
+const prefetches = new Map<string, Promise<void>>()
 const failedPrefetches = new Set<string>()
 
 onStartFresh(() => {
-  attemptedPrefetches.clear()
+  prefetches.clear()
   failedPrefetches.clear()
 })
 
@@ -55,24 +56,33 @@ export async function resolveInstrumentIdsBatch(
   return results as ResolutionResult[]
 }
 
-/** Fills the registry ahead of need. Each lookup is tried once, and after a failure by `retryFailedPrefetches`. */
+/**
+ * Fills the registry ahead of need. Each lookup is tried once, and after a failure by `retryFailedPrefetches`. The
+ * promise also waits for those that an earlier call has asked for.
+ */
 export async function prefetchInstrumentLookups(lookups: readonly string[]): Promise<void> {
-  const fresh = [...new Set(lookups.map(trimmedText))].filter(
-    (lookup) => lookup && lookup.length <= MAX_LOOKUP_LENGTH && !attemptedPrefetches.has(lookup),
-  )
-  for (const lookup of fresh) attemptedPrefetches.add(lookup)
-  await resolveLookups(fresh).catch((error: unknown) => {
-    log.debug('A prefetch of instruments failed', error)
-    for (const lookup of fresh) failedPrefetches.add(lookup)
-  })
+  const wanted = [...new Set(lookups.map(trimmedText))].filter((lookup) => lookup && lookup.length <= MAX_LOOKUP_LENGTH)
+  const fresh = wanted.filter((lookup) => !prefetches.has(lookup))
+  const request = askAhead(fresh)
+  for (const lookup of fresh) prefetches.set(lookup, request)
+  await Promise.all(wanted.map((lookup) => prefetches.get(lookup)))
 }
 
 /** Call it when the services can be reached again. */
 export async function retryFailedPrefetches(): Promise<void> {
   const lookups = [...failedPrefetches]
   failedPrefetches.clear()
-  for (const lookup of lookups) attemptedPrefetches.delete(lookup)
+  for (const lookup of lookups) prefetches.delete(lookup)
   await prefetchInstrumentLookups(lookups)
+}
+
+async function askAhead(lookups: string[]): Promise<void> {
+  try {
+    await resolveLookups(lookups)
+  } catch (error) {
+    log.debug('A prefetch of instruments failed', error)
+    for (const lookup of lookups) failedPrefetches.add(lookup)
+  }
 }
 
 function resolveWithoutRequest(symbol: InstrumentIdentity): ResolutionResult | undefined {

@@ -39,6 +39,7 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   'watchlistPinnedSymbols',
   'watchlistMarketSectionOrder',
   'onboarding-storage',
+  'alert-storage',
   'chart-agent-notes',
   'agent-action-journal',
   'agent-settled-actions',

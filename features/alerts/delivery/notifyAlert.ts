@@ -62,8 +62,8 @@ export async function notifyAlert(request: NotifyAlertRequest): Promise<void> {
   const record = (results: DeliveryResult[]) =>
     useAlertStore.getState().updateNotificationDeliveries(alert.id, notificationSource, results, triggerEventId)
   if (triggerEventId && !(await claimHit(triggerEventId))) {
-    log.info(`No sound for ${alert.id}: another tab announces this hit`)
-    return record(skippedChannelResults(own, t('platformUi.alerts.notifier.dupSkipped')))
+    // That tab also records what became of the hit. A row that says "skipped" would replace that in both.
+    return log.info(`No sound for ${alert.id}: another tab announces this hit`)
   }
   const silence =
     silenceReasonOf(settings) ??

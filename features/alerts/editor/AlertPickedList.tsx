@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -18,12 +18,22 @@ interface AlertPickedListProps {
 
 export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: AlertPickedListProps) {
   const { t } = useI18n()
+  /** The cards whose price the user has changed. One that is merely filled in is always at or past its level. */
+  const [pricedUids, setPricedUids] = useState<ReadonlySet<string>>(new Set())
   const listRef = useRef<HTMLOListElement>(null)
   const shownCount = useRef(picks.length)
   useEffect(() => {
     if (picks.length > shownCount.current) listRef.current?.lastElementChild?.scrollIntoView({ block: 'nearest' })
     shownCount.current = picks.length
   }, [picks.length])
+
+  function change(index: number, changed: AlertPick): void {
+    const before = picks[index]!
+    if (before.type === 'price' && changed.type === 'price' && changed.value !== before.value) {
+      setPricedUids(new Set([...pricedUids, changed.uid]))
+    }
+    onPicksChange(picks.with(index, { ...changed, ...describe(changed, t) }))
+  }
 
   if (picks.length === 0) return <p className="alert-editor__empty">{t('panelExtras.alertCreate.pickedEmpty')}</p>
   return (
@@ -48,7 +58,7 @@ export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: A
                 picked={pick}
                 prefix={label}
                 invalid={shownIssue !== undefined}
-                onChange={(changed) => onPicksChange(picks.with(index, { ...changed, ...describe(changed, t) }))}
+                onChange={(changed) => change(index, changed)}
               />
             </div>
             {shownIssue && (
@@ -56,7 +66,7 @@ export function AlertPickedList({ picks, quote, showsMissing, onPicksChange }: A
                 {t(ISSUE_MESSAGES[shownIssue])}
               </ErrorLine>
             )}
-            {!issue && isAlreadyPast(pick, quote) && (
+            {!issue && (pick.type !== 'price' || pricedUids.has(pick.uid)) && isAlreadyPast(pick, quote) && (
               <p className="alert-editor__warning">{t('panelExtras.alertCreate.alreadyPast')}</p>
             )}
           </li>

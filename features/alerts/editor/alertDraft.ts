@@ -56,9 +56,7 @@ export function openDraft(request: EditorRequest): AlertDraft | undefined {
   const workspace = useAppStore.getState()
   const given: AlertPrefill = 'alert' in request ? { ...request.alert } : request.prefill
   const code = trimmedText(given['code'])
-  const stock = code
-    ? stockOfCode(code, given['message'] ? code : trimmedText(given['name']) || code)
-    : selectCurrentStock(workspace)
+  const stock = code ? stockOfCode(code) : selectCurrentStock(workspace)
   if (!stock) return undefined
   const edited = 'alert' in request ? request.alert : undefined
   const contents = edited ? contentsOfAlert(edited) : prefilledContents(given, stock)
@@ -101,8 +99,9 @@ export function saveDraft(draft: AlertDraft, notificationSettings: AlertNotifica
       ...NO_CONDITION_FIELDS,
       ...buildAlertInputFromPicks(picks, timeframe, frequency),
       code: edited?.code ?? toQualifiedCode(stock),
-      // The record's own name: what is stored does not depend on the page's language.
-      name: instrumentTitle(stock).title,
+      // A name that somebody gave the rule stays, unless it is the message. Otherwise it is the record's own: what is
+      // stored does not depend on the page's language.
+      name: (!edited?.message && edited?.name) || instrumentTitle(stock).title,
       message: draft.message.trim() || undefined,
       enabled: true,
       cooldownMs,

@@ -37,7 +37,7 @@ export function AlertList({ onOpenEditor, onRemoved }: AlertListProps) {
   const stock = useAppStore(selectCurrentStock)
   const key = symbolCodeKey(stock)
   const alerts = useAlertStore((state) => state.alerts).filter(({ code }) => symbolCodeKey(code) === key)
-  const name = stock ? titleOf(stock).title : ''
+  const name = stock && titleOf(stock).title
   const newPriceAlert = {
     label: t('alertsPanel.priceAlert'),
     onClick: () => onOpenEditor({ prefill: { type: 'price' } }),
@@ -46,7 +46,7 @@ export function AlertList({ onOpenEditor, onRemoved }: AlertListProps) {
     return (
       <EmptyState
         icon={<Icon icon={AlarmClock} size="lg" />}
-        title={t('alertsPanel.emptyTitle', { name })}
+        title={name ? t('alertsPanel.emptyTitle', { name }) : t('alertsPanel.symbolDrawer.noAlerts')}
         description={t('alertsPanel.emptyText')}
         action={stock && newPriceAlert}
       />

@@ -9,9 +9,9 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
 import { removeAlerts, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { useInstrumentNames, type InstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { resolveInstrumentId } from '#market-data/instruments/resolveInstrument.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
-import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -19,7 +19,6 @@ import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 export interface AlertSymbolGroup {
   key: string
   code: string
-  stock: StockInfo
   /** The instrument's name in the reader's language. */
   name: string
   total: number
@@ -44,8 +43,13 @@ export function AllAlerts({ onOpened }: { onOpened: () => void }) {
   const alerts = useAlertStore((state) => state.alerts)
   const currentKey = useAppStore((state) => symbolCodeKey(selectCurrentStock(state)))
 
-  async function open({ key, stock }: AlertSymbolGroup): Promise<void> {
-    if (key !== currentKey) await selectChartSymbol(stock)
+  async function open({ key, code }: AlertSymbolGroup): Promise<void> {
+    if (key !== currentKey) {
+      await resolveInstrumentId({ code }).catch(() => undefined)
+      const stock = stockOfCode(code)
+      // Without the catalogue the record is a guess, which the workspace must not keep.
+      await selectChartSymbol(stock, { transient: !stock.name })
+    }
     if (symbolCodeKey(selectCurrentStock(useAppStore.getState())) === key) onOpened()
   }
 
@@ -124,16 +128,13 @@ function groupAlerts(all: readonly Alert[], { titleOf }: InstrumentNames): Alert
   }
   return Array.from(byKey, ([key, alerts]) => {
     const { code } = alerts[0]!
-    // An alert with a message is named after that, and one without after its instrument.
-    const stock = stockOfCode(code, alerts.find(({ message }) => !message)?.name)
     const count = (holds: (alert: Alert) => unknown) => alerts.filter(holds).length
     const hasExpired = count(({ statusReason }) => statusReason === 'instrument_expired') > 0
     const isSuspended = count(({ lastEvaluationStatus }) => lastEvaluationStatus === 'stale') > 0
     return {
       key,
       code,
-      stock,
-      name: titleOf(stock).title,
+      name: titleOf(stockOfCode(code)).title,
       total: alerts.length,
       enabledCount: count(({ enabled }) => enabled),
       backtestCount: count(({ alertSource }) => alertSource === 'script'),

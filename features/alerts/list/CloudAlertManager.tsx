@@ -10,12 +10,13 @@ import { notify } from '#app/kit/toast/notify.ts'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { findAlert } from '#features/alerts/rules/AlertStore.ts'
 import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
+import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import { isDeliveryFailedStop } from '#packages/core/alerts/alertDelivery.ts'
 import { cloudRuleToAlert, cloudRuleToAlertFields } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { AlertChannels, AlertRuleVersion, CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { DeliveryFailureNotice } from './DeliveryFailureNotice.tsx'
-import { serviceText } from './hitTexts.ts'
+import { ruleNameOf, serviceText } from './hitTexts.ts'
 import { cloudCompileText, cloudStatusChip, deliveryChannelsText, lastCheckText } from './ruleStatus.ts'
 import { alertSentence } from './ruleTexts.ts'
 import { StatusChip } from './StatusChip.tsx'
@@ -33,6 +34,7 @@ interface RuleCardProps {
 /** Newest first, with the deleted ones last. */
 async function readRules(): Promise<CloudAlertRule[]> {
   const rules = await alertsApi.getAll({ withDeleted: true })
+  await prefetchInstrumentLookups(rules.map(({ symbol }) => symbol))
   return rules.reverse().sort((a, b) => Number(!!a.deletedAt) - Number(!!b.deletedAt))
 }
 
@@ -61,6 +63,7 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
   const [busy, setBusy] = useState<number | boolean>(false)
   const { id, ruleVersion, deletedAt, triggeredAt } = rule
   const alert = cloudRuleToAlert(rule)
+  const name = ruleNameOf({ ...rule, code: rule.symbol })
 
   async function act(key: number | true, failureKey: string, work: () => Promise<unknown>): Promise<boolean> {
     setBusy(key)
@@ -103,14 +106,15 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
   return (
     <li className="alert-row" data-off={deletedAt && ''}>
       <div className="alert-row__head">
-        <span className="alert-row__cut" title={rule.name}>
-          {rule.name}
+        <span className="alert-row__cut" title={name}>
+          {name}
         </span>
         <StatusChip chip={cloudStatusChip(rule, t)} />
       </div>
       <p className="alert-row__note">
-        {[rule.symbol !== rule.name && rule.symbol, alert && alertSentence(alert, t)].filter(Boolean).join(' · ')}
+        {[rule.symbol !== name && rule.symbol, alert && alertSentence(alert, t)].filter(Boolean).join(' · ')}
       </p>
+      {rule.message && <p className="alert-row__note">{rule.message}</p>}
       {hasFailed && (
         <DeliveryFailureNotice rule={rule} isBusy={busy !== false} onResume={resumeRuleAfterDeliveryFailure} />
       )}

@@ -10,9 +10,10 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { findAlert, ingestLedgerEvents, useAlertStore } from '#features/alerts/rules/AlertStore.ts'
+import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import type { CloudAlertTriggerEvent, DeliveryAttempt } from '#packages/core/wire/alerts.ts'
 import { alertTriggerFromHit, askAiAboutAlertTrigger } from './askAboutTrigger.ts'
-import { readingText, serviceText } from './hitTexts.ts'
+import { readingText, ruleNameOf, serviceText } from './hitTexts.ts'
 import { alertSentence } from './ruleTexts.ts'
 import { useServiceList } from './useServiceList.tsx'
 
@@ -29,8 +30,13 @@ const DELIVERY_TONES = {
   skipped: 'neutral',
 } satisfies Record<string, BadgeProps['tone']>
 
-const readHits = async () => (await alertsApi.fetchTriggerEvents({ limit: SHOWN_HITS })).data
 const isUnderWay = ({ status }: DeliveryAttempt) => status === 'pending' || status === 'retryable_failed'
+
+async function readHits(): Promise<CloudAlertTriggerEvent[]> {
+  const { data: hits } = await alertsApi.fetchTriggerEvents({ limit: SHOWN_HITS })
+  await prefetchInstrumentLookups(hits.map(({ symbol }) => symbol))
+  return hits
+}
 
 /** The newest hits, and where each was delivered. */
 export function TriggerHistory() {
@@ -76,7 +82,7 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
     state.notifications.find(({ triggerEventId }) => triggerEventId === hit.id),
   )
   const alert = findAlert(hit.alertId)
-  const name = alert?.name ?? symbol
+  const name = ruleNameOf(alert ?? { code: symbol, name: '' })
   const context = alertTriggerFromHit(hit)
   const deliveries = [
     ...hit.deliveryAttempts
@@ -109,6 +115,7 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
         </time>
       </div>
       {alert?.ruleVersion === version && <p className="alert-row__note">{alertSentence(alert, t)}</p>}
+      {alert?.message && <p className="alert-row__note">{alert.message}</p>}
       <div className="alert-row__facts">
         <p className="alert-row__note">{facts.filter(Boolean).join(' · ')}</p>
         {notification && !notification.read && (

@@ -13,7 +13,7 @@ import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import type { AppNotification } from '#packages/core/wire/notifications.ts'
-import { readingText } from './hitTexts.ts'
+import { readingText, ruleNameOf } from './hitTexts.ts'
 import { alertSentence } from './ruleTexts.ts'
 
 const LENGTHS = { alertId: 100, name: 40, code: 24, type: 24, operator: 16 }
@@ -49,7 +49,7 @@ export function alertTriggerFromHit(hit: Hit, name = ''): AlertTriggerAskContext
   const rule = alert?.type === type ? alert : undefined
   return withoutUndefined({
     cloudAlertId: alertId || undefined,
-    alertName: name || alert?.name || symbol,
+    alertName: ruleNameOf(alert ?? { code: symbol, name }),
     symbolCode: symbol,
     time: formatShortDateTime(triggeredAt, { autoYear: true }),
     condition: rule ? alertSentence(rule, t) : type,

@@ -61,10 +61,10 @@ export function serviceText(message: string): string {
 }
 
 /** A rule bears its instrument's name, as the record has it, unless whoever made the rule gave it another. */
-function ruleNameOf({ code, name, message }: Pick<Alert, 'code' | 'name' | 'message'>): string {
-  if (message || !name) return instrumentLabel(stockOfCode(code))
-  const stock = stockOfCode(code, name)
-  return name === instrumentTitle(stock).title ? instrumentLabel(stock) : name
+export function ruleNameOf({ code, name, message }: Pick<Alert, 'code' | 'name' | 'message'>): string {
+  const stock = stockOfCode(code)
+  const isOfInstrument = message || !name || [code, stock.name, instrumentTitle(stock).title].includes(name)
+  return isOfInstrument ? instrumentLabel(stock) : name
 }
 
 function describeHit(alert: Alert, currentValue: number): string {

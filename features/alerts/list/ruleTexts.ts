@@ -1,6 +1,7 @@
 // How a rule reads: one plain sentence, whatever it watches.
 import type { Translate } from '#app/i18n/i18n.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import { findStrategyTemplate } from '#features/alerts/editor/strategyTemplates.ts'
 import { indicatorAlertSpecs, type IndicatorAlertSpec } from '#packages/core/alerts/indicatorAlertSpecs.ts'
 import { defaultOperatorOf, type Alert, type AlertCondition, type AlertLogic } from '#packages/core/alerts/Alert.ts'
 import { DEFAULT_MA_CROSS } from '#packages/core/alerts/alertIndicators.ts'
@@ -56,7 +57,8 @@ export function alertListDescription(alert: RuleFields, category: string, t: Tra
     case 'price':
       return alertSentence(alert, t)
     case 'script': {
-      const name = scriptName || strategyId || t('panelExtras.alertList.unnamed')
+      const title = findStrategyTemplate(strategyId)?.title
+      const name = title || scriptName || strategyId || t('panelExtras.alertList.unnamed')
       const source = strategyId
         ? t('panelExtras.alertCreate.listStrategy', { name })
         : t('panelExtras.alertList.scriptSource', { name })

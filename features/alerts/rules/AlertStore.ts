@@ -152,7 +152,7 @@ export const useAlertStore = create<AlertState>()(
         historyClearedAt,
       }),
       migrate: (stored, version) => (version < OLDEST_READABLE_VERSION ? EMPTY : (stored as StoredAlerts)),
-      merge: (stored, state) => ({ ...state, ...readStored(stored) }),
+      merge: (stored, state) => ({ ...state, ...readStored(stored, state.alerts) }),
     },
   ),
 )
@@ -277,13 +277,19 @@ function patchEntry<Entry extends { id: string }>(list: Entry[], id: string, pat
   return list.map((entry) => (entry.id === id ? { ...entry, ...patch } : entry))
 }
 
-function readStored(stored: unknown): StoredAlerts {
+/** What another tab has stored says nothing of the checks, so a rule keeps those that this one knows of. */
+function readStored(stored: unknown, held: readonly Alert[]): StoredAlerts {
   const fields = fieldsOf(stored)
   const entries = <Entry>(name: string) =>
     listOf(fields[name]).filter((entry) => isJsonObject(entry) && typeof entry['id'] === 'string') as Entry[]
   const time = (name: string) => (isFiniteNumber(fields[name]) ? fields[name] : 0)
+  const heldById = new Map(held.map((alert) => [alert.id, alert]))
+  const withChecks = (alert: Alert) => {
+    const { lastEvaluatedAt, lastEvaluationStatus, lastEvaluator } = heldById.get(alert.id) ?? alert
+    return { ...alert, lastEvaluatedAt, lastEvaluationStatus, lastEvaluator }
+  }
   return {
-    alerts: withRules(entries<Alert>('alerts').map(normalizeAlert), unsentRules.read()),
+    alerts: withRules(entries<Alert>('alerts').map(normalizeAlert), unsentRules.read()).map(withChecks),
     notifications: entries('notifications'),
     history: entries('history'),
     notificationsClearedAt: time('notificationsClearedAt'),

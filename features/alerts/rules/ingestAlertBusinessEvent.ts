@@ -1,4 +1,5 @@
 import { notifyAlert } from '#features/alerts/delivery/notifyAlert.ts'
+import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { cloudRuleToAlert } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -54,6 +55,8 @@ async function notifyTriggerAfterRuleLookup(trigger: Trigger): Promise<void> {
   if (rule) await announce(rule, trigger)
 }
 
-function announce(alert: Alert, { price, triggerEventId, message }: Trigger): Promise<void> {
-  return notifyAlert({ alert, currentValue: price, notificationSource: 'cloud', triggerEventId, body: message })
+async function announce(alert: Alert, { price, triggerEventId, message }: Trigger): Promise<void> {
+  // The text is worded once, and an instrument's name and decimals come from the catalogue.
+  await prefetchInstrumentLookups([alert.code])
+  await notifyAlert({ alert, currentValue: price, notificationSource: 'cloud', triggerEventId, body: message })
 }

@@ -38,8 +38,8 @@ function overlay(alert: Alert, cloud: Alert | undefined): Alert {
   return {
     ...alert,
     ...cloud,
-    // The message is uploaded as the name. One that the name no longer repeats belongs to another version.
-    message: alert.message?.trim() === cloud.name ? alert.message : undefined,
+    // An older rule has its message as its name alone. One that the name no longer repeats belongs to another version.
+    message: cloud.message ?? (alert.message?.trim() === cloud.name ? alert.message : undefined),
     soundSettings: alert.soundSettings,
     notificationSettings: { ...cloud.notificationSettings, desktopNotification, persistent },
   }

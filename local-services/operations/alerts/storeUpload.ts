@@ -106,6 +106,7 @@ export function readContent(fields: Body): AlertRuleContent {
   const webhookEnabled = fields['webhookEnabled'] === true
   return {
     name: readText('name', fields['name'], MAX_ALERT_NAME_LENGTH),
+    message: optional('message', MAX_ALERT_NAME_LENGTH) || undefined,
     symbol: readText('symbol', fields['symbol']),
     targetScope,
     targetRef: (targetScope === 'watchlist_group' && optional('targetRef')) || undefined,

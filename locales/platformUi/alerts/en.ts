@@ -6,7 +6,6 @@ export default {
     condAbove: 'rose to',
     condBelow: 'fell to',
     condCross: 'crossed',
-    dupSkipped: 'Shown by another tab',
     desktopDisabled: 'System notifications are off in the settings',
     desktopUnsupported: 'This browser has no system notifications',
     desktopPermissionDenied: 'Notifications are not allowed',

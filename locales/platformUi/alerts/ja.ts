@@ -6,7 +6,6 @@ export default {
     condAbove: 'まで上昇',
     condBelow: 'まで下落',
     condCross: 'を通過',
-    dupSkipped: '別のタブで通知済み',
     desktopDisabled: 'システム通知は設定でオフになっています',
     desktopUnsupported: 'このブラウザーはシステム通知に対応していません',
     desktopPermissionDenied: '通知が許可されていません',

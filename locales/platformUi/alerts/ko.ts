@@ -6,7 +6,6 @@ export default {
     condAbove: '상향 도달',
     condBelow: '하향 도달',
     condCross: '교차',
-    dupSkipped: '다른 탭에서 알렸습니다',
     desktopDisabled: '설정에서 시스템 알림이 꺼져 있습니다',
     desktopUnsupported: '이 브라우저는 시스템 알림을 지원하지 않습니다',
     desktopPermissionDenied: '알림이 허용되지 않았습니다',

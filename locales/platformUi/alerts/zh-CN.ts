@@ -6,7 +6,6 @@ export default {
     condAbove: '升至',
     condBelow: '跌至',
     condCross: '穿越',
-    dupSkipped: '已由另一个标签页通知',
     desktopDisabled: '系统通知已在设置中关闭',
     desktopUnsupported: '此浏览器不支持系统通知',
     desktopPermissionDenied: '未获得通知权限',

@@ -6,7 +6,6 @@ export default {
     condAbove: '升至',
     condBelow: '跌至',
     condCross: '穿越',
-    dupSkipped: '已由另一個分頁通知',
     desktopDisabled: '系統通知已在設定中關閉',
     desktopUnsupported: '此瀏覽器不支援系統通知',
     desktopPermissionDenied: '未取得通知權限',

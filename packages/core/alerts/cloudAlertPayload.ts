@@ -29,6 +29,7 @@ export function buildCloudAlertPayload(alert: Alert): CloudAlertPayload | undefi
     clientId: alert.id,
     ruleVersion: alert.ruleVersion,
     name: trimmedText(alert.message) || alert.name || alert.code,
+    message: trimmedText(alert.message) || undefined,
     symbol: alert.code,
     targetScope: alert.targetScope ?? 'symbol',
     targetRef: alert.targetScope === 'watchlist_group' ? alert.targetRef : undefined,

@@ -47,6 +47,7 @@ export function cloudRuleToAlert(rule: CloudAlertRule): Alert | undefined {
     cloudNotifyPush: rule.notifyPush,
     code: fields.code ?? rule.symbol,
     name: rule.name,
+    message: rule.message,
     createdAt: time(rule.createdAt) ?? Date.now(),
     soundSettings: { volume: DEFAULT_ALERT_VOLUME },
     notificationSettings: {

@@ -30,7 +30,10 @@ export interface AlertChannels {
 
 /** All that a version of a rule consists of. */
 export interface AlertRuleContent extends AlertChannels {
+  /** The user's message where there is one: deliveries are titled with it. */
   name: string
+  /** Rules that were stored before there was this field have their message in `name` alone. */
+  message?: string
   symbol: string
   targetScope: TargetScope
   targetRef?: string

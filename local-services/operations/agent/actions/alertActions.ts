@@ -153,7 +153,8 @@ function revisedContent(docs: Documents, rule: StoredRule, item: AlertChangeItem
   const { toName, toValue, toFrequency, snapshotVersion } = item
   const { content } = rule
   if (snapshotVersion !== undefined) return contentOfVersion(docs, rule.id, snapshotVersion)
-  if (toName !== undefined) return { ...content, name: toName }
+  // A rule with a message is known by it.
+  if (toName !== undefined) return { ...content, name: toName, ...(content.message && { message: toName }) }
   const { params } = content
   if (toFrequency !== undefined) {
     const [repeat, oneShot] = [toFrequency !== 'once', toFrequency === 'once']
