@@ -5,38 +5,64 @@ import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { BITCOIN, openAlertsPanel } from './alertsJourney.ts'
 
-/** One of each market, none of them in a new account's watchlist. `given` is the name that the rule was stored with. */
+/** None of them is in a new account's watchlist. Each alert was made in Chinese, and has hit. */
 const INSTRUMENTS = [
-  { code: '000141.SZ', given: '栖禾酒业', en: '', zh: '栖禾酒业', decimals: 2, opens: 'SZ stock' },
-  { code: 'HSI.HK', given: 'HSI.HK', en: 'HSI.HK', zh: 'HSI.HK', decimals: 2, opens: 'HK index' },
-  { code: 'ES1', given: 'ES1', en: 'ES1', zh: 'ES1', decimals: 2, opens: 'FX futures' },
-  { code: '7203.JP', given: '栖川软件', en: '', zh: '栖川软件', decimals: 0, opens: 'JP stock' },
-  { code: 'EUR/USD', given: 'EUR/USD', en: 'EUR/USD', zh: 'EUR/USD', decimals: 5, opens: 'FX forex' },
+  { code: '000141.SZ', 'zh-CN': '栖禾酒业', en: 'Qihe Spirits', decimals: 2, opens: 'SZ stock' },
+  { code: '7203.JP', 'zh-CN': '栖川软件', en: 'Qichuan Software', decimals: 0, opens: 'JP stock' },
+  { code: 'HSI.HK', 'zh-CN': 'HSI.HK', en: 'HSI.HK', decimals: 2, opens: 'HK index' },
+  { code: 'DENQ', 'zh-CN': 'DENQ', en: 'DENQ', decimals: 2, opens: 'US stock' },
+  { code: 'ES1', 'zh-CN': 'ES1', en: 'ES1', decimals: 2, opens: 'FX futures' },
+  { code: 'EUR/USD', 'zh-CN': 'EUR/USD', en: 'EUR/USD', decimals: 5, opens: 'FX forex' },
 ]
+const MESSAGE = 'Sell half now'
+const TABS = ['current', 'all', 'manage', 'history']
 
-async function readLists(page: Page) {
-  const panel = await openAlertsPanel(page)
-  const read = async (tab: string) => {
-    await panel.getByRole('tab').nth(['current', 'all', 'manage', 'history'].indexOf(tab)).click()
-    const rows = panel.locator('.alert-row')
-    await expect.poll(() => rows.count()).toBe(INSTRUMENTS.length)
-    return rows.allInnerTexts()
-  }
-  return { all: await read('all'), manage: await read('manage'), history: await read('history') }
+async function readList(page: Page, tab: string) {
+  await page.locator('.alerts-panel').getByRole('tab').nth(TABS.indexOf(tab)).click()
+  const rows = page.locator('.alerts-panel .alert-row')
+  await expect.poll(() => rows.count()).toBe(INSTRUMENTS.length)
+  const texts = await rows.allInnerTexts()
+  return texts.map((text) => text.split(/\n+/))
 }
 
-test('every list names the instruments of alerts as their charts do', async () => {
-  const account = await registerAccount()
-  const alerts = INSTRUMENTS.map(({ code, given }) => ({
-    clientId: code,
-    name: given,
-    symbol: code,
-    type: 'price_above',
-    params: { price: 0.5, threshold: 0.5, operator: 'greater_than', frequency: 'once' },
-  }))
-  await operationsClient().call(OPERATIONS_ROUTES.alertsSync, { token: account.token, body: { alerts } })
-  for (const language of ['en', 'zh-CN']) {
+test.each(['en', 'zh-CN'] as const)(
+  'in "%s" every list names the instruments of alerts as their charts do',
+  async (language) => {
+    const account = await registerAccount()
+    const alerts = INSTRUMENTS.map(({ code, 'zh-CN': name }) => ({
+      clientId: code,
+      ...(code === '7203.JP' ? { name: MESSAGE, message: MESSAGE } : { name }),
+      symbol: code,
+      type: 'price_above',
+      params: { price: 0.5, operator: 'greater_than', frequency: 'once' },
+    }))
+    await operationsClient().call(OPERATIONS_ROUTES.alertsSync, { token: account.token, body: { alerts } })
     const page = await openWorkbench(BITCOIN, { account, language })
-    console.log(JSON.stringify(await readLists(page), null, 1))
-  }
-})
+    await openAlertsPanel(page)
+
+    const names = INSTRUMENTS.map((instrument) => instrument[language]).sort()
+    for (const tab of ['all', 'manage', 'history']) {
+      const shown = (await readList(page, tab)).map(([name]) => name)
+      expect(shown.sort(), tab).toEqual(names)
+    }
+    const hits = await readList(page, 'history')
+    for (const { code, [language]: name, decimals, opens } of INSTRUMENTS) {
+      const price = hits
+        .find(([title]) => title === name)!
+        .at(-1)!
+        .split(' ')
+        .at(-1)!
+      const [, fraction = ''] = price.split('.')
+      expect(fraction.length, `the decimals of ${code} at ${price}`).toBe(decimals)
+
+      await readList(page, 'all')
+      await page.locator('.alert-row', { hasText: name }).getByRole('button').first().click()
+      const openedSymbol = () =>
+        page.evaluate(() => {
+          const { displaySymbol, market, type } = workspaceState().currentSymbol!
+          return `${displaySymbol} ${market} ${type}`
+        })
+      await expect.poll(openedSymbol).toBe(`${code} ${opens}`)
+    }
+  },
+)
