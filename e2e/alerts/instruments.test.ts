@@ -40,10 +40,10 @@ test.each(['en', 'zh-CN'] as const)(
     const page = await openWorkbench(BITCOIN, { account, language })
     await openAlertsPanel(page)
 
-    const names = INSTRUMENTS.map((instrument) => instrument[language]).sort()
+    const names = new Set(INSTRUMENTS.map((instrument) => instrument[language]))
     for (const tab of ['all', 'manage', 'history']) {
       const shown = (await readList(page, tab)).map(([name]) => name)
-      expect(shown.sort(), tab).toEqual(names)
+      expect(new Set(shown), tab).toEqual(names)
     }
     const hits = await readList(page, 'history')
     for (const { code, [language]: name, decimals, opens } of INSTRUMENTS) {

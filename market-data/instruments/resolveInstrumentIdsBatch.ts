@@ -65,7 +65,7 @@ export async function prefetchInstrumentLookups(lookups: readonly string[]): Pro
   const fresh = wanted.filter((lookup) => !prefetches.has(lookup))
   const request = askAhead(fresh)
   for (const lookup of fresh) prefetches.set(lookup, request)
-  await Promise.all(wanted.map((lookup) => prefetches.get(lookup)))
+  await Promise.all(wanted.map((lookup) => prefetches.get(lookup)!))
 }
 
 /** Call it when the services can be reached again. */
