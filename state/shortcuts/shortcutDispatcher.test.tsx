@@ -41,6 +41,11 @@ test.each([
   },
   { where: 'while typing', content: <input data-testid="focus" />, run: ['CYCLE_TIMEFRAME_F8'] },
   {
+    where: 'on a slider',
+    content: <input type="range" data-testid="focus" />,
+    run: ['UNDO', 'CYCLE_TIMEFRAME_F8'],
+  },
+  {
     where: 'on a tab',
     content: (
       <div role="tablist">

@@ -30,8 +30,8 @@ const EDITOR = '[data-shortcut-scope="editor"]'
 const MODAL = '[aria-modal="true"]'
 const PRESSED_BY_SPACE =
   'button, summary, input, select, [role="button"], [role="switch"], [role="checkbox"], [role="option"]'
-const STEERED_BY_ARROWS =
-  'input[type="radio"], select, [role="menu"], [role="listbox"], [role="tablist"], [role="radiogroup"], [role="slider"]'
+const SLIDER = 'input[type="range"]'
+const STEERED_BY_ARROWS = `${SLIDER}, input[type="radio"], select, [role="menu"], [role="listbox"], [role="tablist"], [role="radiogroup"], [role="slider"]`
 
 /** Returns false when there was nothing to do. The handler registered before it is asked next, and then the browser. */
 type ShortcutHandler = (event: KeyboardEvent) => unknown
@@ -150,7 +150,8 @@ function mayRun(
   const isInside = (selector: string) => target instanceof Element && target.closest(selector) !== null
   if (isInside(EDITOR) && category === 'editor') return true
   if (scope === 'editor' || document.querySelector(MODAL)) return false
-  if (takesTypedText(target) || isInside(EDITOR)) return FUNCTION_KEY.test(partsOfBinding(binding).at(-1)!)
+  const isTyping = takesTypedText(target) && !isInside(SLIDER)
+  if (isTyping || isInside(EDITOR)) return FUNCTION_KEY.test(partsOfBinding(binding).at(-1)!)
   if (binding === 'Space') return !isInside(PRESSED_BY_SPACE)
   return !(NAVIGATION_KEY.test(binding) && isInside(STEERED_BY_ARROWS))
 }

@@ -10,7 +10,7 @@ interface KeyFacts {
   nativeEvent?: KeyFacts
 }
 
-const INPUTS_WITHOUT_TEXT = ['checkbox', 'radio', 'button', 'submit']
+const INPUTS_WITHOUT_TEXT = ['checkbox', 'radio', 'button', 'submit', 'color']
 
 export function takesTypedText(target: EventTarget | null): boolean {
   if (target instanceof HTMLInputElement) return !INPUTS_WITHOUT_TEXT.includes(target.type)

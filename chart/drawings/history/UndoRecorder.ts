@@ -46,11 +46,22 @@ export class UndoRecorder {
   private transaction: { wantsStep: boolean } | undefined
   private lastStep: RecordedStep | undefined
   private foldedRun: { label: string; atMs: number } | undefined
+  private isWithinGesture = false
 
   constructor(
     private readonly list: RecordedList,
     private readonly now: () => number,
   ) {}
+
+  /** Until the gesture ends or the next one begins, edits of one kind are one step, however slowly they follow. */
+  beginGesture(): void {
+    this.foldedRun = undefined
+    this.isWithinGesture = true
+  }
+
+  endGesture(): void {
+    this.isWithinGesture = false
+  }
 
   /** `before` is the list as it was before the change. */
   record({ label, folds }: StepName, before: Snapshot): void {
@@ -60,7 +71,8 @@ export class UndoRecorder {
     }
     const run = this.foldedRun
     this.foldedRun = folds ? { label, atMs: this.now() } : undefined
-    if (folds && run?.label === label && this.now() - run.atMs <= FOLD_WINDOW_MS) return this.extendLastStep()
+    const isOngoing = run && (this.isWithinGesture || this.now() - run.atMs <= FOLD_WINDOW_MS)
+    if (folds && isOngoing && run.label === label) return this.extendLastStep()
     this.history.push(before)
     this.lastStep = { instrumentKey: this.list.instrumentKey, drawings: before, after: this.list.serialize() }
     this.stepListeners.emit(label, this.lastStep)

@@ -67,7 +67,7 @@ test('the selected drawings are deleted, except the locked ones', () => {
   expect(listed()).toEqual(['locked', 'c'])
 })
 
-test('quick restyles are one step, but a pause or an undo ends the run', () => {
+test('quick restyles are one step, and those of one gesture, but a pause or an undo ends the run', () => {
   const { manager, clock } = openWithLines('a')
   const steps = vi.fn()
   manager.onHistoryAction(steps)
@@ -79,6 +79,10 @@ test('quick restyles are one step, but a pause or an undo ends the run', () => {
   expect([restyle(3, 0), restyle(4, 500), restyle(5, 500), restyle(5, 700), restyle(6, 0)]).toEqual([1, 1, 1, 1, 2])
   manager.undo()
   expect(restyle(7, 0)).toBe(3)
+  manager.beginGesture()
+  expect([restyle(8, 0), restyle(9, 5000)]).toEqual([4, 4])
+  manager.endGesture()
+  expect(restyle(8, 5000)).toBe(5)
 })
 
 test('undo takes back the user’s step and not what arrived from elsewhere', () => {

@@ -92,6 +92,10 @@ export class DrawingManager extends Owner implements DrawingsPart {
   readonly addExternalDrawing = this.#on(exchange.addExternalDrawing)
   readonly restoreGlobalHistorySnapshot = this.#on(exchange.restoreGlobalHistorySnapshot)
 
+  /** Until `endGesture`, edits of one kind are one undo step, as those that a press on a slider causes. */
+  readonly beginGesture = this.#on(({ recorder }) => recorder.beginGesture())
+  readonly endGesture = this.#on(({ recorder }) => recorder.endGesture())
+
   readonly syncPixelCoordinates = this.#on(syncPixelCoordinates)
   readonly hasAnythingToPaint = this.#on(hasAnythingToPaint)
   readonly render = this.#on(renderDrawings)

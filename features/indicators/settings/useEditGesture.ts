@@ -1,4 +1,5 @@
-import { useRef, type FocusEvent, type KeyboardEvent } from 'react'
+import { useRef } from 'react'
+import { gestureHandlers } from '#app/kit/interaction/gestureHandlers.ts'
 import { withinGesture } from '#state/workspace/appHistory.ts'
 
 /**
@@ -11,11 +12,6 @@ export function useEditGesture() {
   return {
     begin,
     edit: (work: () => void) => withinGesture(gesture.current, work),
-    handlers: {
-      onPointerDownCapture: begin,
-      // A press focuses its control only after a held stepper has made its first step.
-      onFocusCapture: ({ target }: FocusEvent) => target.matches(':focus-visible') && begin(),
-      onKeyDownCapture: ({ key }: KeyboardEvent) => (key === 'Enter' || key === ' ') && begin(),
-    },
+    handlers: gestureHandlers(begin),
   }
 }

@@ -1,11 +1,12 @@
 import { Check, Copy, Eye, EyeOff, GripVertical, Lock, LockOpen, SlidersHorizontal, Trash2, Type } from 'lucide-react'
-import { use, useMemo, useState, type ReactNode } from 'react'
+import { use, useEffect, useMemo, useState, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { gestureHandlers } from '#app/kit/interaction/gestureHandlers.ts'
 import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
@@ -16,6 +17,9 @@ import { supportsInlineText } from '#chart/host/drawings/text/inlineEditorGeomet
 import { recentTextsOf, summarizeText } from '#chart/host/drawings/text/recentTexts.ts'
 import { askParts } from '#chart/host/askParts.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
+import type { DrawingEditor } from '#chart/host/drawings/DrawingEditor.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { QuickButton, type SectionProps } from './controls.tsx'
 import { lineFieldsOf } from '#chart/drawings/style/drawingColor.ts'
 import { LineTools } from './lookSections.tsx'
@@ -34,6 +38,7 @@ function FloatingTools({ editor, drawing }: SectionProps) {
   const { t } = useI18n()
   const { isDragging, isExpanded, textEdit } = useStore(editor.view)
   const usesSheets = useUsesSheets()
+  const gestures = useGestures(editor)
   const { panelRef, startDrag } = usePanelPlace(drawing, [isDragging, !textEdit].join())
   const name = t(drawingToolLabelKey(drawing.type))
   // The name takes the room that the line's tools have in other drawings.
@@ -45,6 +50,7 @@ function FloatingTools({ editor, drawing }: SectionProps) {
       role="group"
       aria-label={t('chartUi.drawing.panel', { name })}
       data-dragging={isDragging}
+      {...gestures}
     >
       <div className="drawing-panel__tools">
         <span className="drawing-panel__grip" onPointerDown={startDrag}>
@@ -63,9 +69,15 @@ function FloatingTools({ editor, drawing }: SectionProps) {
 /** They stand below a phone's chart, where the thumb is and no candle. */
 function DockedTools({ editor, drawing }: SectionProps) {
   const { t } = useI18n()
+  const gestures = useGestures(editor)
   const name = t(drawingToolLabelKey(drawing.type))
   return (
-    <div className="drawing-panel drawing-panel--docked" role="group" aria-label={t('chartUi.drawing.panel', { name })}>
+    <div
+      className="drawing-panel drawing-panel--docked"
+      role="group"
+      aria-label={t('chartUi.drawing.panel', { name })}
+      {...gestures}
+    >
       <TextPicks editor={editor} drawing={drawing} />
       <div className="drawing-panel__tools">
         <QuickTools editor={editor} drawing={drawing} />
@@ -78,6 +90,15 @@ function DockedTools({ editor, drawing }: SectionProps) {
       <AllProperties editor={editor} drawing={drawing} />
     </div>
   )
+}
+
+/** Makes each press in the panel one undo step. A press elsewhere ends it, or a later edit of the agent would join it. */
+function useGestures({ manager }: DrawingEditor) {
+  useEffect(
+    () => releaseAll(listen(window, 'pointerdown', manager.endGesture, { capture: true }), manager.endGesture),
+    [manager],
+  )
+  return gestureHandlers(manager.beginGesture)
 }
 
 function QuickTools({ editor, drawing, children }: SectionProps & { children?: ReactNode }) {
