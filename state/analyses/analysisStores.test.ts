@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
+import { altered, openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { setAdvancedIndicatorVisible } from '#state/workspace/charts/indicatorSlice.ts'
 import { DivergencePanelStore } from './DivergencePanelStore.ts'
-import { WyckoffStructureStore } from './recognitionStores.ts'
+import { PatternRecognitionStore, WyckoffStructureStore } from './recognitionStores.ts'
 import { ResonancePanelStore } from './ResonancePanelStore.ts'
 
 const resonance = ResonancePanelStore.getState
@@ -24,6 +26,38 @@ test.each([
     return store.getState().config.enabled
   })
   expect(enabled).toEqual([true, true, false, true, false])
+})
+
+test('every setting of the analyses and every choice of bars outlasts a reload', async () => {
+  const settings = () => ({
+    resonance: resonance().config,
+    divergence: DivergencePanelStore.getState().config,
+    patterns: PatternRecognitionStore.getState().params,
+    wyckoff: WyckoffStructureStore.getState().params,
+    klineAdjust: useChartPreferencesStore.getState().klineAdjust,
+    showPrepostBars: useChartPreferencesStore.getState().showPrepostBars,
+  })
+  const device = await openWorkspace()
+  const { resonance: vote, ...others } = settings()
+
+  resonance().enableAllIndicators()
+  resonance().toggleIndicator('MACD')
+  resonance().setRuleOverride('MA', 'longPeriod', 20)
+  resonance().setThreshold(0.9)
+  resonance().setShowFloatingLamp(!vote.showFloatingLamp)
+  resonance().setCanvasMarkersEnabled(!vote.canvasMarkers.enabled)
+  resonance().setWatchlistEnabled(!vote.watchlistEnabled)
+  resonance().setIndicatorExpanded('MA', true)
+  const { enabled: _entry, enabledIndicatorTypes: _types, ...divergence } = others.divergence
+  DivergencePanelStore.getState().updateConfig({ ...altered(divergence), enabledIndicatorTypes: [] })
+  PatternRecognitionStore.getState().updateParams(altered(others.patterns))
+  WyckoffStructureStore.getState().updateParams({ ...altered(others.wyckoff), labelMode: 'L3' })
+  useChartPreferencesStore.getState().setKlineAdjust('none')
+  useChartPreferencesStore.getState().setShowPrepostBars(!others.showPrepostBars)
+  const chosen = settings()
+
+  await openWorkspace(device)
+  expect(settings()).toEqual(chosen)
 })
 
 test('a stored vote is repaired: unknown voters go, missing ones join switched off, and numbers are kept in range', () => {

@@ -43,6 +43,14 @@ export function deviceWith(values: Record<string, unknown>): TestDevice {
   return device
 }
 
+/** Turns every switch and raises every number. Each text needs another by hand. */
+export function altered<Settings extends object>(defaults: Settings, texts: Partial<Settings> = {}): Settings {
+  const alter = (value: unknown) =>
+    typeof value === 'number' ? value + 1 : typeof value === 'boolean' ? !value : value
+  const fields = Object.entries(defaults).map(([field, value]) => [field, alter(value)])
+  return { ...Object.fromEntries(fields), ...texts }
+}
+
 export function collectToasts(): string[] {
   const messages: string[] = []
   onTestFinished(eventBus.on('store:toast', ({ message }) => messages.push(message)))

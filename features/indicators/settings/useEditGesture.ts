@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { gestureHandlers } from '#app/kit/interaction/gestureHandlers.ts'
+import { useGestureHandlers } from '#app/kit/interaction/useGestureHandlers.ts'
 import { withinGesture } from '#state/workspace/appHistory.ts'
 
 /**
@@ -12,6 +12,6 @@ export function useEditGesture() {
   return {
     begin,
     edit: (work: () => void) => withinGesture(gesture.current, work),
-    handlers: gestureHandlers(begin),
+    handlers: useGestureHandlers(begin),
   }
 }

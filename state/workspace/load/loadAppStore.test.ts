@@ -15,7 +15,14 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { collectWarnings, muteLog, TestDevice } from '#state/persistence/storage.testing.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openSymbolFromAddress, setChartOnlySymbol } from '#state/workspace/symbols/openSymbol.ts'
-import { deviceWith, listUsStock, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import {
+  altered,
+  deviceWith,
+  listUsStock,
+  openWorkspace,
+  usStock,
+  workspace,
+} from '#state/workspace/workspace.testing.ts'
 import { loadAppStoreFromPersistence } from './loadAppStore.ts'
 import { APP_STORE_PERSISTED_KEYS, type PersistedKey } from './persistedFields.ts'
 
@@ -38,14 +45,6 @@ beforeEach(() => {
 /** These are tested with the watchlist. */
 const WATCHLIST_KEYS = ['watchlist', 'watchlistGroups', 'watchlistGroupAssign', 'watchlistAddedAt']
 const KEYS_WITHOUT_CONTROL = ['panels', 'themeTemplates', 'defaultTemplateId', 'dataTimestamps']
-
-/** Turns every switch and raises every number. Each text needs another by hand. */
-function altered<Settings extends object>(defaults: Settings, texts: Partial<Settings> = {}): Settings {
-  const alter = (value: unknown) =>
-    typeof value === 'number' ? value + 1 : typeof value === 'boolean' ? !value : value
-  const fields = Object.entries(defaults).map(([field, value]) => [field, alter(value)])
-  return { ...Object.fromEntries(fields), ...texts }
-}
 
 function arrangeEverything(): void {
   const actions = workspace()

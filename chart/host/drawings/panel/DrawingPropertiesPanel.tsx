@@ -6,7 +6,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { gestureHandlers } from '#app/kit/interaction/gestureHandlers.ts'
+import { useGestureHandlers } from '#app/kit/interaction/useGestureHandlers.ts'
 import { MobileDockSlotContext } from '#app/kit/interaction/MobileDockSlotContext.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
@@ -98,7 +98,7 @@ function useGestures({ manager }: DrawingEditor) {
     () => releaseAll(listen(window, 'pointerdown', manager.endGesture, { capture: true }), manager.endGesture),
     [manager],
   )
-  return gestureHandlers(manager.beginGesture)
+  return useGestureHandlers(manager.beginGesture)
 }
 
 function QuickTools({ editor, drawing, children }: SectionProps & { children?: ReactNode }) {
