@@ -1,20 +1,22 @@
-// What was typed but not sent, in each conversation. It lasts until the tab closes, also through a reload.
+// The questions that were begun, in each conversation. They last until the tab closes, also through a reload.
+import { fitEntryData } from '#agent/asking/data/fitEntryData.ts'
+import type { ComposedQuestion } from '#agent/sending/composedQuestion.ts'
+import type { ComposerAdditions } from '#agent/sending/TurnSendRequest.ts'
 import { tabStore } from '#app/platform/browserStores.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
-import type { Attachment, Mention } from '#packages/core/agent/TurnRequest.ts'
-import { choiceOf, isFilledText, isText, isWithinLength, itemsOf, recordOf } from '#packages/core/records/guards.ts'
+import { TURN_MODES } from '#packages/core/agent/TurnRequest.ts'
+import {
+  choiceOf,
+  isFilledText,
+  isText,
+  isWithinLength,
+  itemsOf,
+  optionalOf,
+  recordOf,
+} from '#packages/core/records/guards.ts'
 import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
-
-export interface ComposerDraft {
-  question: string
-  attachments: Attachment[]
-  /** Absent when there are none. */
-  mentions?: Mention[]
-}
-
-export type ComposerDrafts = ReadonlyMap<string, ComposerDraft>
 
 const VERSION = 2
 const MAX_DRAFTS = 50
@@ -28,10 +30,18 @@ const hasMentions = itemsOf(
   recordOf({ kind: choiceOf({ enum: ['instrument', 'script', 'alert'] }), id: isFilledText, name: isFilledText }),
   AGENT_SCHEMA_LIMITS.TurnRequest.mentions,
 )
+/** Only the page itself writes here, so these fields tell a whole part from a damaged one. */
+const hasParts = recordOf({
+  mode: optionalOf(choiceOf({ enum: TURN_MODES })),
+  refineDraftId: optionalOf(isText),
+  prefill: optionalOf(recordOf({ prompt: isText })),
+  entry: optionalOf(recordOf({ scene: isText, intent: isText, dispatch: isText, route: isText })),
+  off: optionalOf(itemsOf(isText)),
+})
 const bytesOf = (text: string) => jsonBytes(text) - 2
 
 /** Throws when the record is not whole: a part of it could be taken for all. */
-export function loadComposerDrafts(userId: string): Map<string, ComposerDraft> {
+export function loadComposerDrafts(userId: string): Map<string, ComposedQuestion> {
   const text = tabStore.get(keyOf(userId))
   if (text === null) return new Map()
   if (text.length > MAX_STORED || bytesOf(text) > MAX_STORED) throw new Error('draft storage limit')
@@ -42,23 +52,40 @@ export function loadComposerDrafts(userId: string): Map<string, ComposerDraft> {
   return new Map(drafts.map((pair) => readDraft(pair, version)))
 }
 
-/** Keeps the latest. Returns whether they were stored. */
-export function saveComposerDrafts(userId: string, drafts: ComposerDrafts): boolean {
-  const kept = [...drafts].filter(([, { question }]) => bytesOf(question) <= MAX_QUESTION_BYTES).slice(-MAX_DRAFTS)
-  if (kept.length === 0) return tabStore.remove(keyOf(userId))
-  return tabStore.set(keyOf(userId), JSON.stringify({ version: VERSION, drafts: kept }))
+/** Keeps the latest that there is room for. Returns whether they were stored. */
+export function saveComposerDrafts(userId: string, drafts: ReadonlyMap<string, ComposedQuestion>): boolean {
+  const kept = [...drafts]
+    .filter(([, { question }]) => bytesOf(question) <= MAX_QUESTION_BYTES)
+    .slice(-MAX_DRAFTS)
+    .map(([key, draft]) => [key, writeDraft(draft)])
+  let text = JSON.stringify({ version: VERSION, drafts: kept })
+  while (bytesOf(text) > MAX_STORED) {
+    kept.shift()
+    text = JSON.stringify({ version: VERSION, drafts: kept })
+  }
+  return kept.length === 0 ? tabStore.remove(keyOf(userId)) : tabStore.set(keyOf(userId), text)
 }
 
-function readDraft(pair: unknown, version: number): [string, ComposerDraft] {
+function writeDraft({ question, additions }: ComposedQuestion): object {
+  const { entry, off, ...others } = additions
+  // Another screen may tell more than a question can take.
+  const data = entry?.data && fitEntryData(entry.data)
+  return { question, ...others, ...(entry && { entry: { ...entry, data } }), off: [...off] }
+}
+
+function readDraft(pair: unknown, version: number): [string, ComposedQuestion] {
   const [key, value] = Array.isArray(pair) && pair.length === 2 ? (pair as unknown[]) : []
-  const { question, attachments = [], mentions = [] } = version === 1 ? { question: value } : fieldsOf(value)
+  const { question, ...others } = version === 1 ? { question: value } : fieldsOf(value)
+  const { attachments = [], mentions = [], off = [], ...parts } = others
   const isValid =
     isFilledText(key) &&
     isWithinLength(key, MAX_KEY_LENGTH) &&
     isText(question) &&
     bytesOf(question) <= MAX_QUESTION_BYTES &&
     hasAttachments(attachments) &&
-    hasMentions(mentions)
+    hasMentions(mentions) &&
+    hasParts({ ...parts, off })
   if (!isValid) throw new Error('invalid draft')
-  return [key, { question, attachments, ...(mentions.length > 0 && { mentions }) }]
+  const additions = { mode: 'auto', ...parts, attachments, mentions, off: new Set(off as string[]) }
+  return [key, { question, additions: additions as ComposerAdditions }]
 }

@@ -1,27 +1,34 @@
 import type { StoreApi } from 'zustand/vanilla'
-import { loadComposerDrafts, saveComposerDrafts, type ComposerDraft } from '#agent/composer/composerDrafts.ts'
-import { NO_ADDITIONS } from '#agent/sending/TurnSendRequest.ts'
-import { t } from '#app/i18n/i18n.ts'
+import { loadComposerDrafts, saveComposerDrafts } from '#agent/composer/composerDrafts.ts'
+import {
+  composedOf,
+  isComposed,
+  joinQuestions,
+  NOTHING_COMPOSED,
+  questionOfRequest,
+  type ComposedQuestion,
+} from '#agent/sending/composedQuestion.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { hasBegunHere } from './ConversationModel.ts'
+import { hasBegunHere, newConversation } from './ConversationModel.ts'
 import type { ConversationState, PanelState } from './PanelState.ts'
 
 const SAVE_DELAY_MS = 300
+/** Among the drafts, the question that has been sent and isn't answered. */
+const SENT = 'sent'
 
-type ComposerState = Pick<PanelState, 'question' | 'additions'>
-
-const EMPTY: ComposerState = { question: '', additions: NO_ADDITIONS }
 const log = createLogger('Agent')
 
 /**
- * Each conversation has a composer of its own: what was typed there, and what goes with it. This swaps them as the user
- * moves between conversations, and keeps the texts through a reload.
+ * Each conversation has a composer of its own. This swaps them as the user moves between conversations, and keeps them
+ * through a reload, together with the question that has been sent: it may come back.
  */
 export class ComposerStates extends Owner {
-  private readonly states = new Map<string, ComposerState>()
+  private readonly states = new Map<string, ComposedQuestion>()
+  private sent: ComposedQuestion | undefined
   private userId: string | undefined
   private readonly saving = new Timer()
 
@@ -42,11 +49,13 @@ export class ComposerStates extends Owner {
   enter(userId: string): void {
     this.userId = userId
     try {
-      for (const [key, draft] of loadComposerDrafts(userId)) this.states.set(key, toState(draft))
+      for (const [key, draft] of loadComposerDrafts(userId)) this.states.set(key, draft)
     } catch (failure) {
       log.warn('The drafts of questions could not be read', failure)
-      this.store.setState({ conversationNotice: t('chartAgent.composer.draftsLost') })
+      this.store.setState({ draftWarning: 'lost' })
     }
+    this.sent = this.states.get(SENT)
+    this.states.delete(SENT)
     const { conversation, question } = this.store.getState()
     // Whatever a guest has typed is newer than a draft.
     if (!question.trim()) this.store.setState(this.take(conversation))
@@ -56,7 +65,32 @@ export class ComposerStates extends Owner {
     this.save()
     this.saving.clear()
     this.userId = undefined
+    this.sent = undefined
     this.states.clear()
+  }
+
+  /** The question leaves the composer with all that belongs to it, and is kept until it is answered. */
+  send(): void {
+    this.sent = composedOf(this.store.getState())
+    this.store.setState(NOTHING_COMPOSED)
+  }
+
+  /** The question has been answered, or another one has taken its place. */
+  forgetSent(): void {
+    if (!this.sent) return
+    this.sent = undefined
+    this.save()
+  }
+
+  /** The question won't be answered. It returns to its conversation, in front of what was typed there since. */
+  takeBack(request: TurnRequest, { isHere }: { isHere: boolean }): void {
+    const sent = this.sent ?? questionOfRequest(request)
+    this.sent = undefined
+    if (!sent) return
+    if (isHere) return this.store.setState(joinQuestions(sent, composedOf(this.store.getState())))
+    const key = request.conversationId ?? newConversation().key
+    this.states.set(key, joinQuestions(sent, this.states.get(key) ?? NOTHING_COMPOSED))
+    this.saveSoon()
   }
 
   private swap(previous: PanelState, { conversation }: PanelState): void {
@@ -65,21 +99,22 @@ export class ComposerStates extends Owner {
     this.saveSoon()
   }
 
-  private keep({ conversation, question, additions }: PanelState): void {
+  private keep(state: PanelState): void {
+    const { conversation } = state
     const key = keyOf(conversation)
     this.states.delete(key)
     // What was typed before the first answer gave the conversation its id.
     this.states.delete(conversation.key)
-    if (question.trim() || additions.attachments.length > 0) this.states.set(key, { question, additions })
+    if (isComposed(state)) this.states.set(key, composedOf(state))
   }
 
   /** A new conversation goes on with the question that was begun in the last one that has none yet. */
-  private take(conversation: ConversationState): ComposerState {
+  private take(conversation: ConversationState): ComposedQuestion {
     const key = keyOf(conversation)
     const found = this.states.has(key) || !hasBegunHere(key) ? key : [...this.states.keys()].findLast(hasBegunHere)
     const state = found === undefined ? undefined : this.states.get(found)
     if (found !== undefined) this.states.delete(found)
-    return state ?? EMPTY
+    return state ?? NOTHING_COMPOSED
   }
 
   private saveSoon(): void {
@@ -89,19 +124,17 @@ export class ComposerStates extends Owner {
   private save(): void {
     if (!this.userId) return
     this.keep(this.store.getState())
-    const drafts = [...this.states].map(([key, { question, additions }]): [string, ComposerDraft] => {
-      const { attachments, mentions } = additions
-      return [key, { question, attachments, ...(mentions.length > 0 && { mentions }) }]
-    })
-    saveComposerDrafts(this.userId, new Map(drafts))
+    const isStored = saveComposerDrafts(
+      this.userId,
+      new Map([...this.states, ...(this.sent ? [[SENT, this.sent] as const] : [])]),
+    )
+    const { draftWarning } = this.store.getState()
+    if (!isStored) this.store.setState({ draftWarning: 'unsaved' })
+    else if (draftWarning === 'unsaved') this.store.setState({ draftWarning: null })
   }
 }
 
 /** The id is what a reload knows the conversation by. */
 function keyOf({ id, key }: ConversationState): string {
   return id ?? key
-}
-
-function toState({ question, attachments, mentions = [] }: ComposerDraft): ComposerState {
-  return { question, additions: { ...NO_ADDITIONS, attachments, mentions } }
 }

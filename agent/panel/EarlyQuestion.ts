@@ -1,16 +1,15 @@
 import type { StoreApi } from 'zustand/vanilla'
+import { composedOf, joinQuestions, NOTHING_COMPOSED, type ComposedQuestion } from '#agent/sending/composedQuestion.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import type { PanelState } from './PanelState.ts'
 
-type Composed = Pick<PanelState, 'question' | 'additions'>
-
 /**
  * A question that was sent while the chart's bars, or the code that describes them, were still loading. It has left the
- * composer, so that whatever is typed meanwhile belongs to the next one, and stands where its answer will be.
+ * composer, so that whatever is typed or attached meanwhile belongs to the next one, and stands where its answer will be.
  */
 export class EarlyQuestion extends Owner {
-  private composed: Composed | undefined
+  private composed: ComposedQuestion | undefined
 
   constructor(
     private readonly store: StoreApi<PanelState>,
@@ -26,14 +25,12 @@ export class EarlyQuestion extends Owner {
 
   /** Takes the question out of the composer. Resolves with false when it was put back before the charts were ready. */
   async wait(ready: Promise<void>): Promise<boolean> {
-    const { question, additions } = this.store.getState()
-    const composed = (this.composed = { question, additions })
+    const composed = (this.composed = composedOf(this.store.getState()))
     this.showNoTurn()
     this.store.setState({
-      question: '',
-      additions: { ...additions, attachments: [] },
+      ...NOTHING_COMPOSED,
       isPending: true,
-      live: { question, startedAt: Date.now(), events: [], blocks: new Map() },
+      live: { question: composed.question, startedAt: Date.now(), events: [], blocks: new Map() },
     })
     await ready
     return this.composed === composed
@@ -41,21 +38,14 @@ export class EarlyQuestion extends Owner {
 
   /** Sends the question as it was composed. One that is refused returns to the composer, in front of what was typed since. */
   send(submit: () => void): void {
-    const { question: typed, additions } = this.store.getState()
     const { composed } = this
     if (!composed) return
+    const typed = composedOf(this.store.getState())
     this.composed = undefined
     this.showNoTurn()
     this.store.setState(composed)
     submit()
-    if (!typed.trim()) return
-    const refused = this.store.getState()
-    if (!refused.question.trim()) return this.store.setState({ question: typed, additions })
-    const mentions = [...new Set([...refused.additions.mentions, ...additions.mentions])]
-    this.store.setState({
-      question: `${refused.question}\n${typed}`,
-      additions: { ...refused.additions, mentions },
-    })
+    this.store.setState(joinQuestions(composedOf(this.store.getState()), typed))
   }
 
   putBack(): void {

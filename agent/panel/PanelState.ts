@@ -18,6 +18,8 @@ export interface PanelState {
   loadingConversationId: string | null
   /** Why the conversation could not be opened or remembered. Empty for nothing to say. */
   conversationNotice: string
+  /** The questions that were begun could not be read after a reload, or can't be kept for the next one. */
+  draftWarning: 'lost' | 'unsaved' | null
   /** The conversation that could not be opened, and may be tried again. */
   failedConversationId: string | null
 

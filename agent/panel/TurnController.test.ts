@@ -1,10 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { AskEntry } from '#agent/asking/entry/AskAiOptions.ts'
 import { withScreenSpecInScope } from '#agent/screener/screenSpecInScope.ts'
 import { frameText, sampleFrames, streamOf } from '#agent/service/agentStream.testing.ts'
 import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { chartsOfTest } from '#agent/sending/charts.testing.ts'
-import { sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
+import { samplePicture, sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -463,4 +464,140 @@ test('a question waits for its user to accept the documents, and is then sent by
   void controller.goOnWithConsent()
   await settle()
   expect(look(controller)).toEqual(ANSWERED)
+})
+
+const APPLE: Mention = { kind: 'instrument', id: 'us.stock.aapl', name: 'Apple' }
+const NEWS: AskEntry = {
+  scene: 'news.item',
+  intent: 'meaning',
+  dispatch: 'fill',
+  route: 'ask',
+  key: 'news:1',
+  data: { kind: 'news', title: 'Record sales' },
+}
+
+/** Puts a question from another screen into the composer, with a picture, a mention and its data switched off. */
+function composeWhole(controller: TurnController): void {
+  const question = 'What does it mean for @Apple?'
+  controller.compose({
+    question,
+    mentions: [APPLE],
+    entry: NEWS,
+    prefill: { prompt: question },
+    attachments: [samplePicture(1)],
+  })
+  controller.toggleContext('entry')
+}
+
+/** The requests that went out, without what is new in each. */
+const sentRequests = () =>
+  page.requests
+    .filter(({ route }) => route === ASK)
+    .map(({ body }) => ({ ...(body as TurnRequest), idempotencyKey: '', conversationId: undefined }))
+
+const WHOLE = {
+  question: 'What does it mean for @Apple?',
+  origin: 'prefill',
+  mentions: [APPLE],
+  attachments: [samplePicture(1)],
+  entry: { scene: 'news.item', intent: 'meaning', dispatch: 'fill', key: 'news:1' },
+}
+
+test.each<[string, (controller: TurnController) => Promise<TurnController>, 'whole' | 'plain']>([
+  [
+    'is answered while the next one is typed',
+    async (controller) => {
+      controller.submitTurn()
+      controller.setQuestion('Add MACD')
+      await settle()
+      return controller
+    },
+    'plain',
+  ],
+  [
+    'is stopped before it began',
+    async (controller) => {
+      page.answer(ASK, () => new Promise(() => {}))
+      page.answer(STOP, () => success({ started: false }))
+      controller.submitTurn()
+      await settle()
+      controller.stopTurn()
+      await settle()
+      return controller
+    },
+    'whole',
+  ],
+  [
+    'is refused',
+    async (controller) => {
+      page.answer(ASK, () => refusal(409, 'CHART_AGENT_CONVERSATION_BUSY'))
+      controller.submitTurn()
+      await settle()
+      return controller
+    },
+    'whole',
+  ],
+  [
+    'is refused after a reload',
+    async (controller) => {
+      page.answer(ASK, () => new Promise(() => {}))
+      controller.submitTurn()
+      await settle()
+      controller.dispose()
+      page.answer(ASK, () => refusal(409, 'CHART_AGENT_RETRY_NEW_KEY'))
+      return openPanel()
+    },
+    'whole',
+  ],
+  [
+    'waits in the composer through a reload',
+    (controller) => {
+      controller.dispose()
+      return openPanel()
+    },
+    'whole',
+  ],
+])('what goes with a question from another screen stays with it when it %s', async (_name, take, next) => {
+  const policy = { enabled: true, allowedModes: ['auto'], features: { entries: true } }
+  const imageInput = { enabled: true, maxImages: 2, mimeTypes: ['image/png'] }
+  page.answer('chart-agent/capabilities', () => success({ ...policy, imageInput }))
+  const composed = await openPanel()
+  composeWhole(composed)
+  const controller = await take(composed)
+  page.answer(ASK, answerInFull)
+  controller.submitTurn()
+  await settle()
+
+  const sent = sentRequests().at(-1)!
+  controller.newConversation()
+  ask(controller, 'Add MACD')
+  await settle()
+  const plain = sentRequests().at(-1)!
+  expect(plain).toMatchObject({ question: 'Add MACD', origin: 'typed' })
+  expect(sent).toEqual(next === 'plain' ? plain : { ...plain, ...WHOLE })
+})
+
+test('a question from another screen joins the one that the user has begun, and stays known as foreign', async () => {
+  const controller = await openPanel()
+  const others = Array.from({ length: 8 }, (_, index): Mention => ({ ...APPLE, id: `us.${index}`, name: `N${index}` }))
+  controller.setQuestion(others.map(({ name }) => `@${name}`).join(' '), others)
+  expect(controller.compose({ question: 'Add MACD', mentions: [APPLE], prefill: { prompt: 'Add MACD' } })).toBe(true)
+  controller.dispose()
+  const reloaded = await openPanel()
+  reloaded.submitTurn()
+  await settle()
+  expect(sentRequests()).toMatchObject([{ question: expect.stringMatching(/@N7\nAdd MACD$/), mentions: others }])
+  expect(sentRequests()[0]).toMatchObject({ origin: 'edited_prefill' })
+})
+
+test('a question waits for its pictures, also while the chart is loading', async () => {
+  const imageInput = { enabled: true, maxImages: 2, maxImageBytes: 1000, mimeTypes: ['image/png'] }
+  page.answer('chart-agent/capabilities', () =>
+    success({ enabled: true, allowedModes: ['auto'], features: {}, imageInput }),
+  )
+  page.answer('upload/image', () => new Promise(() => {}))
+  const controller = await openPanel('ada', { prepare: () => new Promise(() => {}) })
+  controller.images.add([new File(['x'], 'a.png', { type: 'image/png' })])
+  ask(controller)
+  expect(look(controller)).toMatchObject({ ...IN_COMPOSER, error: expect.stringContaining('uploading') })
 })

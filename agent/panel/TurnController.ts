@@ -18,6 +18,7 @@ import { keepScreenSpecInScope } from '#agent/screener/screenSpecInScope.ts'
 import { AnswerStream } from '#agent/sending/answerStream.ts'
 import type { AskedCharts } from '#agent/sending/AskedCharts.ts'
 import { savePendingAgentRequest } from '#agent/sending/pendingRequest.ts'
+import { composedOf, joinQuestions, NOTHING_COMPOSED } from '#agent/sending/composedQuestion.ts'
 import { isComposerRequest, planTurnSend } from '#agent/sending/planTurnSend.ts'
 import { classifyTurnFailure, pendingRequestState } from '#agent/sending/turnFailure.ts'
 import {
@@ -79,6 +80,8 @@ export class TurnController extends Owner {
 
   private readonly conversations = new ConversationModel(this.store, (id) => this.history.forget(id))
   private waitingForConsent: TurnSendRequest = {}
+  /** What another screen, an example or a skill has put into the composer. Unchanged, it gives way to the next one. */
+  private prepared = ''
   readonly history = new ConversationHistory({
     panel: this.store,
     isOccupied: () => this.isSending || this.store.getState().loadingConversationId !== null,
@@ -172,23 +175,28 @@ export class TurnController extends Owner {
     this.store.setState({ additions: { ...additions, ...refining } })
   }
 
-  /** Replaces what the composer holds by what another screen asks. */
-  compose(composed: Pick<PanelState, 'question'> & Partial<ComposerAdditions>): void {
-    const { question, mentions = [], entry, prefill } = composed
-    const { additions } = this.store.getState()
-    this.store.setState({
-      question,
-      additions: { ...additions, mentions, entry, prefill },
-      error: null,
-      chartChanged: null,
-    })
+  /**
+   * Puts into the composer what another screen asks, or adds it to what the user has begun to write. Returns whether there
+   * was something.
+   */
+  compose({ question, ...parts }: Pick<PanelState, 'question'> & Partial<ComposerAdditions>): boolean {
+    const composed = composedOf(this.store.getState())
+    const typed = composed.question.trim()
+    const isTyped = typed !== '' && typed !== question.trim() && typed !== this.prepared.trim()
+    const { attachments } = composed.additions
+    const begun = isTyped ? composed : { question: '', additions: { ...NO_ADDITIONS, attachments } }
+    const asked = { question, additions: { ...NO_ADDITIONS, ...parts } }
+    this.prepared = isTyped ? '' : question
+    this.store.setState({ ...joinQuestions(begun, asked), error: null, chartChanged: null })
+    return isTyped
   }
 
   /** Sends what the composer holds, or what the request says. The first question may wait for the code that it needs. */
   submitTurn(request: TurnSendRequest = {}): void {
     const preparing = this.prepare()
     const isComposed = Object.keys(request).length === 0
-    if (!preparing || (isComposed && (this.isSending || !this.account))) this.submitNow(request)
+    const isRefused = this.isSending || !this.account || this.images.isBlocking
+    if (!preparing || (isComposed && isRefused)) this.submitNow(request)
     else if (isComposed) void this.submitEarly(preparing)
     else void preparing.then(() => this.isDisposed || this.submitNow(request))
   }
@@ -200,18 +208,19 @@ export class TurnController extends Owner {
   }
 
   private async submitEarly(preparing: Promise<void>): Promise<void> {
-    const submit = keepScreenSpecInScope(() => this.submitNow({}))
+    // The pictures that are on their way now were added after the question.
+    const submit = keepScreenSpecInScope(() => this.submitNow({}, { hasUploads: false }))
     if (await this.early.wait(preparing)) this.early.send(submit)
   }
 
-  private submitNow(request: TurnSendRequest): void {
+  private submitNow(request: TurnSendRequest, { hasUploads = this.images.isBlocking } = {}): void {
     // A second press on Enter.
     if (this.isSending && Object.keys(request).length === 0) return
     if (!captureAccountScope()) {
       this.showError({ text: t('chartAgent.errors.loginToAsk'), action: 'login' })
       return
     }
-    const plan = planTurnSend(request, this.describeState())
+    const plan = planTurnSend(request, { ...this.describeState(), hasUploads })
     if (plan.kind === 'refused') this.showRefusal(plan, request)
     else void this.sendTurn(plan, request)
   }
@@ -268,6 +277,10 @@ export class TurnController extends Owner {
     this.store.setState({ isStoppedBeforeStart: false })
   }
 
+  dismissDraftWarning(): void {
+    this.store.setState({ draftWarning: null })
+  }
+
   /** The user has accepted the service's documents, so the question that waited for it is sent. */
   async goOnWithConsent(): Promise<void> {
     const request = this.waitingForConsent
@@ -289,13 +302,12 @@ export class TurnController extends Owner {
     this.store.setState({ isConsentNeeded: true })
   }
 
-  private describeState(): TurnSendState {
+  private describeState(): Omit<TurnSendState, 'hasUploads'> {
     const { question, additions, conversation, isUnresolvedHere } = this.store.getState()
     const { policy, policyState, inputLimits } = useAgentPolicy.getState()
     return {
       question,
       additions,
-      hasUploads: this.images.isBlocking,
       charts: this.charts,
       policy,
       policyReady: policyState === 'ready',
@@ -332,6 +344,10 @@ export class TurnController extends Owner {
       this.showError(describeAgentError(failure))
       return
     }
+    if (!request.recovery && !isRetry) {
+      if (plan.composerTurn) this.composers.send()
+      else this.composers.forgetSent()
+    }
     const run = this.beginLiveTurn(plan, request, account)
     const release = request.direct?.signal && listen(request.direct.signal, 'abort', () => run.stream.abort())
     const goesOn = () => !run.stream.signal.aborted && isAccountScopeCurrent(account)
@@ -361,7 +377,6 @@ export class TurnController extends Owner {
   private beginLiveTurn(plan: TurnSend, request: TurnSendRequest, account: AccountScope): TurnRun {
     const { input, composerTurn, isOneClick } = plan
     const isRecovery = request.recovery !== undefined
-    const { question, additions } = this.store.getState()
     const run = {
       stream: new AbortController(),
       input,
@@ -379,11 +394,8 @@ export class TurnController extends Owner {
     this.unresolved.begin(input, account, isRecovery)
     this.run = run
     this.answer.reset()
-    const isTaken = composerTurn && !isRecovery
     this.store.setState({
       ...NO_TURN,
-      question: isTaken ? '' : question,
-      additions: isTaken ? { ...additions, attachments: [] } : additions,
       unresolved: input,
       isPending: true,
       live: { question: input.question, startedAt: run.sentAt, events: [], blocks: new Map() },
@@ -413,22 +425,18 @@ export class TurnController extends Owner {
 
   private completeTurn(turn: Turn, run: TurnRun): void {
     this.stop.finish()
-    this.unresolved.resolve(run.input)
+    this.noteAnswered(run.input)
     const { conversation } = this.store.getState()
     const isOnScreen = (run.input.conversationId ?? null) === conversation.id
     if (isOnScreen) this.conversations.add(turn, run.account)
     // Found again after a reload that could not open the conversation, the answer needs those before it.
     else void this.conversations.open(turn.conversationId, run.account)
     this.answer.reset()
-    const { live, additions, question } = this.store.getState()
-    const isOfComposer = run.composerTurn && !run.isRecovery
+    const { live } = this.store.getState()
     this.store.setState({
       live: live && { ...live, turnId: turn.id },
       isAnswered: true,
       stoppedDraft: null,
-      // The next question is the user's own, unless they have begun to change the one that was prepared.
-      ...(isOfComposer &&
-        !question.trim() && { additions: { ...additions, prefill: undefined, entry: undefined, ...NO_REFINING } }),
     })
     const entryKey = run.input.entry?.key
     if (entryKey) rememberEntryConversation(entryKey, turn.conversationId, Date.parse(turn.createdAt))
@@ -485,7 +493,7 @@ export class TurnController extends Owner {
     const { account } = this
     const { conversation, error } = this.store.getState()
     const isOfConversation = this.unresolved.belongsHere(request) || turn.conversationId === conversation.id
-    this.unresolved.resolve(request)
+    this.noteAnswered(request)
     if (account && isOfConversation) this.conversations.add(turn, account)
     this.answer.reset()
     const isAboutStop = Object.values(STOP_MESSAGES).some((key) => error?.text === t(key))
@@ -518,19 +526,18 @@ export class TurnController extends Owner {
     void refreshPolicy()
   }
 
+  private noteAnswered(request: TurnRequest): void {
+    if (this.unresolved.resolve(request)) this.composers.forgetSent()
+  }
+
   /**
-   * No turn runs for the request. A question of the composer returns there, in front of what was typed meanwhile.
-   * Returns false when the outcome was known already, since two answers can tell the same end.
+   * No turn runs for the request, so its question returns to the composer. Returns false when the outcome was known
+   * already, since two answers can tell the same end.
    */
   private takeBack(request: TurnRequest): boolean {
     const isHere = this.unresolved.belongsHere(request)
     if (!this.unresolved.resolve(request)) return false
-    if (!isHere || !isComposerRequest(request)) return true
-    const { question, additions } = this.store.getState()
-    this.store.setState({
-      question: [request.question, question].filter((text) => text.trim()).join('\n'),
-      additions: { ...additions, attachments: [...(request.attachments ?? []), ...additions.attachments] },
-    })
+    this.composers.takeBack(request, { isHere })
     return true
   }
 
@@ -576,6 +583,7 @@ export class TurnController extends Owner {
     this.actions.open()
     void loadAgentPreferences()
     const request = this.unresolved.restore(account)
+    if (!request) this.composers.forgetSent()
     await this.conversations.reopen(account)
     // Sent again with its old key, the question joins its running turn or gets the finished one.
     if (request && account === this.account && !this.run) this.submitTurn({ recovery: request })
@@ -604,11 +612,11 @@ const NO_TURN = {
 
 function createPanelState(): PanelState {
   return {
-    question: '',
-    additions: NO_ADDITIONS,
+    ...NOTHING_COMPOSED,
     conversation: newConversation(),
     loadingConversationId: null,
     conversationNotice: '',
+    draftWarning: null,
     failedConversationId: null,
     ...NO_TURN,
   }

@@ -45,13 +45,16 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
     },
   not_open: ({ isSignedIn, policy }) =>
     isSignedIn && policy.policy?.enabled === false && { tone: 'info', text: t('chartAgent.composer.notOpen') },
-  error: ({ controller, panel: { error, isContextToReview, isUnresolvedHere, recovery } }) =>
+  error: ({ controller, panel: { error, isContextToReview, isUnresolvedHere, recovery, conversation } }) =>
     error !== null && {
       tone: 'error',
       text: error.text,
       ...(isContextToReview && { detail: t('chartAgent.composer.reviewContext') }),
       // While the answer is looked for, the question itself offers the ways on.
-      actions: errorActions(error, controller, { offersRetry: !isUnresolvedHere || recovery.phase === 'idle' }),
+      actions: errorActions(error, controller, {
+        offersRetry: !isUnresolvedHere || recovery.phase === 'idle',
+        projectId: conversation.projectId,
+      }),
     },
   voice_error: ({ voice: { error, clearError } }) =>
     error !== '' && {
@@ -76,6 +79,15 @@ const STATUS_LINES: Record<string, (input: StatusInput) => Line | false> = {
             onClick: () => void controller.loadConversation(failedConversationId),
           },
         ],
+      }),
+    },
+  draft_storage: ({ controller, panel: { draftWarning } }) =>
+    draftWarning !== null && {
+      tone: 'info',
+      text: t(`chartAgent.composer.${draftWarning === 'lost' ? 'draftsLost' : 'draftsUnsaved'}`),
+      // The other one goes when the drafts can be kept again.
+      ...(draftWarning === 'lost' && {
+        actions: [{ label: t('chartAgent.panel.dismiss'), onClick: () => controller.dismissDraftWarning() }],
       }),
     },
   model: ({ modelNotice }) =>
@@ -129,9 +141,9 @@ function canBeConfirmed(turn: Turn): boolean {
 function errorActions(
   error: PanelError,
   controller: TurnController,
-  { offersRetry }: { offersRetry: boolean },
+  { offersRetry, projectId }: { offersRetry: boolean; projectId: string | undefined },
 ): ErrorRemedy[] {
-  const remedy = errorRemedy(error, { newChat: () => controller.newConversation() })
+  const remedy = errorRemedy(error, { newChat: () => controller.newConversation(projectId) })
   return [...(remedy ? [remedy] : []), ...(offersRetry ? waysOn(error.retry, controller) : [])]
 }
 

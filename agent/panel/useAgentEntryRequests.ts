@@ -129,14 +129,7 @@ function take(controller: TurnController, request: AgentOpenRequest): string | u
     return undefined
   }
   const { targetSymbol, targetChartIndex: chartIndex } = request
-  const isMixed = typed !== '' && typed !== prompt
-  controller.compose({
-    question: isMixed ? `${question.trimEnd()}\n${prompt}` : prompt,
-    mentions: isMixed ? [...additions.mentions, ...mentions] : mentions,
-    entry,
-    // What the user has written may be about another instrument.
-    ...(!isMixed && { prefill: { prompt, targetSymbol, chartIndex } }),
-  })
-  if (isMixed) return t('askAi.entry.appended')
+  const prefill = { prompt, targetSymbol, chartIndex }
+  if (controller.compose({ question: prompt, mentions, entry, prefill })) return t('askAi.entry.appended')
   return additions.attachments.length > 0 ? t('askAi.entry.attachments') : undefined
 }

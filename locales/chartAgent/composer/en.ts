@@ -12,5 +12,6 @@ export default {
   send: 'Send',
   stop: 'Stop the answer',
   draftsLost: 'Questions that you had begun could not be restored',
+  draftsUnsaved: 'Questions that you have begun will be lost when the page reloads',
   tools: 'More tools',
 }

@@ -12,5 +12,6 @@ export default {
   send: '送信',
   stop: '回答を停止',
   draftsLost: '書きかけの質問を復元できませんでした',
+  draftsUnsaved: '書きかけの質問を保存できません。ページを再読み込みすると消えます',
   tools: 'その他のツール',
 }

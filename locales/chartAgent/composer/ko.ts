@@ -12,5 +12,6 @@ export default {
   send: '보내기',
   stop: '답변 중지',
   draftsLost: '작성 중이던 질문을 복원하지 못했습니다',
+  draftsUnsaved: '작성 중인 질문을 저장할 수 없어 페이지를 새로고침하면 사라집니다',
   tools: '추가 도구',
 }

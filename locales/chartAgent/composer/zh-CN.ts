@@ -12,5 +12,6 @@ export default {
   send: '发送',
   stop: '停止回答',
   draftsLost: '未发送的提问草稿未能恢复',
+  draftsUnsaved: '未发送的提问草稿无法保存，刷新页面后会丢失',
   tools: '更多工具',
 }

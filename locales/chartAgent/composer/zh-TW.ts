@@ -12,5 +12,6 @@ export default {
   send: '傳送',
   stop: '停止回答',
   draftsLost: '未送出的提問草稿未能復原',
+  draftsUnsaved: '未送出的提問草稿無法儲存，重新整理頁面後會遺失',
   tools: '更多工具',
 }

@@ -13,7 +13,7 @@ import type {
   UserDrawingsSnapshot,
 } from './workspaceState.ts'
 
-const TURN_MODES = ['auto', 'pine_indicator', 'pine_strategy', 'pine_run', 'mark_key_levels'] as const
+export const TURN_MODES = ['auto', 'pine_indicator', 'pine_strategy', 'pine_run', 'mark_key_levels'] as const
 export type TurnMode = (typeof TURN_MODES)[number]
 
 /**

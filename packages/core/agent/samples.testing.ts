@@ -39,7 +39,7 @@ export function sampleRequest(changes: Partial<TurnRequest> = {}): TurnRequest {
 
 /** The answer to a request. */
 export function sampleTurn(request = sampleRequest(), changes: Partial<Turn> = {}): Turn {
-  const { question, mode, context, conversationId = 'conversation-1' } = request
+  const { question, mode, context, attachments, conversationId = 'conversation-1' } = request
   return {
     id: TURN_ID,
     conversationId,
@@ -52,6 +52,7 @@ export function sampleTurn(request = sampleRequest(), changes: Partial<Turn> = {
     answer: { interpretation: 'It closed at 1,700.', facts: [], unknowns: [] },
     evidence: {},
     usage: {},
+    ...(attachments && { attachments }),
     ...changes,
   }
 }
