@@ -23,6 +23,7 @@ import {
   restoreAiLayerShapes,
 } from './layerDrawings.ts'
 import { applyIndicatorNotes } from './placeIndicatorNotes.ts'
+import { undoAppHistory } from '#state/workspace/appHistory.ts'
 
 const OTHER_TURN = TURN_ID.replaceAll('1', '3')
 
@@ -99,7 +100,7 @@ test('what the user has moved is not erased, and what came back by hand is not d
   expect(codeOf(() => erase([moved]))).toBe('drawing_modified')
   expect(codeOf(() => erase([hidden]))).toBe('drawing_already_removed')
 
-  manager.undo()
+  undoAppHistory()
   manager.updatePointPriceById(shapes[19]!.id, 0, 600)
   expect(restoreAiLayerShapes(0, shapes.slice(1), 1)).toEqual([])
   expect({ count: idsOnChart().length, price: manager.getDrawingById(shapes[19]!.id)!.points[0]!.price }).toEqual({
@@ -192,7 +193,7 @@ test('the chip counts, hides and clears what the agent has put on the chart', as
   await chip.getByRole('button', { name: 'Click again' }).click()
   await expect.element(chip).not.toBeInTheDocument()
   expect({ drawings: idsOnChart(), notes: aiLayerRecords() }).toEqual({ drawings: [], notes: [] })
-  drawingsOfChart(0)!.undo()
+  undoAppHistory()
   eventBus.emit('drawing:list-changed', { chartIndex: 0 })
   await expect.element(chip).toHaveTextContent('Agent marks 2')
 })

@@ -2,6 +2,7 @@ import { openHandledChart } from '#chart/engine/input/hands.testing.ts'
 import type { TestChartOptions } from '#chart/engine/openTestChart.testing.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import type { Point } from '#packages/core/math/Point.ts'
+import type { RecordedStep } from './history/UndoRecorder.ts'
 import { DrawingManager } from './manager/DrawingManager.ts'
 import { memorySettings } from './style/memorySettings.testing.ts'
 
@@ -12,6 +13,8 @@ export function openDrawingChart(options?: TestChartOptions, settings = memorySe
   const manager = new DrawingManager(context, settings)
   context.adoptPart('drawingManager', manager)
   settle()
+  const steps: RecordedStep[] = []
+  manager.onHistoryAction((_, step) => steps.push(step))
 
   function click(point: Point, keys?: MouseEventInit): void {
     mouse.move(point)
@@ -22,6 +25,8 @@ export function openDrawingChart(options?: TestChartOptions, settings = memorySe
   return {
     ...opened,
     manager,
+    /** The undo steps so far, the oldest first. */
+    steps,
     click,
     /** Clicks each point with the tool in hand, and returns the new drawing. */
     draw: (tool: string, ...points: Point[]) => {

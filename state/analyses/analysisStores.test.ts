@@ -42,7 +42,7 @@ test('every setting of the analyses and every choice of bars outlasts a reload',
 
   resonance().enableAllIndicators()
   resonance().toggleIndicator('MACD')
-  resonance().setRuleOverride('MA', 'longPeriod', 20)
+  resonance().setRuleOverride('MA', 'slowPeriod', 20)
   resonance().setThreshold(0.9)
   resonance().setShowFloatingLamp(!vote.showFloatingLamp)
   resonance().setCanvasMarkersEnabled(!vote.canvasMarkers.enabled)

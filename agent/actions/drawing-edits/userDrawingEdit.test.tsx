@@ -14,6 +14,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { executeUserDrawingEdit, inspectUserDrawingEdit } from './userDrawingEdit.ts'
 import { drawingRevision } from './userDrawings.ts'
+import { undoAppHistory } from '#state/workspace/appHistory.ts'
 
 beforeEach(() => openWorkspace())
 afterEach(() => {
@@ -70,7 +71,7 @@ test("the card counts what a click would remove, which is the user's own and com
   await expect(executeUserDrawingEdit(turn, { signal, confirmed: false })).rejects.toThrow('needs your confirmation')
   await executeUserDrawingEdit(turn, { signal, confirmed: true })
   expect(idsOnChart()).toEqual([mark.id])
-  manager.undo()
+  undoAppHistory()
   expect(new Set(idsOnChart())).toEqual(new Set([...ownIds, mark.id]))
 })
 

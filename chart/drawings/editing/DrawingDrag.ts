@@ -1,4 +1,4 @@
-import type { Snapshot } from '#chart/drawings/history/DrawingHistory.ts'
+import type { Snapshot } from '#chart/drawings/history/rebaseHistorySnapshot.ts'
 import { step } from '#chart/drawings/history/UndoRecorder.ts'
 import type { Drag, DrawingBoard } from '#chart/drawings/manager/DrawingBoard.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'

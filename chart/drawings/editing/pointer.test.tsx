@@ -13,8 +13,6 @@ const ON_LINE = { x: 250, y: 175 }
 function openWithLine(options?: TestChartOptions) {
   const opened = openDrawingChart(options)
   opened.manager.importDrawings([opened.lineRecord('line', A, B)])
-  const steps: string[] = []
-  opened.manager.onHistoryAction((label) => steps.push(label))
   const start = opened.manager.getDrawings()[0]!.points.map((point) => ({ ...point }))
   /** How far each anchor of the topmost drawing is from where the line began, in px. */
   const offsets = () =>
@@ -22,7 +20,7 @@ function openWithLine(options?: TestChartOptions) {
       .getDrawings()
       .at(-1)!
       .points.map(({ x, y }, i) => [Math.round(x - start[i]!.x) + 0, Math.round(y - start[i]!.y) + 0].join())
-  return { ...opened, steps, start, offsets }
+  return { ...opened, start, offsets }
 }
 
 test('two clicks place a line on their bars and prices, selected, and put the tool away', () => {
@@ -54,13 +52,13 @@ test('a mere click with the brush leaves nothing, and the brush in hand', () => 
 })
 
 test('a press on the price axis places nothing, and another tool gives up the placement', () => {
-  const { manager, draw } = openDrawingChart()
+  const { manager, draw, steps } = openDrawingChart()
   draw('trendLine', { x: 790, y: 100 })
   expect(manager.getActiveDrawing()).toBeNull()
   draw('trendLine', A)
   expect(manager.getDrawingGuideInfo()).toMatchObject({ currentPoints: 1, requiredPoints: 2 })
   manager.setCurrentTool('cursor')
-  expect([manager.getActiveDrawing(), manager.undo()]).toEqual([null, false])
+  expect([manager.getActiveDrawing(), steps]).toEqual([null, []])
 })
 
 test.each([
@@ -76,8 +74,7 @@ test.each([
     count,
     steps: 1,
   })
-  manager.undo()
-  expect(manager.exportDrawings()).toEqual(before)
+  expect(steps[0]!.drawings).toEqual(before)
 })
 
 test('a line keeps its shape on a log scale, and its time within the bar', () => {
@@ -102,11 +99,11 @@ test('a handle follows the pointer to the edge of the plot and no further; a cli
   expect(offsets()).toEqual(['0,0', `0,${y + height - B.y}`])
 })
 
-test.each(['cancelEditing', 'undo'] as const)('%s during a drag puts the line back, and ends the drag', (interrupt) => {
+test('a drag that is cancelled puts the line back, and ends', () => {
   const { mouse, manager, steps, offsets } = openWithLine()
   mouse.down(ON_LINE)
   mouse.move({ x: 300, y: 250 })
-  manager[interrupt]()
+  manager.cancelEditing()
   mouse.move({ x: 350, y: 250 })
   mouse.up()
   expect({ offsets: offsets(), steps }).toEqual({ offsets: ['0,0', '0,0'], steps: [] })

@@ -2,7 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
-import { DrawingHistory, rebaseHistorySnapshot, type Snapshot } from './DrawingHistory.ts'
+import type { Snapshot } from './rebaseHistorySnapshot.ts'
 
 /** Edits of one kind that follow each other this closely, as from a slider, are one step. */
 const FOLD_WINDOW_MS = 600
@@ -23,7 +23,7 @@ export interface InstrumentSnapshot {
 /** The list before a step, and after it. `after` follows the edits that are folded into the step later. */
 export interface RecordedStep extends InstrumentSnapshot {
   after: Snapshot
-  /** Called when nothing is left of the step, for a history that mirrors this one. */
+  /** Called when nothing is left of the step, for the history that keeps it. */
   drop?: () => void
 }
 
@@ -39,10 +39,12 @@ export function step(name: string, { folds = false } = {}): StepName {
   return { label: t(`renderUi.drawing.history.${name}`), folds }
 }
 
-/** Decides what is one undo step: it folds quick edits of one kind, and joins those of a transaction. */
+/**
+ * Decides what is one undo step: it folds quick edits of one kind, and joins those of a transaction. It keeps no history:
+ * the listener that takes a step can put its lists back with `restoreGlobalHistorySnapshot`.
+ */
 export class UndoRecorder {
   readonly stepListeners = new Listeners<[label: string, step: RecordedStep]>('history', log)
-  private readonly history = new DrawingHistory()
   private transaction: { wantsStep: boolean } | undefined
   private lastStep: RecordedStep | undefined
   private foldedRun: { label: string; atMs: number } | undefined
@@ -73,7 +75,6 @@ export class UndoRecorder {
     this.foldedRun = folds ? { label, atMs: this.now() } : undefined
     const isOngoing = run && (this.isWithinGesture || this.now() - run.atMs <= FOLD_WINDOW_MS)
     if (folds && isOngoing && run.label === label) return this.extendLastStep()
-    this.history.push(before)
     this.lastStep = { instrumentKey: this.list.instrumentKey, drawings: before, after: this.list.serialize() }
     this.stepListeners.emit(label, this.lastStep)
   }
@@ -100,29 +101,16 @@ export class UndoRecorder {
     return result
   }
 
-  travel(direction: 'undo' | 'redo'): boolean {
-    this.foldedRun = undefined
-    const snapshot = this.history[direction](this.list.serialize())
-    if (snapshot) this.list.restore(snapshot)
-    return snapshot !== null
-  }
-
-  /** Call this before the list is replaced by `incoming`. */
-  rebase(incoming: Snapshot): void {
-    this.foldedRun = undefined
-    this.history.rebaseSnapshots(rebaseHistorySnapshot(this.list.serialize(), incoming))
-  }
-
-  clear(): void {
+  /** Call this when the list is replaced. No later edit then counts to the last step. */
+  endStep(): void {
     this.foldedRun = this.lastStep = undefined
-    this.history.clear()
   }
 
   /** A step goes when what counts to it has taken all of it back, as a new text that stays empty does. */
   private amendLastStep(): void {
     this.extendLastStep()
     const { lastStep } = this
-    if (!lastStep || !isSameJson(lastStep.drawings, lastStep.after) || !this.history.drop(lastStep.drawings)) return
+    if (!lastStep || !isSameJson(lastStep.drawings, lastStep.after)) return
     this.lastStep = undefined
     lastStep.drop?.()
   }

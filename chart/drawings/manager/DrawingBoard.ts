@@ -1,5 +1,5 @@
 import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
-import type { Snapshot } from '#chart/drawings/history/DrawingHistory.ts'
+import type { Snapshot } from '#chart/drawings/history/rebaseHistorySnapshot.ts'
 import { UndoRecorder, type StepName } from '#chart/drawings/history/UndoRecorder.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import {

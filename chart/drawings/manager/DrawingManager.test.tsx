@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openDrawingChart } from '#chart/drawings/openDrawingChart.testing.ts'
-import type { InstrumentSnapshot } from '#chart/drawings/history/UndoRecorder.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
 import { CLASSIC_LIGHT_THEME } from '#packages/core/theme/themes.ts'
 
@@ -27,8 +26,8 @@ test('a chart has no canvas for drawings until it has one, and the last one leav
   expect(inkAt(ON_LINE)).toBe(0)
 })
 
-test('ninety random edits with failing transactions: undoing all gives the first list, redoing all the last', () => {
-  const { manager, line, clock } = openWithLines('a', 'b', 'c')
+test('ninety random edits with failing transactions: each step begins where the last one ended, and all can be undone', () => {
+  const { manager, line, clock, steps } = openWithLines('a', 'b', 'c')
   let seed = 7
   const below = (count: number) => (seed = (seed * 48_271) % 2_147_483_647) % count
   const anyId = () => manager.getDrawings()[below(manager.getDrawings().length || 1)]?.id ?? ''
@@ -53,10 +52,10 @@ test('ninety random edits with failing transactions: undoing all gives the first
     clock.advance(below(1000))
   }
   const last = structuredClone(manager.exportDrawings())
-  while (manager.undo());
+  expect(steps.map(({ drawings }) => drawings)).toEqual([first, ...steps.slice(0, -1).map(({ after }) => after)])
+  expect(steps.at(-1)!.after).toEqual(last)
+  for (const step of steps.toReversed()) manager.restoreGlobalHistorySnapshot(step)
   expect(manager.exportDrawings()).toEqual(first)
-  while (manager.redo());
-  expect(manager.exportDrawings()).toEqual(last)
 })
 
 test('the selected drawings are deleted, except the locked ones', () => {
@@ -68,16 +67,14 @@ test('the selected drawings are deleted, except the locked ones', () => {
 })
 
 test('quick restyles are one step, and those of one gesture, but a pause or an undo ends the run', () => {
-  const { manager, clock } = openWithLines('a')
-  const steps = vi.fn()
-  manager.onHistoryAction(steps)
+  const { manager, clock, steps } = openWithLines('a')
   const restyle = (lineWidth: number, afterMs: number) => {
     clock.advance(afterMs)
     manager.updateStyleById('a', { lineWidth })
-    return steps.mock.calls.length
+    return steps.length
   }
   expect([restyle(3, 0), restyle(4, 500), restyle(5, 500), restyle(5, 700), restyle(6, 0)]).toEqual([1, 1, 1, 1, 2])
-  manager.undo()
+  manager.restoreGlobalHistorySnapshot(steps.at(-1)!)
   expect(restyle(7, 0)).toBe(3)
   manager.beginGesture()
   expect([restyle(8, 0), restyle(9, 5000)]).toEqual([4, 4])
@@ -85,23 +82,12 @@ test('quick restyles are one step, and those of one gesture, but a pause or an u
   expect(restyle(8, 5000)).toBe(5)
 })
 
-test('undo takes back the user’s step and not what arrived from elsewhere', () => {
-  const { manager, line, listed } = openWithLines('a', 'b', 'd')
-  manager.deleteById('d')
-  manager.importDrawings([line('a', { text: 'theirs' }), line('c')], { preserveHistory: true })
-  manager.undo()
-  expect({ ids: listed(), text: manager.getDrawingById('a')!.text }).toEqual({ ids: ['a', 'd', 'c'], text: 'theirs' })
-})
-
 test('a step of one instrument is never restored on another', () => {
-  const { manager, line, listed } = openWithLines()
-  let snapshot!: InstrumentSnapshot
-  manager.onHistoryAction((_, before) => (snapshot = before))
+  const { manager, line, listed, steps } = openWithLines()
   manager.importDrawings([line('a')], { instrumentKey: 'A' })
   manager.deleteById('a')
   manager.importDrawings([line('b')], { instrumentKey: 'B' })
-  expect({ undone: manager.undo(), restored: manager.restoreGlobalHistorySnapshot(snapshot), ids: listed() }).toEqual({
-    undone: false,
+  expect({ restored: manager.restoreGlobalHistorySnapshot(steps[0]!), ids: listed() }).toEqual({
     restored: false,
     ids: ['b'],
   })
@@ -159,7 +145,7 @@ test('an edit repaints the drawings and no bar; a new theme repaints them too', 
   const bars = vi.spyOn(context.renderers.candlestickRenderer, 'render')
   manager.setVisibleById('a', false)
   expect([inkAt(ON_LINE), bars.mock.calls.length]).toEqual([0, 0])
-  manager.undo()
+  manager.setVisibleById('a', true)
   settle()
   const painted = vi.spyOn(manager.getDrawings()[0]!, 'render')
   chart.setTheme(CLASSIC_LIGHT_THEME)

@@ -19,9 +19,10 @@ import * as exchange from './exchange.ts'
 import { hasAnythingToPaint, renderDrawings, syncPixelCoordinates } from './renderDrawings.ts'
 
 /**
- * The drawings of one chart: the tool in hand, the list, the selection and the undo history. The chart feeds it the
- * pointer and has it paint its layer; everybody else changes drawings only through it, so that each change is one undo
- * step, is painted, and reaches `onDrawingContentChange`. It saves nothing but the tools' defaults.
+ * The drawings of one chart: the tool in hand, the list and the selection. The chart feeds it the pointer and has it
+ * paint its layer; everybody else changes drawings only through it, so that each change is one undo step, is painted,
+ * and reaches `onDrawingContentChange`. The steps go to `onHistoryAction`, whose listener keeps the undo history. It
+ * saves nothing but the tools' defaults.
  *
  * No operation throws on bad input: one that changes nothing returns false, 0, null or an empty list. This class is a
  * table of contents, and each operation is documented where it is carried out.
@@ -265,16 +266,6 @@ export class DrawingManager extends Owner implements DrawingsPart {
 
   clearRemotePreviewDrawings(): void {
     this.setRemotePreviewDrawings([])
-  }
-
-  undo(): boolean {
-    this.#board.drag?.cancel()
-    return this.#board.recorder.travel('undo')
-  }
-
-  redo(): boolean {
-    this.#board.drag?.cancel()
-    return this.#board.recorder.travel('redo')
   }
 
   /** Makes one undo step of all that `work` does. When it throws, the drawings are put back and the error goes on. */

@@ -32,8 +32,7 @@ export function importDrawings(
 ): void {
   const { preserveHistory, instrumentKey = board.instrumentKey } = options
   board.drag?.cancel()
-  if (preserveHistory) board.recorder.rebase(records)
-  else board.recorder.clear()
+  board.recorder.endStep()
 
   if (board.replayBaselineIds) {
     const known = new Set(preserveHistory ? board.drawings.map(({ id }) => id) : [])
@@ -44,12 +43,11 @@ export function importDrawings(
   board.restore(records, { rebuild: !preserveHistory })
 }
 
-/** For a step of the page's history that the manager's own no longer holds. Another instrument's is ignored. */
+/** Undoes or redoes a step that an `onHistoryAction` listener has received. Another instrument's list is ignored. */
 export function restoreGlobalHistorySnapshot(board: DrawingBoard, snapshot: InstrumentSnapshot): boolean {
   if (snapshot.instrumentKey !== board.instrumentKey) return false
   board.drag?.cancel()
-  // The manager's own steps lead to lists that this one has replaced.
-  board.recorder.clear()
+  board.recorder.endStep()
   board.restore(snapshot.drawings)
   return true
 }

@@ -1,4 +1,4 @@
-import { rebaseHistorySnapshot, type Snapshot } from '#chart/drawings/history/DrawingHistory.ts'
+import { rebaseHistorySnapshot, type Snapshot } from '#chart/drawings/history/rebaseHistorySnapshot.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import { drawingsOfInstrument } from '#chart/host/linking/mountedCharts.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
