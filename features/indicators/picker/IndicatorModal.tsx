@@ -105,7 +105,9 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   const pointAt = useCallback((id: string) => setView((view) => ({ ...view, cursor: id })), [])
 
   useEffect(() => {
-    listRef.current?.querySelector('[data-current]')?.scrollIntoView({ block: 'nearest' })
+    const row = listRef.current?.querySelector('[data-current]')
+    // A press on a row at the list's edge focuses it. If the row then moved, the press would miss its button.
+    if (!row?.contains(document.activeElement)) row?.scrollIntoView({ block: 'nearest' })
   }, [current?.id, query, category])
 
   function handleKey(event: KeyboardEvent): void {
