@@ -7,6 +7,7 @@ import { market } from '#local-services/data/dataService.testing.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { formatSignedPercent } from '#state/review/model/model.ts'
 
 /** The day is final by now, so that live and final prices are the same. */
 const EVENING = Date.parse('2026-12-16T19:20:00+08:00')
@@ -22,6 +23,8 @@ const LEDGER = [
   holding('600526.SH', ['buy 200 @8 2026-12-01'], { status: 'hidden' }),
   holding('000001.SZ', ['buy 1300 @11 2026-12-01', `sell 1300 @${SALE_PRICE} 2026-12-16`]),
   holding('600666.SH', ['buy 100 @10 2025-05-06']),
+  // Nobody knows what this one was worth before the day.
+  holding('000651.SZ', ['opening 100 @40 2026-12-16']),
   holding('AAPL', ['buy 10 @180 2026-12-01'], { market: 'US', currency: 'USD' }),
 ]
 
@@ -32,15 +35,16 @@ function quoteOf(symbol: string): { last: number; previousClose: number } {
 
 /** As somebody would add it up from the quotes. */
 function sumOnPaper() {
-  const [shown, hidden, sold, suspended] = LEDGER.map(({ symbol }) => quoteOf(symbol)) as ReturnType<typeof quoteOf>[]
+  const [shown, hidden, sold, suspended, added] = LEDGER.map(({ symbol }) => quoteOf(symbol)) as ReturnType<
+    typeof quoteOf
+  >[]
   const changeOf = (quote: ReturnType<typeof quoteOf>) => quote.last - quote.previousClose
-  const value = 100 * shown!.last + 200 * hidden!.last
+  const today = 100 * changeOf(shown!) + 200 * changeOf(hidden!) + 1300 * (SALE_PRICE - sold!.previousClose)
+  const earning = 100 * shown!.last + 200 * hidden!.last + 100 * suspended!.previousClose
   return {
-    today: formatSignedAmount(
-      100 * changeOf(shown!) + 200 * changeOf(hidden!) + 1300 * (SALE_PRICE - sold!.previousClose),
-    ),
-    value: formatHoldingNumber(value),
-    valueWithSuspended: formatHoldingNumber(value + 100 * suspended!.previousClose),
+    today: formatSignedAmount(today),
+    value: formatHoldingNumber(earning + 100 * added!.last),
+    percent: formatSignedPercent((today / (earning + 1300 * SALE_PRICE - today)) * 100),
   }
 }
 
@@ -56,19 +60,17 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
     })
   }
   const page = await openWorkbench('/', { account }, (path, options) => stage.openProduct(path, options))
-  const { today, value, valueWithSuspended } = sumOnPaper()
+  const { today, value, percent } = sumOnPaper()
 
   await page.getByRole('tab', { name: 'Holdings' }).click()
   const pane = page.locator('.holdings-total', { hasText: 'CNY' })
   await pane.getByText(today, { exact: true }).waitFor()
   await pane.getByText(value, { exact: true }).waitFor()
-  await pane.getByText('Without a price: 1').waitFor()
 
   await page.getByRole('button', { name: 'Show all figures' }).click()
   const wide = page.locator('.holdings-summary')
   await wide.getByText(today, { exact: true }).waitFor()
   await wide.getByText(value, { exact: true }).waitFor()
-  await wide.getByText('Without a price: 1').waitFor()
   await page.keyboard.press('Escape')
 
   await page.locator('[data-row="review"]').click()
@@ -77,5 +79,6 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
   await review.locator('.review-nav__stop', { hasText: 'Battle plan' }).click()
   const plan = review.locator('.review-side')
   await plan.getByText(today, { exact: true }).waitFor()
-  await plan.getByText(valueWithSuspended).waitFor()
+  await plan.getByText(value).waitFor()
+  await plan.getByText(percent, { exact: true }).waitFor()
 })

@@ -110,14 +110,15 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
   const label = t(`chartAgent.reviewChange.op.${op.op}`)
   const subject = op.step ? t(`chartAgent.reviewChange.step.${op.step}`) : (name ?? unclearName(op, t))
   const candidates = op.resolution === 'ambiguous' ? op.candidates : undefined
+  const code = name === displaySymbol ? undefined : displaySymbol
   const title = (
     <>
-      {label} {subject} {name && name !== displaySymbol && <small>{displaySymbol}</small>}{' '}
+      {label} {subject} {name && <small>{[code, plan.seen.accountName].filter(Boolean).join(' · ')}</small>}{' '}
       {op.source === 'image' && <Badge>{t('chartAgent.reviewChange.fromImage')}</Badge>}
     </>
   )
   const warning = draft && blocker && !SHOWN_BLOCKERS.includes(blocker) ? blocker : undefined
-  const code = warning ?? (result && result.status !== 'applied' ? result.errorCode : undefined)
+  const failure = warning ?? (result && result.status !== 'applied' ? result.errorCode : undefined)
   return (
     <li>
       {draft ? (
@@ -146,7 +147,7 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
         {textsOf(op, t).map((text) => (
           <p key={text}>{text}</p>
         ))}
-        {code && <Note>{t(`chartAgent.reviewChange.code.${code}`)}</Note>}
+        {failure && <Note>{t(`chartAgent.reviewChange.code.${failure}`)}</Note>}
       </div>
     </li>
   )

@@ -159,6 +159,19 @@ test('the position that the user picks is compared with what the answer knew of 
   expect({ outcome: outcome(), stop: review().holdings[0]!.stopLoss }).toEqual({ outcome: 'applied applied', stop: 90 })
 })
 
+test('of a share in two accounts, the position that the answer named is changed', async () => {
+  const { op, change } = await openReview()
+  await change([op('AAPL', { op: 'add_holding', quantity: 10, avgCost: 100 })]).execute()
+  const [{ id: holdingId, revision, ...held }] = review().holdings as [Holding]
+  review().upsertHolding({ ...held, id: 'savings', accountName: 'Savings' })
+  const update = change([op('AAPL', { op: 'update_holding', quantity: 20, holdingId, expectedRevision: revision! })])
+  await update.execute()
+  expect({ outcome: update.outcome(), held: look().held }).toEqual({
+    outcome: 'applied applied',
+    held: ['AAPL 10 @100', 'AAPL 20 @100'],
+  })
+})
+
 test("nothing is written into a day that isn't today's, or is finished", async () => {
   const { op, change } = await openReview()
   const yesterday = change([op('AAPL', { op: 'add_watch' })], '2020-01-02')

@@ -13,7 +13,7 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { defaultCurrencyOf, marketDateOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
-import { openHoldingOf } from '#packages/core/review/ledger/openHoldingOf.ts'
+import { openHoldingOf, openHoldingsOf } from '#packages/core/review/ledger/openHoldingOf.ts'
 import { validateLedger } from '#packages/core/review/ledger/validateLedger.ts'
 import type { NoteKey } from '#packages/core/review/records/ReviewDay.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
@@ -155,10 +155,12 @@ function prepareDayRow({ index, op, plan, stock, day: { date, market } }: Row): 
 }
 
 function prepareHoldingRow({ index, op, plan, stock, actionId, written }: Row): PreparedRow {
-  const held = stock ? openHoldingOf(review().holdings, stock) : null
+  const { holdingId, expectedRevision } = plan.seen
+  // Of several accounts, the answer means the one that it has named.
+  const accounts = stock ? openHoldingsOf(review().holdings, stock) : []
+  const held = accounts.find(({ id }) => id === holdingId) ?? accounts[0] ?? null
   if (op.op !== 'add_holding' && !held) return decided(index, 'skipped', 'holding_missing')
   // Whoever has traded since the answer would lose that.
-  const { holdingId, expectedRevision } = plan.seen
   const isAsAnswered = held ? held.id === holdingId && (held.revision ?? 1) === expectedRevision : !holdingId
   // Both rows would start from the same figures, so the second would undo the first.
   const symbol = toQualifiedCode(stock!)

@@ -19,7 +19,7 @@ export interface HeldInstrument {
   trades: readonly LedgerTrade[]
   stock: StockInfo
   currency: string
-  /** What the last screenshot showed. It holds where no quote does, as for a suspended share. */
+  /** What the last screenshot showed. It holds where no quote does. */
   shotPrice: number | undefined
 }
 

@@ -73,11 +73,10 @@ export function pricedRowOf(
   return applyLiveQuote(row, { ...live, prevClose }, { trades, date })
 }
 
-/** Null for a quote that must not price a holding: none, an old one, or one of a suspended stock. */
+/** Null for a quote that must not price a holding: none, or an old one. A suspended share keeps its last close. */
 export function liveHoldingQuote(stock: StockInfo, quote: Quote | null, nowMs: number): LiveQuote | null {
   if (!quote || quote.source === 'simulated' || !(isFiniteNumber(quote.price) && quote.price > 0)) return null
-  const shown = displayQuoteOf(stock, quote)
-  if (shown.isSuspended || quoteStaleness(stock, shown, nowMs)) return null
+  if (quoteStaleness(stock, displayQuoteOf(stock, quote), nowMs)) return null
   const { price, preClose, change, changePercent, timestamp = 0 } = quote
   const before = isPositive(preClose) ? preClose : isFiniteNumber(change) ? decimalSum(price, -change) : null
   const prevClose = isPositive(before) ? before : null
@@ -129,23 +128,25 @@ function todayPnlOf(row: HoldingViewRow, { price, prevClose }: LiveQuote, ofLedg
 }
 
 /**
- * Pass the rows of one currency that count, with what was sold on the day. A suspended share has no price. The others are
- * worth something all the same, so their sum stands beside the number of those that it lacks.
+ * Pass the rows of one currency that count, with what was sold on the day. Where a price is missing, the others are worth
+ * something all the same, so their sum stands beside the number of those that it lacks.
  */
 export function sumPaneTotals(rows: readonly Pick<HoldingViewRow, 'quantity' | 'marketValue' | 'todayPnl' | 'pnl'>[]) {
   const held = rows.filter(({ quantity }) => quantity > 0)
   const priced = held.filter(({ marketValue }) => marketValue !== null)
-  const sumOf = (values: (number | null)[]) => {
-    const known = values.filter(isFiniteNumber)
-    return known.length > 0 ? known.reduce(decimalSum, 0) : null
-  }
   return {
-    marketValue: sumOf(priced.map((row) => row.marketValue)),
-    pnl: sumOf(priced.map((row) => row.pnl)),
-    todayPnl: sumOf(rows.map((row) => row.todayPnl)),
+    marketValue: sumKnown(priced.map((row) => row.marketValue)),
+    pnl: sumKnown(priced.map((row) => row.pnl)),
+    todayPnl: sumKnown(rows.map((row) => row.todayPnl)),
     /** 0 while nothing has a price, since then nothing is summed. */
     unpricedCount: priced.length > 0 ? held.length - priced.length : 0,
   }
+}
+
+/** Null when nothing is known. */
+function sumKnown(values: readonly (number | null)[]): number | null {
+  const known = values.filter(isFiniteNumber)
+  return known.length > 0 ? known.reduce(decimalSum, 0) : null
 }
 
 function isPositive(value: number | null): value is number {

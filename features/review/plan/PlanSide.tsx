@@ -67,7 +67,7 @@ function HoldingsToday() {
   const { t } = useI18n()
   const { reviewDate } = useReviewDay()
   const tradeDate = useFiguresDate()
-  const { held, pnl, marketValue, pct } = useHoldingDay(tradeDate)
+  const { held, pnl, marketValue, pct, unpricedCount } = useHoldingDay(tradeDate)
   if (held.length === 0 && pnl === null) return null
   return (
     <section>
@@ -81,6 +81,7 @@ function HoldingsToday() {
         <span className={reviewToneClass(pct)}>{formatSignedPercent(pct)}</span>
         <span>{t('reviewFlow.recap.ofValue', { value: formatHoldingNumber(marketValue) })}</span>
       </p>
+      {unpricedCount > 0 && <p>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</p>}
       <ul>
         {held.map((day) => (
           <HeldRow key={day.holding.id} day={day} />

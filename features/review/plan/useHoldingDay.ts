@@ -1,13 +1,18 @@
 import { useMemo } from 'react'
+import { sumPaneTotals } from '#features/holdings/pane/holdingValues.ts'
 import { useSettledQuotes, type SettledQuotes } from '#features/review/data/useSettledQuotes.ts'
 import { reviewHoldingsOf } from '#features/review/window/completion.ts'
 import { useReviewDay } from '#features/review/window/reviewDay.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { decimalProduct, decimalSum } from '#packages/core/math/Decimal.ts'
-import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { adjacentTradeDate } from '#packages/core/markets/settledDays.ts'
-import { reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import { holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { computePositionFromTrades, reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
+import {
+  holdingCurrency,
+  ledgerTradesOf,
+  type Holding,
+  type LedgerTrade,
+} from '#packages/core/review/ledger/Holding.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
 import { countsInReview, reviewMarketProfile } from '#packages/core/review/reviewMarkets.ts'
 import { watchItemToInstrument } from '#state/review/model/model.ts'
@@ -19,7 +24,10 @@ export interface HeldDay {
   pnl: number | null
   /** The change of the price, in percent. */
   pct: number | null
+  quantity: number
   marketValue: number | null
+  /** What the day's profit was earned on: the value before the day, and what was bought on it. */
+  basis: number | null
 }
 
 /**
@@ -47,10 +55,12 @@ export function useHoldingDay(tradeDate: string) {
     const held = counted.filter(({ holding }) => listed.has(holding))
     const { currency } = reviewMarketProfile(reviewMarket)
     const own = counted.filter(({ holding }) => holdingCurrency(holding) === currency)
-    const pnl = sumOf(own.map((day) => day.pnl))
-    const marketValue = sumOf(own.map((day) => day.marketValue))
-    const before = pnl === null || marketValue === null ? 0 : decimalSum(marketValue, -pnl)
-    return { held, pnl, marketValue, pct: before > 0 ? (pnl! / before) * 100 : null }
+    const { marketValue, todayPnl, unpricedCount } = sumPaneTotals(
+      own.map((day) => ({ ...day, todayPnl: day.pnl, pnl: null })),
+    )
+    const basis = own.map((day) => day.basis ?? 0).reduce(decimalSum, 0)
+    const pct = todayPnl !== null && basis > 0 ? (todayPnl / basis) * 100 : null
+    return { held, pnl: todayPnl, marketValue, pct, unpricedCount }
   }, [holdings, tradeDate, quotes, earlier, reviewMarket])
 }
 
@@ -65,19 +75,20 @@ function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQuotes, e
   const trades = ledgerTradesOf(holding)
   const { price, changePercent } = quotes[code] ?? {}
   const pct = changePercent ?? null
-  if (price === undefined) return { holding, pnl: null, pct, marketValue: null }
+  const { quantity } = reviewedPosition(trades, tradeDate)
+  if (price === undefined) return { holding, quantity, pnl: null, pct, marketValue: null, basis: null }
   const isPaid = hasPayoutOn(trades, tradeDate)
   const closeBefore = isPaid ? earlier[code]?.price : pct !== null && pct > -100 ? price / (1 + pct / 100) : null
-  return {
-    holding,
-    pct,
-    pnl: computeHoldingDayPnl(trades, tradeDate, price, closeBefore),
-    marketValue: decimalProduct(reviewedPosition(trades, tradeDate).quantity, price),
-  }
+  const pnl = computeHoldingDayPnl(trades, tradeDate, price, closeBefore)
+  const marketValue = decimalProduct(quantity, price)
+  // The value of the evening lacks what was sold by then.
+  const basis = pnl === null ? null : decimalSum(decimalSum(marketValue, cashReceivedOn(trades, tradeDate)), -pnl)
+  return { holding, quantity, pnl, pct, marketValue, basis }
 }
 
-/** Unknown as soon as one part is. */
-function sumOf(values: readonly (number | null)[]): number | null {
-  const known = values.filter(isFiniteNumber)
-  return values.length > 0 && known.length === values.length ? known.reduce(decimalSum, 0) : null
+/** By sales and dividends. */
+function cashReceivedOn(trades: readonly LedgerTrade[], day: string): number {
+  const { deltas } = computePositionFromTrades(trades, day)
+  const cash = trades.filter(({ date }) => date === day).map(({ id }) => deltas.get(id) ?? 0)
+  return cash.filter((amount) => amount > 0).reduce(decimalSum, 0)
 }

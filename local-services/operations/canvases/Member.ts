@@ -8,20 +8,21 @@ import { readWatchlist } from '#local-services/operations/workspace/watchlistRou
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
 import { reviewedPosition } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 
-/** What the ledger says about a stock at the end of a day. */
+/** What the ledger says about a stock at the end of a day, in all broker accounts together. */
 export interface HeldStock {
   instrument: Instrument
   quantity: number
   costBasis: number
-  avgCost: number
   sinceDay: Day | undefined
   stopLoss: number | undefined
   targetPrice: number | undefined
-  trades: Holding['trades']
+  /** The trades of each account. */
+  ledgers: readonly Holding['trades'][]
 }
 
 interface WatchedStock {
@@ -53,16 +54,17 @@ export async function readMember(
     const position = reviewedPosition(trades, dateKeyOfDay(day))
     if (!instrument) unknownHoldings++
     if (!instrument || position.quantity <= 0) continue
-    held.set(instrument.instrumentId, {
+    const own: HeldStock = {
       instrument,
       quantity: position.quantity,
       costBasis: position.costBasis,
-      avgCost: position.avgCost,
       sinceDay: position.cycleStart ? dayOfDateKey(position.cycleStart) : undefined,
       stopLoss: holding.stopLoss,
       targetPrice: holding.targetPrice,
-      trades,
-    })
+      ledgers: [trades],
+    }
+    const known = held.get(instrument.instrumentId)
+    held.set(instrument.instrumentId, known ? joinAccounts(known, own) : own)
   }
   const entries = readWatchlist(docs).entries.map(({ instrumentId = '', symbol, groupIds = [] }) => ({
     instrument: catalogue.find(instrumentId) ?? catalogue.findBySymbol(symbol),
@@ -79,6 +81,18 @@ export function readWatchGroups(docs: Documents): { id: string; name: string }[]
     const groupId = scalarText(id)
     return groupId === undefined ? [] : [{ id: groupId, name: scalarText(name) ?? groupId }]
   })
+}
+
+function joinAccounts(one: HeldStock, other: HeldStock): HeldStock {
+  return {
+    instrument: one.instrument,
+    quantity: decimalSum(one.quantity, other.quantity),
+    costBasis: decimalSum(one.costBasis, other.costBasis),
+    sinceDay: one.sinceDay && other.sinceDay ? Math.min(one.sinceDay, other.sinceDay) : undefined,
+    stopLoss: one.stopLoss ?? other.stopLoss,
+    targetPrice: one.targetPrice ?? other.targetPrice,
+    ledgers: [...one.ledgers, ...other.ledgers],
+  }
 }
 
 function findHeld(catalogue: Catalogue, { instrumentId = '', symbol, market }: Holding): Instrument | undefined {

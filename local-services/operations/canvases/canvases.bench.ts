@@ -105,7 +105,7 @@ const holder: Member = {
   ...nobody,
   held: new Map(
     shares.map((instrument) => {
-      const position = { quantity: 100, costBasis: 1000, avgCost: 10, sinceDay: undefined, trades: [] }
+      const position = { quantity: 100, costBasis: 1000, sinceDay: undefined, ledgers: [[]] }
       return [instrument.instrumentId, { instrument, ...position, stopLoss: 9, targetPrice: 20 }]
     }),
   ),

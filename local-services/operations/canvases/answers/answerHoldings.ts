@@ -6,6 +6,7 @@ import { text, type Language } from '#local-services/operations/api/languages.ts
 import type { HeldStock } from '#local-services/operations/canvases/Member.ts'
 import type { ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
 import { readFigures, type Asking, type Figures } from './Asking.ts'
@@ -242,11 +243,15 @@ function tellExtremes(asking: Asking, change: Figures): ReviewRichText[] {
 }
 
 /** As the holdings panel counts it. Null for a position that the ledger didn't know before the day. */
-function dayProfitOf({ trades }: HeldStock, { market, instrument, day, atMs, quote }: StockDay): number | null {
+function dayProfitOf({ ledgers }: HeldStock, { market, instrument, day, atMs, quote }: StockDay): number | null {
   const date = dateKeyOfDay(day)
-  // A quote's previous close has been lowered by the day's payout, which the ledger counts by itself.
-  const before = hasPayoutOn(trades, date) && market.day(instrument, MAINLAND.previousTradingDay(day), atMs)?.close
-  return computeHoldingDayPnl(trades, date, quote.last, before || quote.previousClose)
+  const profits = ledgers.map((trades) => {
+    // A quote's previous close has been lowered by the day's payout, which the ledger counts by itself.
+    const before = hasPayoutOn(trades, date) && market.day(instrument, MAINLAND.previousTradingDay(day), atMs)?.close
+    return computeHoldingDayPnl(trades, date, quote.last, before || quote.previousClose)
+  })
+  const known = profits.filter(isFiniteNumber)
+  return known.length === profits.length ? known.reduce(decimalSum, 0) : null
 }
 
 function nameAt({ day, language }: Asking, index: number): string {

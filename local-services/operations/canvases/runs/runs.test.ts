@@ -29,6 +29,7 @@ test('"my holdings" tells the figures of the ledger, a slide for each question',
     stopLoss: last * 0.98,
     targetPrice: last * 2,
   })
+  await canvases.hold('600519.SH', [entry('buy 200 @1200 2026-03-03')], { id: 'second', accountName: 'Second' })
   await canvases.hold('AAPL', [entry('buy 5 @200 2026-03-02')])
 
   const run = await canvases.run(canvas!)
@@ -44,10 +45,10 @@ test('"my holdings" tells the figures of the ledger, a slide for each question',
   })
   const [day, , levels] = run.answers
   const profit = day!.table!.rows[0]!.cells[3]!.facts[0]!
-  expect(profit.value).toBeCloseTo(100 * (last - previousClose), 6)
+  expect(profit.value).toBeCloseTo(300 * (last - previousClose), 6)
   expect(profit.source).toMatch(/My ledger · 2026-03-06$/)
   const total = day!.table!.rows[0]!.cells[4]!.facts[0]!
-  expect(total.value).toBeCloseTo((100 * (last - 1500)) / 1500, 6)
+  expect(total.value).toBeCloseTo((100 * (last - 1300)) / 1300, 6)
   expect(plainTextOf(levels!.headline!)).toMatch(/^Lanchuan Spirits is only \+2\.04% from its stop\.$/)
   expect(run.list!.items).toMatchObject([{ symbol: '600519.SH', held: true }])
 })

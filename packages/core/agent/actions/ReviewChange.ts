@@ -43,6 +43,8 @@ export interface ReviewInstrument {
 /** The user's open holding of an instrument, as it was when the answer was written. */
 export interface SeenHolding {
   holdingId?: string
+  /** The broker account, where it has a name. */
+  accountName?: string
   expectedRevision?: number
   /** How many trades of it somebody has recorded. Another position takes their place. */
   recordedTrades?: number

@@ -109,8 +109,13 @@ function toOp(row: Row, holdings: readonly Holding[], reading: Reading): ReviewO
 function seenHolding(holdings: readonly Holding[], instrument: Instrument): SeenHolding {
   const holding = holdingOf(holdings, instrument)
   if (!holding) return {}
-  const { id: holdingId, revision: expectedRevision = 1, trades } = holding
-  return { holdingId, expectedRevision, recordedTrades: trades.filter(({ kind }) => kind !== 'opening').length }
+  const { id: holdingId, accountName, revision: expectedRevision = 1, trades } = holding
+  return {
+    holdingId,
+    ...(accountName && { accountName }),
+    expectedRevision,
+    recordedTrades: trades.filter(({ kind }) => kind !== 'opening').length,
+  }
 }
 
 function requireTexts({ op, step, text: written = '' }: Row): void {
