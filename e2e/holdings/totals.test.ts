@@ -24,7 +24,7 @@ const LEDGER = [
   holding('000001.SZ', ['buy 1300 @11 2026-12-01', `sell 1300 @${SALE_PRICE} 2026-12-16`]),
   holding('600666.SH', ['buy 100 @10 2025-05-06']),
   // Nobody knows what this one was worth before the day.
-  holding('000651.SZ', ['opening 100 @40 2026-12-16']),
+  holding('000253.SZ', ['opening 100 @5 2026-12-16']),
   holding('AAPL', ['buy 10 @180 2026-12-01'], { market: 'US', currency: 'USD' }),
 ]
 

@@ -251,7 +251,7 @@ function dayProfitOf({ ledgers }: HeldStock, { market, instrument, day, atMs, qu
     return computeHoldingDayPnl(trades, date, quote.last, before || quote.previousClose)
   })
   const known = profits.filter(isFiniteNumber)
-  return known.length === profits.length ? known.reduce(decimalSum, 0) : null
+  return known.length > 0 ? known.reduce(decimalSum, 0) : null
 }
 
 function nameAt({ day, language }: Asking, index: number): string {
