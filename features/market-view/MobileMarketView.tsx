@@ -75,7 +75,7 @@ export function MobileMarketView({ visible }: { visible: boolean }) {
   const { timeframe } = useActiveChartSession({ includeCandles: false })
   const { currentSymbol: stock, lastCandle, quoteSnapshot: quote, dailyBasic } = status
   const metrics = useInfowayKeyMetrics(stock, visible)
-  const isHidden = useAppStore((state) => stock !== null && isReplayed(state, stock))
+  const isHidden = useAppStore((state) => isReplayed(state, stock))
   if (!stock || isHidden) {
     return (
       <EmptyState

@@ -11,6 +11,7 @@ import { ServiceNotOpened } from '#features/market/research/researchParts.tsx'
 import { useInfowayReference } from '#features/market/research/useResearchResource.ts'
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
 import { referenceMetaOf } from '#market-data/reference/referenceClient.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, isWeekend, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
@@ -61,11 +62,13 @@ export function InfowayMarketProfilePanel() {
       loggedIn={hours.isLoggedIn}
       unsupported={!code && <FundamentalEmpty title={t('marketIntel.fundamental.marketProfile.emptyMarket')} />}
       loadingLabel={t('marketIntel.fundamental.marketProfile.loading')}
-      errorNode={<ResearchLoadError kind="calendar" error={resource.error} retry={retry} />}
+      errorNode={
+        <ResearchLoadError kind="calendar" error={resource.error} detail={messageOf(resource.error)} retry={retry} />
+      }
       emptyNode={<FundamentalEmpty title={t('marketIntel.fundamental.marketProfile.empty')} />}
     >
       {() => {
-        const isOpen = stock !== null && getMarketSessionStatus(stock, now).open
+        const isOpen = getMarketSessionStatus(stock, now).open
         const ranges = listOf(hoursRow?.['trade_schedules']).map((entry) => {
           const { begin_time: begin, end_time: end } = fieldsOf(entry)
           return `${trimmedText(begin)}–${trimmedText(end)}`

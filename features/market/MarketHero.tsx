@@ -9,14 +9,15 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { LiveFigure } from './LiveFigure.tsx'
+import { useMarketInstrument } from './MarketInstrument.ts'
 import { useMarketQuote } from './MarketQuoteContext.ts'
 
 /** Name, price and change. Nothing below repeats them. */
 export function MarketHero() {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const { currentSymbol: stock, lastCandle, quoteSnapshot, change, changePercent } = useMarketQuote()
-  if (!stock) return null
+  const stock = useMarketInstrument()
+  const { lastCandle, quoteSnapshot, change, changePercent } = useMarketQuote()
   const { market, code } = stock
   const displayCode = toQualifiedCode(stock)
   const name = nameOf(stock) || displayCode

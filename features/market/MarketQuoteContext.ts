@@ -2,12 +2,10 @@ import { createContext, use } from 'react'
 import type { FreshnessTag } from '#market-data/freshness/describeDataFreshness.ts'
 import type { DailyBasic } from '#market-data/reference/trading/dailyBasic.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
-import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 
 /** What the chart's own data says about the instrument now. */
 export interface MarketQuote {
-  currentSymbol: StockInfo | null
   lastCandle?: Candle | undefined
   change?: number | null
   changePercent?: number | null
@@ -19,6 +17,6 @@ export interface MarketQuote {
 }
 
 /** Only the panels that read it render with each price. */
-export const MarketQuoteContext = createContext<MarketQuote>({ currentSymbol: null })
+export const MarketQuoteContext = createContext<MarketQuote>({})
 
 export const useMarketQuote = (): MarketQuote => use(MarketQuoteContext)

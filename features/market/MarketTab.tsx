@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, ChevronsDownUp, ChevronsUpDown, Lock, Search } from 'lucide-react'
-import { memo, useEffect } from 'react'
+import { memo, useEffect, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -11,16 +11,18 @@ import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { useIsResting } from '#app/kit/useIsResting.ts'
 import { useMarketDataStatus } from '#market-data/freshness/useMarketDataStatus.ts'
-import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { MarketHero } from './MarketHero.tsx'
+import { MarketInstrumentContext, useCompleteInstrument } from './MarketInstrument.ts'
 import { MARKET_PANELS, type PanelKey } from './marketPanels.tsx'
 import { MarketQuoteContext, type MarketQuote } from './MarketQuoteContext.ts'
 import { ORDER_FLOW, shownSceneOf, useMarketScenes } from './marketScenes.ts'
 import { FundamentalLoading } from './panelParts.tsx'
+import { PanelChoicesContext } from './usePanelChoice.ts'
 import './MarketTab.css'
 
 /** What the screen with a head of its own has shown above. */
@@ -31,6 +33,7 @@ const OrderFlowTab = lazyWithRetry(() => import('#features/order-flow/OrderFlowT
 })
 
 interface MarketTabProps extends MarketQuote {
+  currentSymbol: StockInfo | null
   /** A hidden tab loads nothing. */
   visible?: boolean
   /** False where name and price stand above it already. */
@@ -43,10 +46,9 @@ export function MarketPane() {
 }
 
 /** All that is known about an instrument. */
-export function MarketTab({ visible = true, hasHead = true, ...quote }: MarketTabProps) {
+export function MarketTab({ currentSymbol, visible = true, hasHead = true, ...quote }: MarketTabProps) {
   const { t } = useI18n()
-  const { currentSymbol } = quote
-  const isInReplay = useAppStore((state) => currentSymbol !== null && isReplayed(state, currentSymbol))
+  const isInReplay = useAppStore((state) => isReplayed(state, currentSymbol))
   if (!currentSymbol || isInReplay) {
     return (
       <div className="market-tab">
@@ -60,28 +62,29 @@ export function MarketTab({ visible = true, hasHead = true, ...quote }: MarketTa
   return (
     <MarketQuoteContext value={quote}>
       <div className="market-tab">
-        {hasHead && <MarketHero />}
-        <Scenes stock={currentSymbol} visible={visible} hasHead={hasHead} />
+        <InstrumentView stock={currentSymbol} visible={visible} hasHead={hasHead} />
       </div>
     </MarketQuoteContext>
   )
 }
 
-interface ScenesProps {
+interface InstrumentViewProps {
   stock: StockInfo
   visible: boolean
   hasHead: boolean
 }
 
 /** It takes no prices, so that a new one renders no table. */
-const Scenes = memo(function Scenes({ stock, visible, hasHead }: ScenesProps) {
+const InstrumentView = memo(function InstrumentView({ stock, visible, hasHead }: InstrumentViewProps) {
   const { t } = useI18n()
   const { activeScene, setActiveScene, collapsedPanels, toggleCollapse, setAllCollapsed } = useMarketScenes()
-  const { scenes, shown } = shownSceneOf(stock, activeScene)
+  const [panelChoices] = useState(() => new Map<string, unknown>())
+  const symbolKey = symbolCodeKey(stock)
+  const isResting = useIsResting(symbolKey)
+  const { instrument, isLookedUp } = useCompleteInstrument(stock, visible && isResting)
+  const { scenes, shown } = shownSceneOf(instrument, activeScene, isLookedUp)
   const others = shown.panels.filter((key) => !HEAD_FIGURES.includes(key))
   const panels = hasHead || others.length === 0 ? shown.panels : others
-  const symbolKey = canonicalSymbolKey(stock)
-  const isResting = useIsResting(symbolKey)
   const isAnyOpen = panels.some((key) => !collapsedPanels.includes(key))
   const showsFlow = visible && shown === ORDER_FLOW
   useEffect(() => {
@@ -89,7 +92,8 @@ const Scenes = memo(function Scenes({ stock, visible, hasHead }: ScenesProps) {
   }, [showsFlow])
   const allLabel = t(`sweepUi.marketTab.${isAnyOpen ? 'collapseAll' : 'expandAll'}`)
   return (
-    <>
+    <MarketInstrumentContext value={instrument}>
+      {hasHead && <MarketHero />}
       {scenes.length > 1 && (
         <div className="market-tab__scenes">
           <Tabs value={shown.key} onValueChange={setActiveScene}>
@@ -116,23 +120,25 @@ const Scenes = memo(function Scenes({ stock, visible, hasHead }: ScenesProps) {
           screen={OrderFlowTab}
           fallback={<Skeleton lines={6} className="market-tab__loading" label={t('common.loading')} />}
         >
-          <OrderFlowTab currentSymbol={stock} visible={visible && isResting} />
+          <OrderFlowTab currentSymbol={instrument} visible={visible && isResting} />
         </LateBoundary>
       ) : (
-        <div className="market-tab__panels" key={`${shown.key} ${symbolKey}`}>
-          {visible &&
-            panels.map((key) => (
-              <Section
-                key={key}
-                panel={key}
-                isWaiting={!isResting && key !== 'market'}
-                isCollapsed={collapsedPanels.includes(key)}
-                onToggle={() => toggleCollapse(key)}
-              />
-            ))}
-        </div>
+        <PanelChoicesContext value={panelChoices}>
+          <div className="market-tab__panels" key={`${shown.key} ${symbolKey}`}>
+            {visible &&
+              panels.map((key) => (
+                <Section
+                  key={key}
+                  panel={key}
+                  isWaiting={!isLookedUp && key !== 'market'}
+                  isCollapsed={collapsedPanels.includes(key)}
+                  onToggle={() => toggleCollapse(key)}
+                />
+              ))}
+          </div>
+        </PanelChoicesContext>
       )}
-    </>
+    </MarketInstrumentContext>
   )
 })
 

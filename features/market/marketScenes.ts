@@ -5,6 +5,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
+import { hasTradingRules } from './MarketInstrument.ts'
 import type { PanelKey } from './marketPanels.tsx'
 
 const HOST = 'market'
@@ -31,12 +32,14 @@ function inEdition(feature: EditionFeature, panel: PanelKey): PanelKey[] {
 /** It has no panels but a screen of its own. */
 export const ORDER_FLOW = scene('orderflow')
 
+const RULES_PANEL = 'infowayInstrumentResearch'
+
 const OVERVIEW = scene('overview', 'market')
 const FINANCIALS = scene('financials', 'infowayFinancials')
 const WHOLE_MARKET = scene('wholeMarket', 'infowayMarketIntelligence')
-const RULES = scene('rules', 'infowayInstrumentResearch', 'infowayMarketProfile')
+const RULES = scene('rules', RULES_PANEL, 'infowayMarketProfile')
 const POSITIONS = scene('positions', 'futHolding', 'futWsr')
-const RULES_OF_INSTRUMENT = scene('rules', 'infowayInstrumentResearch')
+const RULES_OF_INSTRUMENT = scene('rules', RULES_PANEL)
 
 const A_SHARES = [
   scene('overview', 'market', 'details', 'companyProfile', 'chipCard'),
@@ -88,14 +91,20 @@ export function useMarketScenes() {
   }
 }
 
-/** The stored scene if the instrument has it, and else the first. Panels of a source that doesn't know it are left out. */
+/**
+ * The stored scene if the instrument has it, and else the first. Panels of a source that doesn't know it are left out,
+ * once the catalogue has told so: until then the chosen scene stays.
+ */
 export function shownSceneOf(
   stock: StockInfo,
   activeScene: string,
+  isLookedUp: boolean,
 ): { scenes: readonly SceneGroup[]; shown: SceneGroup } {
-  const isKnown = hasInfowayBinding(stock)
+  const isOffered = (key: PanelKey) =>
+    !isLookedUp ||
+    (key === RULES_PANEL ? hasTradingRules(stock) : !key.startsWith('infoway') || hasInfowayBinding(stock))
   const scenes: SceneGroup[] = sceneGroupsForMarket(stock.market, stock.type)
-    .map((group) => ({ ...group, panels: group.panels.filter((key) => isKnown || !key.startsWith('infoway')) }))
+    .map((group) => ({ ...group, panels: group.panels.filter(isOffered) }))
     .filter(({ panels }) => panels.length > 0)
   // Nobody trades an index itself.
   if (lowerText(stock.type) !== 'index') scenes.push(ORDER_FLOW)

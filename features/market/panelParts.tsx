@@ -69,16 +69,21 @@ interface Fact {
   value: ReactNode
   /** Says more where the label is short. */
   hint?: string
+  /** A muted line below the value. */
+  under?: string
 }
 
 /** Labels with their values, in two columns where there is room. */
 export function FactList({ facts, isWide = false }: { facts: readonly Fact[]; isWide?: boolean }) {
   return (
     <dl className="market-facts" data-wide={isWide || undefined}>
-      {facts.map(({ label, value, hint }) => (
+      {facts.map(({ label, value, hint, under }) => (
         <div key={label} title={hint}>
           <dt>{label}</dt>
-          <dd>{value}</dd>
+          <dd>
+            {value}
+            {under && <small>{under}</small>}
+          </dd>
         </div>
       ))}
     </dl>

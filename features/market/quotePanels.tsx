@@ -7,6 +7,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { closedSinceText } from './closedSinceText.ts'
 import { LiveFigure } from './LiveFigure.tsx'
+import { useMarketInstrument } from './MarketInstrument.ts'
 import { useMarketQuote, type MarketQuote } from './MarketQuoteContext.ts'
 import {
   FactList,
@@ -34,14 +35,8 @@ const live = (text: string) => <LiveFigure text={text} />
 /** The day of the instrument: its range, and what was traded. The head has the price. */
 export function QuoteOverviewPanel() {
   const { t } = useI18n()
-  const {
-    currentSymbol: stock,
-    lastCandle,
-    quoteSnapshot: quote,
-    quoteError,
-    dailyBasic,
-    freshnessTag,
-  } = useMarketQuote()
+  const stock = useMarketInstrument()
+  const { lastCandle, quoteSnapshot: quote, quoteError, dailyBasic, freshnessTag } = useMarketQuote()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const isDaily = useAppStore((state) => selectActiveTimeframe(state) === '1d')
   // Either is enough: an instrument can have a quote and no bars. The bar of a minute says nothing of its day.
@@ -51,7 +46,7 @@ export function QuoteOverviewPanel() {
   const low = quote?.low ?? dayBar?.low
   const price = quote?.price ?? dayBar?.close
   const volume = quote?.volume ?? dayBar?.volume
-  if (!stock || price === undefined) {
+  if (price === undefined) {
     if (!isSignedIn) return <LoginToViewState />
     return quoteError ? (
       <FundamentalEmpty title={t('marketIntel.common.loadFailed')} />

@@ -20,7 +20,6 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { quoteChangeFromPrices } from '#packages/core/quotes/quoteChange.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -93,7 +92,9 @@ export function useMarketDataStatus({ enabled = true } = {}) {
     quoteError: error ?? null,
     quoteDegraded,
     quoteUpdatedAt: updatedAt ?? null,
-    ...quoteChangeFromPrices(quote?.price, quote?.preClose),
+    // A mainland future is measured against its previous settlement, which the stored quote has taken into account.
+    change: quote?.change ?? null,
+    changePercent: quote?.changePercent ?? null,
     freshnessTag: tag(),
   }
 }

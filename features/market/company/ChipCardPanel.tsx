@@ -1,11 +1,13 @@
-import { useCallback, useState } from 'react'
+import { useCallback } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useMarketInstrument } from '#features/market/MarketInstrument.ts'
 import { FundamentalEmpty, FundamentalLoading, LoginToViewState } from '#features/market/panelParts.tsx'
+import { usePanelChoice } from '#features/market/usePanelChoice.ts'
 import { supportsChipData } from '#market-data/reference/companies/coverage.ts'
 import { MAIN_FORCE_WINDOW_DAYS, mainForceFlowPercent } from '#market-data/reference/trading/mainForceFlows.ts'
 import {
@@ -17,26 +19,27 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { chipPriceBand, type ChipLevel, type ChipRecord, type ChipScope } from './chipFigures.ts'
 
 const log = createLogger('ChipCardPanel')
+
+/** In these calendar days there are always 30 trading days, even after the longest holidays. */
+const FLOW_CALENDAR_DAYS = 55
 
 const priceText = (price: number) => (price > 0 ? formatFixed(price, 2) : MISSING_NUMBER)
 
 /** At which prices the holders of the shares have bought them. */
 export function ChipCardPanel() {
   const { t } = useI18n()
-  const stock = useAppStore(selectCurrentStock)
+  const stock = useMarketInstrument()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
   const isSupported = supportsChipData(stock)
   const load = useCallback(async () => {
-    if (!stock || !isSupported || !isSignedIn) return undefined
+    if (!isSupported || !isSignedIn) return undefined
     const [chips, flows] = await Promise.all([
       fetchChipPerfWithFallback(stock),
       // Without the flows the card still shows the chips.
-      fetchMoneyFlowSeriesWithFallback(stock).catch((error: unknown) => {
+      fetchMoneyFlowSeriesWithFallback(stock, FLOW_CALENDAR_DAYS).catch((error: unknown) => {
         log.warn('主力资金流加载失败', messageOf(error))
         return []
       }),
@@ -59,8 +62,8 @@ interface ChipCardProps {
 
 function ChipCard({ chips, mainForce }: ChipCardProps) {
   const { t } = useI18n()
-  const [scope, setScope] = useState<ChipScope>('all')
-  const [level, setLevel] = useState<ChipLevel>('90')
+  const [scope, setScope] = usePanelChoice<ChipScope>('chipScope', 'all')
+  const [level, setLevel] = usePanelChoice<ChipLevel>('chipLevel', '90')
   const winnerRate = clamp(chips.winnerRate, 0, 100)
   const winnerSign = winnerRate >= 50 ? 1 : -1
   const band = chipPriceBand(chips, scope, level)

@@ -3,6 +3,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { useMarketInstrument } from '#features/market/MarketInstrument.ts'
 import {
   FactList,
   formatDigitsDate,
@@ -15,8 +16,6 @@ import { fetchCompanyBasics } from '#market-data/reference/companies/companyBasi
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 
 /** The dataset names places and boards in Chinese. Others than these stay as they are. */
 const PLACES: Record<string, string> = {
@@ -34,16 +33,16 @@ const placeText = (name: string) => (PLACES[name] ? t(`marketIntel.companyProfil
 /** Who the company is, in a few lines. */
 export function CompanyProfileCard() {
   useI18n()
-  const stock = useAppStore(selectCurrentStock)
+  const stock = useMarketInstrument()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const tsCode = stock && supportsCompanyProfile(stock) ? toQualifiedCode(stock).toUpperCase() : ''
+  const tsCode = supportsCompanyProfile(stock) ? toQualifiedCode(stock).toUpperCase() : ''
   const load = useCallback(async () => (tsCode && isSignedIn ? fetchCompanyBasics(tsCode) : null), [tsCode, isSignedIn])
   const { value: row, isLoading, error, reload } = useAnswer(load)
   if (!tsCode) return <FundamentalEmpty title={t('marketIntel.companyProfile.notApplicable')} />
   if (!isSignedIn) return <LoginToViewState />
   if (isLoading) return <FundamentalLoading label={t('marketIntel.companyProfile.loading')} />
   if (error !== undefined) {
-    return <ErrorState message={t('marketIntel.companyProfile.loadFailed')} onRetry={reload} />
+    return <ErrorState message={t('marketIntel.companyProfile.loadFailed')} detail={error} onRetry={reload} />
   }
   const textOf = (column: string) => trimmedText(row?.[column])
   const listed = textOf('list_date')

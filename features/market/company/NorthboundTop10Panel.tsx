@@ -55,7 +55,7 @@ const load = () => fetchLatestHsgtTop10WithFallback()
 /** What the Stock Connect traded most on its last day, whatever is on the chart. */
 export function NorthboundTop10Panel() {
   const { t } = useI18n()
-  const { data, ...state } = useCachedRead(load)
+  const { data, ...state } = useCachedRead(load, 'northbound:')
   return (
     <CardStateView
       state={{ ...state, data: data?.items ?? null }}

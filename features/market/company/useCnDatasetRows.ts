@@ -1,13 +1,12 @@
 import { useCallback } from 'react'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
+import { useMarketInstrument } from '#features/market/MarketInstrument.ts'
 import { clearMarketSnapshotFailures, readCached } from '#market-data/facade/marketSnapshotCache.ts'
 import { skipsCnReferenceData } from '#market-data/reference/companies/coverage.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 
 const CACHE = 'market-tab'
 /** The datasets change once a day. A failure keeps the other panels from asking for the same again at once. */
@@ -23,16 +22,15 @@ export interface CardState<Data> {
 const isMainlandCompany = ({ code, market, type }: StockInfo) =>
   !skipsCnReferenceData({ symbol: code, market, assetType: type })
 
-/** Reads a dataset of the instrument on the chart. Where it can't have one, nothing is asked. */
+/** Reads a dataset of the market tab's instrument. Where it can't have one, nothing is asked. */
 export function useCnDatasetRows<Row>(
   dataset: string,
   fetcher: (stock: StockInfo) => Promise<Row[]>,
   applies: (stock: StockInfo) => boolean = isMainlandCompany,
 ): CardState<readonly Row[]> {
-  const stock = useAppStore(selectCurrentStock)
+  const stock = useMarketInstrument()
   return useCachedRead(
     useCallback(async () => {
-      if (!stock) return null
       if (!applies(stock)) return []
       return readCached(`${CACHE}:${dataset}:${toQualifiedCode(stock)}`, () => fetcher(stock), READ)
     }, [dataset, fetcher, applies, stock]),
@@ -40,7 +38,7 @@ export function useCnDatasetRows<Row>(
 }
 
 /** A panel belongs to one instrument, and so does what it has read. The service refuses guests, so nothing is asked for them. */
-export function useCachedRead<Data>(load: () => Promise<Data | null>): CardState<Data> {
+export function useCachedRead<Data>(load: () => Promise<Data | null>, cachePrefix = CACHE): CardState<Data> {
   const userId = useAuthStore((auth) => (auth.isLoggedIn ? (auth.user?.id ?? '') : undefined))
   const { value, error, isLoading, reload } = useAnswer(
     useCallback(async () => (userId === undefined ? null : load()), [load, userId]),
@@ -50,7 +48,7 @@ export function useCachedRead<Data>(load: () => Promise<Data | null>): CardState
     loading: isLoading,
     error: error ?? null,
     retry: () => {
-      clearMarketSnapshotFailures(CACHE)
+      clearMarketSnapshotFailures(cachePrefix)
       reload()
     },
   }

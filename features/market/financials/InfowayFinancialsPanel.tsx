@@ -19,6 +19,7 @@ import { ServiceNotOpened } from '#features/market/research/researchParts.tsx'
 import { formatResearchNumber } from '#features/market/research/researchValues.ts'
 import { useInfowayReference } from '#features/market/research/useResearchResource.ts'
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
+import { usePanelChoice } from '#features/market/usePanelChoice.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
@@ -41,21 +42,21 @@ type PeriodType = keyof typeof PERIOD_TYPES
 export function InfowayFinancialsPanel() {
   const { t } = useI18n()
   const { stock, enabled, market, symbol, lang } = useResearchSubject()
-  const [periodType, setPeriodType] = useState<PeriodType>('fq')
+  const [periodType, setPeriodType] = usePanelChoice<PeriodType>('financialPeriod', 'fq')
   /** How many periods each open section shows, for the agent. */
   const [periods, setPeriods] = useState<{ key: string; counts: Record<string, number> }>({ key: '', counts: {} })
   const isSupported = MARKETS.includes(market)
   const profile = useInfowayReference('infoway_symbol_info', { symbol, lang }, enabled && isSupported)
   const key = `${symbol}|${periodType}`
   const count = periods.key === key ? Math.max(0, ...Object.values(periods.counts)) : 0
-  const mention = stock && count > 0 ? instrumentMentionFor(stock) : undefined
+  const mention = count > 0 ? instrumentMentionFor(stock) : undefined
   const notePeriods = (type: string, shown: number) =>
     setPeriods((known) => {
       const counts = known.key === key ? known.counts : {}
       return known.key === key && counts[type] === shown ? known : { key, counts: { ...counts, [type]: shown } }
     })
   const ask = () => {
-    const object = entryObjectKey('stock-fundamental', stock!.instrumentId)
+    const object = entryObjectKey('stock-fundamental', stock.instrumentId)
     openAskAi({
       scene: 'research.financials',
       values: {
@@ -63,7 +64,7 @@ export function InfowayFinancialsPanel() {
         periods: t(`marketIntel.researchFields.periodCount.${PERIOD_TYPES[periodType]}`, { count }),
       },
       mentions: mention!.mentions,
-      data: financialsCardEntry({ instrumentId: stock!.instrumentId, periods: count }),
+      data: financialsCardEntry({ instrumentId: stock.instrumentId, periods: count }),
       ...(object && { object }),
     })
   }
@@ -144,7 +145,7 @@ interface SectionProps {
 /** It asks for its data once it is open. */
 function InfowayFinancialSection({ section: { type, titleKey }, symbol, lang, periodType, onPeriods }: SectionProps) {
   const { t } = useI18n()
-  const [isOpen, setOpen] = useState(type === SECTIONS[0]!.type)
+  const [isOpen, setOpen] = usePanelChoice(type, type === SECTIONS[0]!.type)
   const params = { symbol, lang, period_type: periodType, periods: PERIODS_ASKED }
   const { data, loading, error, stale, retry } = useInfowayReference(type, params, isOpen)
   const count = data && recentResearchPeriods(data).length

@@ -32,22 +32,22 @@ export function FutHoldingSummaryPanel() {
 function HoldingSummary({ rows }: { rows: readonly HoldingRow[] }) {
   const { t } = useI18n()
   const summary = summarizeFuturesHolding(rows)!
-  const hintOf = (long: string, short: string) => t('panelExtras.futures.longShortHint', { long, short })
+  const sidesOf = (long: string, short: string) => t('panelExtras.futures.longShortHint', { long, short })
   const facts = [
     {
       label: t('panelExtras.futures.netPosition'),
       value: <span data-sign={Math.sign(summary.netLong)}>{signedQuantity(summary.netLong)}</span>,
-      hint: hintOf(formatQuantity(summary.longTotal), formatQuantity(summary.shortTotal)),
+      under: sidesOf(formatQuantity(summary.longTotal), formatQuantity(summary.shortTotal)),
     },
     {
       label: t('panelExtras.futures.netChangeToday'),
       value: <span data-sign={Math.sign(summary.netChg)}>{signedQuantity(summary.netChg)}</span>,
-      hint: hintOf(signedQuantity(summary.longChgTotal), signedQuantity(summary.shortChgTotal)),
+      under: sidesOf(signedQuantity(summary.longChgTotal), signedQuantity(summary.shortChgTotal)),
     },
     {
       label: t('panelExtras.futures.top5Concentration'),
       value: `${formatConcentration(summary.long5Concentration)} / ${formatConcentration(summary.short5Concentration)}`,
-      hint: t('panelExtras.futures.totalVolumeHint', { value: formatQuantity(summary.volTotal) }),
+      under: t('panelExtras.futures.totalVolumeHint', { value: formatQuantity(summary.volTotal) }),
     },
   ]
   return (

@@ -30,7 +30,7 @@ export function changeColumn<Field extends string>(field: Field): DatasetColumn<
   }
 }
 
-/** The members of the exchange with the largest positions in the product. */
+/** The members of the exchange that trade the product most, with their positions. */
 export const FutHoldingPanel = datasetPanel({
   dataset: 'fut_holding',
   fetcher: fetchHolding,
@@ -50,6 +50,7 @@ export const FutHoldingPanel = datasetPanel({
     { labelKey: 'panelExtras.futures.colShort', cell: ({ shortHld }) => formatQuantity(shortHld) },
     changeColumn('shortChg'),
   ],
+  under: ({ vol }) => t('panelExtras.futures.totalVolumeHint', { value: formatQuantity(vol) }),
 })
 
 /** What lies in the exchange's warehouses. */

@@ -1,4 +1,5 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { hasTradingRules } from '#features/market/MarketInstrument.ts'
 import { FactList, FundamentalLoading } from '#features/market/panelParts.tsx'
 import {
   InfowayResourceGate,
@@ -12,22 +13,23 @@ import { useResearchSubject } from '#features/market/research/useResearchSubject
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 
-const MAX_TICK_DECIMALS = 12
+const MAX_DECIMALS = 12
 const SHOWN_HOLIDAYS = 6
 
 /** By which rules the instrument trades. Guests see what its own record says. */
 export function InstrumentResearchPanel() {
   const { t } = useI18n()
-  const { stock, enabled, symbol, lang } = useResearchSubject()
+  const { stock, symbol, lang } = useResearchSubject()
+  const enabled = hasTradingRules(stock)
   const schedule = useInfowayReference('infoway_trading_schedule', { symbol, lang }, enabled)
   const row = fieldsOf(schedule.data?.[0])
   const linesOf = (part: string) => asStringList(fieldsOf(row[part])['summary'])
   const holidays = asStringList(fieldsOf(row['holidays'])['dates']).slice(0, SHOWN_HOLIDAYS)
-  const currency = stock?.currency || (stock?.code.includes('/') && t('marketIntel.infoway.perTradingPair'))
+  const currency = stock.currency || (stock.code.includes('/') && t('marketIntel.infoway.perTradingPair'))
   const facts = [
     { key: 'infoway.settlementCurrency', lines: [currency] },
-    { key: 'fundamental.profile.lotSize', lines: [stock?.lotSize && formatResearchNumber(stock.lotSize, 0)] },
-    { key: 'common.tickSize', lines: [stock?.tickSize && formatResearchNumber(stock.tickSize, MAX_TICK_DECIMALS)] },
+    { key: 'fundamental.profile.lotSize', lines: [stock.lotSize && formatResearchNumber(stock.lotSize, MAX_DECIMALS)] },
+    { key: 'common.tickSize', lines: [stock.tickSize && formatResearchNumber(stock.tickSize, MAX_DECIMALS)] },
     { key: 'researchFields.session', lines: [row['is_24_7'] === true && '7×24'] },
     { key: 'researchFields.timezone', lines: [trimmedText(row['timezone'])] },
     { key: 'researchFields.dailyHours', lines: linesOf('trading_hours') },

@@ -24,6 +24,7 @@ import {
 } from '#features/market/research/researchParts.tsx'
 import { useInfowayReference } from '#features/market/research/useResearchResource.ts'
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
+import { usePanelChoice } from '#features/market/usePanelChoice.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -50,8 +51,8 @@ export function SecurityIntelligencePanel() {
   const { t, locale } = useI18n()
   const { nameOf } = useInstrumentNames()
   const { stock, enabled, symbol, lang, isCovered } = useResearchSubject()
-  const [isExpanded, setExpanded] = useState(false)
-  const applies = isCovered && ['stock', 'etf'].includes(stock?.type ?? 'stock')
+  const [isExpanded, setExpanded] = usePanelChoice('panorama', false)
+  const applies = isCovered && ['stock', 'etf'].includes(stock.type)
   const main = useInfowayReference(TYPE, { symbol, lang, sections: 'valuation,ratings' }, enabled && applies)
   const detail = useInfowayReference(
     TYPE,
@@ -72,19 +73,19 @@ export function SecurityIntelligencePanel() {
       emptyNode={<FundamentalEmpty title={t('marketIntel.infoway.noSecurityIntel')} />}
     >
       {(merged) => {
-        const view = buildSecurityView(merged, stock ? nameOf(stock) : '', !locale.startsWith('zh'))
+        const view = buildSecurityView(merged, nameOf(stock), !locale.startsWith('zh'))
         const detailError = DETAIL_SECTIONS.map((section) => view.errors[section]).find(Boolean)
         return (
           <>
             {view.errors['ratings'] ? (
               <SectionError error={view.errors['ratings']} retry={main.retry} />
             ) : (
-              <Consensus view={view} stock={stock!} />
+              <Consensus view={view} stock={stock} />
             )}
             {view.errors['valuation'] ? (
               <SectionError error={view.errors['valuation']} retry={main.retry} />
             ) : (
-              <ValuationHistory view={view} stock={stock!} />
+              <ValuationHistory view={view} stock={stock} />
             )}
             <StaleDataBadge stale={main.stale} />
             {main.error !== undefined && <ResearchLoadError kind="security" error={main.error} retry={main.retry} />}
@@ -104,7 +105,7 @@ export function SecurityIntelligencePanel() {
               )}
               <StaleDataBadge stale={detail.stale} />
               {detailError !== undefined && <SectionError error={detailError} retry={detail.retry} />}
-              {isExpanded && detail.data && <Panorama view={view} stock={stock!} />}
+              {isExpanded && detail.data && <Panorama view={view} stock={stock} />}
             </ResearchCard>
             <ResearchSourceFootnote partial={Object.keys(view.errors).length > 0} />
           </>
@@ -156,6 +157,8 @@ function Consensus({ view: { ratings }, stock }: CardProps) {
     `${t('marketIntel.infoway.buyOverweight')} ${buy}`,
     `${t('marketIntel.infoway.hold')} ${hold}`,
     `${t('marketIntel.infoway.underweightSell')} ${sell}`,
+    ...(targetLow === undefined ? [] : [`${t('marketIntel.infoway.targetLow')} ${fixed(targetLow)}`]),
+    ...(targetHigh === undefined ? [] : [`${t('marketIntel.infoway.targetHigh')} ${fixed(targetHigh)}`]),
   ].join(t('marketIntel.common.listSeparator'))
   return (
     <ResearchCard

@@ -54,12 +54,14 @@ interface ResearchLoadErrorProps {
   error: unknown
   retry: () => void
   kind?: keyof typeof ERROR_KEYS
+  /** The failure's own words. */
+  detail?: string
 }
 
-export function ResearchLoadError({ error, retry, kind = 'any' }: ResearchLoadErrorProps) {
+export function ResearchLoadError({ error, retry, kind = 'any', detail }: ResearchLoadErrorProps) {
   const { t } = useI18n()
   const key = isBusyOrRateLimited(error) ? 'marketIntel.common.dataSourceBusy' : ERROR_KEYS[kind]
-  return <ErrorState message={t(key)} onRetry={retry} />
+  return <ErrorState message={t(key)} detail={detail} onRetry={retry} />
 }
 
 export function StaleDataBadge({ stale }: { stale: boolean }) {

@@ -31,7 +31,7 @@ export interface PickerInstrumentListProps {
   /** Puts a keyword into the picker's search field. */
   onUseKeyword?: (keyword: string) => void
   historyScope?: string
-  /** When these items are given, nothing is fetched. */
+  /** When these items are given, nothing is fetched, and no other instruments are offered above them. */
   providedItems?: readonly PickerInstrument[]
   providedLoading?: boolean
   providedError?: string | null
@@ -88,12 +88,14 @@ function CategoryList(props: PickerInstrumentListProps) {
 
   return (
     <div className="picker-list">
-      <QuickChips
-        scope={historyScope}
-        offersHotPicks={CATEGORIES_WITH_HOT_PICKS.includes(categoryKey)}
-        onUseStock={pick}
-        onUseKeyword={onUseKeyword}
-      />
+      {!props.providedItems && (
+        <QuickChips
+          scope={historyScope}
+          offersHotPicks={CATEGORIES_WITH_HOT_PICKS.includes(categoryKey)}
+          onUseStock={pick}
+          onUseKeyword={onUseKeyword}
+        />
+      )}
       {error && items.length > 0 && (
         <InlineNotice className="picker-list__notice">
           <span title={error}>{t('chartUi.picker.refreshFailedStale')}</span>

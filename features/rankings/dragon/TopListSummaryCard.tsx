@@ -3,6 +3,7 @@ import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useAnswer } from '#app/kit/loading/useAnswer.ts'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { useMarketInstrument } from '#features/market/MarketInstrument.ts'
 import { FactList, FundamentalLoading, LoginToViewState, SectionNote } from '#features/market/panelParts.tsx'
 import { describeFailure } from '#features/rankings/describeFailure.ts'
 import { dragonReasonText, readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
@@ -17,8 +18,6 @@ import {
 import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { formatDragonAmount, signedDragonAmount } from './dragonTexts.ts'
 import { readableDragonReason } from './listingReasons.ts'
 
@@ -28,7 +27,7 @@ const openFullList = () => eventBus.emit('switch-right-panel-tab', { tab: 'drago
 export function TopListSummaryCard() {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const subject = useAppStore((state) => dragonStockSubjectId(selectCurrentStock(state)))
+  const subject = dragonStockSubjectId(useMarketInstrument())
   const load = useCallback(
     async () => (subject && isSignedIn ? loadDragonListingHistory(subject).catch(throwDescribed) : undefined),
     [subject, isSignedIn],

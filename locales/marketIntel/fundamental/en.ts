@@ -98,7 +98,7 @@ export default {
     open: 'Open',
     closed: 'Closed',
     localTime: 'Local time',
-    hours: 'Today',
+    hours: 'Trading hours',
     closedDays: 'Closed on',
     halfDay: 'Half days',
     partialCoverage: 'the calendar is incomplete',

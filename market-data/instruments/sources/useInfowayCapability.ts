@@ -6,8 +6,6 @@ import { fetchPickerCategories } from '#market-data/instruments/categories/fetch
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { ChannelCapability } from '#packages/core/wire/catalogue.ts'
-import { useAppStore } from '#state/workspace/AppStore.ts'
-import { hasInfowayBinding } from './resolveMarketDataSource.ts'
 
 const CACHE_AGE_MS = 55_000
 const REFRESH_PERIOD_MS = 60_000
@@ -30,10 +28,6 @@ export function useInfowayDepthEnabled(): boolean | undefined {
 
 export function useInfowayDepthByMarket(): InfowayCapability['depthByMarket'] {
   return useInfowayCapability('depthByMarket')
-}
-
-export function useCurrentInfowayInstrument(): boolean {
-  return useAppStore((state) => hasInfowayBinding(state.currentSymbol))
 }
 
 function useInfowayCapability<Name extends keyof InfowayCapability>(name: Name): InfowayCapability[Name] {

@@ -49,14 +49,6 @@ export function deriveQuoteChange(quote: ReportedChange): Pick<Quote, 'preClose'
   return { preClose: null, change: null, changePercent: null }
 }
 
-/** Both are null unless both prices are above 0. They may come as texts. */
-export function quoteChangeFromPrices(price: unknown, previousClose: unknown): Pick<Quote, 'change' | 'changePercent'> {
-  const [last, basis] = [numberOrNull(price) ?? 0, numberOrNull(previousClose) ?? 0]
-  if (last <= 0 || basis <= 0) return { change: null, changePercent: null }
-  const change = last - basis
-  return { change, changePercent: (change / basis) * 100 }
-}
-
 /** Reads a number or the text of one. An empty text is no number, although `Number` makes 0 of it. */
 export function numberOrNull(value: unknown): number | null {
   const number = typeof value === 'string' && value.trim() ? Number(value) : value

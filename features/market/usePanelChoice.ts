@@ -1,0 +1,20 @@
+import { createContext, use, useState } from 'react'
+
+/** What the user has chosen in the panels, by name. */
+export const PanelChoicesContext = createContext(new Map<string, unknown>())
+
+/**
+ * State of a panel that stays when the instrument changes. Each instrument has panels of its own, so the market tab keeps
+ * these choices for the next ones.
+ */
+export function usePanelChoice<Value>(name: string, initial: Value): [Value, (value: Value) => void] {
+  const choices = use(PanelChoicesContext)
+  const [value, setValue] = useState(() => (choices.has(name) ? (choices.get(name) as Value) : initial))
+  return [
+    value,
+    (next) => {
+      choices.set(name, next)
+      setValue(next)
+    },
+  ]
+}
