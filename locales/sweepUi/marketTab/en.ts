@@ -33,7 +33,7 @@ export default {
     marketIntelligence: 'Whole market',
     securityIntelligence: 'Analysts and valuation',
     instrumentResearch: 'Trading rules',
-    futuresPositionRank: 'Largest positions',
+    futuresPositionRank: 'Member positions',
     futuresWarehouse: 'Warehouse stocks',
     dragonTigerSummary: 'Dragon-Tiger list',
   },

@@ -33,7 +33,7 @@ export default {
     marketIntelligence: '市場全体',
     securityIntelligence: 'アナリストと評価',
     instrumentResearch: '取引ルール',
-    futuresPositionRank: '建玉上位',
+    futuresPositionRank: '会員別建玉',
     futuresWarehouse: '倉庫在庫',
     dragonTigerSummary: '龍虎榜',
   },

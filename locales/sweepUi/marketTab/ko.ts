@@ -33,7 +33,7 @@ export default {
     marketIntelligence: '시장 전체',
     securityIntelligence: '애널리스트와 가치',
     instrumentResearch: '거래 규칙',
-    futuresPositionRank: '미결제 상위',
+    futuresPositionRank: '회원별 미결제약정',
     futuresWarehouse: '창고 재고',
     dragonTigerSummary: '용호방',
   },
