@@ -34,12 +34,7 @@ import {
   undoChartOps,
 } from './chart-ops/chartOps.ts'
 import { drawingEditSummary } from './drawing-edits/describeDrawingEdit.ts'
-import {
-  cancelUserDrawingEdit,
-  executeUserDrawingEdit,
-  inspectUserDrawingEdit,
-  resumeUserDrawingEdit,
-} from './drawing-edits/userDrawingEdit.ts'
+import { inspectUserDrawingEdit, userDrawingEditKit } from './drawing-edits/userDrawingEdit.ts'
 import { UserDrawingEditCard } from './drawing-edits/UserDrawingEditCard.tsx'
 import { AlertChangeCard, ChangedAlerts } from './alerts/AlertChangeCard.tsx'
 import { alertChangeSummary, alertProposalSummary } from './alerts/alertTexts.ts'
@@ -162,19 +157,10 @@ registerActionKind('user_drawing_edit', {
   summary: drawingEditSummary,
   tools: ['edit_member_drawings'],
   reasonText: (reason) => toolStepStateLabel('edit_member_drawings', 'failed', reason),
+  ...kindOfKit(userDrawingEditKit),
   needsContext: true,
-  autoExecutable: () => false,
-  waitsForClick: () => true,
-  cardPresent: ({ action }) => action?.userDrawingEdit !== undefined,
   inspect: inspectUserDrawingEdit,
-  reversible: () => false,
   waits: isActionChartLoading,
-  executor: {
-    execute: executeUserDrawingEdit,
-    resume: (turn, { signal }) => resumeUserDrawingEdit(turn, signal),
-    cancel: (turn, { signal }) => cancelUserDrawingEdit(turn, signal),
-    failureKey: 'chartAgent.journal.failed',
-  },
   Card: UserDrawingEditCard,
 })
 

@@ -8,9 +8,9 @@ import { inspectUserDrawingEdit } from './userDrawingEdit.ts'
 export function UserDrawingEditCard(props: ActionCardProps) {
   const { t } = useI18n()
   const view = inspectUserDrawingEdit(props.turn)
-  const { state, edit, bulk, itemResults = [] } = view
+  const { state, payload: edit, itemResults = [] } = view
   if (!edit) return null
-  const { ops = [] } = edit
+  const { ops = [], bulk } = edit
   const isUnchanged = state === 'applied' && itemResults.length > 0 && itemResults.every(isSkipped)
   const unchanged = t('chartAgent.memberActions.drawing.unchanged')
   const removes = bulk ? bulk.op === 'remove' : ops.every(({ op }) => op === 'remove')

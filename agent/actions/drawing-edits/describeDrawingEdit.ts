@@ -15,7 +15,7 @@ export function describeDrawingEdit({ ops = [], bulk }: UserDrawingEdit): string
 
 /** Equal changes are told once, with their number. */
 export function drawingEditSummary(turn: ActionTurn): string {
-  const { edit } = inspectUserDrawingEdit(turn)
+  const { payload: edit } = inspectUserDrawingEdit(turn)
   const lines = edit ? describeDrawingEdit(edit) : []
   const count = lines.length > 1 && t('chartAgent.memberActions.drawing.summary', { count: lines.length })
   return [count, ...new Set(lines)].filter(Boolean).join(' · ')

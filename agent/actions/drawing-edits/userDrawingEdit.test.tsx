@@ -12,7 +12,7 @@ import { sampleContext, sampleRequest, sampleTurn, TURN_ID } from '#packages/cor
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
-import { executeUserDrawingEdit, inspectUserDrawingEdit } from './userDrawingEdit.ts'
+import { inspectUserDrawingEdit, userDrawingEditKit } from './userDrawingEdit.ts'
 import { drawingRevision } from './userDrawings.ts'
 import { undoAppHistory } from '#state/workspace/appHistory.ts'
 
@@ -67,9 +67,11 @@ test("the card counts what a click would remove, which is the user's own and com
   const idsOnChart = () => manager.getDrawings().map(({ id }) => id)
   const { signal } = new AbortController()
 
-  expect(inspectUserDrawingEdit(turn).bulk).toEqual({ ...bulk, count: 3 })
-  await expect(executeUserDrawingEdit(turn, { signal, confirmed: false })).rejects.toThrow('needs your confirmation')
-  await executeUserDrawingEdit(turn, { signal, confirmed: true })
+  expect(inspectUserDrawingEdit(turn).payload?.bulk).toEqual({ ...bulk, count: 3 })
+  await expect(userDrawingEditKit.execute(turn, { signal, confirmed: false })).rejects.toThrow(
+    'needs your confirmation',
+  )
+  await userDrawingEditKit.execute(turn, { signal, confirmed: true })
   expect(idsOnChart()).toEqual([mark.id])
   undoAppHistory()
   expect(new Set(idsOnChart())).toEqual(new Set([...ownIds, mark.id]))
@@ -88,7 +90,7 @@ test('a colour reaches whatever shows one, and tools with colours of their own s
     return { op: 'update', drawingId, type, rev: drawingRevision(record), patch: { color: '#2962FF' } }
   })
   const { turn, results } = ask({ ops })
-  await executeUserDrawingEdit(turn, { signal: new AbortController().signal, confirmed: true })
+  await userDrawingEditKit.execute(turn, { signal: new AbortController().signal, confirmed: true })
   const [line, levels, text] = types.map((id) => manager.getDrawingById(id)!)
   expect({
     outcome: results()!.map(({ status }) => status),

@@ -1,19 +1,12 @@
-import { createActionJournal } from '#agent/actions/journal/ActionJournal.ts'
-import type { ActionCommandContext, ActionCommandResult, ActionView } from '#agent/actions/kinds/ActionKindSpec.ts'
+import { createJournaledActionKit, type KitView } from '#agent/actions/journal/createJournaledActionKit.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { DrawingManager } from '#chart/drawings/manager/DrawingManager.ts'
 import type { DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
 import { drawingsOfChart } from '#chart/host/linking/mountedCharts.ts'
-import { itemsReceiptOf, receiptOf, type ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
-import type {
-  AgentAction,
-  UserDrawingBulk,
-  UserDrawingEdit,
-  UserDrawingOp,
-} from '#packages/core/agent/actions/AgentAction.ts'
+import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
+import type { UserDrawingBulk, UserDrawingEdit, UserDrawingOp } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
-import { createAbortError } from '#packages/core/lifetime/abort.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -21,156 +14,73 @@ import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { applicablePatch, applyDrawingPatch, drawingMatchesPatch } from './drawingPatches.ts'
 import { drawingRevision, isUserDrawing } from './userDrawings.ts'
 
-export interface UserDrawingEditView extends ActionView {
-  edit?: UserDrawingEdit
-  bulk?: UserDrawingBulk
-}
-
 /** What an interrupted edit is judged by: which drawings were there, or which ones were to be changed. */
 type EditIntent = { present: boolean[] } | { targets: string[] }
 
-/** The chart's own undo takes an edit back, so nothing is kept for another one. */
-const journal = createActionJournal<undefined, EditIntent>({
+/** The chart's own undo takes an edit back, so the card offers none. */
+export const userDrawingEditKit = createJournaledActionKit<UserDrawingEdit, undefined, EditIntent>({
   prefix: 'user-drawing-edit',
-  keepLocal: () => false,
-  residue: () => [],
+  type: 'user_drawing_edit',
+  payload: ({ userDrawingEdit }) => userDrawingEdit,
+  complete({ chartId, instrumentId, ops = [], bulk }, { context }) {
+    const isOfChart = chartId === context?.chartId && instrumentId === context.instrumentId
+    return isOfChart && (bulk ? ops.length === 0 && isWellFormed(bulk) : ops.length > 0)
+  },
+  confirms: () => true,
+  undoable: () => false,
+
+  async run({ payload: edit, begin }) {
+    const manager = loadedManagerOf(edit)
+    const { ops = [], bulk } = edit
+    const targets = bulk ? targetsOf(manager, bulk) : []
+    if (bulk && targets.length === 0) {
+      return { results: [{ index: 0, status: 'skipped', errorCode: 'drawing_missing', count: 0 }] }
+    }
+    await begin(
+      bulk
+        ? { targets: targets.map(({ id }) => id) }
+        : { present: ops.map(({ drawingId }) => manager.getDrawingById(drawingId) !== undefined) },
+    )
+    // The user may have opened another instrument while the intent was stored.
+    if (managerOf(edit) !== manager) return { results: failAll(edit, 'chart_changed') }
+    const label = t('chartAgent.memberActions.drawing.aria')
+    return {
+      results: manager.runHistoryTransaction(label, () =>
+        bulk
+          ? [applyBulk(manager, targetsOf(manager, bulk), bulk)]
+          : ops.map((op, index) => applyOp(manager, op, index)),
+      ),
+    }
+  },
+
+  judge: async ({ payload: edit, intent }) => ({ results: judge(edit, intent, loadedManagerOf(edit)) }),
 })
 
-interface Checked {
-  action: AgentAction
-  edit: UserDrawingEdit
-  chartIndex: number
-}
-
-function checkTurn({ action, context, contextHash }: ActionTurn): Checked {
-  const edit = action?.type === 'user_drawing_edit' ? action.userDrawingEdit : undefined
-  const isOfChart = edit?.chartId === context?.chartId && edit?.instrumentId === context?.instrumentId
-  const { ops = [], bulk } = edit ?? {}
-  const isWhole = bulk ? ops.length === 0 && isWellFormed(bulk) : ops.length > 0
-  if (!action || !edit || !context || action.contextHash !== contextHash || !isOfChart || !isWhole) {
-    throw new Error(t('chartAgent.journal.actionIncomplete'))
-  }
-  return { action, edit, chartIndex: Number(edit.chartId.slice('chart-'.length)) }
+/** The question told the service of some drawings only. Whoever confirms must know how many would change. */
+export function inspectUserDrawingEdit(turn: ActionTurn): KitView<UserDrawingEdit> {
+  const view = userDrawingEditKit.inspect(turn)
+  const { payload: edit, needsConfirmation } = view
+  const manager = needsConfirmation && edit && managerOf(edit)
+  if (!manager || !edit.bulk) return view
+  return { ...view, payload: { ...edit, bulk: { ...edit.bulk, count: targetsOf(manager, edit.bulk).length } } }
 }
 
 function isWellFormed({ op, scope, drawingType, patch }: UserDrawingBulk): boolean {
   return (scope !== 'type' || !!drawingType) && (op === 'remove' || isPlainRecord(patch))
 }
 
-/** Returns the action, or throws when it isn't whole. */
-export function userDrawingEditAction(turn: ActionTurn): AgentAction {
-  return checkTurn(turn).action
+/** The drawings of the edit's chart, while it shows the edit's instrument. */
+function managerOf({ chartId, instrumentId }: UserDrawingEdit): DrawingManager | undefined {
+  const chartIndex = Number(chartId.slice('chart-'.length))
+  const shown = followedStock(useAppStore.getState(), chartIndex)
+  return lowerText(shown?.instrumentId) === instrumentId ? drawingsOfChart(chartIndex) : undefined
 }
 
-export function executeUserDrawingEdit(
-  turn: ActionTurn,
-  { signal, confirmed }: Pick<ActionCommandContext, 'signal' | 'confirmed'>,
-): Promise<ActionCommandResult> {
-  return journal.command(
-    turn,
-    signal,
-    () => checkTurn(turn),
-    async ({ action, edit, chartIndex }, owner, ticket) => {
-      if (action.state !== 'pending' || turn.status !== 'pending_action') return { turn, receiptPending: false }
-      if (journal.hasRecord(owner, turn)) throw new Error(t('chartAgent.journal.unconfirmed'))
-      if (!confirmed) throw new Error(t('chartAgent.journal.needsConfirmation'))
-      const report = (results: ActionItemResult[]) => {
-        const receipt = itemsReceiptOf(action, results, undefined)
-        return journal.record(owner, ticket, { turn, receipt, confirmed: false }, signal)
-      }
-      const manager = showsInstrument(edit, chartIndex) ? drawingsOfChart(chartIndex) : undefined
-      if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
-
-      const { ops = [], bulk } = edit
-      const targets = bulk ? targetsOf(manager, bulk) : []
-      if (bulk && targets.length === 0) {
-        return report([{ index: 0, status: 'skipped', errorCode: 'drawing_missing', count: 0 }])
-      }
-      if (signal.aborted) throw createAbortError(t('chartAgent.journal.stopped'))
-      const intent = bulk
-        ? { targets: targets.map(({ id }) => id) }
-        : { present: ops.map(({ drawingId }) => manager.getDrawingById(drawingId) !== undefined) }
-      if (!(await journal.writeIntent(owner, turn, 'apply', intent))) {
-        throw new Error(t('chartAgent.journal.storageUnavailable'))
-      }
-      journal.assertIdentity(owner)
-      // The user may have opened another instrument while the intent was stored.
-      if (!showsInstrument(edit, chartIndex) || drawingsOfChart(chartIndex) !== manager) {
-        return report(failAll(edit, 'chart_changed'))
-      }
-      const label = t('chartAgent.memberActions.drawing.aria')
-      return report(
-        manager.runHistoryTransaction(label, () =>
-          bulk
-            ? [applyBulk(manager, targetsOf(manager, bulk), bulk)]
-            : ops.map((op, index) => applyOp(manager, op, index)),
-        ),
-      )
-    },
-  )
-}
-
-/** Finds out from the chart how an interrupted edit has ended. */
-export function resumeUserDrawingEdit(turn: ActionTurn, signal?: AbortSignal): Promise<ActionCommandResult> {
-  return journal.command(
-    turn,
-    signal,
-    () => checkTurn(turn),
-    async ({ action, edit, chartIndex }, owner, ticket) => {
-      const stored = journal.readStored(owner, turn)
-      if (stored?.phase !== 'intent' || action.state !== 'pending') {
-        throw new Error(t('chartAgent.journal.nothingToSave'))
-      }
-      const manager = showsInstrument(edit, chartIndex) ? drawingsOfChart(chartIndex) : undefined
-      // Without the chart, every drawing would seem to be gone.
-      if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
-      const receipt = itemsReceiptOf(action, judge(edit, stored.intent, manager), undefined)
-      return journal.record(owner, ticket, { turn, receipt, confirmed: false }, signal)
-    },
-  )
-}
-
-export function cancelUserDrawingEdit(turn: ActionTurn, signal?: AbortSignal): Promise<ActionCommandResult> {
-  return journal.command(
-    turn,
-    signal,
-    () => checkTurn(turn),
-    async ({ action }, owner, ticket) => {
-      if (action.state !== 'pending') return { turn, receiptPending: false }
-      if (journal.hasRecord(owner, turn)) throw new Error(t('chartAgent.journal.unconfirmed'))
-      return journal.record(owner, ticket, { turn, receipt: receiptOf(action, 'cancelled'), confirmed: false }, signal)
-    },
-  )
-}
-
-const NOTHING = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }
-
-export function inspectUserDrawingEdit(turn: ActionTurn): UserDrawingEditView {
-  const { action } = turn
-  const edit = action?.userDrawingEdit
-  if (!action || !edit) return { ...NOTHING, state: 'unavailable' }
-  const { state, itemResults, errorCode } = action
-  const shown = { ...NOTHING, edit, ...(edit.bulk && { bulk: edit.bulk }) }
-  const { entry, stored, unreadable } = journal.inspect(turn)
-  if (entry) {
-    const results = entry.confirmed ? entry.turn.action?.itemResults : entry.receipt.itemResults
-    return { ...shown, ...journal.view(entry, turn), ...(results && { itemResults: results }) }
-  }
-  if (unreadable) return { ...shown, state, ...journal.unreadableView() }
-  if (stored?.phase === 'intent' && state === 'pending') {
-    const error = t('chartAgent.journal.unconfirmed')
-    return { ...shown, state, receiptPending: true, recoveryRequired: true, error }
-  }
-  const isWaiting = state === 'pending' && turn.status === 'pending_action'
-  const bulk = isWaiting && edit.bulk && countTargets(edit, edit.bulk)
-  return {
-    ...shown,
-    ...(bulk && { bulk, edit: { ...edit, bulk } }),
-    state,
-    needsConfirmation: isWaiting,
-    ...(itemResults && { itemResults }),
-    ...(errorCode && { errorCode }),
-  }
+/** Without the chart, every drawing would seem to be gone. */
+function loadedManagerOf(edit: UserDrawingEdit): DrawingManager {
+  const manager = managerOf(edit)
+  if (!manager) throw new Error(t('chartAgent.journal.chartChanged'))
+  return manager
 }
 
 function applyOp(manager: DrawingManager, op: UserDrawingOp, index: number): ActionItemResult {
@@ -222,13 +132,6 @@ function targetsOf(manager: DrawingManager, { scope, drawingType }: UserDrawingB
   })
 }
 
-/** The question told the service of some drawings only. Whoever confirms must know how many would change. */
-function countTargets(edit: UserDrawingEdit, bulk: UserDrawingBulk): UserDrawingBulk {
-  const chartIndex = Number(edit.chartId.slice('chart-'.length))
-  const manager = showsInstrument(edit, chartIndex) ? drawingsOfChart(chartIndex) : undefined
-  return manager ? { ...bulk, count: targetsOf(manager, bulk).length } : bulk
-}
-
 function judge(
   { ops = [], bulk }: UserDrawingEdit,
   intent: EditIntent | undefined,
@@ -253,8 +156,4 @@ function judge(
 
 function failAll({ ops = [undefined] }: { ops?: readonly unknown[] }, errorCode: string): ActionItemResult[] {
   return ops.map((_, index) => ({ index, status: 'failed', errorCode }))
-}
-
-function showsInstrument({ instrumentId }: UserDrawingEdit, chartIndex: number): boolean {
-  return lowerText(followedStock(useAppStore.getState(), chartIndex)?.instrumentId) === instrumentId
 }
