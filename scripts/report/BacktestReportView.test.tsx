@@ -68,9 +68,22 @@ test('a timeframe that does not offer the range moves both ranges to its default
   useAppStore.setState({ timeframe: '1m' })
   await show(twoTrades())
   expect(useScriptStore.getState()).toMatchObject({ backtestViewRange: 'custom', backtestExactStartMS: 1 })
+  expect(page.getByLabelText('Start date').elements()).toEqual([])
 
   store.setBacktestExactWindow(null)
   await expect.poll(useScriptStore.getState).toMatchObject({ backtestComputeRange: '5d', backtestViewRange: '5d' })
+})
+
+test('a tap on the equity curve shows its point until the next press elsewhere', async () => {
+  const { container } = await show(twoTrades())
+  const canvas = page.getByRole('img', { name: 'Equity curve' }).element()
+  const touch = (type: string, target: Element) =>
+    target.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType: 'touch', relatedTarget: document.body }))
+  // React makes its "leave" of an "out" that goes elsewhere.
+  for (const type of ['pointerdown', 'pointerup', 'pointerout']) touch(type, canvas)
+  await expect.poll(() => container.querySelector('.report-tip')).not.toBeNull()
+  touch('pointerdown', document.body)
+  await expect.poll(() => container.querySelector('.report-tip')).toBeNull()
 })
 
 test('a row takes the chart to its entry, and its button only shows the fills', async () => {

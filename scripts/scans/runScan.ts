@@ -16,6 +16,7 @@ import { runBacktestBatch } from '#scripts/runtime/runBacktestBatch.ts'
 import type { ScanStrategy, ScanWindow } from './scanChoices.ts'
 import {
   fingerprintStrategyCode,
+  type RankedNotice,
   type ScanAccount,
   type ScanFigures,
   type ScannedSpan,
@@ -24,6 +25,11 @@ import {
 
 const MIN_SCAN_BARS = 50
 const PROFIT_FACTOR_WITHOUT_LOSS = 99
+/** The other refusals of a load are told in the data service's own words. */
+const NOTICE_BY_REFUSAL = new Map<string, RankedNotice>([
+  ['blocked', 'seriesQuality'],
+  ['truncated', 'historyTruncated'],
+])
 
 interface ScanBars {
   ok: true
@@ -33,7 +39,7 @@ interface ScanBars {
 
 export type ScanBarsOutcome =
   | ScanBars
-  | { ok: false; reason: 'fetchFailed'; message: string }
+  | { ok: false; reason: 'fetchFailed'; message?: string; notice?: RankedNotice }
   | { ok: false; reason: 'tooFewBars'; isRangeTooShort: boolean }
 
 export interface ScanRow {
@@ -67,7 +73,10 @@ export async function runScan(request: ScanRequest): Promise<ScanAccount & { row
   async function run({ stock, strategy }: (typeof items)[number]): Promise<ScanRow | ScanOmission> {
     if (!loads.has(stock)) loads.set(stock, request.loadBars(stock))
     const scanned = await loads.get(stock)!
-    if (!scanned.ok) return { reason: scanned.reason, message: 'message' in scanned ? scanned.message : undefined }
+    if (!scanned.ok) {
+      const { reason } = scanned
+      return reason === 'fetchFailed' ? { reason, message: scanned.message, notice: scanned.notice } : { reason }
+    }
 
     const outcome = await runBacktest({ code: strategy.code, bars: scanned.bars, settings, signal })
     if (!outcome.ok) return { reason: 'scriptError', strategyTitle: strategy.title, message: outcome.message }
@@ -118,7 +127,10 @@ export async function loadScanBars(
     signal,
   })
   if (!loaded.ok && loaded.reason === 'noBars') return { ok: false, reason: 'tooFewBars', isRangeTooShort: false }
-  if (!loaded.ok) return { ok: false, reason: 'fetchFailed', message: loaded.message }
+  if (!loaded.ok) {
+    const notice = NOTICE_BY_REFUSAL.get(loaded.reason)
+    return { ok: false, reason: 'fetchFailed', ...(notice ? { notice } : { message: loaded.message }) }
+  }
 
   const closed = candlesClosedBy(loaded.bars, replayCutoff ?? Infinity)
   const candles = sliceCandlesToRange(closed, window, symbol)

@@ -26,6 +26,18 @@ export const OMISSION_REASONS = [
 
 export type RankedNotice = Exclude<RunNotice['kind'], 'lookahead'>
 
+export const NOTICE_LABEL_KEYS: Record<RankedNotice, string> = {
+  capitalLost: 'scriptStudio.crossScanner.notices.capitalLost',
+  engineWarning: 'scriptStudio.crossScanner.notices.engineWarning',
+  historyTruncated: 'scriptStudio.crossScanner.notices.historyTruncated',
+  repairedBars: 'scriptStudio.crossScanner.notices.repairedBars',
+  chartFallback: 'scriptStudio.crossScanner.notices.chartFallback',
+  seriesQuality: 'scriptStudio.crossScanner.notices.seriesQuality',
+  otherSymbols: 'scriptStudio.crossScanner.notices.otherSymbols',
+  lowerTimeframe: 'scriptStudio.crossScanner.notices.lowerTimeframe',
+  unsupportedParams: 'scriptStudio.crossScanner.notices.unsupportedParams',
+}
+
 /** One backtest that made a trade. */
 export interface ScanFigures {
   totalReturn: number
@@ -78,6 +90,8 @@ export interface ScanOmission {
   strategyTitle?: string
   /** The engine's or the data service's own words. */
   message?: string
+  /** What is wrong with the stock's bars. */
+  notice?: RankedNotice
   /** Why most entries of a strategy without a trade were refused. */
   refusal?: EntryRefusal
 }

@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { translateScriptMessage } from '#scripts/editor/translateScriptMessage.ts'
 import { entryRejectReasonLabels } from '#scripts/run/rejectReasons.ts'
 import { shortTitleOf } from '#scripts/scans/scanChoices.ts'
-import { OMISSION_REASONS, type ScanOmission } from '#scripts/scans/scanResults.ts'
+import { NOTICE_LABEL_KEYS, OMISSION_REASONS, type ScanOmission } from '#scripts/scans/scanResults.ts'
 
 const REASON_LABEL_KEYS: Record<ScanOmission['reason'], string> = {
   fetchFailed: 'scriptStudio.crossScanner.omitted.fetchFailed',
@@ -41,19 +41,23 @@ export function Omissions({ omissions }: { omissions: readonly ScanOmission[] })
 function linesOf(omissions: readonly ScanOmission[], t: Translate): string[] {
   const bySubject = groupBy(
     omissions,
-    (each) => `${each.strategyTitle ?? each.stockName}\n${each.refusal ?? each.message}`,
+    (each) => `${each.strategyTitle ?? each.stockName}\n${each.refusal ?? each.notice ?? each.message}`,
   )
   const subjects = [...bySubject.values()].map((group) => {
-    const { strategyTitle = '', message = '', refusal } = group[0]!
-    const cause = refusal ? entryRejectReasonLabels()[refusal] : translateScriptMessage(message)
+    const { strategyTitle = '' } = group[0]!
     const stocks = group.flatMap(({ stockName }) => stockName ?? []).join(' / ')
-    const [name, ...details] = [shortTitleOf(strategyTitle), stocks, cause].filter(Boolean)
+    const [name, ...details] = [shortTitleOf(strategyTitle), stocks, causeOf(group[0]!, t)].filter(Boolean)
     return { name, detail: details.join(' · ') }
   })
   return [...groupBy(subjects, ({ detail }) => detail)].map(([detail, group]) => {
     const name = group.map((subject) => subject.name).join(t('scriptStudio.hooks.listJoin'))
     return detail ? t('scriptStudio.crossScanner.withDetail', { name, detail }) : name
   })
+}
+
+function causeOf({ refusal, notice, message = '' }: ScanOmission, t: Translate): string {
+  if (refusal) return entryRejectReasonLabels()[refusal]
+  return notice ? t(NOTICE_LABEL_KEYS[notice]) : translateScriptMessage(message)
 }
 
 function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {

@@ -18,28 +18,16 @@ import { formatFigure, formatPercent, formatSignedPercent } from '#scripts/repor
 import { shortTitleOf } from '#scripts/scans/scanChoices.ts'
 import {
   crossScanCompositeScore,
+  NOTICE_LABEL_KEYS,
   sortScanRows,
   type ScanAccount,
   type ScanFigures,
   type ScannedSpan,
   type ScanSortKey,
-  type RankedNotice,
 } from '#scripts/scans/scanResults.ts'
 import { Omissions } from './Omissions.tsx'
 import { SORT_LABEL_KEYS } from './scanSettings.tsx'
 import './ScanResultDialog.css'
-
-const NOTICE_KEYS: Record<RankedNotice, string> = {
-  capitalLost: 'scriptStudio.crossScanner.notices.capitalLost',
-  engineWarning: 'scriptStudio.crossScanner.notices.engineWarning',
-  historyTruncated: 'scriptStudio.crossScanner.notices.historyTruncated',
-  repairedBars: 'scriptStudio.crossScanner.notices.repairedBars',
-  chartFallback: 'scriptStudio.crossScanner.notices.chartFallback',
-  seriesQuality: 'scriptStudio.crossScanner.notices.seriesQuality',
-  otherSymbols: 'scriptStudio.crossScanner.notices.otherSymbols',
-  lowerTimeframe: 'scriptStudio.crossScanner.notices.lowerTimeframe',
-  unsupportedParams: 'scriptStudio.crossScanner.notices.unsupportedParams',
-}
 
 export interface ScanRanking<Row> extends Pick<ScanAccount, 'omissions' | 'stoppedEarly'> {
   /** What was scanned, in one line. */
@@ -124,7 +112,7 @@ export function ScanResultDialog<Row extends ScanFigures>(props: ScanResultDialo
 export function StrategyName({ id, row }: { id: string; row: ScanFigures }) {
   const { t } = useI18n()
   const title = useStrategyCatalog(({ items }) => items.find((item) => item.id === id)?.title) ?? ''
-  const notices = row.notices.map((kind) => t(NOTICE_KEYS[kind])).join(' · ')
+  const notices = row.notices.map((kind) => t(NOTICE_LABEL_KEYS[kind])).join(' · ')
   return (
     <span className="scan-result__name">
       <span title={title}>{shortTitleOf(title)}</span>
