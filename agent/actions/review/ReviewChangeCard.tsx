@@ -110,10 +110,10 @@ function ReviewRow({ op, plan, draft, result, disabled, onChange }: RowProps) {
   const label = t(`chartAgent.reviewChange.op.${op.op}`)
   const subject = op.step ? t(`chartAgent.reviewChange.step.${op.step}`) : (name ?? unclearName(op, t))
   const candidates = op.resolution === 'ambiguous' ? op.candidates : undefined
-  const code = name === displaySymbol ? undefined : displaySymbol
+  const details = [name !== displaySymbol && displaySymbol, plan.seen.accountName].filter(Boolean).join(' · ')
   const title = (
     <>
-      {label} {subject} {name && <small>{[code, plan.seen.accountName].filter(Boolean).join(' · ')}</small>}{' '}
+      {label} {subject} {details && <small>{details}</small>}{' '}
       {op.source === 'image' && <Badge>{t('chartAgent.reviewChange.fromImage')}</Badge>}
     </>
   )
