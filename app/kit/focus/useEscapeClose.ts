@@ -48,7 +48,8 @@ export function useEscapeClose(
   }, [order, capture])
 }
 
-function isUnclaimedEscape(event: KeyboardEvent): boolean {
+/** Whether the key is Escape, and nobody has used it yet. */
+export function isUnclaimedEscape(event: KeyboardEvent): boolean {
   return event.key === 'Escape' && !event.defaultPrevented && !isComposingKeyEvent(event) && !document.fullscreenElement
 }
 

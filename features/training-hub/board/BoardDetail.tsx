@@ -29,8 +29,6 @@ interface BoardDetailProps {
   /** The shown board, if it is one of now. */
   activePeriod: BoardPeriod | undefined
   league: LeagueStanding | null
-  /** A change reads the player anew. */
-  version: unknown
   onOpenProfile: (userId: string) => void
   onOpenReview: (sessionId: string) => void
   onOpenLeague: () => void
@@ -69,7 +67,6 @@ export function BoardDetail(props: BoardDetailProps) {
 
 function PlayerDetail({
   userId,
-  version,
   activePeriod,
   league,
   onOpenProfile,
@@ -78,7 +75,7 @@ function PlayerDetail({
   onSettings,
 }: BoardDetailProps & { userId: string }) {
   const [scope, setScope] = useState<PerformanceScope>('official')
-  const { page, status, notFound, reload } = useDrillUserPage(userId, version)
+  const { page, status, notFound, reload } = useDrillUserPage(userId)
   const recent = useDrillSessionList({ enabled: true, userId, pageSize: RECENT_PAGE })
   if (!page) {
     if (notFound) return <PlayerNotFound />

@@ -1,14 +1,12 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
-import { rechallengeOffer } from '#features/training/session/attempts.ts'
 import { formatBoardRankLine } from '#features/training-hub/hub/hubTexts.ts'
 import type { BoardPage } from '#features/training-hub/model/boardPage.ts'
+import { FinishedActions } from '#features/training-hub/official/OfficialStanding.tsx'
 import type { OfficialDrillStatus } from '#features/training-hub/official/officialStatus.ts'
 import type { LobbyOfficialState } from '#features/training-hub/official/officialTexts.ts'
-import { AttemptRechallengeButton } from '#features/training-hub/official/rechallenge.tsx'
 import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
-import { openDrillPosterDialog } from '#features/training-hub/useDrillHubStore.ts'
 
 export type MeBarModel =
   | { kind: 'guest' | 'off' | 'join' | 'drawdown' }
@@ -125,33 +123,13 @@ export function BoardMeBar({ model, page, ...actions }: BoardMeBarProps) {
   )
 }
 
-function TodayActions({
-  today: { phase, attempts, practicing, scoredSessionId },
-  onEnter,
-  onReview,
-  onRechallengeAccepted,
-}: MeBarActions & { today: OfficialDrillStatus }) {
+function TodayActions({ today, ...actions }: MeBarActions & { today: OfficialDrillStatus }) {
   const { t } = useI18n()
-  if (phase !== 'finished') {
-    return (
-      <Button variant="primary" onClick={onEnter}>
-        {t(phase === 'active' ? 'drillUi.arena.continue' : 'drillLobbyUi.official.start')}
-      </Button>
-    )
-  }
-  const offer = practicing ? null : rechallengeOffer(attempts)
+  const { phase } = today
+  if (phase === 'finished') return <FinishedActions status={today} {...actions} />
   return (
-    <>
-      {scoredSessionId && (
-        <Button onClick={() => onReview(scoredSessionId)}>{t('drillUi.board.headline.review')}</Button>
-      )}
-      {offer ? (
-        <AttemptRechallengeButton size="md" info={offer} onAccepted={onRechallengeAccepted} />
-      ) : (
-        scoredSessionId && (
-          <Button onClick={() => openDrillPosterDialog(scoredSessionId)}>{t('drillUi.board.headline.poster')}</Button>
-        )
-      )}
-    </>
+    <Button variant="primary" onClick={actions.onEnter}>
+      {t(phase === 'active' ? 'drillUi.arena.continue' : 'drillLobbyUi.official.start')}
+    </Button>
   )
 }

@@ -8,22 +8,22 @@ import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { useFollowChanges } from '#features/training-hub/follows/followChanges.ts'
+import { useFollowStore } from '#features/training-hub/follows/followStore.ts'
 import { DrillAvatar } from '#features/training-hub/hub/DrillAvatar.tsx'
 import { startFromHub, type HubNavigation } from '#features/training-hub/hub/HubMineView.tsx'
-import { useBoardPage, useBoardPeriodProbe, useDrillUserSearch } from '#features/training-hub/hub/hubReaders.ts'
+import { useBoardPage, useDrillUserSearch } from '#features/training-hub/hub/hubReaders.ts'
 import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { useDrillSummaryStanding } from '#features/training-hub/hub/useDrillSummaryStanding.ts'
 import { useChangeCount } from '#features/training-hub/hub/useHubRead.ts'
 import { countdownTo, formatLeagueSettleIn } from '#features/training-hub/league/leagueText.ts'
 import { LeagueView } from '#features/training-hub/league/LeagueView.tsx'
 import type { BoardPage } from '#features/training-hub/model/boardPage.ts'
-import { formatPeriodLabel, parsePeriodKey, shiftDrillPeriodKey } from '#features/training-hub/model/periods.ts'
+import { formatPeriodLabel, parsePeriodKey } from '#features/training-hub/model/periods.ts'
 import { formatOfficialClose } from '#features/training-hub/official/officialTexts.ts'
 import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
 import { useMinuteTick } from '#features/training-hub/official/useMinuteTick.ts'
 import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
-import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
+import { useDrillProfileStore, useOwnProfileVersion } from '#features/training-hub/profile/drillProfileStore.ts'
 import { BoardBar, type BoardScope, type BoardTab } from './BoardBar.tsx'
 import { BoardDetail } from './BoardDetail.tsx'
 import { BoardHead, BoardPodium, BoardRow, type EntriesProps } from './BoardEntries.tsx'
@@ -73,7 +73,6 @@ export function BoardView({ target, onTarget, navigation }: BoardViewProps) {
     onTab: changeTab,
     onSettings: () => setEditing(true),
   }
-  const profile = useDrillProfileStore((state) => state.profile)
   return (
     <div className="hub-board">
       {isLeague ? (
@@ -94,7 +93,6 @@ export function BoardView({ target, onTarget, navigation }: BoardViewProps) {
           isSignedIn={isSignedIn}
           activePeriod={isLeague || target.periodKey ? undefined : (target.tab as BoardPeriod)}
           league={league}
-          version={profile}
           onOpenProfile={navigation.openUser}
           onOpenReview={navigation.openReview}
           onOpenLeague={() => changeTab('league')}
@@ -139,7 +137,12 @@ function LeagueColumn({ official, onSelect, onTab, navigation, ...bar }: ColumnP
       />
       <div className="hub-board__main">
         <div className="hub-scroll" data-hub-scroll="league">
-          <LeagueView official={official} onOpenUser={onSelect} onEnter={() => void startFromHub(navigation, true)} />
+          <LeagueView
+            official={official}
+            onOpenUser={onSelect}
+            onEnter={() => void startFromHub(navigation, true)}
+            onSettings={bar.onSettings}
+          />
         </div>
       </div>
     </>
@@ -166,11 +169,11 @@ function BoardColumn({
   const nowMs = useMinuteTick()
   const { isSignedIn, scope, onSettings } = bar
   const profile = useDrillProfileStore((state) => state.profile)
-  const follows = useFollowChanges((state) => state.version)
-  // A new result, another name and a follow all change the board.
+  const follows = useFollowStore((state) => state.changes)
+  // A new result, another name or picture and a follow all change the board.
   const version = [
     useChangeCount(official.phase === 'ready' ? String(official.status.dayRank) : null),
-    useChangeCount(profile && [profile.boardName, profile.joinBoard].join('|')),
+    useChangeCount(useOwnProfileVersion()),
     scope === 'following' && follows,
   ].join('|')
   const board = useBoardPage({ period, periodKey: target.periodKey, scope }, version)
@@ -185,9 +188,6 @@ function BoardColumn({
   }
 
   const shownKey = page?.periodKey ?? target.periodKey ?? ''
-  const previousKey = shiftDrillPeriodKey(period, shownKey, -1)
-  const nextKey = page && !page.isCurrent ? shiftDrillPeriodKey(period, shownKey, 1) : null
-  const previous = useBoardPeriodProbe(period, previousKey)
   const show = (periodKey: string | null) => () => onTarget({ ...target, periodKey, focusMe: false })
   const ownId = profile?.publicId ?? null
   const model = page && buildMeBar(page, official, isSignedIn)
@@ -204,8 +204,8 @@ function BoardColumn({
         {...bar}
         tab={period}
         periodLabel={periodLabel(period, shownKey, page?.isCurrent ?? true, t)}
-        onPrevious={previousKey && previous === 'has' ? show(previousKey) : null}
-        onNext={nextKey ? show(nextKey) : null}
+        onPrevious={page?.previousKey ? show(page.previousKey) : null}
+        onNext={page?.nextKey ? show(page.nextKey) : null}
         onCurrent={target.periodKey === null || page?.isCurrent ? null : show(null)}
         status={page ? statusText(page, period, nowMs, t) : ''}
         search={search}

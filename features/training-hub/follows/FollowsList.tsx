@@ -8,7 +8,6 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { drillApi } from '#features/training/session/drillApi.ts'
-import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import type { FollowsPage } from '#packages/core/wire/drillHub.ts'
 import { LoadMore } from '#features/training-hub/board/LoadMore.tsx'
@@ -19,12 +18,10 @@ import { Rate } from '#features/training-hub/hub/Rate.tsx'
 import { usePages } from '#features/training-hub/hub/useHubRead.ts'
 import { nameOf, numberOrNull, placeOf, readUnique, textOf } from '#features/training-hub/model/fields.ts'
 import { normalizeLeagueTier } from '#features/training-hub/model/leagues.ts'
-import { markFollowsChanged, tellFollowFailure, useFollowChanges } from './followChanges.ts'
+import { beginFollowRead, changeFollow, useFollowStore } from './followStore.ts'
 
 const COLLAPSED_COUNT = 5
-const RUNNING = 'running'
 const STATUSES = ['none', 'active', 'finished'] as const
-const log = createLogger('follows')
 
 type FollowedPlayer = Omit<FollowsPage['items'][number], 'todayStatus'> & {
   todayStatus: (typeof STATUSES)[number] | 'unknown'
@@ -49,48 +46,26 @@ function parseFollowed(value: unknown): FollowedPlayer | null {
   }
 }
 
-/** Whom the user follows. A follow that is ended here leaves the list at once, and comes back when that fails. */
+/** Whom the user follows. A follow that is ended leaves the list at once, and comes back when that fails. */
 export function useMyFollows() {
-  const [token] = useState(() => ({}))
-  const changes = useFollowChanges()
-  const [version, setVersion] = useState(0)
-  const [seen, setSeen] = useState(changes.version)
-  if (seen !== changes.version) {
-    setSeen(changes.version)
-    if (changes.token !== token) setVersion(version + 1)
-  }
+  const { players, begun } = useFollowStore()
   const { pages, ...list } = usePages({
     key: 'me',
-    version,
-    read: async (cursor, signal) => parseFollowsPage(await drillApi.myFollows(cursor, signal)),
+    version: begun,
+    read: async (cursor, signal) => {
+      const take = beginFollowRead()
+      const page = parseFollowsPage(await drillApi.myFollows(cursor, signal))
+      for (const { userId } of page.items) take(userId, { following: true, count: null })
+      return page
+    },
     cursorOf: ({ nextCursor }) => nextCursor,
   })
-  /** Those whose follow is being ended, or was after the list had been read: the list by then. */
-  const [ended, setEnded] = useState<ReadonlyMap<string, unknown>>(new Map())
-  const first = pages[0]
   const items = useMemo(() => {
-    const isEnded = ({ userId }: FollowedPlayer) =>
-      ended.get(userId) === RUNNING || (!!first && ended.get(userId) === first)
     // A page that continues after a player whose follow has ended begins the list anew.
-    const players = new Map(pages.flatMap((page) => page.items).map((player) => [player.userId, player]))
-    return [...players.values()].filter((player) => !isEnded(player))
-  }, [pages, first, ended])
-
-  async function unfollow(userId: string): Promise<void> {
-    if (ended.get(userId) === RUNNING) return
-    const mark = (state: unknown) => setEnded((known) => new Map(known).set(userId, state))
-    mark(RUNNING)
-    try {
-      await drillApi.unfollow(userId)
-      mark(first)
-      markFollowsChanged(token)
-    } catch (failure) {
-      log.warn('A follow was not ended.', failure)
-      mark(undefined)
-      tellFollowFailure(failure)
-    }
-  }
-  return { ...list, items, unfollow }
+    const listed = new Map(pages.flatMap((page) => page.items).map((player) => [player.userId, player]))
+    return [...listed.values()].filter(({ userId }) => players.get(userId)?.following !== false)
+  }, [pages, players])
+  return { ...list, items }
 }
 
 interface FollowsListProps {
@@ -102,7 +77,7 @@ interface FollowsListProps {
 
 export function FollowsList({ focus = 0, onOpenUser, onOpenBoard }: FollowsListProps) {
   const { t } = useI18n()
-  const { status, items, unfollow, ...list } = useMyFollows()
+  const { status, items, ...list } = useMyFollows()
   const [isExpanded, setExpanded] = useState(false)
   const [seenFocus, setSeenFocus] = useState(0)
   if (focus !== seenFocus) {
@@ -152,7 +127,7 @@ export function FollowsList({ focus = 0, onOpenUser, onOpenBoard }: FollowsListP
               variant="ghost"
               className="hub-row__action"
               aria-label={t('drillUi.follow.unfollowAria', { name: player.name })}
-              onClick={() => void unfollow(player.userId)}
+              onClick={() => void changeFollow(player.userId, false)}
             >
               {text('unfollow')}
             </Button>

@@ -6,6 +6,7 @@ import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { FollowButton } from '#features/training-hub/follows/FollowButton.tsx'
+import { useFollowStore } from '#features/training-hub/follows/followStore.ts'
 import { LeagueTierBadge } from '#features/training-hub/honors/badges.tsx'
 import type { DrillUserPage } from '#features/training-hub/model/hubModel.ts'
 import { DrillAvatar } from './DrillAvatar.tsx'
@@ -27,9 +28,10 @@ interface HubIdentityHeaderProps {
 export function HubIdentityHeader({ page, compact = false, onEdit, onViewProfile }: HubIdentityHeaderProps) {
   const { t } = useI18n()
   const { userId, name, avatar, bio, isSelf, styleTags, rewardDays, league } = page
-  const [follow, setFollow] = useState({ following: page.isFollowing, count: page.followerCount ?? 0 })
+  const follow = useFollowStore((state) => state.players.get(userId))
+  const { following, count } = follow ?? { following: page.isFollowing, count: page.followerCount }
   const facts = [
-    page.followerCount === null ? '' : t('drillUi.follow.followers', { count: follow.count }),
+    count === null ? '' : t('drillUi.follow.followers', { count }),
     rewardDays ? t('drillUi.user.rewardDays', { count: rewardDays }) : '',
   ]
   return (
@@ -43,7 +45,7 @@ export function HubIdentityHeader({ page, compact = false, onEdit, onViewProfile
             {isSelf ? (
               onEdit && <Action icon={Pencil} label={t('drillUi.user.edit')} onClick={onEdit} />
             ) : (
-              <FollowButton publicId={userId} name={name} value={follow} onChange={setFollow} />
+              <FollowButton publicId={userId} name={name} following={following} />
             )}
             {onViewProfile && (
               <Action icon={ArrowUpRight} label={t('drillUi.board.viewProfile')} onClick={onViewProfile} />

@@ -70,9 +70,9 @@ function Mine({ navigation, followFocus }: HubMineViewProps) {
   const [scope, setScope] = useState<PerformanceScope>('personal')
   const stats = useMyTrainingStats(scope, true)
   const { state, reload } = useLobbyOfficial()
-  const { streak, standing, league } = useDrillSummaryStanding(true, state)
-  const { profile, status: profileStatus } = useDrillProfile()
-  const { page } = useDrillUserPage(profile?.publicId ?? null, profile)
+  const { streak, standing, league, honors } = useDrillSummaryStanding(true, state)
+  const { profile } = useDrillProfile()
+  const { page } = useDrillUserPage(profile?.publicId ?? null)
   const start = (official: boolean) => void startFromHub(navigation, official)
   return (
     <HubProfileLayout
@@ -95,6 +95,7 @@ function Mine({ navigation, followFocus }: HubMineViewProps) {
         onReload={reload}
         onEnter={() => start(true)}
         onReview={navigation.openReview}
+        onBoard={() => navigation.openBoard({ period: 'day', focusMe: true })}
         onRechallengeAccepted={navigation.close}
       />
       {league && <LeagueCard standing={league} onOpen={() => navigation.openBoard({ league: true })} />}
@@ -116,7 +117,7 @@ function Mine({ navigation, followFocus }: HubMineViewProps) {
         onOpenUser={navigation.openUser}
         onOpenBoard={() => navigation.openBoard({ period: 'day' })}
       />
-      {(page || (profileStatus === 'ready' && !profile?.publicId)) && <HonorWall self honors={page?.honors ?? []} />}
+      {honors && <HonorWall self honors={honors} />}
     </HubProfileLayout>
   )
 }

@@ -8,7 +8,6 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { HonorWall } from '#features/training-hub/honors/HonorWall.tsx'
 import type { DrillUserPage } from '#features/training-hub/model/hubModel.ts'
 import { DrillProfileSettingsDialog } from '#features/training-hub/profile/DrillProfileSettingsDialog.tsx'
-import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
 import { HubIdentityHeader } from './HubIdentityHeader.tsx'
 import { HubProfileLayout, startFromHub, type HubNavigation } from './HubMineView.tsx'
 import { useDrillUserPage } from './hubReaders.ts'
@@ -18,9 +17,7 @@ import { SessionRecordsList } from './SessionRecordsList.tsx'
 
 /** What a player shows of themselves. */
 export function HubUserView({ userId, navigation }: { userId: string; navigation: HubNavigation }) {
-  const profile = useDrillProfileStore((state) => state.profile)
-  // The user's own page changes with the profile.
-  const { page, status, notFound, reload } = useDrillUserPage(userId, profile?.publicId === userId ? profile : 0)
+  const { page, status, notFound, reload } = useDrillUserPage(userId)
   if (page) return <HubUserBody key={userId} page={page} navigation={navigation} />
   if (notFound) return <PlayerNotFound />
   return status === 'error' ? <ErrorState onRetry={reload} /> : <LoadingState />

@@ -168,21 +168,20 @@ function PerformanceSummary({ stats: { stats, questionCurve }, compact }: { stat
 }
 
 function figuresOf(stats: TrainingStats['stats'], drawdown: number | null, compact: boolean, t: Translate): Figure[] {
-  const { winRate, trades, avgR, avgReturn } = stats
+  const { winRate, trades, avgQuestionReturn, avgR, avgReturn } = stats
   const wins = winRate === null ? 0 : Math.round(winRate * trades)
-  const winning: Figure = {
-    label: t('drillUi.perf.kpiWinRate'),
-    value: formatWholePercent(winRate),
-    ...(winRate !== null && { detail: t('drillUi.perf.winLoss', { w: wins, l: trades - wins }) }),
-  }
-  const multiple = formatRMultiple(avgR)
-  if (compact) return [winning, { label: t('drillUi.perf.kpiAvgPerTrade'), value: multiple }]
+  const figure = (name: string, value: string) => ({ label: t(`drillUi.perf.${name}`), value })
   return [
-    winning,
-    { label: t('drillUi.perf.kpiAvgPerTrade'), value: formatTrainingPercent(avgReturn) },
-    { label: t('drillUi.perf.kpiAvgR'), value: multiple },
-    { label: t('drillUi.perf.kpiDrawdown'), value: formatTrainingPercent(drawdown, 2, false) },
-    { label: t('drillUi.perf.kpiTrades'), value: String(trades) },
+    figure('kpiAvgPerQuestion', formatTrainingPercent(avgQuestionReturn)),
+    {
+      ...figure('kpiWinRate', formatWholePercent(winRate)),
+      ...(winRate !== null && { detail: t('drillUi.perf.winLoss', { w: wins, l: trades - wins }) }),
+    },
+    ...(compact
+      ? []
+      : [figure('kpiAvgPerTrade', formatTrainingPercent(avgReturn)), figure('kpiAvgR', formatRMultiple(avgR))]),
+    figure('kpiDrawdown', formatTrainingPercent(drawdown, 2, false)),
+    figure('kpiTrades', String(trades)),
   ]
 }
 

@@ -3,11 +3,14 @@ import { drillApi, type DrillScope } from '#features/training/session/drillApi.t
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import type { BoardPeriod, FoundPlayer } from '#packages/core/wire/drillHub.ts'
+import { useAuthStore } from '#services/auth/AuthStore.ts'
+import { beginFollowRead } from '#features/training-hub/follows/followStore.ts'
 import { parseBoardPage, type BoardPage } from '#features/training-hub/model/boardPage.ts'
 import { nameOf, textOf } from '#features/training-hub/model/fields.ts'
 import { parseSessionList, parseUserPage, type SessionListItem } from '#features/training-hub/model/hubModel.ts'
 import { parseLeaguePage } from '#features/training-hub/model/leagues.ts'
-import { usePages, useRecord } from './useHubRead.ts'
+import { useDrillProfileStore, useOwnProfileVersion } from '#features/training-hub/profile/drillProfileStore.ts'
+import { useChangeCount, usePages, useRecord } from './useHubRead.ts'
 
 /** A pause in typing. */
 const SEARCH_DELAY_MS = 250
@@ -42,17 +45,25 @@ export function useDrillSessionList({ enabled, scope = 'all', userId, pageSize }
   return { ...list, items, recordsHidden: pages[0]?.recordsHidden ?? false }
 }
 
-export function useDrillUserPage(userId: string | null, version: unknown = 0) {
-  const {
-    data: page,
-    failure,
-    ...read
-  } = useRecord(userId, async (signal) => parseUserPage(await drillApi.user(userId!, signal)), version)
-  return { ...read, page, notFound: failure instanceof HttpError && failure.status === 404 }
+/** The user's own page is read again with every change of the profile, and others' for whoever signs in. */
+export function useDrillUserPage(userId: string | null) {
+  const isSelf = useDrillProfileStore(({ profile }) => profile?.publicId === userId)
+  const profileVersion = useOwnProfileVersion()
+  const account = useAuthStore(({ user }) => user?.id)
+  const version = [useChangeCount(isSelf ? profileVersion : null), account].join('|')
+  const read = async (signal: AbortSignal) => {
+    const take = beginFollowRead()
+    const page = parseUserPage(await drillApi.user(userId!, signal))
+    take(page.userId, { following: page.isFollowing, count: page.followerCount })
+    return page
+  }
+  const { data: page, failure, ...record } = useRecord(userId, read, version)
+  return { ...record, page, notFound: failure instanceof HttpError && failure.status === 404 }
 }
 
 export function useLeagueMe(enabled: boolean) {
-  return useRecord(enabled ? 'me' : null, async (signal) => parseLeaguePage(await drillApi.leagueMe(signal)))
+  const version = useChangeCount(useOwnProfileVersion())
+  return useRecord(enabled ? 'me' : null, async (signal) => parseLeaguePage(await drillApi.leagueMe(signal)), version)
 }
 
 interface BoardRequest {
@@ -136,26 +147,4 @@ export function useDrillUserSearch(text: string, enabled: boolean): UserSearch {
 function playerOf(value: unknown): FoundPlayer {
   const { userId, name, avatar } = fieldsOf(value)
   return { userId: nameOf(userId), name: nameOf(name), avatar: textOf(avatar) || null }
-}
-
-/** Whether anybody is on the board of a period. Each is asked for once, and a failure tells nothing. */
-export function useBoardPeriodProbe(period: BoardPeriod, periodKey: string | null): 'unknown' | 'has' | 'empty' {
-  const [known, setKnown] = useState<ReadonlyMap<string, boolean>>(new Map())
-  const key = periodKey && `${period}|${periodKey}`
-  const isKnown = !key || known.has(key)
-  useEffect(() => {
-    if (isKnown || !key || !periodKey) return undefined
-    const asking = new AbortController()
-    drillApi.board(period, undefined, asking.signal, periodKey).then(
-      (answer) => {
-        const { total, top3, items } = parseBoardPage(period, answer)
-        const hasEntries = total > 0 || top3.length + items.length > 0
-        if (!asking.signal.aborted) setKnown((before) => new Map(before).set(key, hasEntries))
-      },
-      () => undefined,
-    )
-    return () => asking.abort()
-  }, [isKnown, key, period, periodKey])
-  const has = key ? known.get(key) : undefined
-  return has === undefined ? 'unknown' : has ? 'has' : 'empty'
 }

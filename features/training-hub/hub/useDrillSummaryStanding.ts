@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react'
 import { loadDrillSummary } from '#features/training/session/drillFetch.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
-import type { LeagueStanding } from '#packages/core/wire/drillHub.ts'
+import type { HonorRecord, LeagueStanding } from '#packages/core/wire/drillHub.ts'
 import { processDrillHonorNotices } from '#features/training-hub/honors/honorNotices.ts'
 import { parseDayStanding, type DayStanding } from '#features/training-hub/model/dayStanding.ts'
 import { countOf } from '#features/training-hub/model/fields.ts'
+import { parseHonors } from '#features/training-hub/model/honors.ts'
 import { parseLeagueStanding } from '#features/training-hub/model/leagues.ts'
 
 export interface Streak {
@@ -18,9 +19,10 @@ interface SummaryStanding {
   streak: Streak | null
   standing: DayStanding | null
   league: LeagueStanding | null
+  honors: HonorRecord[] | null
 }
 
-const NO_STANDING: SummaryStanding = { streak: null, standing: null, league: null }
+const NO_STANDING: SummaryStanding = { streak: null, standing: null, league: null, honors: null }
 
 /** What the summary adds to the day's status. Without it, the hub shows less. `version` reads it anew. */
 export function useDrillSummaryStanding(enabled: boolean, version: unknown): SummaryStanding {
@@ -40,6 +42,7 @@ export function useDrillSummaryStanding(enabled: boolean, version: unknown): Sum
             : null,
           standing: parseDayStanding(summary['day']),
           league: parseLeagueStanding(summary['league']),
+          honors: parseHonors(summary['honors']),
         })
       },
       () => undefined,

@@ -14,6 +14,7 @@ import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { mixedTiers, zonesOf, type LeagueMember, type ZoneSection } from '#features/training-hub/model/leagues.ts'
 import type { LobbyOfficialState } from '#features/training-hub/official/officialTexts.ts'
 import { useMinuteTick } from '#features/training-hub/official/useMinuteTick.ts'
+import { useDrillProfile } from '#features/training-hub/profile/drillProfileStore.ts'
 import {
   countdownTo,
   formatLeagueResult,
@@ -27,10 +28,11 @@ interface LeagueViewProps {
   official: LobbyOfficialState
   onOpenUser: (userId: string) => void
   onEnter: () => void
+  onSettings: () => void
 }
 
 /** The user's group of this week, as it would be divided now. */
-export function LeagueView({ official, onOpenUser, onEnter }: LeagueViewProps) {
+export function LeagueView({ official, onOpenUser, onEnter, onSettings }: LeagueViewProps) {
   const { t } = useI18n()
   const { status, data, reload } = useLeagueMe(true)
   if (!data) return status === 'error' ? <ErrorState onRetry={reload} /> : <SkeletonRows count={8} />
@@ -40,7 +42,7 @@ export function LeagueView({ official, onOpenUser, onEnter }: LeagueViewProps) {
       {data.group ? (
         <LeagueGroup group={data.group} onOpenUser={onOpenUser} />
       ) : (
-        <LeagueEmptyState official={official} onEnter={onEnter} />
+        <LeagueEmptyState official={official} onEnter={onEnter} onSettings={onSettings} />
       )}
       {data.lastResult && (
         <p className="hub-note league-last" data-result={data.lastResult.result}>
@@ -74,14 +76,20 @@ function Head({ league: { tier, season, week, seasonBestTier } }: { league: Leag
   )
 }
 
-function LeagueEmptyState({ official, onEnter }: Pick<LeagueViewProps, 'official' | 'onEnter'>) {
+function LeagueEmptyState({ official, onEnter, onSettings }: Omit<LeagueViewProps, 'onOpenUser'>) {
   const { t } = useI18n()
+  const { profile } = useDrillProfile()
+  const icon = <Icon icon={Trophy} size="lg" />
+  if (profile?.joinBoard === false) {
+    const action = { label: t('drillUi.board.meBarOff'), onClick: onSettings }
+    return <EmptyState icon={icon} title={t('drillUi.board.meBarOffHint')} action={action} />
+  }
   const phase = official.phase === 'ready' ? official.status.phase : undefined
   const canStart = phase === 'none' || phase === 'open' || phase === 'active'
   const label = t(phase === 'active' ? 'drillUi.arena.continue' : 'drillLobbyUi.official.start')
   return (
     <EmptyState
-      icon={<Icon icon={Trophy} size="lg" />}
+      icon={icon}
       title={t('drillUi.league.emptyTitle')}
       description={t(phase === 'finished' ? 'drillUi.league.emptyDone' : 'drillUi.league.emptyHint')}
       action={canStart && { label, onClick: onEnter }}

@@ -8,6 +8,9 @@ import { parseRewardBoard, type RewardPlan } from './rewards.ts'
 /** A part of a board, as the service sends it. */
 export interface BoardPage {
   periodKey: string
+  /** The periods to step to, without those in which nobody has played. */
+  previousKey: string | null
+  nextKey: string | null
   endsAt: number | null
   isCurrent: boolean
   top3: BoardEntry[]
@@ -23,6 +26,8 @@ export function parseBoardPage(period: BoardPeriod, value: unknown): BoardPage {
   const page = fieldsOf(value)
   return {
     periodKey: textOf(page['periodKey']),
+    previousKey: textOf(page['previousKey']) || null,
+    nextKey: textOf(page['nextKey']) || null,
     endsAt: numberOrNull(page['endsAt']),
     isCurrent: page['isCurrent'] === true,
     top3: listOf(page['top3']).flatMap((item) => parseEntry(item) ?? []),

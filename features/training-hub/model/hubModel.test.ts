@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseBoardMe, parseSessionList, parseStyleTags, parseTrainingStats, parseUserPage } from './hubModel.ts'
 import { parseLeagueResults, zonesOf, type LeagueMember } from './leagues.ts'
-import { parsePeriodKey, shiftDrillPeriodKey } from './periods.ts'
+import { parsePeriodKey } from './periods.ts'
 import { parseRewardBoard, parseRewards } from './rewards.ts'
 
 test.each([
@@ -60,15 +60,6 @@ test.each([
   [{}, 'none'],
 ])('a place of %j is missing because of %s', (me, reason) => {
   expect(parseBoardMe('week', me)?.reason).toBe(reason)
-})
-
-test.each([
-  ['day', '2026-03-01', -1, '2026-02-28'],
-  ['week', '2025-12-29', 1, '2026-01-05'],
-  ['month', '2025-12', 1, '2026-01'],
-  ['month', '2026-13', 1, null],
-] as const)('the %s %s moves by %i to %s', (period, key, count, moved) => {
-  expect(shiftDrillPeriodKey(period, key, count)).toBe(moved)
 })
 
 test('a month ends with its last day', () => {

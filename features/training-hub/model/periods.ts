@@ -33,17 +33,6 @@ export function parsePeriodKey(period: BoardPeriod, key: string): DrillPeriod | 
   return { period, fromDay, toDay: period === 'week' ? fromDay + WEEK_DAYS - 1 : fromDay }
 }
 
-/** The key so many periods later, or earlier. Null for a key that can't be read. */
-export function shiftDrillPeriodKey(period: BoardPeriod, key: string, count: number): string | null {
-  const read = parsePeriodKey(period, key)
-  if (!read) return null
-  if (period === 'day') return dateKeyOfDay(read.fromDay + count)
-  if (period === 'week') return dateKeyOfDay(read.fromDay + WEEK_DAYS * count)
-  const { year, month } = dateOfDay(read.fromDay)
-  const moved = dateOfDay(dayOfDate(year, month + count, 1))
-  return `${moved.year}-${twoDigits(moved.month)}`
-}
-
 export function formatPeriodLabel({ period, fromDay, toDay }: DrillPeriod, t: Translate): string {
   if (period === 'month') return formatDate(fromDay * DAY_MS, 'month', { timeZone: 'UTC' })
   const from = dayText(fromDay)

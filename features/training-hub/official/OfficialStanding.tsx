@@ -9,8 +9,10 @@ import { elapsedText, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { Rate } from '#features/training-hub/hub/Rate.tsx'
 import type { DayStanding } from '#features/training-hub/model/dayStanding.ts'
 import { countOf } from '#features/training-hub/model/fields.ts'
+import { openDrillPosterDialog } from '#features/training-hub/useDrillHubStore.ts'
 import type { OfficialDrillStatus } from './officialStatus.ts'
 import {
+  formatGapToNext,
   formatOfficialClose,
   formatOfficialQuestionLength,
   formatProgress,
@@ -24,6 +26,8 @@ export interface OfficialStandingActions {
   /** Begins the day's question, or goes on with it. */
   onEnter: () => void
   onReview: (sessionId: string) => void
+  /** Shows the user's row on the day's board. Absent where that board is shown. */
+  onBoard?: () => void
   onRechallengeAccepted?: () => void
 }
 
@@ -90,10 +94,9 @@ function Active({ status: { today, challenging, equityReturn }, onEnter }: Statu
   )
 }
 
-function Finished({ status, standing = null, onEnter, onReview, onRechallengeAccepted }: StatusProps) {
+function Finished({ status, standing = null, ...actions }: StatusProps) {
   const { t } = useI18n()
-  const { attempts, practicing, scoredSessionId, joinBoard, effectiveSeq, equityReturn, durationMs, noTrade } = status
-  const offer = practicing ? null : rechallengeOffer(attempts)
+  const { attempts, practicing, joinBoard, effectiveSeq, equityReturn, durationMs, noTrade } = status
   const facts: ReactNode[] = [
     attempts &&
       effectiveSeq !== null &&
@@ -102,6 +105,7 @@ function Finished({ status, standing = null, onEnter, onReview, onRechallengeAcc
     !noTrade && equityReturn !== null && <Rate rate={equityReturn} />,
     durationMs && elapsedText(durationMs, t),
     beatText(status, standing, t),
+    formatGapToNext(status, standing, t),
     practicing && t('drillUi.arena.practicing'),
   ]
   return (
@@ -115,12 +119,32 @@ function Finished({ status, standing = null, onEnter, onReview, onRechallengeAcc
       ))}
       note={joinBoard === false ? t('drillSessionUi.endBoardOff') : undefined}
     >
-      {!practicing && scoredSessionId && (
-        <Button onClick={() => onReview(scoredSessionId)}>{t('drillUi.arena.review')}</Button>
-      )}
-      {practicing && <Button onClick={onEnter}>{t('drillUi.arena.practiceContinue')}</Button>}
-      {offer && <AttemptRechallengeButton info={offer} onAccepted={onRechallengeAccepted} />}
+      <FinishedActions status={status} {...actions} />
     </Line>
+  )
+}
+
+/** What can be made of the day's result. As long as it can be bettered, that comes before showing it around. */
+export function FinishedActions({
+  status: { attempts, practicing, scoredSessionId },
+  onEnter,
+  onReview,
+  onBoard,
+  onRechallengeAccepted,
+}: StatusProps) {
+  const { t } = useI18n()
+  const offer = practicing ? null : rechallengeOffer(attempts)
+  const isShown = !practicing && !offer
+  return (
+    <>
+      {practicing && <Button onClick={onEnter}>{t('drillUi.arena.practiceContinue')}</Button>}
+      {scoredSessionId && <Button onClick={() => onReview(scoredSessionId)}>{t('drillUi.arena.review')}</Button>}
+      {offer && <AttemptRechallengeButton size="md" info={offer} onAccepted={onRechallengeAccepted} />}
+      {isShown && scoredSessionId && (
+        <Button onClick={() => openDrillPosterDialog(scoredSessionId)}>{t('drillUi.board.headline.poster')}</Button>
+      )}
+      {isShown && onBoard && <Button onClick={onBoard}>{t('drillSessionUi.viewBoard')}</Button>}
+    </>
   )
 }
 

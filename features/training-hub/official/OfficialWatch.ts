@@ -9,6 +9,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { isSignedIn, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
+import { useDrillProfileStore } from '#features/training-hub/profile/drillProfileStore.ts'
 import { loadOfficialStatus, officialCloseMs, officialRankRetryDelay } from './officialStatus.ts'
 import type { LobbyOfficialState } from './officialTexts.ts'
 
@@ -47,9 +48,13 @@ export function watchOfficialStatus(): Release {
   }
 }
 
-/** What the lobby and the hub show. `reload` asks anew after a failure. */
+/** What the lobby and the hub show, asked for anew when either opens. `reload` asks anew after a failure. */
 export function useLobbyOfficial(): { state: LobbyOfficialState; reload: () => void } {
-  useEffect(watchOfficialStatus, [])
+  useEffect(() => {
+    const release = watchOfficialStatus()
+    watch?.refresh(LEAST_GAP_MS)
+    return release
+  }, [])
   const state = useOfficialState((official) => official.state)
   return { state, reload: reloadOfficialStatus }
 }
@@ -83,6 +88,13 @@ class OfficialWatch extends Owner {
         }
       }),
     )
+    this.own(
+      useDrillProfileStore.subscribe(({ profile }, { profile: before, status }) => {
+        const isFirstRead = before === null && status === 'loading'
+        const hasMoved = profile?.boardName !== before?.boardName || profile?.joinBoard !== before?.joinBoard
+        if (profile && !isFirstRead && hasMoved) this.followDrill()
+      }),
+    )
     this.own(() => this.stop())
     this.begin()
   }
@@ -106,7 +118,7 @@ class OfficialWatch extends Owner {
     this.refresh()
   }
 
-  private refresh(leastGapMs = 0): void {
+  refresh(leastGapMs = 0): void {
     if (!isSignedIn() || pageVisibility.isPageHidden() || Date.now() - this.loadedAtMs < leastGapMs) return
     void this.load({ quiet: true })
   }

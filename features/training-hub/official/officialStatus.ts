@@ -121,7 +121,9 @@ export function buildOfficialStatus(today: HubRecord, summary?: HubRecord): Offi
   const dayReturn = numberOrNull(day?.['equityReturn'])
   const hasProfileName = flagOrNull(summary?.['hasProfileName'])
   const joinBoard = flagOrNull(day?.['joinBoard'])
-  const couldBeRanked = !isCounted && hasProfileName !== false && joinBoard !== false
+  // When every attempt is void, no result is on its way to the boards.
+  const hasResult = attempts === null || counting !== null
+  const couldBeRanked = !isCounted && hasResult && hasProfileName !== false && joinBoard !== false
   const rankState = !day ? 'unknown' : dayRank ? 'ranked' : trades !== 0 && couldBeRanked ? 'pending' : 'unranked'
   return {
     ...base,

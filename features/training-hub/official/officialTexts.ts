@@ -4,6 +4,8 @@ import { withCurrentAttemptQuestion } from '#features/training/session/attempts.
 import type { HubRecord } from '#features/training/session/drillApi.ts'
 import type { DrillProgress } from '#features/training/session/drillViewStore.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
+import { formatBoardRankLine, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
+import type { DayStanding } from '#features/training-hub/model/dayStanding.ts'
 import { numberOrNull } from '#features/training-hub/model/fields.ts'
 import { minutesUntilOfficialClose, type OfficialDrillStatus } from './officialStatus.ts'
 
@@ -13,7 +15,6 @@ export type LobbyOfficialState =
   | { phase: 'ready'; status: OfficialDrillStatus }
 
 const MINUTES_PER_HOUR = 60
-const SEPARATOR = ' · '
 const text = (name: string) => `drillLobbyUi.official.${name}`
 
 /** One line for all states. With a time, it also says how long the day's question stays open. */
@@ -56,6 +57,14 @@ export function formatOfficialRank({ rankState, dayRank, noTrade }: OfficialDril
   if (rankState === 'ranked' && dayRank) return t(text('rankDay'), { rank: dayRank })
   if (noTrade) return t(text('rankNoTrade'))
   return rankState === 'pending' ? t(text('rankPending')) : ''
+}
+
+/** How far the next place is. Nothing when the summary is of another moment than the status. */
+export function formatGapToNext({ dayRank: rank }: OfficialDrillStatus, standing: DayStanding | null, t: Translate) {
+  if (!rank || standing?.rank !== rank) return ''
+  const { gapToNext } = standing
+  const { parts } = formatBoardRankLine({ rank, gapToNext, gapToPodium: null, leadOverSecond: null }, false, t)
+  return parts.join(SEPARATOR)
 }
 
 export function formatProgress({ done, total, unit }: DrillProgress, t: Translate): string {

@@ -47,9 +47,9 @@ export async function updateDrillProfile(changes: DrillProfileChanges): Promise<
   const userId = currentUserId()
   const profile = await drillApi.updateProfile(changes)
   if (currentUserId() !== userId) return
-  useDrillProfileStore.setState({ profile, status: 'ready' })
-  // The user's places depend on the name and on whether they take part.
+  // The user's places depend on the name and on whether they take part, and whoever hears of the change reads them anew.
   invalidateDrillCache()
+  useDrillProfileStore.setState({ profile, status: 'ready' })
 }
 
 /** Reads the profile when a screen first needs it. */
@@ -58,4 +58,11 @@ export function useDrillProfile(enabled = true): DrillProfileState {
     if (enabled) void loadDrillProfile()
   }, [enabled])
   return useDrillProfileStore()
+}
+
+/** Another one with every change of what others see of the user. Null while the profile isn't known. */
+export function useOwnProfileVersion(): string | null {
+  const profile = useDrillProfileStore((state) => state.profile)
+  const avatar = useAuthStore((state) => state.user?.avatar)
+  return profile && JSON.stringify([profile, avatar])
 }

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo } from 'react'
-import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { isUnclaimedEscape } from '#app/kit/focus/useEscapeClose.ts'
+import { takesTypedText } from '#app/kit/interaction/keyEvents.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import {
   registerReplayPlayback,
@@ -16,6 +17,8 @@ import {
 } from '#features/training/review/drillReviewSession.ts'
 import { reviewBucketOf, reviewCursorModel } from '#features/training/review/reviewCursor.ts'
 import { hasReviewOpsInRange } from '#features/training/review/reviewModel.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { replayStepDelayMs } from '#state/workspace/replay/replayBars.ts'
 import {
@@ -44,7 +47,7 @@ function Review({ active }: { active: ActiveDrillReview }) {
   const model = useMemo(() => reviewCursorModel(bars, baseTimeframe, timeframe), [bars, baseTimeframe, timeframe])
   usePlayTimer(active, model.stepRange(active.cursor))
   useFraming(active)
-  useEscapeClose(exitDrillReview)
+  useEffect(() => listen(window, 'keydown', leaveOnEscape), [])
   useEffect(() => registerReplayPlayback(PLAYBACK), [])
   return (
     <>
@@ -53,6 +56,16 @@ function Review({ active }: { active: ActiveDrillReview }) {
       <ReviewControlsBar active={active} model={model} />
     </>
   )
+}
+
+/** Text fields and drawings come first. The review's own slider has no use for the key. */
+function leaveOnEscape(event: KeyboardEvent): void {
+  const { target } = event
+  const isSlider = target instanceof HTMLInputElement && target.type === 'range'
+  if (!isUnclaimedEscape(event) || (takesTypedText(target) && !isSlider)) return
+  const request = { handled: false }
+  eventBus.emit('action:cancel', request)
+  if (!request.handled) exitDrillReview()
 }
 
 /** The replay's keys, and the agent, play a review too. */

@@ -1,5 +1,4 @@
 import { useEffect, useState, type ReactNode } from 'react'
-import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Button, type ButtonProps } from '#app/kit/button/Button.tsx'
@@ -8,11 +7,10 @@ import { DrillAiEvalButton, DrillAiEvalPanel } from '#features/training/evaluati
 import { rechallengeOffer } from '#features/training/session/attempts.ts'
 import { drillViewStore } from '#features/training/session/drillViewStore.ts'
 import { requestTrainingQuestion } from '#features/training/start/dealing.ts'
-import { formatBoardRankLine, SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
+import { SEPARATOR } from '#features/training-hub/hub/hubTexts.ts'
 import { useDrillSummaryStanding } from '#features/training-hub/hub/useDrillSummaryStanding.ts'
-import type { DayStanding } from '#features/training-hub/model/dayStanding.ts'
 import type { OfficialDrillStatus } from '#features/training-hub/official/officialStatus.ts'
-import { formatOfficialRank } from '#features/training-hub/official/officialTexts.ts'
+import { formatGapToNext, formatOfficialRank } from '#features/training-hub/official/officialTexts.ts'
 import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
 import { AttemptDots, AttemptRechallengeButton } from '#features/training-hub/official/rechallenge.tsx'
 import { RulesButton } from '#features/training-hub/official/RulesButton.tsx'
@@ -101,7 +99,7 @@ function ReturnToBeat({ sessionId }: { sessionId: string }) {
 function DayLine() {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((auth) => auth.isLoggedIn)
-  const { state, reload } = useLobbyOfficial()
+  const { state } = useLobbyOfficial()
   if (!isSignedIn) return <p className="drill-status__note">{t('drillSessionUi.chipGuest')}</p>
   if (state.phase !== 'ready') return null
   const { phase, noTrade, equityReturn, dayRank: rank } = state.status
@@ -113,7 +111,7 @@ function DayLine() {
       {phase === 'finished' ? (
         <>
           <span>{t('drillUi.arena.label')}</span>
-          {lacksBoardName(state.status) && <SetNameButton size="xs" variant="ghost" onNamed={reload} />}
+          {lacksBoardName(state.status) && <SetNameButton size="xs" variant="ghost" />}
           <Button size="xs" variant="ghost" onClick={() => openDrillHub({ tab: 'board', period: 'day' })}>
             {result}
           </Button>
@@ -134,13 +132,10 @@ function lacksBoardName({ hasProfileName, noTrade }: OfficialDrillStatus): boole
   return hasProfileName === false && !noTrade
 }
 
-function SetNameButton({ onNamed, ...button }: Pick<ButtonProps, 'size' | 'variant'> & { onNamed: () => void }) {
+function SetNameButton(button: Pick<ButtonProps, 'size' | 'variant'>) {
   const { t } = useI18n()
-  const ask = async () => {
-    if (await promptBoardName()) onNamed()
-  }
   return (
-    <Button {...button} onClick={() => void ask()}>
+    <Button {...button} onClick={() => void promptBoardName()}>
       {t('drillSessionUi.endSetName')}
     </Button>
   )
@@ -154,6 +149,8 @@ interface ResultProps {
 
 function PersonalResult({ sessionId, ...result }: ResultProps) {
   const { t } = useI18n()
+  // It announces an honour that this question has earned.
+  useDrillSummaryStanding(true, sessionId)
   return (
     <DrillRevealCeremony
       {...result}
@@ -169,7 +166,7 @@ function PersonalResult({ sessionId, ...result }: ResultProps) {
 /** What the result is worth among all who have played the day's question. */
 function OfficialResult({ sessionId, ...result }: ResultProps) {
   const { t } = useI18n()
-  const { state, reload } = useLobbyOfficial()
+  const { state } = useLobbyOfficial()
   // The page may still know the day as it was before this result.
   const status = state.phase === 'ready' && state.status.scoredSessionId === sessionId ? state.status : null
   const { standing } = useDrillSummaryStanding(status !== null, state)
@@ -178,30 +175,22 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
   const [isEditing, setEditing] = useState(false)
   const offer = status && !status.practicing ? rechallengeOffer(status.attempts) : null
   useEffect(() => {
-    if (lacksName) void offerBoardNameOnce().then((isNamed) => isNamed && reload())
-  }, [lacksName, reload])
+    if (lacksName) void offerBoardNameOnce()
+  }, [lacksName])
   const place = lacksName
     ? t('drillSessionUi.endNoName')
     : hasLeftBoards
       ? t('drillSessionUi.endBoardOff')
-      : status && placeText(status, standing, t)
+      : status && [formatOfficialRank(status, t), formatGapToNext(status, standing, t)].filter(Boolean).join(SEPARATOR)
   return (
     <DrillRevealCeremony
       {...result}
       standing={place || undefined}
       actions={
         <>
-          {lacksName && <SetNameButton variant="primary" onNamed={reload} />}
+          {lacksName && <SetNameButton variant="primary" />}
           {hasLeftBoards && <Button onClick={() => setEditing(true)}>{t('drillSessionUi.endBoardOffOpen')}</Button>}
-          {isEditing && (
-            <DrillProfileSettingsDialog
-              open
-              onClose={() => {
-                setEditing(false)
-                reload()
-              }}
-            />
-          )}
+          {isEditing && <DrillProfileSettingsDialog open onClose={() => setEditing(false)} />}
           {offer && <AttemptRechallengeButton size="md" variant={lacksName ? 'secondary' : 'primary'} info={offer} />}
           <ResultActions sessionId={sessionId}>
             <Button onClick={() => openDrillHub({ tab: 'board', period: 'day', focusMe: true })}>
@@ -212,16 +201,6 @@ function OfficialResult({ sessionId, ...result }: ResultProps) {
       }
     />
   )
-}
-
-/** The place, and how far the next one is when both are known of the same moment. */
-function placeText(status: OfficialDrillStatus, standing: DayStanding | null, t: Translate): string {
-  const place = formatOfficialRank(status, t)
-  const { dayRank: rank } = status
-  if (!rank || standing?.rank !== rank) return place
-  const { gapToNext } = standing
-  const { parts } = formatBoardRankLine({ rank, gapToNext, gapToPodium: null, leadOverSecond: null }, false, t)
-  return [place, ...parts].join(SEPARATOR)
 }
 
 function ResultActions({ sessionId, children }: { sessionId: string; children: ReactNode }) {

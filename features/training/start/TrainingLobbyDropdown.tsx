@@ -13,6 +13,7 @@ import { useChartSession } from '#chart/host/HostedChart.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { requestLogin } from '#features/account/requestLogin.ts'
 import { pollDrillHonorNotices } from '#features/training-hub/honors/honorNotices.ts'
+import { useDrillSummaryStanding } from '#features/training-hub/hub/useDrillSummaryStanding.ts'
 import { OfficialStanding } from '#features/training-hub/official/OfficialStanding.tsx'
 import { formatOfficialSummary, type LobbyOfficialState } from '#features/training-hub/official/officialTexts.ts'
 import { useLobbyOfficial } from '#features/training-hub/official/OfficialWatch.ts'
@@ -161,6 +162,8 @@ function LobbyEntry({ title, hint, isOpen, onClick, children }: LobbyEntryProps)
 function Official({ state, onReload }: { state: LobbyOfficialState; onReload: () => void }) {
   const { t } = useI18n()
   const { busy, floor } = useDealing()
+  const isFinished = state.phase === 'ready' && state.status.phase === 'finished'
+  const { standing } = useDrillSummaryStanding(isFinished, state)
   if (busy) return <TrainingDealingProgress active floor={floor} />
   switch (state.phase) {
     case 'guest':
@@ -178,7 +181,7 @@ function Official({ state, onReload }: { state: LobbyOfficialState; onReload: ()
       return <ErrorState className="error-state--compact" onRetry={onReload} />
     case 'ready': {
       const { status } = state
-      const lacksName = status.phase === 'finished' && !status.noTrade && status.hasProfileName === false
+      const lacksName = isFinished && !status.noTrade && status.hasProfileName === false
       return (
         <>
           {status.phase !== 'finished' && status.attempts && (
@@ -186,13 +189,15 @@ function Official({ state, onReload }: { state: LobbyOfficialState; onReload: ()
           )}
           <OfficialStanding
             status={status}
+            standing={standing}
             onEnter={() => void requestTrainingQuestion({ official: true })}
             onReview={(sessionId) => void openDrillReview({ sessionId })}
+            onBoard={() => openDrillHub({ tab: 'board', period: 'day', focusMe: true })}
           />
           {lacksName && (
             <p>
               {t('drillLobbyUi.official.noNameHint')}{' '}
-              <Button size="sm" onClick={() => void promptBoardName().then((isNamed) => isNamed && onReload())}>
+              <Button size="sm" onClick={() => void promptBoardName()}>
                 {t('drillUi.board.meBarJoin')}
               </Button>
             </p>

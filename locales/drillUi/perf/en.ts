@@ -18,6 +18,7 @@ export default {
   sinceReset: 'Since {date}',
   noCurve: 'A curve needs two questions',
   chartAriaQuestion: 'Return after each question',
+  kpiAvgPerQuestion: 'Per question',
   kpiWinRate: 'Win rate',
   winLoss: '{w} won, {l} lost',
   kpiAvgR: 'Average R',

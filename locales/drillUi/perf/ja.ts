@@ -16,6 +16,7 @@ export default {
   sinceReset: '{date}以降',
   noCurve: '曲線は2問から表示されます',
   chartAriaQuestion: '問題ごとの累計収益率',
+  kpiAvgPerQuestion: '1問あたり',
   kpiWinRate: '勝率',
   winLoss: '{w}勝{l}敗',
   kpiAvgR: '平均R',

@@ -16,6 +16,7 @@ export default {
   sinceReset: '{date} 이후',
   noCurve: '곡선은 두 문제부터 표시됩니다',
   chartAriaQuestion: '문제별 누적 수익률',
+  kpiAvgPerQuestion: '문제당',
   kpiWinRate: '승률',
   winLoss: '{w}승 {l}패',
   kpiAvgR: '평균 R',

@@ -16,6 +16,7 @@ export default {
   sinceReset: '{date} 起',
   noCurve: '至少两道题才有曲线',
   chartAriaQuestion: '每道题后的累计收益率',
+  kpiAvgPerQuestion: '每题',
   kpiWinRate: '胜率',
   winLoss: '{w} 胜 {l} 负',
   kpiAvgR: '平均 R',

@@ -16,6 +16,7 @@ export default {
   sinceReset: '{date} 起',
   noCurve: '至少兩道題才有曲線',
   chartAriaQuestion: '每道題後的累計報酬率',
+  kpiAvgPerQuestion: '每題',
   kpiWinRate: '勝率',
   winLoss: '{w} 勝 {l} 負',
   kpiAvgR: '平均 R',

@@ -27,6 +27,13 @@ test.each([
   ['٠١٢٣٤٥٦٧', 'bio_contact'],
   ['see ada.example.com', 'bio_contact'],
   ['I held 600519 for 20 days', null],
+  ['Trend line trader. I avoid losses.', null],
+  ['On the market 2015-2024, with MA 5 10 20 60 120', null],
+  ['LINE ada2020', 'bio_contact'],
+  ['my line: adatrades', 'bio_contact'],
+  ['加wx adatrades', 'bio_contact'],
+  ['wechat id adatrades', 'bio_contact'],
+  ['010-6552-9988', 'bio_contact'],
   ['👨‍👩‍👧‍👦'.repeat(160), null],
   ['字'.repeat(161), 'bio_length'],
 ])('the bio "%s": %s', (bio, reason) => expect(validateDrillBio(bio)).toBe(reason))

@@ -44,12 +44,16 @@ export function boardNameKey(name: string): string {
 
 export type BioReason = 'bio_length' | 'bio_contact'
 
-/** A messenger's name or "id", whatever stands between it and the handle, and the handle. */
+/** A messenger's name, whatever stands between it and the handle, and the handle. */
 const HANDLE =
-  /(?:微信|威信|薇信|wechat|weixin|whatsapp|telegram|discord|kakao|line|qq|vx|wx|tg|id)[\s:：=.号號+_-]*[a-z\d][a-z\d_-]{4,}/
+  /(?:微信|威信|薇信|\b(?:wechat|weixin|whatsapp|telegram|kakao|qq|vx|wx|tg)(?![a-z\d]))[\s:=.号號+_-]*(?:id[\s:=.号號+_-]+)?[a-z\d][a-z\d_-]{4,}/
+/** What is also an ordinary word needs a colon before the handle, or a digit in it. */
+const HANDLE_AFTER_WORD = /\b(?:line|discord|id)(?![a-z\d])[\s.号號+_-]*(?:[:=]\s*|(?=[a-z_-]*\d))[a-z\d][a-z\d_-]{4,}/
 const ADDRESS = /@[\p{L}\d-]+\.|https?:|www\.|[a-z\d]\.(?:com|cn|net|org|io|me)\b/iu
 /** With blanks or dots between its digits, too. */
-const LONG_NUMBER = /\d(?:[\s.·-]*\d){6}/
+const LONG_NUMBER = /\d(?:[\s.·-]*\d){6,}/g
+/** A year, or something shorter than a part of a telephone number. */
+const LISTED_NUMBER = /^(?:[1-9]\d{0,2}|(?:19|20)\d\d)$/
 
 const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 
@@ -71,7 +75,20 @@ export function countBioCharacters(text: string): number {
 export function validateDrillBio(text: string): BioReason | null {
   if (countBioCharacters(text) > BIO_MAX) return 'bio_length'
   const plain = withPlainDigits(normalizeDrillBio(text)).toLowerCase()
-  return LONG_NUMBER.test(plain) || ADDRESS.test(plain) || HANDLE.test(plain) ? 'bio_contact' : null
+  const isContact =
+    [HANDLE, HANDLE_AFTER_WORD, ADDRESS].some((contact) => contact.test(plain)) || holdsPhoneNumber(plain)
+  return isContact ? 'bio_contact' : null
+}
+
+/** Numbers that rise from one to the next are a span of years, or the lengths of moving averages. */
+function holdsPhoneNumber(text: string): boolean {
+  return (text.match(LONG_NUMBER) ?? []).some((found) => {
+    const numbers = found.split(/\D+/)
+    const isList = numbers.every(
+      (number, index) => LISTED_NUMBER.test(number) && (index === 0 || Number(number) > Number(numbers[index - 1])),
+    )
+    return !isList
+  })
 }
 
 /** Digits in circles that Unicode doesn't take for forms of the plain ones, each row from 0 to 9. */

@@ -69,6 +69,9 @@ export interface StyleTag {
 export interface BoardPage {
   /** Which period this is, when none was asked for. */
   periodKey: string
+  /** The nearest periods before and after with anybody on their boards. After the last of them comes the present one. */
+  previousKey: string | null
+  nextKey: string | null
   /** When the period closes. */
   endsAt: number
   isCurrent: boolean
@@ -329,6 +332,8 @@ export interface DrillSummary {
   /** Days in a row with a finished question. `countedToday` tells whether today is one of them. */
   streak: { current: number; best: number; countedToday: boolean }
   league: LeagueStanding | null
+  /** All of them, which a player without a board name has no page for. */
+  honors: HonorRecord[]
   /** What the user has not seen yet. */
   newHonors: HonorRecord[]
   newRewards: DrillReward[]

@@ -28,7 +28,10 @@ export function isBlindForSymbol(state: TrainingBlindState | null, { symbolCode 
  */
 export function blindTimeLabel(chart: BlindChart, time: number): string | null {
   const distance = blindDistance(chart, time)
-  if (distance === null) return null
+  return distance === null ? null : blindDistanceLabel(distance)
+}
+
+export function blindDistanceLabel(distance: number): string {
   return distance === 0 ? 'T' : `T${distance < 0 ? '−' : '+'}${Math.abs(distance)}`
 }
 

@@ -47,9 +47,13 @@ function Review({ review, onOpened }: { review: DrillReview; onOpened: () => voi
   const colors = useChartTheme()
   const timeline = useMemo(() => buildReviewTimeline(review), [review])
   const option = useMemo(() => {
-    const { bars, timeframe, market } = review
+    const { bars, timeframe, market, symbol } = review
     const marks = buildReviewTradeMarks(timeline)
-    return quickReviewChartOption({ bars: bars.items, timeframe, market, timeline, marks }, colors, t)
+    return quickReviewChartOption(
+      { bars: bars.items, timeframe, market, isBlind: !symbol.name, timeline, marks },
+      colors,
+      t,
+    )
   }, [review, timeline, colors, t])
   const { id, symbol, questionNo } = review
   const { title, subtitle } = symbol.name

@@ -9,6 +9,7 @@ import {
   priceScaleDecimals,
   type ReviewTradeMark,
 } from '#features/training/review/reviewModel.ts'
+import { blindDistanceLabel } from '#chart/engine/axes/time/trainingBlind.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import type { ReviewRound, ReviewTimeline } from '#packages/core/training/ReviewTimeline.ts'
@@ -28,6 +29,7 @@ const CONTEXT_BARS = 40
 /** Room for the signs, as a share of the prices' range. */
 const PRICE_MARGIN = 0.14
 const HOLDING_OPACITY = 0.09
+const LINK_OPACITY = 0.6
 const MARK_PX = 9
 const MARK_GAP_PX = 8
 
@@ -68,19 +70,23 @@ interface QuickReviewContent {
   bars: readonly Candle[]
   timeframe: string
   market: string
+  /** The dates are moved, so that nobody can tell the instrument by them. */
+  isBlind: boolean
   timeline: ReviewTimeline
   marks: readonly ReviewTradeMark[]
 }
 
-/** The question's candles, the spans in which something was held, and the trades. */
+/** The question's candles, the spans in which something was held, and the trades, those of a round joined by a line. */
 export function quickReviewChartOption(
-  { bars, timeframe, market, timeline, marks }: QuickReviewContent,
+  { bars, timeframe, market, isBlind, timeline, marks }: QuickReviewContent,
   colors: ChartColors,
   t: Translate,
 ): EChartsCoreOption {
   const { rounds, priceScale, startIndex } = timeline
   const zone = marketTimeZoneForMarket(market)
-  const labels = bars.map(({ time }) => formatBarTimeForTimeframe(time, timeframe, zone))
+  const labels = bars.map(({ time }, index) =>
+    isBlind ? blindDistanceLabel(index - startIndex) : formatBarTimeForTimeframe(time, zone, timeframe),
+  )
   const tones = { up: colors.up, down: colors.down, flat: colors.fgMuted }
   const roundTooltip = (round: ReviewRound) =>
     buildTooltip(t('drillReviewUi.facts.round', { n: round.roundNo }), reviewRoundFacts(round, priceScale, t), colors)
@@ -156,6 +162,13 @@ export function quickReviewChartOption(
           },
         },
       },
+      ...rounds.map(({ roundNo }) => ({
+        type: 'line',
+        data: marks.filter((mark) => mark.roundNo === roundNo).map(({ barIndex, price }) => [barIndex, price]),
+        silent: true,
+        showSymbol: false,
+        lineStyle: { color: colors.fgMuted, width: 1, type: 'dashed', opacity: LINK_OPACITY },
+      })),
       {
         type: 'scatter',
         z: 10,

@@ -5,7 +5,7 @@ import { LruMap } from '#packages/core/records/LruMap.ts'
 import type { DrillCalendar } from './DrillCalendar.ts'
 import type { OfficialDays } from './OfficialDays.ts'
 import { compareResults, excludedReasonOf, joinResults, type PeriodResult } from './PeriodResult.ts'
-import { lastDayOf, periodKeyOf, periodOf, type Period } from './periods.ts'
+import { lastDayOf, parsePeriodKey, periodKeyOf, periodOf, type Period } from './periods.ts'
 
 const CLOSED_KIND = 'drillClosed'
 /** More than the days of a month, so that each is read once. */
@@ -64,6 +64,20 @@ export class Standings {
     const board = this.readClosed(period) ?? this.workOut(period)
     this.boards.set(nameOf(board.version), board)
     return board
+  }
+
+  /** The nearest closed period of the same kind, before or after this one, on whose board there is anybody. */
+  nearestPlayed({ kind, firstDay }: Period, direction: 'before' | 'after'): Period | undefined {
+    const prefix = `${kind}:`
+    const keys = this.docs.keys(CLOSED_KIND).filter((key) => key.startsWith(prefix))
+    const periods = keys.map((key) => parsePeriodKey(kind, key.slice(prefix.length))!)
+    const isWanted = (period: Period) =>
+      direction === 'before' ? period.firstDay < firstDay : period.firstDay > firstDay
+    const distance = (period: Period) => Math.abs(period.firstDay - firstDay)
+    return periods
+      .filter(isWanted)
+      .sort((a, b) => distance(a) - distance(b))
+      .find((period) => this.boardOf(period).ranked.length > 0)
   }
 
   /** What everybody has done on a day. */

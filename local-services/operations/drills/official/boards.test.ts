@@ -68,3 +68,20 @@ test('equal returns go by time, and whoever pages through a board sees everybody
   expect(closed.top3[0]).toMatchObject({ name: 'Player0', equityReturn: 0.2 })
   expect(await services.outcome(`${DAY_BOARD}?cursor=x`)).toBe('400 INVALID_REQUEST')
 })
+
+test('days on which nobody has played are stepped over, back to the present one', async () => {
+  const services = await startAtNoon()
+  const { calendar } = services.operations.drills
+  const [userId] = addCrowd(services, 1)
+  const read = (key = '') => services.call<BoardPage>(`${DAY_BOARD}?key=${key}`)
+  const keys: string[] = []
+  for (const isPlayed of [true, false, false, true, false]) {
+    if (isPlayed) addResult(services, calendar.today, userId!, { equityReturn: 0.1 })
+    keys.push((await services.call<BoardPage>(DAY_BOARD)).periodKey)
+    services.skipTime(24 * HOUR_MS)
+  }
+  const present = await services.call<BoardPage>(DAY_BOARD)
+  expect(present).toMatchObject({ previousKey: keys[3], nextKey: null })
+  expect(await read(keys[3])).toMatchObject({ previousKey: keys[0], nextKey: present.periodKey })
+  expect(await read(keys[0])).toMatchObject({ previousKey: null, nextKey: keys[3] })
+})

@@ -47,10 +47,15 @@ export async function describeBoard(
   const me = visitor ? describeOwnPlace(drills, visitor, board) : null
   const describe = (results: readonly PeriodResult[]) =>
     turns.map(results, (result) => describeEntry(drills, { visitor, board, ranksBefore }, result))
+  const isCurrent = period.firstDay === current.firstDay
+  const previous = standings.nearestPlayed(period, 'before')
+  const next = isCurrent ? undefined : (standings.nearestPlayed(period, 'after') ?? current)
   return {
     periodKey: periodKeyOf(period),
+    previousKey: previous ? periodKeyOf(previous) : null,
+    nextKey: next ? periodKeyOf(next) : null,
     endsAt: calendar.startOf(lastDayOf(period) + 1),
-    isCurrent: period.firstDay === current.firstDay,
+    isCurrent,
     top3: (await describe(top3)).flat(),
     items: (await describe(items)).flat(),
     nextCursor: rest.length > items.length ? cursorAfter(board, items.at(-1)!) : '',

@@ -38,6 +38,7 @@ export function describeSummary(drills: Drills, user: Visitor, day: Day): DrillS
     },
     streak,
     league: leagueStandingOf(drills, user),
+    honors,
     newHonors: honors.filter(({ key, count, lastAt }) => count > 0 && isNew(`honor:${key}`, lastAt)),
     newRewards: rewards.filter(({ id }) => isNew(`reward:${id}`)),
     newLeagueResults: leagueWeeksOf(docs)
