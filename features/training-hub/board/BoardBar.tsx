@@ -135,7 +135,7 @@ function BoardControls({
         onClick={() => onSearch(isSearching ? null : '')}
       />
       <Action icon={LocateFixed} name="locate" label={text('locateMe')} onClick={onLocate} />
-      {plan?.enabled && <RewardPlanButton period={tab} plan={plan} />}
+      {plan?.enabled && <RewardPlanButton period={tab} plan={plan} isCurrent={!onCurrent} />}
     </>
   )
 }

@@ -16,6 +16,7 @@ import { PerformancePanel, type PerformanceScope } from '#features/training-hub/
 import { RankCard } from '#features/training-hub/hub/RankCard.tsx'
 import { SessionRecordRow } from '#features/training-hub/hub/SessionRecordRow.tsx'
 import { LeagueCard } from '#features/training-hub/league/LeagueCard.tsx'
+import type { DrillUserPage } from '#features/training-hub/model/hubModel.ts'
 import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
 import { loadDrillProfile, useDrillProfile } from '#features/training-hub/profile/drillProfileStore.ts'
 
@@ -41,7 +42,7 @@ export function BoardDetail(props: BoardDetailProps) {
   const { userId, isSignedIn } = props
   const { profile, status } = useDrillProfile(isSignedIn)
   const shownId = userId ?? profile?.publicId
-  if (shownId) return <PlayerDetail key={shownId} {...props} userId={shownId} />
+  if (shownId) return <PlayerDetail {...props} userId={shownId} />
   if (!isSignedIn) {
     return (
       <EmptyState
@@ -65,22 +66,45 @@ export function BoardDetail(props: BoardDetailProps) {
   )
 }
 
-function PlayerDetail({
+interface PlayerDetailProps extends BoardDetailProps {
+  userId: string
+}
+
+/** Stays for the next player, so that a screen reader is told whom the column shows then. */
+function PlayerDetail(props: PlayerDetailProps) {
+  const { t } = useI18n()
+  const { userId } = props
+  const { page, status, notFound, reload } = useDrillUserPage(userId)
+  return (
+    <>
+      <p role="status" className="sr-only">
+        {page && t('drillUi.board.detailStatus', { name: page.name })}
+      </p>
+      {page ? (
+        <PlayerPage key={userId} {...props} page={page} />
+      ) : notFound ? (
+        <PlayerNotFound />
+      ) : status === 'error' ? (
+        <ErrorState onRetry={reload} />
+      ) : (
+        <SkeletonRows count={6} />
+      )}
+    </>
+  )
+}
+
+function PlayerPage({
   userId,
+  page,
   activePeriod,
   league,
   onOpenProfile,
   onOpenReview,
   onOpenLeague,
   onSettings,
-}: BoardDetailProps & { userId: string }) {
+}: PlayerDetailProps & { page: DrillUserPage }) {
   const [scope, setScope] = useState<PerformanceScope>('official')
-  const { page, status, notFound, reload } = useDrillUserPage(userId)
   const recent = useDrillSessionList({ enabled: true, userId, pageSize: RECENT_PAGE })
-  if (!page) {
-    if (notFound) return <PlayerNotFound />
-    return status === 'error' ? <ErrorState onRetry={reload} /> : <SkeletonRows count={6} />
-  }
   const { isSelf, honors, showSymbols } = page
   const { stats, hidden } = shownStats(page, scope)
   return (

@@ -51,8 +51,11 @@ export function BoardPodium({ entries, ...props }: EntriesProps & { entries: rea
                     size={entry.rank === 1 ? FIRST_AVATAR_PX : AVATAR_PX}
                   />
                 </span>
-                <strong>{entry.name}</strong>
-                <span>
+                <span className="podium__name">
+                  <strong>{entry.name}</strong>
+                  {entry.userId === props.ownId && <MeTag />}
+                </span>
+                <span className="podium__result">
                   <Rate rate={entry.equityReturn} /> <SubLine entry={entry} period={props.period} />
                 </span>
               </EntryButton>
@@ -94,7 +97,7 @@ export function BoardRow({ entry, ...props }: EntriesProps & { entry: BoardEntry
         <span className="board-player">
           <DrillAvatar name={name} src={avatar} />
           <span className="board-player__name">{name}</span>
-          {userId === props.ownId && <Badge tone="accent">{t('drillUi.board.meTag')}</Badge>}
+          {userId === props.ownId && <MeTag />}
           {provisional && <Badge>{t('drillUi.board.provisional')}</Badge>}
           {honors[0] && <HonorBadge badge={honors[0]} size="sm" focusable={false} tooltip={false} />}
         </span>
@@ -107,6 +110,11 @@ export function BoardRow({ entry, ...props }: EntriesProps & { entry: BoardEntry
       </EntryButton>
     </li>
   )
+}
+
+function MeTag() {
+  const { t } = useI18n()
+  return <Badge tone="accent">{t('drillUi.board.meTag')}</Badge>
 }
 
 interface EntryButtonProps extends EntriesProps {
@@ -140,12 +148,13 @@ function EntryButton({ entry, className, period, plan, selectedId, ownId, onOpen
 }
 
 function factsOf(entry: BoardEntry, period: BoardPeriod, plan: RewardPlan | null, t: Translate): string[] {
-  const { stats, attemptNo, provisional, rewardDays, honors } = entry
+  const { stats, attemptNo, provisional, rankChange, rewardDays, honors } = entry
   const isDay = period === 'day'
   return [
     isDay && attemptNo ? t('drillUi.board.questionSeq', { no: attemptNo }) : '',
     isDay && provisional ? t('drillUi.board.provisionalHint') : '',
     stats ? periodStatsText(stats, t) : '',
+    rankChange ? rankChangeText(rankChange, t) : '',
     honors[0] ? honorTooltipTitle(honors[0], t) : '',
     rewardDays > 0 ? t('drillUi.user.rewardDays', { count: rewardDays }) : '',
     rewardEntryText(entry, plan, t),
@@ -177,14 +186,14 @@ function SubLine({ entry: { durationMs, days }, period }: { entry: BoardEntry; p
 function RankChange({ change }: { change: number | null }) {
   const { t } = useI18n()
   if (!change) return <span className="rank-change">{MISSING_NUMBER}</span>
-  const count = Math.abs(change)
   return (
-    <span
-      className="rank-change"
-      title={t(change > 0 ? 'drillUi.board.changeUp' : 'drillUi.board.changeDown', { count })}
-    >
+    <span className="rank-change" title={rankChangeText(change, t)}>
       <Icon icon={change > 0 ? ArrowUp : ArrowDown} size="sm" aria-hidden />
-      {count}
+      {Math.abs(change)}
     </span>
   )
+}
+
+function rankChangeText(change: number, t: Translate): string {
+  return t(change > 0 ? 'drillUi.board.changeUp' : 'drillUi.board.changeDown', { count: Math.abs(change) })
 }

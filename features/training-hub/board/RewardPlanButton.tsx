@@ -21,6 +21,8 @@ const plans = createSharedLoader<RewardPlan | null>({ defaultMaxAgeMs: 5 * MINUT
 interface RewardPlanProps {
   period: BoardPeriod
   plan: RewardPlan
+  /** The shown period still runs, so that others can join it. */
+  isCurrent?: boolean
 }
 
 /** What each period gives its first three. */
@@ -36,7 +38,7 @@ export function RewardPlanButton(props: RewardPlanProps) {
       )}
     >
       {BOARD_PERIODS.map((period) =>
-        period === props.period ? <Tier key={period} {...props} isShown /> : <OtherTier key={period} period={period} />,
+        period === props.period ? <Tier key={period} {...props} /> : <OtherTier key={period} period={period} />,
       )}
       <p>{t('drillHonorUi.reward.note')}</p>
     </HubPopover>
@@ -62,7 +64,7 @@ function OtherTier({ period }: { period: BoardPeriod }) {
   )
 }
 
-function Tier({ period, plan, isShown = false }: RewardPlanProps & { isShown?: boolean }) {
+function Tier({ period, plan, isCurrent = false }: RewardPlanProps) {
   const { t } = useI18n()
   if (!plan.enabled || plan.items.length === 0) return null
   return (
@@ -79,7 +81,7 @@ function Tier({ period, plan, isShown = false }: RewardPlanProps & { isShown?: b
       {rewardConditionLines(plan, period, t).map((line) => (
         <p key={line}>{line}</p>
       ))}
-      {isShown && !plan.qualified && <InviteLinkButton />}
+      {isCurrent && !plan.qualified && <InviteLinkButton />}
     </section>
   )
 }

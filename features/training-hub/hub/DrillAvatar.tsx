@@ -1,6 +1,7 @@
 import type { CSSProperties } from 'react'
 import { firstGrapheme } from '#app/kit/interaction/firstGrapheme.ts'
 import { AvatarImg } from '#features/account/AvatarImg.tsx'
+import { normalizeAvatarUrl } from '#services/auth/api/authReplies.ts'
 
 interface DrillAvatarProps {
   name: string
@@ -14,7 +15,7 @@ export function DrillAvatar({ name, src, size = 28 }: DrillAvatarProps) {
   return (
     <span className="drill-avatar" style={{ '--size': `${size}px` } as CSSProperties} aria-hidden>
       <AvatarImg
-        src={src}
+        src={normalizeAvatarUrl(src)}
         fallback={firstGrapheme(name).toUpperCase() || '?'}
         imgProps={{ draggable: false, loading: 'lazy' }}
       />

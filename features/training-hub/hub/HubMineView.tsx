@@ -61,7 +61,14 @@ export function HubMineView(props: HubMineViewProps) {
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
   if (isSignedIn) return <Mine {...props} />
   return (
-    <SignInPrompt icon={GraduationCap} title={t('drillUi.mine.loginTitle')} description={t('drillUi.mine.loginHint')} />
+    <div className="hub-scroll hub-guest">
+      <SignInPrompt
+        icon={GraduationCap}
+        title={t('drillUi.mine.loginTitle')}
+        description={t('drillUi.mine.loginHint')}
+      />
+      <LegacyRecords />
+    </div>
   )
 }
 

@@ -26,9 +26,9 @@ const MAX_ROWS = 100
 const EXIT_KEYS: Record<TrainingArchiveRecord['exitReason'], string> = {
   stop: 'kind.stop',
   target: 'kind.target',
-  manual: 'settleSummary.closeOut',
-  end: 'settleSummary.closeOut',
-  window: 'settleSummary.closeOut',
+  manual: 'outcome.manualCloseTitle',
+  end: 'outcome.openEndTitle',
+  window: 'outcome.windowTitle',
   void: 'stats.void',
   unfilled: 'stats.unfilled',
 }

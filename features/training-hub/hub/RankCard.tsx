@@ -70,7 +70,7 @@ function RankCardColumn({ period, result, reason }: ColumnProps) {
       <strong data-rank={rank ?? undefined}>
         {rank ? t('drillUi.rank.rankN', { n: rank }) : t('drillUi.rank.none')}
       </strong>
-      {rank && result && <Rate rate={result.equityReturn} />}
+      {result && <Rate rate={result.equityReturn} />}
       <small title={stats ? periodStatsText(stats, t) : undefined}>{foot}</small>
     </>
   )

@@ -47,7 +47,10 @@ export function useRecord<Data>(
     return () => reading.abort()
   }, [key, attempt, version, day])
 
-  const reload = useCallback(() => setAttempt((count) => count + 1), [])
+  const reload = useCallback(() => {
+    setHeld((before) => before && { ...before, status: 'loading' })
+    setAttempt((count) => count + 1)
+  }, [])
   const current = held?.key === key ? held : undefined
   return {
     status: current?.status ?? 'loading',
@@ -159,7 +162,10 @@ export function usePages<Page>({ key, version, read, cursorOf }: ListRequest<Pag
     )
   }, [cursor])
 
-  const reload = useCallback(() => setAttempt((count) => count + 1), [])
+  const reload = useCallback(() => {
+    setHeld((before) => before && { ...before, status: 'loading' })
+    setAttempt((count) => count + 1)
+  }, [])
   return {
     status: current?.status ?? 'loading',
     pages: current?.pages ?? [],

@@ -55,6 +55,12 @@ test('a day without a trade has no place, and the button says so', async () => {
   expect(officialLobbyBadge(status)).toEqual({ kind: 'scored', no: 1, left: 2 })
 })
 
+test('a day on which no attempt counts has no place to wait for', () => {
+  const attempts = { ...day('locked').attempts, items: [{ ...LOCKED, state: 'void' }] }
+  const told = summary({ days: 0 })
+  expect(buildOfficialStatus(day('locked', { attempts, me: {} }), told).rankState).toBe('unranked')
+})
+
 test('the button counts the attempts that are left', async () => {
   await speak('en')
   const badge = officialLobbyBadge(buildOfficialStatus(day('locked'), summary({ rank: 12 })))!

@@ -1,26 +1,19 @@
 import { useId, useState, type SubmitEvent } from 'react'
-import { t as translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
-import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
-import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { AvatarUploader } from '#features/account/profile/AvatarUploader.tsx'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import {
-  BIO_MAX,
   BOARD_NAME_MAX,
   BOARD_NAME_MIN,
-  countBioCharacters,
-  normalizeDrillBio,
   validateBoardName,
-  validateDrillBio,
-  type BioReason,
   type BoardNameReason,
 } from '#packages/core/training/drillProfile.ts'
+import { BioField, mayLeaveBio, useBioDraft } from './BioField.tsx'
 import { useBoardNamePrompt } from './boardNamePrompt.ts'
 import { updateDrillProfile, useDrillProfile } from './drillProfileStore.ts'
 import '#features/account/profile/profile.css'
@@ -33,10 +26,6 @@ const NAME_ERRORS: Record<BoardNameReason, string> = {
   charset: 'drillUi.name.errCharset',
   reserved: 'drillUi.name.errReserved',
 }
-const BIO_ERRORS: Record<BioReason, string> = {
-  bio_length: 'drillUi.bio.errLength',
-  bio_contact: 'drillUi.bio.errContact',
-}
 const NAME_LIMITS = { min: BOARD_NAME_MIN, max: BOARD_NAME_MAX }
 const log = createLogger('BoardName')
 
@@ -47,22 +36,21 @@ export function DrillBoardNameDialog() {
   const formId = useId()
   // Without a profile, the user starts from empty fields.
   const { profile } = useDrillProfile()
-  const [edited, setEdited] = useState<{ name?: string; bio?: string }>({})
+  const [edited, setEdited] = useState<string>()
   const [isChecked, setChecked] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const [refusal, setRefusal] = useState<string>()
-  const name = edited.name ?? profile?.boardName ?? ''
-  const bio = edited.bio ?? profile?.bio ?? ''
+  const name = edited ?? profile?.boardName ?? ''
   const nameReason = validateBoardName(name)
-  const bioReason = validateDrillBio(bio)
+  const bio = useBioDraft()
 
   async function save(event: SubmitEvent): Promise<void> {
     event.preventDefault()
     setChecked(true)
-    if (isSaving || nameReason || bioReason) return
+    if (isSaving || nameReason || bio.reason) return
     setSaving(true)
     try {
-      await updateDrillProfile({ boardName: name, ...(edited.bio !== undefined && { bio }) })
+      await updateDrillProfile({ boardName: name, ...(bio.isChanged && { bio: bio.text }) })
       close?.(true)
     } catch (failure) {
       log.warn('A board name could not be saved.', failure)
@@ -73,8 +61,7 @@ export function DrillBoardNameDialog() {
   }
 
   async function leave(): Promise<void> {
-    const isBioKept = normalizeDrillBio(bio) === normalizeDrillBio(profile?.bio ?? '')
-    if (isBioKept || (await confirmBioLoss())) close?.(false)
+    if (await mayLeaveBio(bio)) close?.(false)
   }
 
   const nameError = refusal ?? (isChecked && nameReason ? NAME_ERRORS[nameReason] : undefined)
@@ -102,19 +89,10 @@ export function DrillBoardNameDialog() {
             onBlur={() => setChecked(name !== '')}
             onChange={(event) => {
               setRefusal(undefined)
-              setEdited({ ...edited, name: event.target.value })
+              setEdited(event.target.value)
             }}
           />
-          <Textarea
-            size="lg"
-            fullWidth
-            rows={3}
-            label={t('drillUi.bio.label')}
-            hint={t('drillUi.bio.count', { n: countBioCharacters(bio), max: BIO_MAX })}
-            value={bio}
-            error={bioReason && t(BIO_ERRORS[bioReason], { max: BIO_MAX })}
-            onChange={(event) => setEdited({ ...edited, bio: event.target.value })}
-          />
+          <BioField draft={bio} />
         </form>
       </DialogBody>
       <DialogFooter>
@@ -125,15 +103,4 @@ export function DrillBoardNameDialog() {
       </DialogFooter>
     </TitledDialog>
   )
-}
-
-function confirmBioLoss(): Promise<boolean> {
-  return confirmDialog({
-    title: translate('drillUi.settings.bioDiscardTitle'),
-    message: translate('drillUi.settings.bioDiscardMessage'),
-    confirmText: translate('drillUi.settings.bioDiscardConfirm'),
-    cancelText: translate('drillUi.settings.bioDiscardCancel'),
-    variant: 'warning',
-    initialFocus: 'cancel',
-  })
 }

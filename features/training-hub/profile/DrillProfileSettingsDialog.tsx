@@ -6,14 +6,15 @@ import { TitledDialog } from '#app/kit/dialog/TitledDialog.tsx'
 import { Switch } from '#app/kit/form/choice/Switch.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { queuedToast } from '#app/kit/toast/notify.ts'
+import { AvatarUploader } from '#features/account/profile/AvatarUploader.tsx'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { DrillAvatar } from '#features/training-hub/hub/DrillAvatar.tsx'
+import type { DrillProfileChanges } from '#packages/core/training/drillProfile.ts'
+import { BioField, mayLeaveBio, useBioDraft } from './BioField.tsx'
 import { promptBoardName } from './boardNamePrompt.ts'
 import { loadDrillProfile, updateDrillProfile, useDrillProfile } from './drillProfileStore.ts'
+import '#features/account/profile/profile.css'
 import './DrillProfileSettingsDialog.css'
 
-const AVATAR_PX = 44
 const SWITCHES = [
   { field: 'joinBoard', name: 'toggleJoin' },
   { field: 'showTrades', name: 'toggleTrades' },
@@ -21,37 +22,57 @@ const SWITCHES = [
 ] as const
 const log = createLogger('drillProfile')
 
-/** The board name, and what others may see. Each switch is saved at once. */
+/** How others see the user, and what of them. Each switch is saved at once. */
 export function DrillProfileSettingsDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useI18n()
   const { profile, status } = useDrillProfile(open)
-  const avatar = useAuthStore((state) => state.user?.avatar)
-  const [saving, setSaving] = useState<string>()
+  const bio = useBioDraft()
+  const [saving, setSaving] = useState<keyof DrillProfileChanges>()
   const text = (name: string) => t(`drillUi.board.${name}`)
 
-  async function change(field: (typeof SWITCHES)[number]['field'], isOn: boolean): Promise<void> {
+  async function change<Field extends keyof DrillProfileChanges>(
+    field: Field,
+    value: DrillProfileChanges[Field],
+  ): Promise<void> {
     setSaving(field)
     try {
-      await updateDrillProfile({ [field]: isOn })
+      await updateDrillProfile({ [field]: value })
     } catch (failure) {
-      log.warn('A switch was not saved.', failure)
+      log.warn('A part of the profile was not saved.', failure)
       queuedToast.error(text('saveFailed'))
     }
     setSaving(undefined)
   }
 
+  async function leave(): Promise<void> {
+    if (!(await mayLeaveBio(bio))) return
+    bio.edit(undefined)
+    onClose()
+  }
+
   return (
-    <TitledDialog open={open} onOpenChange={onClose} size="sm" title={t('drillUi.settings.title')}>
+    <TitledDialog open={open} onOpenChange={() => void leave()} size="sm" title={t('drillUi.settings.title')}>
       <DialogBody className="drill-settings">
         {status === 'error' && <ErrorState onRetry={() => void loadDrillProfile({ force: true })} />}
         <div className="drill-settings__name">
-          <DrillAvatar name={profile?.boardName ?? '?'} src={avatar} size={AVATAR_PX} />
+          <AvatarUploader nickname={profile?.boardName ?? '?'} />
           <span>
             <small>{text('nameRow')}</small>
             <strong>{profile?.boardName ?? text('noName')}</strong>
           </span>
           <Button disabled={!profile} onClick={() => void promptBoardName()}>
             {text(profile?.boardName ? 'rename' : 'setName')}
+          </Button>
+        </div>
+        <div className="drill-settings__bio">
+          <BioField draft={bio} disabled={!profile} />
+          <Button
+            size="sm"
+            loading={saving === 'bio'}
+            disabled={!bio.isChanged || bio.reason !== null}
+            onClick={() => void change('bio', bio.text)}
+          >
+            {t('drillUi.name.save')}
           </Button>
         </div>
         {SWITCHES.map(({ field, name }) => (
@@ -66,7 +87,7 @@ export function DrillProfileSettingsDialog({ open, onClose }: { open: boolean; o
         ))}
       </DialogBody>
       <DialogFooter>
-        <Button onClick={onClose}>{t('common.close')}</Button>
+        <Button onClick={() => void leave()}>{t('common.close')}</Button>
       </DialogFooter>
     </TitledDialog>
   )

@@ -28,7 +28,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { requestTrainingQuestion, useDealing } from './dealing.ts'
 import { consumeLobbyExpandRequest } from './lobbyExpand.ts'
 import { TrainingDealingProgress } from './TrainingDealingProgress.tsx'
-import { TrainingQuestionSetup } from './TrainingQuestionSetup.tsx'
+import { TrainingQuestionSetup, useQuestionDraft } from './TrainingQuestionSetup.tsx'
 import './TrainingLobby.css'
 
 /** The button in the toolbar. A window that was narrow meanwhile has a new one. */
@@ -42,12 +42,15 @@ const LOBBY_BUTTON = {
 export function TrainingLobbyDropdown() {
   const { t } = useI18n()
   const isHidden = useDrillHubStore((state) => state.hubOpen)
+  // While the hub hides the lobby, its contents are gone.
+  const [unfolded, setUnfolded] = useState<Entry | null>(() => (consumeLobbyExpandRequest() ? 'official' : 'personal'))
+  const draft = useQuestionDraft()
   const close = () => {
     if (dialogStack.getState().stack.length === 0) useAppStore.getState().setReplayMode(false)
   }
   return (
     <Surface label={t('miscUi.training.dock.title')} isOpen={!isHidden} onClose={close}>
-      <Lobby />
+      <Lobby unfolded={unfolded} onUnfold={setUnfolded} draft={draft} />
     </Surface>
   )
 }
@@ -90,11 +93,16 @@ function Surface({ label, isOpen, onClose, children }: SurfaceProps) {
 
 type Entry = 'official' | 'personal'
 
+interface LobbyProps {
+  unfolded: Entry | null
+  onUnfold: (entry: Entry | null) => void
+  draft: ReturnType<typeof useQuestionDraft>
+}
+
 /** The day's question, one of the user's own, and the ways to the hub. One entry is unfolded at a time. */
-function Lobby() {
+function Lobby({ unfolded, onUnfold, draft }: LobbyProps) {
   const { t } = useI18n()
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
-  const [unfolded, setUnfolded] = useState<Entry | null>(() => (consumeLobbyExpandRequest() ? 'official' : 'personal'))
   const { state, reload } = useLobbyOfficial()
   const nowMs = useMinuteTick()
   useEffect(() => {
@@ -107,7 +115,7 @@ function Lobby() {
   }, [isSignedIn])
   const disclosure = (entry: Entry) => ({
     isOpen: unfolded === entry,
-    onClick: () => setUnfolded(unfolded === entry ? null : entry),
+    onClick: () => onUnfold(unfolded === entry ? null : entry),
   })
   return (
     <div className="training-lobby__body">
@@ -119,7 +127,7 @@ function Lobby() {
         <Official state={state} onReload={reload} />
       </LobbyEntry>
       <LobbyEntry title={t('drillLobbyUi.personal.title')} {...disclosure('personal')}>
-        <Personal />
+        <Personal draft={draft} />
       </LobbyEntry>
       <LobbyEntry
         title={t('drillLobbyUi.board.title')}
@@ -208,7 +216,7 @@ function Official({ state, onReload }: { state: LobbyOfficialState; onReload: ()
   }
 }
 
-function Personal() {
+function Personal({ draft }: Pick<LobbyProps, 'draft'>) {
   const { t } = useI18n()
   const { busy, floor } = useDealing()
   const isGuest = useAuthStore((state) => !state.user)
@@ -219,7 +227,7 @@ function Personal() {
         {t('drillLobbyUi.personal.rule')}
         {isGuest && ` ${t('drillLobbyUi.personal.guestNote')}`}
       </p>
-      <TrainingQuestionSetup busy={busy} onStart={() => void requestTrainingQuestion()} />
+      <TrainingQuestionSetup busy={busy} draft={draft} onStart={() => void requestTrainingQuestion()} />
       {busy ? (
         <TrainingDealingProgress active floor={floor} />
       ) : (

@@ -39,19 +39,26 @@ const LENGTHS = {
   },
 }
 
+/** What is chosen, which whoever shows the form keeps, since the form comes and goes. */
+export function useQuestionDraft() {
+  const [prefs, setPrefs] = useState(loadTrainingQuestionPrefs)
+  const [typed, setTyped] = useState('')
+  return { prefs, setPrefs, typed, setTyped }
+}
+
 interface TrainingQuestionSetupProps {
   busy: boolean
+  draft: ReturnType<typeof useQuestionDraft>
   /** Runs after the choice has been saved. */
   onStart: () => void
 }
 
 /** Which market a question is drawn from, and how long it is. */
-export function TrainingQuestionSetup({ busy, onStart }: TrainingQuestionSetupProps) {
+export function TrainingQuestionSetup({ busy, draft, onStart }: TrainingQuestionSetupProps) {
   const { t } = useI18n()
   const unit = useAuthStore((state) => (state.user ? 'days' : 'bars'))
   const { presets, isValid, limits } = LENGTHS[unit]
-  const [prefs, setPrefs] = useState(loadTrainingQuestionPrefs)
-  const [typed, setTyped] = useState('')
+  const { prefs, setPrefs, typed, setTyped } = draft
   const length = typed.trim() ? Number(typed) : prefs[unit]
   const isWrong = !isValid(length)
   const text = (name: string, values?: Record<string, number>) => t(`miscUi.training.settings.${name}`, values)

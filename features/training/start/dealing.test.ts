@@ -4,6 +4,7 @@ import { useTrainingDock } from '#features/training/dock/trainingDocks.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
 import { finishLeftQuestion } from '#features/training/session/drillQueue.ts'
 import type { DrillSessionView } from '#packages/core/wire/drills.ts'
+import { eventBus } from '#services/events/pageEvents.ts'
 import { requestTrainingQuestion } from './dealing.ts'
 import { startServerDrill } from './startServerDrill.ts'
 
@@ -24,11 +25,19 @@ test('a start right after leaving deals a new question, and does not go on with 
   expect((await startServerDrill(wish, new AbortController().signal)).id).toBe('new')
 })
 
-test('a start while a question is traded on leaves it alone', async () => {
+test.each([
+  { name: 'a start while a question is traded on goes on with it', mode: 'random', opens: false },
+  { name: 'a start while one that has ended is practised deals a new one', mode: 'practice', opens: true },
+])('$name', async ({ mode, opens }) => {
   const dispose = vi.fn()
-  const dock = { mode: 'random', isOver: false, dispose } as unknown as TrainingDock
+  const open = vi.fn()
+  const dock = { mode: 'random', run: { mode }, isOver: false, dispose } as unknown as TrainingDock
   useTrainingDock.setState({ dock })
-  expect(await requestTrainingQuestion()).toBe(true)
+  const release = eventBus.on('open-training', open)
+  // Nobody brings training onto a chart here.
+  expect(await requestTrainingQuestion()).toBe(!opens)
+  expect(open).toHaveBeenCalledTimes(Number(opens))
   expect(dispose).not.toHaveBeenCalled()
+  release()
   useTrainingDock.setState({ dock: null })
 })

@@ -46,8 +46,9 @@ interface QuestionRequest {
 export async function requestTrainingQuestion({ official = false }: QuestionRequest = {}): Promise<boolean> {
   if (useDealing.getState().busy) return false
   const { dock } = useTrainingDock.getState()
-  if (dock?.mode === 'random' && !dock.isOver && official === (drillViewStore.getState().kind === 'official'))
-    return true
+  // Practice on a question that has ended is no reason to begin none.
+  const isTradedOn = dock?.mode === 'random' && !dock.isOver && dock.run?.mode !== 'practice'
+  if (isTradedOn && official === (drillViewStore.getState().kind === 'official')) return true
   if (!(await confirmTrainingExit('switch-question'))) return false
   const wasTraining = useAppStore.getState().replayTrainingMode
   if (!wasTraining) eventBus.emit('open-training')

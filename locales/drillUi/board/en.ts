@@ -53,6 +53,7 @@ export default {
   more: 'Show more',
   moreRetry: 'Try again',
   viewProfile: 'Open profile',
+  detailStatus: 'Shown beside the board: {name}',
   recentTitle: 'Recent questions',
   guestHint: 'Sign in to be ranked',
   meBarAria: 'Your place',

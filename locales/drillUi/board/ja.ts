@@ -50,6 +50,7 @@ export default {
   more: 'もっと見る',
   moreRetry: '再試行',
   viewProfile: 'プロフィールを開く',
+  detailStatus: 'ランキングの横に表示中：{name}',
   recentTitle: '最近の問題',
   guestHint: 'ログインすると順位に参加できます',
   meBarAria: '自分の順位',

@@ -50,6 +50,7 @@ export default {
   more: '더 보기',
   moreRetry: '다시 시도',
   viewProfile: '프로필 열기',
+  detailStatus: '순위표 옆에 표시: {name}',
   recentTitle: '최근 문제',
   guestHint: '로그인하면 순위에 참여할 수 있습니다',
   meBarAria: '내 순위',

@@ -50,6 +50,7 @@ export default {
   more: '显示更多',
   moreRetry: '重试',
   viewProfile: '查看主页',
+  detailStatus: '榜单旁显示：{name}',
   recentTitle: '最近的题目',
   guestHint: '登录后即可参与排名',
   meBarAria: '我的名次',

@@ -50,6 +50,7 @@ export default {
   more: '顯示更多',
   moreRetry: '重試',
   viewProfile: '檢視主頁',
+  detailStatus: '榜單旁顯示：{name}',
   recentTitle: '最近的題目',
   guestHint: '登入後即可參與排名',
   meBarAria: '我的名次',

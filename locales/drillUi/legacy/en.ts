@@ -1,5 +1,5 @@
 export default {
   title: 'On this device',
   count: '{n}',
-  note: 'Rounds without an account. The newest {max} are kept.',
+  note: 'Rounds that only this device has. It keeps the newest {max}.',
 }

@@ -1,5 +1,5 @@
 export default {
   title: '本机记录',
   count: '{n}',
-  note: '未登录时的回合，保留最近 {max} 条。',
+  note: '这些回合只保存在本机，保留最近 {max} 条。',
 }

@@ -1,5 +1,5 @@
 export default {
   title: '本機紀錄',
   count: '{n}',
-  note: '未登入時的回合，保留最近 {max} 筆。',
+  note: '這些回合只儲存在本機，保留最近 {max} 筆。',
 }
