@@ -1,13 +1,6 @@
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
-import {
-  DAY_MS,
-  dateKeyOfDay,
-  dateOfDay,
-  dayOfDate,
-  dayOfDateKey,
-  twoDigits,
-} from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, dayOfDate, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import type { BoardPeriod } from '#packages/core/wire/drillHub.ts'
 
 /** A board's period: from its first day to its last. */
