@@ -49,8 +49,10 @@ export function startAlerts(): Release {
     lookUpInstruments()
   }
 
+  /** So that every text about a rule or a hit has the catalogue's names and decimals at once. */
   function lookUpInstruments(): void {
-    if (userId !== null) void prefetchInstrumentLookups(useAlertStore.getState().alerts.map(({ code }) => code))
+    const { alerts, history } = useAlertStore.getState()
+    if (userId !== null) void prefetchInstrumentLookups([...alerts, ...history].map(({ code }) => code))
   }
 
   const release = releaseAll(
@@ -58,7 +60,7 @@ export function startAlerts(): Release {
     onUserNamespaceChange(followAccount),
     eventBus.on('auth:user-stores-ready', startWhenReady),
     useAlertStore.persist.onFinishHydration(startWhenReady),
-    useAlertStore.subscribe(({ alerts }, before) => alerts !== before.alerts && lookUpInstruments()),
+    useAlertStore.subscribe(lookUpInstruments),
     realtimeDataManager.addTradeEventListener(ingestAlertBusinessEvent),
     registerNotificationReceiver({
       handleNewNotification,
