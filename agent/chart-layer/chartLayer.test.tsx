@@ -110,6 +110,21 @@ test('what the user has moved is not erased, and what came back by hand is not d
   expect(removeAiLayerDrawings(TURN_ID, 0, [moved.id])).toEqual([])
 })
 
+test('what a tool completes by itself counts as drawn by the agent', async () => {
+  await openAgentChart()
+  const from = { timeMs: BARS.at(-10)!.time, price: 100 }
+  const position = levelShape(1, 100, {
+    type: 'longPosition',
+    points: [from, { timeMs: BARS.at(-2)!.time, price: 120 }],
+  })
+  const wordless = levelShape(2, 100, { type: 'text', text: '' })
+  draw([position, wordless])
+  expect(erase([position, wordless])).toMatchObject({ erasedIds: [position.id, wordless.id], modified: 0 })
+  draw([position])
+  drawingsOfChart(0)!.updatePointPriceById(position.id, 1, 130)
+  expect(codeOf(() => erase([position]))).toBe('drawing_modified')
+})
+
 test('an erasure that fails halfway puts the shapes of every turn back', async () => {
   await openAgentChart()
   const [first, second] = [levelShape(1), levelShape(2, 102, { id: shapeIdOf(OTHER_TURN, 2) })]
