@@ -17,15 +17,19 @@ const showQuestion = () =>
 
 beforeEach(async () => {
   await openWorkspace()
-  workspace().setCurrentSymbol(usStock('FIRST'))
+  useAppStore.setState({ currentSymbol: usStock('FIRST'), currentSymbolTransient: true })
   await renderHook(() => useAddressSync(true))
-  await expect.poll(named).toBe('FIRST')
   workspace().setCurrentSymbol(usStock('OWN'))
   expect(named()).toBe('OWN')
 })
 afterEach(() => {
   provideQuestionGuard(() => Promise.resolve(true))
   history.replaceState(null, '', pageAddress)
+})
+
+test('a step back leads to the instrument that the workspace began with', async () => {
+  history.back()
+  await expect.poll(() => workspace().currentSymbol?.code).toBe('FIRST')
 })
 
 test('the return from a question adds no history entry', () => {

@@ -62,6 +62,8 @@ class AddressSync extends Owner {
   private lastEntryAt = -Infinity
   /** Counts the reads of the address. An answer for an earlier one is dropped. */
   private readCount = 0
+  /** What a new workspace shows by itself. It comes into the address when the user leaves it, for the way back. */
+  private readonly first = useAppStore.getState().currentSymbol
   /** The main chart's instrument. While a question is on the chart, the one that was there before. */
   private lasting: StockInfo | null = null
   /** What is being opened because the address names it. It has its history entry already. */
@@ -90,8 +92,7 @@ class AddressSync extends Owner {
     const address = writeSymbolToUrl(location, symbol)
     // After a question, the address still names the instrument that comes back.
     if (isNew && !isShown(address) && Date.now() - this.lastEntryAt >= HISTORY_ENTRY_INTERVAL_MS) {
-      if (before.currentSymbol && !before.currentSymbolTransient && !readSymbolFromUrl(location))
-        replace(writeSymbolToUrl(location, before.currentSymbol))
+      if (this.first && !readSymbolFromUrl(location)) replace(writeSymbolToUrl(location, this.first))
       history.pushState(null, '', address)
       this.lastEntryAt = Date.now()
     } else {
