@@ -1,8 +1,9 @@
 import { ArrowUp, Mic, Square, X } from 'lucide-react'
 import { useMemo, useRef, useState, type ClipboardEvent, type KeyboardEvent, type Ref, type RefObject } from 'react'
 import { useStore } from 'zustand'
+import { useExpiryCountdown } from '#agent/actions/cards/useExpiryCountdown.ts'
 import type { useAgentRangeSelection } from '#agent/asking/charts/useAgentRangeSelection.ts'
-import { entryDataLabel } from '#agent/asking/data/entryTexts.ts'
+import { entryDataLabel, entryOriginLabel } from '#agent/asking/data/entryTexts.ts'
 import { loadStructureChoice, structureSummary } from '#agent/asking/structure/structureChoice.ts'
 import { buildComposerTools } from '#agent/composer/buildComposerTools.ts'
 import { ComposerToolMenu } from '#agent/composer/ComposerToolMenu.tsx'
@@ -34,7 +35,7 @@ import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { composerStatusLines, type StatusLine } from './composerStatusLines.ts'
+import { composerStatusLines, nextExpiryOf, type StatusLine } from './composerStatusLines.ts'
 import type { TurnController } from './TurnController.ts'
 
 const ScreenLauncher = lazyWithRetry(() => import('#agent/screener/ScreenLauncher.tsx'), 'ScreenLauncher', {
@@ -67,6 +68,8 @@ export function Composer({ controller, inputRef, isBlocked, bars, onScreened }: 
     input,
     onChange: (text, mentioned) => controller.setQuestion(text, mentioned),
   })
+  // The level meter takes the tools' place while the question is spoken.
+  const [screen, setScreen] = useState<ScreenSpec>({})
   const canSend = !isBlocked && !isLocked && question.trim() !== ''
   const isBusy = isBlocked || isPending || isLocked
   const images = useImageAttachments(controller.images)
@@ -159,6 +162,8 @@ export function Composer({ controller, inputRef, isBlocked, bars, onScreened }: 
             voice={voice}
             pickImages={() => imageChooser?.click()}
             boxRef={boxRef}
+            screen={screen}
+            setScreen={setScreen}
             onScreened={onScreened}
           />
         )}
@@ -174,17 +179,20 @@ interface ToolsProps extends Pick<ComposerProps, 'controller' | 'isBlocked' | 'b
   voice: ComposerVoice
   pickImages: () => void
   boxRef: RefObject<HTMLElement | null>
+  /** The conditions of the search that is being put together. */
+  screen: ScreenSpec
+  setScreen: (screen: ScreenSpec) => void
 }
 
-function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages, boxRef, onScreened }: ToolsProps) {
+function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages, boxRef, ...search }: ToolsProps) {
   const { t } = useI18n()
+  const { screen, setScreen, onScreened } = search
   const isPending = useStore(controller.store, (state) => state.isPending)
   const hasImages = useStore(controller.store, ({ additions }) => additions.attachments.length > 0)
   const turns = useStore(controller.store, ({ conversation }) => conversation.turns)
   const questions = useMemo(() => reusableQuestionsOf(turns), [turns])
   const policy = useAgentPolicy((state) => state.policy)
   const [isScreening, setScreening] = useState(false)
-  const [screen, setScreen] = useState<ScreenSpec>({})
   const tools = buildComposerTools({
     images: policy?.imageInput?.enabled ? { disabled: isBusy, run: pickImages } : undefined,
     selection: { selecting: bars.selecting, disabled: isBusy, run: bars.selecting ? bars.cancel : bars.begin },
@@ -281,10 +289,12 @@ function ContextChips({ controller, bars }: Pick<ComposerProps, 'controller' | '
   const data = useStore(controller.store, ({ additions }) => additions.entry?.data)
   const isLeftOut = useStore(controller.store, ({ additions }) => additions.off.has('entry'))
   const isRefining = useStore(controller.store, ({ additions }) => additions.refineDraftId !== undefined)
+  const badge = useStore(controller.store, ({ additions: { entry } }) => (entry ? entryOriginLabel(entry) : null))
   const label = data && t('chartAgent.entry.attached', { label: entryDataLabel(data) })
   const toggleLabel = isLeftOut ? 'chartAgent.composerBar.contextPutBack' : 'chartAgent.composerBar.contextLeaveOut'
   return (
     <>
+      {badge && <span className="agent-composer__origin">{badge}</span>}
       {label && (
         <Tooltip content={t(toggleLabel, { name: label })}>
           <button
@@ -328,6 +338,8 @@ function StatusLines({
   const modelNotice = useAgentPreferences((state) => state.notice)
   const choice = useAgentPreferences((state) => state.choice)
   const imagesError = useStore(controller.images.store, (state) => state.error)
+  // A change that waits for a click is told of until its time is up.
+  useExpiryCountdown(nextExpiryOf(panel.conversation.turns))
   const lines = composerStatusLines({
     controller,
     panel,

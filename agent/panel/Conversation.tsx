@@ -182,7 +182,8 @@ function useActionRunning(
     const marksOf = (turn: Turn) => findLevelMarks(turns, turn)
     const levels = canMark && { marksOf, toggle: (turn: Turn) => controller.toggleKeyLevels(turn) }
     const scripts = scriptRequestsOf(controller, turns, { disabled, modes, focusInput })
-    const readResearch = (source: Turn, tools: string[]) => controller.submitTurn({ research: { source, tools } })
+    const readResearch = (source: Turn, tools: string[]) =>
+      controller.submitTurn({ followUp: t('chartAgent.research.readQuestion'), research: { source, tools } })
     const alertAtLevel: ActionRunning['alertAtLevel'] = (source, level, label) =>
       controller.submitTurn({ card: { label, source, action: { kind: 'price_alert', turnId: source.id, ...level } } })
     const askFurther = (name: string) => {

@@ -264,6 +264,23 @@ test.each([
   expect(page.routes.filter((route) => route === STOP)).toHaveLength(1)
 })
 
+test('a stop that comes too late for the first frame leaves the answer to be found when the line breaks', async () => {
+  const gate = createGate()
+  const begun = () => streamOf(sampleFrames().slice(0, 4).map(frameText), { breaks: true })
+  page.answer(ASK, () => gate.wait().then(begun))
+  page.answer(STOP, () => refusal(409, 'CHART_AGENT_ACTION_CONFLICT'))
+  page.answer(EVENTS, noAnswer)
+  page.answer(TURN, () => success(sampleTurn()))
+  const controller = await openPanel()
+  ask(controller)
+  await settle()
+  controller.stopTurn()
+  await settle()
+  gate.release()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(look(controller)).toEqual(ANSWERED)
+})
+
 test.each<[string, () => Response, object]>([
   ['keeps what was written', () => success(stopped()), ANSWERED],
   ['that comes too late brings the whole answer', () => refusal(409, 'CHART_AGENT_ACTION_CONFLICT'), ANSWERED],

@@ -122,9 +122,10 @@ export class TurnStop extends Owner {
     const isWaiting = this.request === request
     const isShown = request.isTimedOut && isAccountScopeCurrent(request.run.account)
     if (agentErrorCodeOf(failure) === 'CHART_AGENT_ACTION_CONFLICT') {
-      // The turn was finished first, and its answer arrives by the stream.
+      // The turn was finished first. Its answer arrives by the stream, or is looked for once that has ended.
       if (isWaiting) this.finish()
       if (isShown) this.settle(request.run, STOP_MESSAGES.finished)
+      else if (isAccountScopeCurrent(request.run.account)) this.host.lookForAnswer(request.run.input)
       return
     }
     request.byKey = 'failed'

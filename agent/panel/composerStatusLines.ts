@@ -132,6 +132,14 @@ export function composerStatusLines(input: StatusInput): StatusLine[] {
   })
 }
 
+/** When the first of the changes that wait for a click can no longer be made. */
+export function nextExpiryOf(turns: readonly Turn[]): string | undefined {
+  const times = turns
+    .filter(canBeConfirmed)
+    .flatMap((turn) => turnActions(turn).flatMap(({ expiresAt }) => expiresAt ?? []))
+  return times.toSorted()[0]
+}
+
 function canBeConfirmed(turn: Turn): boolean {
   const isInTime = turnActions(turn).every(({ expiresAt }) => !expiresAt || Date.parse(expiresAt) > Date.now())
   return turn.status === 'pending_action' && turnNeedsConfirmation(turn) && isInTime

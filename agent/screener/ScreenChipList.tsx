@@ -63,7 +63,7 @@ export function ScreenChipList({
           className="screen-chips__add"
           icon={<Icon icon={Plus} size="sm" />}
           disabled={disabled || addDisabled}
-          onClick={on.onAdd}
+          onClick={disabled || addDisabled ? undefined : on.onAdd}
         >
           {t('chartAgentScreen.launcher.add')}
         </Button>

@@ -28,7 +28,7 @@ export interface TurnSendRequest {
   card?: { label: string; action: DirectAction; source: Turn }
   /** The watchlist, or one group of it. */
   checkup?: true | { id: string; name: string }
-  /** Asks again with the results of these analyses. */
+  /** Makes the follow-up bring the results of these analyses. */
   research?: { source: Turn; tools: string[] }
 
   followUpSource?: { origin: TurnOrigin; mode?: TurnMode; pineFix?: PineFix }

@@ -38,5 +38,5 @@ function cutEntryData(
   const holder = fieldsOf(entry?.data?.[part])
   if (!entry?.data || !kinds.includes(entry.data.kind) || holder[field] === undefined) return undefined
   const { [field]: _cut, ...kept } = holder
-  return { ...request, entry: { ...entry, data: { ...entry.data, [part]: kept } } }
+  return { ...request, entry: { ...entry, data: { ...entry.data, [part]: kept, truncated: true } } }
 }

@@ -8,8 +8,7 @@ export function pendingRequestState(failure: unknown): PendingRequestState {
   if (isReplaceableFailure(failure)) return 'replaceable'
   const code = agentErrorCodeOf(failure)
   if (code === 'CHART_AGENT_IN_PROGRESS') return 'processing'
-  const isUnconfirmed = code === 'CHART_AGENT_MODEL_INPUT_BUDGET' || code === 'CHART_AGENT_UNAVAILABLE'
-  return isUnconfirmed ? 'failed_unconfirmed' : 'unknown'
+  return code === 'CHART_AGENT_UNAVAILABLE' ? 'failed_unconfirmed' : 'unknown'
 }
 
 interface FailureContext {

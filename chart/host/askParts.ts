@@ -16,7 +16,8 @@ export interface AuctionFigures extends Record<'date' | 'price' | 'change' | 'vo
  * ask about. All but the auction's stand inside the chart that they ask about.
  */
 export interface AskParts {
-  Indicator?: LateComponent<{ item: LegendItem }>
+  /** `onDone` takes away what would cover the agent's panel. */
+  Indicator?: LateComponent<{ item: LegendItem; onDone?: () => void }>
   Comparison?: LateComponent<{ entry: CompareEntry }>
   Drawing?: LateComponent<{ drawing: DrawingObject; look?: 'mark' }>
   Auction?: LateComponent<AuctionFigures>

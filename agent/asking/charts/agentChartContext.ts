@@ -1,6 +1,8 @@
 // Every question is bound to the chart that the user sees while asking. This file describes that chart, and tells later
 // whether it is still the same.
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
+import { shownMinutes } from '#chart/host/intraday/shownMinutes.ts'
+import { UNLOADED_TIMEFRAMES } from '#market-data/charts/load/MainChartLoader.ts'
 import { resolveInstrumentId, type InstrumentResolver } from '#market-data/instruments/resolveInstrument.ts'
 import { isAgentChartContext, type AgentChartContext, type BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -20,6 +22,7 @@ import { checkInstrumentSupport, getAgentChartScope } from './agentChartScope.ts
 import { agentReplayCutoff } from './agentChartState.ts'
 
 type Refusal = 'identity' | 'loading' | 'range' | 'span'
+type Shown = BarRange | 'loading' | 'none'
 type Capture = { ok: true; context: AgentChartContext } | { ok: false; reason: Refusal }
 
 /** Longer than the oldest series. A wider range comes from bars with broken times. */
@@ -27,6 +30,8 @@ const MAX_SPAN_MS = 150 * 366 * DAY_MS
 /** A bar can be dated by the end of its period, so the last one may lie ahead. */
 const BARS_AHEAD = 2
 const IDENTITY_RETRY_MS = 30_000
+/** The view that reads its own minutes. */
+const INTRADAY = 'intraday'
 
 const log = createLogger('AgentChartContext')
 const resolutions = new Map<string, 'running' | { failedAt: number }>()
@@ -38,7 +43,8 @@ export function captureAgentChartContext(workspace: AppState): Capture {
   const series = chartSeriesOf(workspace, chartIndex)
   if (!series) return { ok: false, reason: 'identity' }
   const chartId = chartIdOf(chartIndex)
-  const visible = visibleRangeOf(chartId)
+  const shown = visibleRangeOf(workspace, chartId, series.interval)
+  const visible = typeof shown === 'object' ? shown : undefined
   const context: AgentChartContext = withoutUndefined({
     chartId,
     ...series,
@@ -48,7 +54,7 @@ export function captureAgentChartContext(workspace: AppState): Capture {
   })
   // With a range that always passes, only the chart, the instrument and the interval can be wrong.
   if (!isAgentChartContext({ ...context, visibleFromMs: 1, visibleToMs: 2 })) return { ok: false, reason: 'identity' }
-  if (!visible) return { ok: false, reason: workspace.chartSessions[chartId]?.candles.length ? 'range' : 'loading' }
+  if (!visible) return { ok: false, reason: shown === 'loading' ? 'loading' : 'range' }
   const latestMs = Date.now() + BARS_AHEAD * Math.max(DAY_MS, getMinutes(series.interval) * MINUTE_MS)
   if (!isAgentChartContext(context) || visible.toMs > latestMs) return { ok: false, reason: 'range' }
   return visible.toMs - visible.fromMs > MAX_SPAN_MS ? { ok: false, reason: 'span' } : { ok: true, context }
@@ -115,8 +121,8 @@ export function hasSameScale(
 }
 
 /** Whether the bars of the context's chart have loaded and settled. */
-export function isContextReady(context: AgentChartContext): boolean {
-  return isSettledSession(useAppStore.getState().chartSessions[context.chartId])
+export function isContextReady({ chartId, interval }: AgentChartContext): boolean {
+  return interval === INTRADAY || isSettledSession(useAppStore.getState().chartSessions[chartId])
 }
 
 /** Equal for two contexts of one chart that is shown the same way, wherever it was scrolled to. */
@@ -154,10 +160,14 @@ async function resolveIdentity(resolver: InstrumentResolver, chartIndex: number,
   }
 }
 
-/** From the opening of the first visible bar to that of the last one. */
-function visibleRangeOf(chartId: string): BarRange | undefined {
+/** What the chart shows: from the opening of the first visible bar to that of the last one. */
+function visibleRangeOf({ chartSessions }: AppState, chartId: string, interval: string): Shown {
+  if (interval === INTRADAY) return shownMinutes.get(chartId) ?? 'none'
   const visible = chartSyncManager.controllerOf(chartId)?.getViewport().getVisibleRange()
-  if (!visible || visible.end < visible.start) return undefined
+  if (!visible || visible.end < visible.start) {
+    const isLoading = !chartSessions[chartId]?.candles.length && !UNLOADED_TIMEFRAMES.includes(interval)
+    return isLoading ? 'loading' : 'none'
+  }
   const { time } = visible.candles
   return { fromMs: time[visible.start]!, toMs: time[visible.end]! }
 }

@@ -9,6 +9,8 @@ import { lowerText } from '#packages/core/records/trimmedText.ts'
 /** By the second part of an identifier such as "global.kr-stock.005930". */
 const KIND_TIME_ZONES: Record<string, string> = {
   'hk-stock': BEIJING_TIME_ZONE,
+  'hk-index': BEIJING_TIME_ZONE,
+  'hk-etf': BEIJING_TIME_ZONE,
   'tw-stock': BEIJING_TIME_ZONE,
   'kr-stock': MARKET_TIME_ZONES.KR,
   'jp-stock': MARKET_TIME_ZONES.JP,

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
-import { agentDateText, agentTimeZoneFor, dayBoundaryTimeZone, instrumentTimeZone } from './agentTimes.ts'
+import { agentDateText, agentTimeZoneFor, chartDayZone, dayBoundaryTimeZone, instrumentTimeZone } from './agentTimes.ts'
 import { entryAttachedLabel, entryDataLabel, entrySceneBadge } from './entryTexts.ts'
 import { fitEntryData } from './fitEntryData.ts'
 
@@ -23,20 +24,22 @@ test.each([
   { name: 'rows that never fit', count: 100, focusN: undefined, note: 'x'.repeat(3000), keeps: undefined },
 ])('a backtest keeps the trades around the question: $name', ({ count, focusN, note, keeps }) => {
   const data: EntryData = { kind: 'backtest', trades: { total: count, rows: rows(count, note), focusN } }
-  expect({ kept: numbersOf(fitEntryData(data)), given: numbersOf(data) }).toEqual({ kept: keeps, given: [1, count] })
+  const fitted = fitEntryData(data)!
+  expect({ kept: numbersOf(fitted), given: numbersOf(data) }).toEqual({ kept: keeps, given: [1, count] })
+  expect(attachedEntryOf(fitted)).toEqual({ kind: 'backtest', truncated: true })
 })
 
 test.each<{ name: string; data: EntryData; fits: unknown }>([
   {
     name: 'what says least goes first',
     data: { kind: 'backtest', zeroTrade: { details: ['a', 'b', 'c'] }, warnings: ['x'.repeat(13_000)] },
-    fits: { kind: 'backtest', zeroTrade: { details: ['a', 'b'] } },
+    fits: { kind: 'backtest', zeroTrade: { details: ['a', 'b'] }, truncated: true },
   },
   { name: 'a script without its source says nothing', data: { kind: 'script', script: {} }, fits: undefined },
   {
     name: 'a script of another kind can lose its source',
     data: { kind: 'optimization', script: { title: 'a', source: '涨'.repeat(20_000) }, top: [1, 2, 3, 4] },
-    fits: { kind: 'optimization', script: { title: 'a' }, top: [1, 2, 3, 4] },
+    fits: { kind: 'optimization', script: { title: 'a' }, top: [1, 2, 3, 4], truncated: true },
   },
   {
     name: 'a source is not counted',
@@ -69,6 +72,7 @@ test('times about an instrument are read from its own clock only where readers e
   const tokyoMidnight = Date.UTC(2024, 2, 4, 15)
   expect({
     hongKong: agentTimeZoneFor('global.hk-stock.00700'),
+    hongKongIndex: chartDayZone('global.hk-index.hsi'),
     tokyo: agentTimeZoneFor(' GLOBAL.JP-stock.7203'),
     india: agentTimeZoneFor('global.in-stock.tcs'),
     us: [agentTimeZoneFor('global.us-stock.aapl'), instrumentTimeZone('us.stock.aapl')],
@@ -77,6 +81,7 @@ test('times about an instrument are read from its own clock only where readers e
     date: agentDateText(tokyoMidnight, 'Asia/Tokyo'),
   }).toEqual({
     hongKong: 'Asia/Shanghai',
+    hongKongIndex: 'Asia/Shanghai',
     tokyo: 'Asia/Tokyo',
     india: 'Asia/Shanghai',
     us: ['Asia/Shanghai', 'UTC'],

@@ -66,9 +66,11 @@ export function entrySceneBadge(scene: string | undefined): string | null {
   return badge ? t(`chartAgent.entry.badge.${badge}`) : null
 }
 
-/** The chart's own objects are shown on the chart, so the panel needs no badge for them. */
-export function isChartObjectEntryKind(kind: string): boolean {
-  return kind === 'chart_object' || kind === 'training'
+/** Says from which screen a question comes, unless the chart shows its object or the data's own label tells the same. */
+export function entryOriginLabel({ scene, data }: { scene: string; data?: EntryData }): string | null {
+  const badge = entrySceneBadge(scene)
+  if (data?.kind === 'chart_object' || data?.kind === 'training') return null
+  return badge && data && entryDataLabel(data).startsWith(badge) ? null : badge
 }
 
 function kindLabel(kind: EntryKind): string {

@@ -21,11 +21,12 @@ const SCRIPT_KINDS: Partial<Record<EntryData['kind'], { needsSource: boolean }>>
 
 /**
  * Returns a copy of what another screen tells of its object, cut until it fits into a question: the parts that say least
- * go first. Returns undefined when the data can't be made to fit.
+ * go first, and the copy says so. Returns undefined when the data can't be made to fit.
  */
 export function fitEntryData(data: EntryData): EntryData | undefined {
   try {
-    return cutToFit(deepClone(data))
+    const fitted = cutToFit(deepClone(data))
+    return fitted && jsonBytes(fitted) < jsonBytes(data) ? { ...fitted, truncated: true } : fitted
   } catch {
     // Data that is nested too deeply can't be copied, nor written as JSON.
     return undefined

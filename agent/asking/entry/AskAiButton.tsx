@@ -44,6 +44,8 @@ export function AskAiButton({
   const blockedReason = askAiSceneBlockedReason(scene)
   const ask = (event: MouseEvent<HTMLButtonElement>) => {
     event.stopPropagation()
+    // A disabled button's tooltip passes the click on.
+    if (disabled || blockedReason !== undefined) return
     const { x, y, width, height } = event.currentTarget.getBoundingClientRect()
     setAskAiAnchor({ x, y, width, height })
     onAsk()

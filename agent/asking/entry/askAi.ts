@@ -57,8 +57,8 @@ export function provideAskUnavailability(describe: () => string | undefined): Re
 export function askAiSceneBlockedReason(scene: string): string | undefined {
   const workspace = useAppStore.getState()
   if (isTrainingActive(workspace)) return t('chartAgent.replay.trainingPaused')
-  // Another screen knows prices that the replay has not shown yet.
-  const isAboutNow = workspace.replayMode && !scene.startsWith('chart.')
+  // Another screen knows prices that the replay has not shown yet. Patterns are found in the revealed bars alone.
+  const isAboutNow = workspace.replayMode && !scene.startsWith('chart.') && scene !== 'patterns.card'
   return isAboutNow ? t('askAi.entry.duringReplay') : describeUnavailability?.()
 }
 

@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { AskAiOptions, AskEntryRoute, AskValues } from './AskAiOptions.ts'
@@ -298,8 +299,9 @@ export function entryRouteFor(
   })
 }
 
+/** A page that shows nothing but a chart has neither the menu of questions nor the agent's panel. */
 export function isAskAiSceneEnabled(scene: string): boolean {
-  return askSceneOf(scene) !== undefined
+  return !chartOnlyQuery.isChartOnly && askSceneOf(scene) !== undefined
 }
 
 export function askAiSceneLabel(scene: string): string {

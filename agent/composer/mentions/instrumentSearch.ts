@@ -1,3 +1,4 @@
+import { getLocale } from '#app/i18n/i18n.ts'
 import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
@@ -90,13 +91,16 @@ export function searchInstruments(
     .map(({ stock }) => stock)
 }
 
-/** Looks through the user's own list, the catalogue and, for letters in the mainland's edition, all its stocks. */
+/**
+ * Looks through the user's own list and the catalogue. For letters that a Chinese reader of the mainland's edition has
+ * typed, it also looks through all its stocks.
+ */
 export async function searchForComposer(
   typed: string,
   watchlist: readonly StockInfo[],
   signal: AbortSignal,
 ): Promise<StockInfo[]> {
-  const readsPinyin = EDITION === 'cn' && LETTERS.test(typed)
+  const readsPinyin = EDITION === 'cn' && getLocale().startsWith('zh') && LETTERS.test(typed)
   const [found, stocks, pinyin] = await Promise.all([
     searchUniverse({ keyword: typed, limit: MAX_RESULTS, pickerOnly: true }, signal),
     readsPinyin ? loadStockList() : [],

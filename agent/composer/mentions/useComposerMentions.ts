@@ -43,10 +43,12 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
   const readsMemberData = useAgentPolicy(({ policy }) => hasFeature(policy, 'memberData'))
   const [caret, setCaret] = useState<number>()
   const [closedAt, setClosedAt] = useState<number>()
-  const [chosen, setChosen] = useState({ query: '', index: 0 })
+  const [chosen, setChosen] = useState({ start: -1, query: '', index: 0 })
 
   const found = caret === undefined ? undefined : findMentionQuery(question, caret)
-  const query = found?.query ?? ''
+  // The next "@" may stand at the same place.
+  if (!found && closedAt !== undefined) setClosedAt(undefined)
+  const { query, start } = found ?? { query: '', start: -1 }
   const instruments = useInstruments(query)
   const own = useOwnOptions(query, readsMemberData && found !== undefined)
   const options = useMemo(
@@ -54,7 +56,8 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
     [instruments, own, mentions],
   )
   const isOpen = found !== undefined && found.start !== closedAt && options.length > 0 && mentions.length < MAX_MENTIONS
-  const active = chosen.query === query ? Math.min(chosen.index, options.length - 1) : 0
+  const isSameQuery = chosen.query === query && chosen.start === start
+  const active = isSameQuery ? Math.min(chosen.index, options.length - 1) : 0
 
   const pick = ({ mention }: MentionOption) => {
     if (!found || !input) return
@@ -71,7 +74,7 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
         listId,
         options,
         active,
-        onHover: (index) => setChosen({ query, index }),
+        onHover: (index) => setChosen({ start, query, index }),
         onPick: pick,
         onClose: () => setClosedAt(found.start),
       }
@@ -87,7 +90,7 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
       if (!menu || isComposingKeyEvent(event)) return false
       const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
       const isPick = (event.key === 'Enter' || event.key === 'Tab') && !event.shiftKey
-      if (step) setChosen({ query, index: (active + step + options.length) % options.length })
+      if (step) setChosen({ start, query, index: (active + step + options.length) % options.length })
       else if (isPick) pick(options[active]!)
       else return false
       event.preventDefault()

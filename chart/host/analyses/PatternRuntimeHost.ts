@@ -59,7 +59,8 @@ const followReplay: RuntimeFeed<PatternScanResult> = (chart, report) => {
       const { closed, ...position } = readBars()
       const lookback = lookbackFor(closed.length)
       const found = recognizePatterns(toBarColumns(closed.slice(-barsNeededFor(lookback))), { lookback })
-      const source = { instrumentId: '', timeframe: chart.session.timeframe, adjustment: 'raw' }
+      const { symbol, timeframe } = chart.session
+      const source = { instrumentId: symbol?.instrumentId ?? '', timeframe, adjustment: 'raw' }
       analysed = position
       report(
         found.status === 'ok'

@@ -31,11 +31,13 @@ import { isAShareMarket } from '#packages/core/markets/codes/normalizeMarketCode
 import { clamp } from '#packages/core/math/clamp.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { buildIntradayChartOption } from './buildIntradayChartOption.ts'
 import { CallAuctionStrip, Figure } from './CallAuctionStrip.tsx'
 import type { HeaderOhlc } from './headerOhlc.ts'
 import { IntradayFeed, type IntradayPicture, type IntradayState } from './IntradayFeed.ts'
 import type { IntradayIndicator } from './intradayIndicators.ts'
+import { minutesIn, shownMinutes } from './shownMinutes.ts'
 import './IntraDayChartView.css'
 
 const DAY_COUNTS = [1, 2, 3, 4, 5]
@@ -109,6 +111,8 @@ function LiveDays({
     const feed = new IntradayFeed(symbol, dayCount, setState)
     return () => feed.dispose()
   }, [symbol, dayCount, attempt])
+
+  useEffect(() => void shownMinutes.set(chartIdOf(chartIndex), minutesIn(state)), [chartIndex, state])
 
   const reload = () => {
     setState(undefined)

@@ -6,6 +6,7 @@ import { answerUndo } from '#chart/host/drawings/commands/answerUndo.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { shownMinutes } from './shownMinutes.ts'
 
 const IntraDayChartView = lazyWithRetry(() => import('./IntraDayChartView.tsx'), 'IntraDayChartView', {
   displayKey: 'chartUi.intraday.title',
@@ -13,7 +14,13 @@ const IntraDayChartView = lazyWithRetry(() => import('./IntraDayChartView.tsx'),
 
 /** The intraday view, whose code loads when it is first shown. A surface shows it in place of `ChartContainer`. */
 export function IntradayChart(props: ComponentProps<typeof IntraDayChartView>) {
-  const { isActive = false } = props
+  const { isActive = false, chartIndex = 0 } = props
+  useEffect(() => {
+    const chartId = chartIdOf(chartIndex)
+    // The view's code may still have to load.
+    if (!shownMinutes.has(chartId)) shownMinutes.set(chartId, 'loading')
+    return () => void shownMinutes.delete(chartId)
+  }, [chartIndex])
   useEffect(() => {
     if (!isActive) return undefined
     useActiveDrawings.setState({ canDraw: false })

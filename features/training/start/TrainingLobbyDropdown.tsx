@@ -236,7 +236,7 @@ function Personal({ draft }: Pick<LobbyProps, 'draft'>) {
             variant="ghost"
             fullWidth
             disabled={!hasBars}
-            onClick={() => useAppStore.getState().chooseTrainingStart(true)}
+            onClick={hasBars ? () => useAppStore.getState().chooseTrainingStart(true) : undefined}
           >
             {t('drillLobbyUi.personal.modeCurrent')}
           </Button>

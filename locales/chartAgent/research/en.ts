@@ -51,5 +51,6 @@ export default {
   toolOpen: 'Show {name}',
   toolClose: 'Hide {name}',
   readAndContinue: 'Read the result',
+  readQuestion: 'What do the opened analyses show?',
   readComputing: 'Computing…',
 }

@@ -50,5 +50,6 @@ export default {
   toolOpen: '{name}を表示',
   toolClose: '{name}を閉じる',
   readAndContinue: '結果を読む',
+  readQuestion: '開いた分析の結果から何が読み取れますか？',
   readComputing: '計算中…',
 }

@@ -50,5 +50,6 @@ export default {
   toolOpen: '{name} 표시',
   toolClose: '{name} 닫기',
   readAndContinue: '결과 읽기',
+  readQuestion: '방금 연 분석 결과는 무엇을 보여 주나요?',
   readComputing: '계산 중…',
 }

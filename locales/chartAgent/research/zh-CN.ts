@@ -50,5 +50,6 @@ export default {
   toolOpen: '显示{name}',
   toolClose: '关闭{name}',
   readAndContinue: '解读结果',
+  readQuestion: '刚打开的分析结果说明了什么？',
   readComputing: '计算中…',
 }

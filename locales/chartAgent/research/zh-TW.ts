@@ -50,5 +50,6 @@ export default {
   toolOpen: '顯示{name}',
   toolClose: '關閉{name}',
   readAndContinue: '解讀結果',
+  readQuestion: '剛開啟的分析結果說明了什麼？',
   readComputing: '計算中…',
 }

@@ -25,7 +25,7 @@ declare module '#services/events/pageEvents.ts' {
 
 const MAIN_CHART_ID = chartIdOf(0)
 /** These views load their own data. */
-const UNLOADED_TIMEFRAMES = ['intraday', 'call_auction', '1s']
+export const UNLOADED_TIMEFRAMES = ['intraday', 'call_auction', '1s']
 /** A notice that a series is out of date, so soon after its load, was sent before that load. */
 const RETRY_LOAD_SUPPRESSION_MS = 5000
 const CATCH_UP_COOLDOWN_MS = 30_000

@@ -3,6 +3,7 @@ import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.t
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { cutText, trimmedText } from '#packages/core/records/trimmedText.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { AttachedEntry } from './Turn.ts'
@@ -36,11 +37,15 @@ export function normalizeEntryDate(value: unknown): string | undefined {
 }
 
 /** What a turn keeps of the data that came with its question, so that the question can say what it was about. */
-export function attachedEntryOf({ kind, instrumentId, dataDate, date, asOfDate }: EntryData): AttachedEntry {
+export function attachedEntryOf(data: EntryData): AttachedEntry {
+  const { kind, instrumentId, dataDate, date, asOfDate, trades } = data
+  const { total, rows } = fieldsOf(trades)
+  const lacksTrades = isFiniteNumber(total) && total > listOf(rows).length
   return withoutUndefined({
     kind,
     instrumentId: normalizeEntryInstrumentId(instrumentId),
     dataDate: normalizeEntryDate(dataDate ?? date ?? asOfDate),
+    truncated: data['truncated'] === true || lacksTrades || undefined,
   })
 }
 

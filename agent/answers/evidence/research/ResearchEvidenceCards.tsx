@@ -3,7 +3,7 @@ import { CitedEvidence } from '#agent/answers/evidence/cards/CitedEvidence.ts'
 import { turnNotes } from '#agent/answers/evidence/turnNotes.ts'
 import { toolLabel } from '#agent/answers/turns/toolProgress.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
-import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
+import { formatBarTimeForTimeframe, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
@@ -68,8 +68,15 @@ function TargetGroup({ turnId, results, shownNotes }: TargetGroupProps) {
   const { target } = results[0]!
   const { label, timezone, timezoneNote } = researchTargetLabel(target, t)
   const rangeLabel = t(`chartAgent.research.range.${target.rangeKind}`)
-  const range = [target.fromMs, target.toMs].map((timeMs) => formatDateTimeInZone(timeMs, timezone)).join('—')
   const hasSummary = results.some(({ toolName }) => toolName === 'calculate_summary')
+  const range = [target.fromMs, target.toMs]
+    .map((timeMs) =>
+      // A price summary is about bars, which are named as on the chart.
+      hasSummary
+        ? formatBarTimeForTimeframe(timeMs, timezone, target.interval)
+        : formatDateTimeInZone(timeMs, timezone),
+    )
+    .join('—')
   const { exchange, currency, source, rangeKind } = target
   const detail = [
     t(`chartAgent.research.source.${source}`),

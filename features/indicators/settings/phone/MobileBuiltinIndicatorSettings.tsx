@@ -60,7 +60,7 @@ export function MobileBuiltinIndicatorSettings({ indicator, onClose }: SettingsF
       className={classNames('indicator-sheet', isBeside && 'indicator-sheet--beside')}
       height={isBeside ? '100%' : SHEET_SHARE}
       title={localizedIndicatorName(type)}
-      headerContent={<Heading type={type} />}
+      headerContent={<Heading type={type} onAsked={onClose} />}
       onClose={onClose}
     >
       <IndicatorSettingsForm indicator={indicator} />
@@ -69,7 +69,7 @@ export function MobileBuiltinIndicatorSettings({ indicator, onClose }: SettingsF
 }
 
 /** The name, and the way to ask about the indicator's values. */
-function Heading({ type }: { type: string }) {
+function Heading({ type, onAsked }: { type: string; onAsked: () => void }) {
   const chart = useHostedChart()
   const item = indicatorItems(chart).find(({ indicator }) => indicator?.type === type)
   const { Indicator: AskButton } = askParts()
@@ -78,7 +78,7 @@ function Heading({ type }: { type: string }) {
       <h3 className="m-sheet__title">{localizedIndicatorName(type)}</h3>
       {item?.visible && AskButton && (
         <LateBoundary screen={AskButton}>
-          <AskButton item={item} />
+          <AskButton item={item} onDone={onAsked} />
         </LateBoundary>
       )}
     </>
