@@ -1,5 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
+import { pickTool } from '#e2e/drawings/drawingJourney.ts'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { button, finishQuestion } from './finishQuestion.ts'
@@ -24,7 +25,8 @@ test('a finished question is shown as a whole, played again, and left for what t
   await photograph(page, 'review/ended')
 
   await button(page, 'Review').click()
-  await page.getByRole('group', { name: 'Review', exact: true }).waitFor()
+  const review = page.getByRole('group', { name: 'Review', exact: true })
+  await review.waitFor()
   await photograph(page, 'review/static')
   // With other charts beside it, the chart's own head names the instrument too, not the question's code.
   const name = await page.locator('.drill-review__title').innerText()
@@ -34,10 +36,13 @@ test('a finished question is shown as a whole, played again, and left for what t
   const end = await lastBarTime(page)
   await page.getByRole('radio', { name: 'Bar by bar' }).click()
   // It plays by itself, until somebody takes hold of it.
-  await page.getByRole('group', { name: 'Review', exact: true }).getByRole('slider').press('Home')
+  await review.getByRole('slider').press('Home')
   await page.getByText(/^Bar 1: Long 50%/).waitFor()
   await photograph(page, 'review/play')
   expect(await lastBarTime(page)).toBeLessThan(end)
+  // Escape puts a drawing tool down first.
+  await pickTool(page, 'Lines', 'Trend line')
   await page.keyboard.press('Escape')
+  await review.getByRole('slider').press('Escape')
   await waitForSeries(page, { code: '600519' })
 })

@@ -39,18 +39,20 @@ export function HubIdentityHeader({ page, compact = false, onEdit, onViewProfile
       <div className="hub-identity__row">
         <DrillAvatar name={name} src={avatar} size={AVATAR_PX} />
         <div className="hub-identity__who">
-          <h2>{name}</h2>
-          {!isSelf && <LeagueTierBadge tier={league?.tier} size="sm" />}
-          <span className="hub-identity__actions">
-            {isSelf ? (
-              onEdit && <Action icon={Pencil} label={t('drillUi.user.edit')} onClick={onEdit} />
-            ) : (
-              <FollowButton publicId={userId} name={name} following={following} />
-            )}
-            {onViewProfile && (
-              <Action icon={ArrowUpRight} label={t('drillUi.board.viewProfile')} onClick={onViewProfile} />
-            )}
-          </span>
+          <div>
+            <h2>{name}</h2>
+            {!isSelf && <LeagueTierBadge tier={league?.tier} size="sm" />}
+            <span className="hub-identity__actions">
+              {isSelf ? (
+                onEdit && <Action icon={Pencil} label={t('drillUi.user.edit')} onClick={onEdit} />
+              ) : (
+                <FollowButton publicId={userId} name={name} following={following} />
+              )}
+              {onViewProfile && (
+                <Action icon={ArrowUpRight} label={t('drillUi.board.viewProfile')} onClick={onViewProfile} />
+              )}
+            </span>
+          </div>
           <p>{facts.filter(Boolean).join(SEPARATOR)}</p>
         </div>
       </div>

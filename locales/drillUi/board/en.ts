@@ -75,7 +75,6 @@ export default {
     todo: "Today's question waits for you",
     active: 'Your attempt is running',
     pending: 'Your place is being worked out',
-    review: 'Review',
     poster: 'Poster',
   },
   empty: 'Nobody is ranked yet',

@@ -72,7 +72,6 @@ export default {
     todo: '今日の問題はまだです',
     active: '挑戦の途中です',
     pending: '順位を計算しています',
-    review: '振り返り',
     poster: 'ポスター',
   },
   empty: 'まだ誰もいません',

@@ -72,7 +72,6 @@ export default {
     todo: '오늘의 문제가 남아 있습니다',
     active: '도전이 진행 중입니다',
     pending: '순위를 계산하고 있습니다',
-    review: '복기',
     poster: '포스터',
   },
   empty: '아직 아무도 없습니다',

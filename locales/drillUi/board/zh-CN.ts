@@ -72,7 +72,6 @@ export default {
     todo: '今天的题目还没做',
     active: '挑战进行中',
     pending: '名次计算中',
-    review: '复盘',
     poster: '海报',
   },
   empty: '还没有人上榜',

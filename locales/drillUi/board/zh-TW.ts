@@ -72,7 +72,6 @@ export default {
     todo: '今天的題目還沒做',
     active: '挑戰進行中',
     pending: '名次計算中',
-    review: '複盤',
     poster: '海報',
   },
   empty: '還沒有人上榜',

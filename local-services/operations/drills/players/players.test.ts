@@ -5,6 +5,7 @@ import { startAtNoon } from '#local-services/operations/drills/startAtNoon.testi
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import type {
   BoardPage,
+  DrillSummary,
   DrillUserPage,
   FollowsPage,
   FoundPlayer,
@@ -84,6 +85,15 @@ test('others see what a player shows, and never the day that is still being play
   for (const [route, body] of Object.entries({ ...routes, '/finish': { reason: 'manual' } })) {
     expect(`${route} ${await bob.outcome(route, body)}`).toBe(`${route} 404 drill_not_found`)
   }
+})
+
+test('the summary tells the honours of somebody without a board name, who has no page', async () => {
+  const services = await startAtNoon()
+  const player = await Player.register(services)
+  await player.playOfficial()
+  const { hasProfileName, honors } = await player.call<DrillSummary>(`${DRILLS}/me/summary`)
+  const streak = honors.find(({ key }) => key === 'practice_streak')
+  expect({ hasProfileName, days: streak?.streakCurrent }).toEqual({ hasProfileName: false, days: 1 })
 })
 
 test('following counts once, and narrows the board', async () => {
