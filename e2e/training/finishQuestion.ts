@@ -6,24 +6,40 @@ const CLICK_GUARD_MS = 350
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
+/** A question of the service counts days, and one that the page plays counts bars. */
+export async function playTo(page: Page, day: number): Promise<void> {
+  await page.keyboard.press('ArrowRight')
+  await page.getByText(new RegExp(`^(Day|Bar) ${day} of `)).waitFor()
+}
+
+/** Buys on the first day on which that is possible, which it returns: nobody buys at the upper limit. */
+export async function buyHalf(page: Page): Promise<number> {
+  await page.locator('.training-slider__ticks').getByText('50').last().click()
+  const buy = button(page, 'Buy 50%')
+  let day = 0
+  while (!(await buy.isVisible())) await playTo(page, ++day)
+  await buy.click()
+  await page.getByText(/^Long 50% · /).waitFor()
+  return day
+}
+
 /** Plays at least three days of a question with one trade, and ends it. */
 export async function finishQuestion(page: Page): Promise<void> {
   await pressRow(page, 'training')
   await button(page, 'Start').click()
   await page.getByText(/of 20$/).waitFor()
-  await page.locator('.training-slider__ticks').getByText('50').last().click()
-  await button(page, 'Buy 50%').click()
+  const firstDay = await buyHalf(page)
   const boughtAtMs = await page.evaluate(() => performance.now())
-  await page.getByText(/^Long 50% · /).waitFor()
   const close = button(page, 'Close position')
   // On a day that is locked at its limit, nobody can sell.
-  for (let day = 1; day <= 3 || !(await close.isEnabled()); day++) {
-    await page.keyboard.press('ArrowRight')
-    await page.getByText(`Day ${day} of 20`).waitFor()
-  }
+  for (let day = firstDay + 1; day <= firstDay + 3 || !(await close.isEnabled()); day++) await playTo(page, day)
   await page.waitForFunction((endMs) => performance.now() > endMs, boughtAtMs + CLICK_GUARD_MS)
   await close.click()
   await page.getByRole('group', { name: 'Last trade' }).waitFor()
+  await endQuestion(page)
+}
+
+export async function endQuestion(page: Page): Promise<void> {
   await button(page, 'End question').click()
   await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
 }

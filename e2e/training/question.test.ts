@@ -3,12 +3,11 @@ import { expect, test } from 'vitest'
 import { openProduct, type PageOptions } from '#e2e/harness/openPage.ts'
 import { exposeChart, openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { button, buyHalf, endQuestion, playTo } from './finishQuestion.ts'
 import { namesInstrument, QuestionWatch, readPage } from './QuestionWatch.ts'
 
 /** The dates of a running question lie before this, and those of the simulated market after it. */
 const FIRST_TRUE_TIME = Date.UTC(2005, 0)
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function startQuestion(page: Page): Promise<void> {
   await pressRow(page, 'training')
@@ -16,33 +15,19 @@ async function startQuestion(page: Page): Promise<void> {
   await page.getByText(/of 20$/).waitFor()
 }
 
-async function buyHalf(page: Page): Promise<void> {
-  await page.locator('.training-slider__ticks').getByText('50').last().click()
-  await button(page, 'Buy 50%').click()
-  await page.getByText(/^Long 50% · /).waitFor()
-}
-
-async function endQuestion(page: Page): Promise<void> {
-  await button(page, 'End question').click()
-  await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
-  await button(page, 'Reveal').waitFor()
-}
-
 test('a question goes on after a reload, and tells neither its instrument nor a date before it has ended', async () => {
   const page = await openChart()
   const watch = await QuestionWatch.begin(page)
   await startQuestion(page)
-  await buyHalf(page)
-  await page.keyboard.press('ArrowRight')
-  await page.getByText('Day 1 of 20').waitFor()
+  const day = await buyHalf(page)
+  await playTo(page, day + 1)
   await watch.look()
 
   await page.reload()
   await waitForSeries(page)
   await startQuestion(page)
-  await page.getByText('Day 1 of 20').waitFor()
-  await page.keyboard.press('ArrowRight')
-  await page.getByText('Day 2 of 20').waitFor()
+  await page.getByText(`Day ${day + 1} of 20`).waitFor()
+  await playTo(page, day + 2)
   await watch.stop()
 
   await endQuestion(page)
@@ -55,9 +40,9 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
   await button(page, 'Leave training').last().click()
   await waitForSeries(page, { code: '600519' })
   await startQuestion(page)
-  await buyHalf(page)
+  const nextDay = await buyHalf(page)
   await page.keyboard.press('Space')
-  await page.getByText('Day 1 of 20').waitFor()
+  await page.getByText(`Day ${nextDay + 1} of 20`).waitFor()
 })
 
 test('nothing on the page names the instrument of a visitor, whose question ends with the same choices', async () => {

@@ -17,11 +17,17 @@ export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections 
       /\[\[block:(\w+)\]\]/g,
       (_, id) => turn.answerBlocks?.find((block) => block.id === id)?.fallbackText ?? '',
     )
-    .replaceAll(/ ?\[ref-[\w-]+\]/g, '')
   const structures = structureItemsOf(turn).map((item) =>
     structureAnalysisText(item, t, { name: subjectOf(turn, item.instrumentId) }),
   )
-  return [...structures, answer.trim(), copyFooter(turn)].filter(Boolean).join('\n\n')
+  return [...structures, withoutMarkers(answer).trim(), copyFooter(turn)].filter(Boolean).join('\n\n')
+}
+
+/** Takes out the places of evidence and of blocks, also the beginning of one that is still being written. */
+export function withoutMarkers(text: string): string {
+  return text
+    .replaceAll(/ ?\[ref-[\w-]+\]|\[\[[\w:-]+\]\]/g, '')
+    .replace(/ ?\[(\[[\w:-]*\]?|r?|re|ref|ref-[\w-]*)$/, '')
 }
 
 /** As lists, since a text has no ladder. Each level is told with its distance from the latest close. */

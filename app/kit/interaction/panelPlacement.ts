@@ -23,6 +23,15 @@ export function keepInWindow(position: Point, panel: HTMLElement | null, marginP
   }
 }
 
+/** The same for a panel that belongs to a part of the page. */
+export function keepInFrame(position: Point, panel: HTMLElement, frame: Element): Point {
+  const { left, top, right, bottom } = measurePanel(frame)
+  return {
+    x: clamp(position.x, left + EDGE_MARGIN_PX, right - panel.offsetWidth - EDGE_MARGIN_PX),
+    y: clamp(position.y, top + EDGE_MARGIN_PX, bottom - panel.offsetHeight - EDGE_MARGIN_PX),
+  }
+}
+
 export function centerInWindow(panel: HTMLElement): Point {
   const room = roomAround(panel)
   return keepInWindow({ x: Math.round(room.x / 2), y: Math.round(room.y / 2) }, panel, CENTERED_MARGIN_PX)

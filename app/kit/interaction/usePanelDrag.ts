@@ -11,7 +11,7 @@ import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import type { Point } from '#packages/core/math/Point.ts'
-import { centerInWindow, keepInWindow, measurePanel } from './panelPlacement.ts'
+import { centerInWindow, keepInFrame, keepInWindow, measurePanel } from './panelPlacement.ts'
 import { isPressOnGrip, usePointerDrag } from './usePointerDrag.ts'
 
 const CONTROLS = 'button, input, select, textarea, [role="tab"], [role="slider"]'
@@ -20,6 +20,8 @@ interface PanelDragOptions {
   initialPlacement?: 'css' | 'viewport-center'
   /** Box and position are in the pixels of styles: measured ones divided by `readZoomFactor()`. */
   resolveInitialPosition?: (panelBox: DOMRect) => Point | null | undefined
+  /** What the panel has to stay inside of. Without it, that is the window. */
+  frameOf?: (panel: HTMLElement) => Element | null
   /** Receives where the user has left the panel. */
   onMoved?: (position: Point) => void
 }
@@ -53,7 +55,9 @@ export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
     if (!panel) return () => forget()
     placeAtFirst(panel)
     return releaseAll(
-      watchRoom(panel, () => setPosition((current) => current && pullInside(current, panel))),
+      watchRoom([panel, options.frameOf?.(panel)], () =>
+        setPosition((current) => current && pullInside(current, panel, options)),
+      ),
       () => forget(),
     )
   }, [open])
@@ -62,13 +66,13 @@ export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
     const panel = panelRef.current
     if (!panel || drag.isDragging() || !isPressOnGrip(event, CONTROLS)) return
     event.preventDefault()
-    const start = position ?? keepInWindow(measurePanel(panel), panel)
+    const start = position ?? keepInside(measurePanel(panel), panel, options)
     let current = start
     setPosition(start)
     const stopGrabbing = showGrabbing()
     drag.start(event, {
       onMove(travel) {
-        current = keepInWindow({ x: start.x + travel.x, y: start.y + travel.y }, panel)
+        current = keepInside({ x: start.x + travel.x, y: start.y + travel.y }, panel, options)
         setPosition(current)
       },
       onEnd(end) {
@@ -87,7 +91,7 @@ export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
     event.stopPropagation()
     const from = position ?? measurePanel(panel)
     const step = event.shiftKey ? LONG_ARROW_STEP_PX : ARROW_STEP_PX
-    const moved = keepInWindow({ x: from.x + arrow.x * step, y: from.y + arrow.y * step }, panel)
+    const moved = keepInside({ x: from.x + arrow.x * step, y: from.y + arrow.y * step }, panel, options)
     setPosition(moved)
     options.onMoved?.(moved)
   }
@@ -105,18 +109,23 @@ export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
 
 function initialPosition(panel: HTMLElement, options: PanelDragOptions): Point | undefined {
   const wanted = options.resolveInitialPosition?.(measurePanel(panel))
-  if (wanted) return keepInWindow(wanted, panel)
+  if (wanted) return keepInside(wanted, panel, options)
   return options.initialPlacement === 'viewport-center' ? centerInWindow(panel) : undefined
 }
 
-function pullInside(position: Point, panel: HTMLElement): Point {
-  const inside = keepInWindow(position, panel)
+function keepInside(position: Point, panel: HTMLElement, { frameOf }: PanelDragOptions): Point {
+  const frame = frameOf?.(panel)
+  return frame ? keepInFrame(position, panel, frame) : keepInWindow(position, panel)
+}
+
+function pullInside(position: Point, panel: HTMLElement, options: PanelDragOptions): Point {
+  const inside = keepInside(position, panel, options)
   return inside.x === position.x && inside.y === position.y ? position : inside
 }
 
-function watchRoom(panel: HTMLElement, onChange: () => void): Release {
+function watchRoom(elements: readonly (Element | null | undefined)[], onChange: () => void): Release {
   const sizes = new ResizeObserver(onChange)
-  sizes.observe(panel)
+  for (const element of elements) if (element) sizes.observe(element)
   return releaseAll(listen(window, 'resize', onChange), () => sizes.disconnect())
 }
 

@@ -8,6 +8,7 @@ import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { useDealing } from '#features/training/start/dealing.ts'
 import { TRAINING_PANE } from '#features/training/trainingScreens.ts'
+import { isExitLocked } from '#packages/core/training/position.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Point } from '#packages/core/math/Point.ts'
@@ -66,12 +67,14 @@ interface TrainingCapsuleProps {
 
 function TrainingCapsule({ dock, isFloating = false, onExpand }: TrainingCapsuleProps) {
   const { t } = useI18n()
-  const { run, figures, isActing } = useDock(dock)
+  const { run, figures, message, isActing } = useDock(dock)
   const { panelRef, dragStyle, handleDragStart, handleArrowKeys } = usePanelDrag(isFloating, {
     resolveInitialPosition: readPlace,
+    frameOf: (panel) => panel.closest('.chart-container'),
     onMoved: (place) => writeStoredJson(PLACE_KEY, place),
   })
   const position = run?.position
+  const lockReason = run && isExitLocked(run) && t('trainingQuickUi.err.locked')
   return (
     <div
       ref={panelRef}
@@ -95,13 +98,22 @@ function TrainingCapsule({ dock, isFloating = false, onExpand }: TrainingCapsule
       </div>
       <PlaybackControls dock={dock} />
       {position && (
-        <Tooltip content={t(`miscUi.training.dock.${position.side === 'long' ? 'sellNowHint' : 'coverNowHint'}`)}>
-          <Button size="sm" disabled={isActing} onClick={() => void dock.quickClose()}>
+        <Tooltip
+          content={lockReason || t(`miscUi.training.dock.${position.side === 'long' ? 'sellNowHint' : 'coverNowHint'}`)}
+        >
+          <Button
+            size="sm"
+            aria-disabled={lockReason !== false}
+            onClick={lockReason || isActing ? undefined : () => void dock.quickClose()}
+          >
             {t('miscUi.training.dock.closePosition')}
           </Button>
         </Tooltip>
       )}
       <Action icon={Maximize2} label={t('miscUi.training.dock.expandPanel')} onClick={onExpand} />
+      <p className="training-capsule__message" role="status">
+        {message}
+      </p>
     </div>
   )
 }

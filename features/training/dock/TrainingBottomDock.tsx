@@ -26,7 +26,7 @@ import { useTrainingFutureStore } from '#market-data/charts/research/useTraining
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { continueQuestion, hideFuture, redoQuestion, revealDrillFuture } from './questionEnd.ts'
+import { continueQuestion, hasLaterBars, hideFuture, redoQuestion, revealDrillFuture } from './questionEnd.ts'
 import type { TrainingDock } from './TrainingDock.ts'
 import { useTrainingDock } from './trainingDocks.ts'
 import { TrainingScalePanel } from './TrainingScalePanel.tsx'
@@ -47,7 +47,7 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
     <div className="training-dock">
       <PanelHeader
         title={t('miscUi.training.dock.title')}
-        count={<Progress run={run} />}
+        count={<Progress dock={dock} run={run} />}
         actions={
           <>
             <ShadeButton />
@@ -151,9 +151,9 @@ export function Action({ icon, label, keys, isDisabled = false, onClick }: Actio
   )
 }
 
-function Progress({ run }: { run: TrainingRun }) {
+function Progress({ dock, run }: { dock: TrainingDock; run: TrainingRun }) {
   const { t } = useI18n()
-  const { done, total, unit } = useProgress(run)
+  const { done, total, unit } = useProgress(dock, run)
   return t(unit === 'days' ? 'drillUi.arena.activeProgressDays' : 'drillUi.arena.activeProgress', { done, total })
 }
 
@@ -237,11 +237,13 @@ function QuestionEndActions({ dock }: { dock: TrainingDock }) {
               {text('redoQuestion')}
             </Button>
           </Tooltip>
-          <Tooltip content={text('continueQuestionHint')}>
-            <Button disabled={isReading} onClick={() => void continueQuestion(dock)}>
-              {text('continueQuestion')}
-            </Button>
-          </Tooltip>
+          {hasLaterBars(dock) && (
+            <Tooltip content={text('continueQuestionHint')}>
+              <Button disabled={isReading} onClick={() => void continueQuestion(dock)}>
+                {text('continueQuestion')}
+              </Button>
+            </Tooltip>
+          )}
         </>
       )}
       <Button

@@ -52,10 +52,12 @@ import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { getActiveDrillReview } from '#state/workspace/replay/useDrillReviewStore.ts'
+import { barEndTime } from '#state/workspace/replay/replayBars.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { createLocalRun } from './localRun.ts'
-import { archiveRound, reportRoundEnd, reportRoundStart } from './roundRecords.ts'
+import { revealDrillFuture } from './questionEnd.ts'
+import { archiveRound, reportRoundEnd, reportRoundStart, withLastRound } from './roundRecords.ts'
 import { ScaleOperations } from './ScaleOperations.ts'
 import { TrainingPlayback } from './TrainingPlayback.ts'
 
@@ -77,6 +79,10 @@ interface DockState {
   hasEnded: boolean
   /** The question's other bars are being read, to be shown or traded on. */
   isReading: boolean
+  /** Where the question began, when the page plays it. */
+  startTime: number | null
+  /** After a question of the service: the time of the last bar that it lets the user see. */
+  lastKnownTime: number | undefined
 }
 
 /** How the commands of quick trades are called. */
@@ -109,6 +115,10 @@ export class TrainingDock extends Owner {
   readonly scale: ScaleOperations
   /** When a question that the page plays ends, even while its chart has longer bars, which may end earlier. */
   private localEndTime = Infinity
+  /** Longer bars blur when something was traded. A run that nobody has changed on them returns to what it was before. */
+  private readonly runsBeforeRebase = new WeakMap<TrainingRun, TrainingRun>()
+  /** Up to where its reveal shows what followed. */
+  private revealEndTime = Infinity
   /** Resolves when the running order ends, to whether it has succeeded. */
   orderDone = Promise.resolve(true)
   readonly view = createStore<DockState>(() => ({
@@ -120,6 +130,8 @@ export class TrainingDock extends Owner {
     isActing: false,
     hasEnded: false,
     isReading: false,
+    startTime: null,
+    lastKnownTime: undefined,
   }))
 
   /** `mode` is "random" for a question whose instrument is hidden. */
@@ -325,7 +337,7 @@ export class TrainingDock extends Owner {
     const { items: candles } = review.bars
     const source = { ...this.run!.source, candles }
     const pastRuns = review.records.map(({ id, events }) => ({ id, events, source, cursor: candles.length - 1 }))
-    this.view.setState({ pastRuns })
+    this.view.setState({ pastRuns, lastKnownTime: (review.futureBars.at(-1) ?? candles.at(-1))?.time })
   }
 
   private async endAtService(): Promise<boolean> {
@@ -351,14 +363,31 @@ export class TrainingDock extends Owner {
     return true
   }
 
-  /** A round that the page plays by itself, from the replay's present bar on. */
-  beginLocalRound(mode: TrainingRun['mode']): void {
+  /**
+   * A round that the page plays by itself, from the replay's present bar on. It is the first one, unless it `goesOn` after
+   * those of the question.
+   */
+  beginLocalRound(mode: TrainingRun['mode'], { goesOn = false } = {}): void {
     const run = createLocalRun({ mode })
     if (!run) return
     this.localEndTime = sampleEndTime(run.source)
-    this.view.setState({ roundHistory: [], pastRuns: [], lastSettledRun: null, hasEnded: false })
+    this.view.setState({
+      ...(goesOn ? this.roundsSoFar() : { roundHistory: [], pastRuns: [] }),
+      startTime: run.source.candles[run.startIndex]!.time,
+      lastSettledRun: null,
+      hasEnded: false,
+    })
     this.commitRun(run)
     reportRoundStart(run)
+  }
+
+  private roundsSoFar(): Pick<DockState, 'roundHistory' | 'pastRuns'> {
+    const { activeRun: last, roundHistory, pastRuns } = this.view.getState()
+    return {
+      roundHistory: withLastRound(last!, roundHistory).slice(-MAX_ROUNDS),
+      // The review of a question has told them all.
+      pastRuns: this.isServerRun ? pastRuns : [...pastRuns, last!].slice(-MAX_ROUNDS),
+    }
   }
 
   /** Moves the chart to the run's bar. Its bars may have others before them, so the time decides. */
@@ -380,7 +409,13 @@ export class TrainingDock extends Owner {
 
   private begin(): void {
     const run = currentDrillRun()
-    if (!run) return this.beginLocalRound(this.mode)
+    if (!run) {
+      const { future } = useTrainingFutureStore.getState()
+      const lastRevealed = future?.candles[future.revealCount - 1]
+      const { replaySnapshot } = workspace()
+      if (lastRevealed && replaySnapshot) this.revealEndTime = barEndTime(replaySnapshot, lastRevealed)
+      return this.beginLocalRound(this.mode)
+    }
     this.view.setState({ roundHistory: drillViewStore.getState().view!.rounds })
     this.commitRun(run)
     reportRoundStart(run)
@@ -480,16 +515,24 @@ export class TrainingDock extends Owner {
   }
 
   /**
-   * The chart of a question that the page plays has other bars after a change of the timeframe. The round goes on with
-   * them, up to its own last one.
+   * After a change of the timeframe, the chart has other bars. What was revealed has to be built from them, and a round
+   * that the page plays goes on with them, up to its own last one.
    */
   private followTimeframe(): void {
+    const { revealed } = useTrainingFutureStore.getState()
+    this.rebaseLocalRound()
+    const { replaySnapshot } = workspace()
+    if (revealed && replaySnapshot && revealed.timeframe !== replaySnapshot.timeframe) void revealDrillFuture(this)
+  }
+
+  private rebaseLocalRound(): void {
     const { run } = this
     const { replaySnapshot } = workspace()
     const isSame = !run || this.isServerRun || replaySnapshot?.timeframe === run.source.timeframe
     if (isSame || !replaySnapshot?.symbol) return
     const target = createLocalRun({ mode: run.mode })
-    const rebased = target && rebaseTrainingRun(run, target, this.localEndTime)
+    const origin = this.runsBeforeRebase.get(run) ?? run
+    const rebased = target && rebaseTrainingRun(origin, target, this.localEndTime)
     if (!rebased) {
       this.beginLocalRound(run.mode)
       if (run.position) this.say('miscUi.training.dock.resetByDataChange')
@@ -499,8 +542,9 @@ export class TrainingDock extends Owner {
     const { candles } = rebased.source
     const endTime = candles.at(-1)!.time
     const future = replaySnapshot.candles.filter(({ time }) => time > endTime)
-    const { future: before, setTrainingFuture } = useTrainingFutureStore.getState()
-    setTrainingFuture({ chartId, endTime, candles: future, revealCount: before?.revealCount ?? future.length })
+    const revealCount = future.filter((bar) => barEndTime(replaySnapshot, bar) <= this.revealEndTime).length
+    useTrainingFutureStore.getState().setTrainingFuture({ chartId, endTime, candles: future, revealCount })
+    this.runsBeforeRebase.set(rebased, origin)
     this.commitRun(rebased)
     setReplaySnapshotFromTraining({
       chartId,

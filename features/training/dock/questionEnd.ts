@@ -1,17 +1,25 @@
 // What a question offers once it has ended: how it went on, and the same bars to trade on again.
-import { resyncDrillFeed, setDrillTimeframeProvider } from '#features/training/feed/externalChartFeed.ts'
+import { t } from '#app/i18n/i18n.ts'
+import { queuedToast } from '#app/kit/toast/notify.ts'
+import {
+  resyncDrillFeed,
+  setDrillTimeframeProvider,
+  type ProvidedBars,
+} from '#features/training/feed/externalChartFeed.ts'
 import { asDrillTimeframe, prefetchDrillViewBars, withEarlierBars } from '#features/training/feed/drillViews.ts'
-import { aggregateBarsToTimeframe } from '#features/training/session/barBuckets.ts'
-import { loadDrillReviewWithRetry } from '#features/training/session/drillFetch.ts'
+import { aggregateBarsToTimeframe, bucketStartTime } from '#features/training/session/barBuckets.ts'
+import { loadDrillReview, loadDrillReviewWithRetry } from '#features/training/session/drillFetch.ts'
 import { drillViewStore } from '#features/training/session/drillViewStore.ts'
 import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
 import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { DrillSessionView } from '#packages/core/wire/drills.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
+import { barEndTime, replayCutoffTime } from '#state/workspace/replay/replayBars.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import type { TrainingDock } from './TrainingDock.ts'
 
@@ -29,7 +37,10 @@ interface WholeQuestion {
 const log = createLogger('questionEnd')
 const workspace = useAppStore.getState
 
-/** Names the instrument, and shows the bars after the one that the user has reached. */
+/**
+ * Names the instrument, and shows the bars after the one that the user has reached. To be called again when the chart
+ * changes its timeframe.
+ */
 export async function revealDrillFuture(dock: TrainingDock): Promise<void> {
   const question = await readWholeQuestion(dock)
   const { replaySnapshot, replayIndex } = workspace()
@@ -38,10 +49,12 @@ export async function revealDrillFuture(dock: TrainingDock): Promise<void> {
   const endIndex = question.candles.findLastIndex(({ time }) => time <= question.endTime)
   const revealed = question.candles.slice(0, endIndex + 1 + question.revealCount)
   const candles = revealed.filter(({ time }) => time > boundaryTime)
-  if (candles.length === 0) return dock.say('miscUi.training.dock.revealNoData')
+  const { revealed: before, setTrainingRevealed } = useTrainingFutureStore.getState()
+  // A longer bar may hold all that follows. A shorter one shows it again.
+  if (candles.length === 0 && !before) return dock.say('miscUi.training.dock.revealNoData')
   useTrainingBlindStore.getState().revealTrainingBlind(question.instrument)
   const { chartId, timeframe } = replaySnapshot
-  useTrainingFutureStore.getState().setTrainingRevealed({ chartId, timeframe, boundaryTime, candles })
+  setTrainingRevealed({ chartId, timeframe, boundaryTime, candles })
   eventBus.emit('chart:scrollToBar', { time: boundaryTime })
   dock.say(null)
 }
@@ -57,13 +70,27 @@ export async function redoQuestion(dock: TrainingDock): Promise<void> {
   if (!question) return
   const candles = question.candles.filter(({ time }) => time <= question.endTime)
   practise(dock, candles, question.anchorTime)
+  dock.beginLocalRound('practice')
   dock.say('miscUi.training.dock.redoQuestionStarted')
 }
 
 /** Trades on, on the bars that followed the question. */
 export async function continueQuestion(dock: TrainingDock): Promise<void> {
   const question = await readWholeQuestion(dock)
-  if (question) practise(dock, question.candles, workspace().replayCursorTime!)
+  const cursorTime = workspace().replayCursorTime!
+  if (!question) return
+  if (question.candles.at(-1)!.time <= cursorTime) return dock.say('miscUi.training.dock.revealNoData')
+  practise(dock, question.candles, cursorTime)
+  dock.beginLocalRound('practice', { goesOn: true })
+}
+
+/** Whether bars are known that follow the one which the user has reached. */
+export function hasLaterBars({ run, view }: TrainingDock): boolean {
+  if (!run) return false
+  const { future } = useTrainingFutureStore.getState()
+  const lastTime = drillViewStore.getState().view ? view.getState().lastKnownTime : future?.candles.at(-1)?.time
+  const { source, cursor } = run
+  return lastTime !== undefined && bucketStartTime(lastTime, source.timeframe) > source.candles[cursor]!.time
 }
 
 function practise(dock: TrainingDock, candles: readonly Candle[], cursorTime: number): void {
@@ -72,21 +99,41 @@ function practise(dock: TrainingDock, candles: readonly Candle[], cursorTime: nu
   if (!replaySnapshot?.symbol || cursorIndex < 0) return
   hideFuture()
   if (isExternalFeedChart(dock.chartId)) {
-    // The page has these bars in one timeframe only.
-    setDrillTimeframeProvider(null)
+    setDrillTimeframeProvider((timeframe) => practisedBars(dock, timeframe))
     resyncDrillFeed(dock.chartId, { candles, cursorIndex })
   } else {
     const { symbol, timeframe, marketAuthority: authority, noMoreHistory } = replaySnapshot
     const { chartId } = dock
     setReplaySnapshotFromTraining({ chartId, symbol, timeframe, candles, authority, noMoreHistory, cursorIndex })
   }
-  dock.beginLocalRound('practice')
 }
 
-async function readWholeQuestion(dock: TrainingDock): Promise<WholeQuestion | null> {
+/** What is practised in another timeframe, up to the moment that the user has reached. */
+async function practisedBars(dock: TrainingDock, timeframe: string): Promise<ProvidedBars> {
+  const refuse = (key: string) => {
+    queuedToast.warning(t(key))
+    return null
+  }
+  if (!asDrillTimeframe(timeframe)) return refuse('drillSessionUi.timeframeOutOfRange')
+  const question = await readWholeQuestion(dock, timeframe)
+  const { replaySnapshot, replayIndex, replayRebaseFloorTime } = workspace()
+  const shownUntil = replaySnapshot && replayCutoffTime(replaySnapshot, replayIndex, -1)
+  if (!question || !shownUntil) return refuse('drillSessionUi.noTimeframeData')
+  const endOf = (bar: Candle) => barEndTime({ ...replaySnapshot, timeframe }, bar)
+  const cursorIndex = question.candles.findLastIndex((bar) => endOf(bar) <= shownUntil)
+  const cursor = question.candles[cursorIndex]
+  if (!cursor) return refuse('chartUi.replay.shell.timeframeNoHistory')
+  const isBeforeTrade = replayRebaseFloorTime !== null && endOf(cursor) <= replayRebaseFloorTime
+  if (isBeforeTrade) return refuse('chartUi.replay.shell.timeframeTrainingUnfinished')
+  return { candles: question.candles, cursorIndex }
+}
+
+async function readWholeQuestion(dock: TrainingDock, timeframe?: string): Promise<WholeQuestion | null> {
   dock.view.setState({ isReading: true })
   try {
-    return await (drillViewStore.getState().view ? readReview(dock) : readLocalQuestion())
+    const { view } = drillViewStore.getState()
+    const shown = timeframe ?? workspace().getChartSession(dock.chartId).timeframe
+    return await (view ? readReview(view, shown) : readLocalQuestion())
   } catch (failure) {
     log.warn('The question could not be read.', failure)
     dock.say('miscUi.training.dock.revealFailed')
@@ -96,20 +143,20 @@ async function readWholeQuestion(dock: TrainingDock): Promise<WholeQuestion | nu
   }
 }
 
-async function readReview({ chartId }: TrainingDock): Promise<WholeQuestion | null> {
-  const { view } = drillViewStore.getState()
-  const review = await loadDrillReviewWithRetry(view!.id)
-  const timeframe = asDrillTimeframe(workspace().getChartSession(chartId).timeframe) ?? review.timeframe
-  await prefetchDrillViewBars(view!, timeframe)
-  if (drillViewStore.getState().view?.id !== view!.id) return null
+async function readReview(view: DrillSessionView, shown: string): Promise<WholeQuestion | null> {
+  // A question that has just ended may not be written down yet.
+  const review = await loadDrillReview(view.id).catch(() => loadDrillReviewWithRetry(view.id))
+  const timeframe = asDrillTimeframe(shown) ?? review.timeframe
+  await prefetchDrillViewBars(view, timeframe)
+  if (drillViewStore.getState().view?.id !== view.id) return null
   const { items } = review.bars
   const bars = aggregateBarsToTimeframe(items.concat(review.futureBars), timeframe)
   return {
-    candles: withEarlierBars(view!, timeframe, bars),
+    candles: withEarlierBars(view, timeframe, bars),
     anchorTime: items[review.startIndex]!.time,
     endTime: items.at(-1)!.time,
     revealCount: review.futureBars.length,
-    instrument: { ...review.symbol, type: view!.assetType },
+    instrument: { ...review.symbol, type: view.assetType },
   }
 }
 

@@ -8,6 +8,18 @@ import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetri
 import type { TrainingEvent, TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { trackEvent } from '#services/reporting/trackEvent.ts'
 
+/** The rounds of a question with its last one, which may already be among them once the question has ended. */
+export function withLastRound(
+  run: TrainingRun,
+  rounds: readonly TrainingRoundSummary[],
+): readonly TrainingRoundSummary[] {
+  if (run.status !== 'finished') return rounds
+  const last = summarizeTrainingRound(run, rounds)
+  // A trade may begin and end on the bar on which the one before it has ended.
+  const isCounted = rounds.some(({ startTime, endTime }) => startTime === last.startTime && endTime === last.endTime)
+  return isCounted ? rounds : [...rounds, last]
+}
+
 export function archiveRound(run: TrainingRun, rounds: readonly TrainingRoundSummary[], blind: boolean): void {
   appendTrainingArchiveRecord(buildTrainingArchiveRecord(run, summarizeTrainingRound(run, rounds), blind))
 }

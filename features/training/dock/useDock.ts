@@ -12,9 +12,10 @@ import {
   summarizeTrainingRounds,
   type TrainingRoundStatistics,
 } from '#packages/core/training/summarizeTrainingRounds.ts'
-import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
+import { trainingRunMetrics } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
+import { withLastRound } from './roundRecords.ts'
 import type { TrainingDock } from './TrainingDock.ts'
 
 /** What the dock and its capsule show of a question. */
@@ -38,26 +39,21 @@ export interface DockFigures {
 }
 
 function figuresOf(run: TrainingRun, rounds: readonly TrainingRoundSummary[]): DockFigures {
-  const last = summarizeTrainingRound(run)
-  const { accountReturnRate } = last
-  // The last round of an ended question is already among the others.
-  const isCounted =
-    run.status === 'finished' &&
-    // A trade may begin and end on the bar on which the one before it has ended.
-    rounds.some(({ startTime, endTime }) => startTime === last.startTime && endTime === last.endTime)
+  const { returnRate, accountReturnRate } = trainingRunMetrics(run)
   // Practice counts here too: what has just been gained must not vanish with the end of its round.
-  const counted = rounds.map((round) => ({ ...round, scored: true }))
-  const rates = counted.map((round) => round.accountReturnRate).concat(isCounted ? [] : accountReturnRate)
+  const ended = withLastRound(run, rounds).map((round) => ({ ...round, scored: true }))
+  const rates = ended.map((round) => round.accountReturnRate).concat(run.position ? accountReturnRate : [])
   const traded = rates.filter((rate) => rate !== null)
   return {
-    openReturn: run.position && last.returnRate,
+    openReturn: run.position && returnRate,
     questionReturn: traded.length > 0 ? compoundReturns(traded) : null,
-    report: summarizeTrainingRounds(run.status === 'finished' && !isCounted ? [...counted, last] : counted),
-    roundCount: rounds.length + (isCounted || accountReturnRate === null ? 0 : 1),
+    report: summarizeTrainingRounds(ended),
+    roundCount: ended.length + (run.position ? 1 : 0),
   }
 }
 
-export function useProgress(run: TrainingRun): DrillProgress {
+export function useProgress(dock: TrainingDock, run: TrainingRun): DrillProgress {
+  const startTime = useStore(dock.view, (state) => state.startTime)
   const { view, bars } = drillViewStore()
   const anchorTime = useTrainingBlindStore(
     ({ trainingBlind, revealedBlind }) => (trainingBlind ?? revealedBlind)?.anchorTime,
@@ -66,7 +62,7 @@ export function useProgress(run: TrainingRun): DrillProgress {
   const { candles } = run.source
   const first = Math.max(
     0,
-    candles.findLastIndex(({ time }) => time <= (anchorTime ?? candles[run.startIndex]!.time)),
+    candles.findLastIndex(({ time }) => time <= (anchorTime ?? startTime ?? 0)),
   )
   return { done: run.cursor - first, total: lastReachableIndex(run) - first, unit: 'bars' }
 }

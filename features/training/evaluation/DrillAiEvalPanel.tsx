@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { withoutMarkers } from '#agent/answers/turns/turnTexts.ts'
 import { AgentConsentDialog } from '#agent/answers/evidence/AgentConsentDialog.tsx'
 import { Button } from '#app/kit/button/Button.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
@@ -56,7 +57,7 @@ export function DrillAiEvalPanel({ sessionId }: { sessionId: string }) {
               <Spinner size="sm" decorative /> {t('drillSessionUi.aiEvalLoading')}
             </p>
           )}
-          {text && <AiMarkdown content={text} streaming={isRunning} />}
+          {text && <AiMarkdown content={withoutMarkers(text)} streaming={isRunning} />}
           {error && !isRunning && <ErrorLine>{error.text}</ErrorLine>}
           {error?.retry && !isRunning && (
             <Button size="sm" onClick={() => void runDrillAiEvaluation(sessionId, { replay: true })}>

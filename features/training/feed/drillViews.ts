@@ -83,7 +83,7 @@ export function installDrillTimeframeProvider(): void {
     const bars = drillBarsForTimeframe(wanted)
     if (bars) preferredTimeframe = wanted
     else queuedToast.warning(t('drillSessionUi.noTimeframeData'))
-    return bars
+    return bars && { candles: bars, cursorIndex: bars.length - 1 }
   })
 }
 

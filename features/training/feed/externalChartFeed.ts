@@ -28,7 +28,10 @@ interface FedBars {
   cursorIndex: number
 }
 
-type TimeframeProvider = (timeframe: string) => Promise<readonly Candle[] | null>
+/** The question's bars in another timeframe. Null when the user has been told why there are none. */
+export type ProvidedBars = Pick<FedBars, 'candles' | 'cursorIndex'> | null
+
+type TimeframeProvider = (timeframe: string) => Promise<ProvidedBars>
 
 const MAIN_CHART_ID = chartIdOf(0)
 
@@ -131,13 +134,13 @@ async function switchFedTimeframe(chartId: string, timeframe: string): Promise<v
   if (!provider) return fail('no-provider')
 
   setExternalFeedStatus(chartId, { switching: true, error: null, requested: timeframe })
-  const candles = await provider(timeframe).catch((error) => {
+  const provided = await provider(timeframe).catch((error) => {
     log.warn(`The bars of ${timeframe} could not be read.`, error)
     return null
   })
   if (!isLatest() || !isExternalFeedChart(chartId)) return
-  if (!candles?.length) return fail('unavailable')
-  if (!resyncDrillFeed(chartId, { timeframe, candles, cursorIndex: candles.length - 1 })) return fail('invalid-data')
+  if (!provided?.candles.length) return fail('unavailable')
+  if (!resyncDrillFeed(chartId, { timeframe, ...provided })) return fail('invalid-data')
   setExternalFeedStatus(chartId, null)
 }
 

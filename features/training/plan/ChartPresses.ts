@@ -56,9 +56,15 @@ export class ChartPresses extends Owner {
     this.own(listen(container, 'pointerdown', (event: PointerEvent) => this.begin(event), before))
     this.own(listen(container, 'pointermove', (event: PointerEvent) => this.showGrip(event), before))
     for (const type of ECHOES) {
-      this.own(listen(container, type, (event: Event) => this.isTaken && event.stopPropagation(), before))
+      this.own(listen(container, type, (event: Event) => this.isTaken && this.keepFromChart(event), before))
     }
     this.own(() => delete container.dataset['grip'])
+  }
+
+  private keepFromChart(event: Event): void {
+    event.stopPropagation()
+    // The chart has heard the finger come down when that became a price only later, and would wait for its end.
+    if (event.type === 'touchend') event.target!.dispatchEvent(new TouchEvent('touchcancel', { bubbles: true }))
   }
 
   private begin(event: PointerEvent): void {

@@ -12,6 +12,7 @@ import type { TrainingDock } from '#features/training/dock/TrainingDock.ts'
 import { useTrainingDock } from '#features/training/dock/trainingDocks.ts'
 import { TrainingFutureOverlay } from '#features/training/results/TrainingFutureOverlay.tsx'
 import { toCents } from '#packages/core/training/position.ts'
+import { isBetweenExits } from '#packages/core/training/validateTrainingPlan.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { ChartPresses, type LineGrip } from './ChartPresses.ts'
 import { distanceText, PlanLines, type PlanLine, type PlanZone } from './PlanLines.tsx'
@@ -225,9 +226,11 @@ function draftLine({ position, source }: TrainingRun, state: ScaleState, t: Tran
   ]
 }
 
-function planZones({ prices: { entry, stop, target }, side, conflicts }: ShownPlan): PlanZone[] {
-  const isOrdered = Object.keys(conflicts).length === 0 && side !== null
-  if (!isOrdered || entry === null || stop === null || target === null) return []
+/** A stop that already saves a gain lies beyond the entry, and there is no loss to show. */
+function planZones({ prices: { entry, stop, target } }: ShownPlan): PlanZone[] {
+  if (entry === null || stop === null || target === null) return []
+  if (!isBetweenExits({ side: target > stop ? 'long' : 'short', stopCents: stop, targetCents: target }, entry))
+    return []
   return [
     { tone: 'target', fromCents: entry, toCents: target },
     { tone: 'stop', fromCents: entry, toCents: stop },

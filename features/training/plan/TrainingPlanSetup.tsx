@@ -77,10 +77,9 @@ export function TrainingPlanSetup({ dock, run, shown }: TrainingPlanSetupProps) 
         {missing ? (
           <Button
             variant={pickMode || !hasNextBar(run) ? 'secondary' : 'primary'}
-            aria-pressed={pickMode !== null}
             onClick={() => (pickMode ? plan.handlePickCancel() : plan.startPick(missing))}
           >
-            {t(`miscUi.training.dock.pickTip.${pickMode ?? missing}`)}
+            {text(pickMode ? 'pickCancel' : `pickTip.${missing}`)}
           </Button>
         ) : (
           <p role="status">{t('miscUi.training.panel.readyHint')}</p>

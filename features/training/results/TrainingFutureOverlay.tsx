@@ -3,7 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { barIndexOf } from '#features/training/plan/groupTradeMarks.ts'
 import { plotAreaOf, usePlaceOnChart } from '#features/training/plan/trainingViewportTicker.ts'
 import { useTrainingShadeStore } from '#features/training/plan/useTrainingShadeStore.ts'
-import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
+import { useTrainingFutureStore, type RevealedFuture } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import './TrainingFutureOverlay.css'
 
 /** Less would cut the word before the boundary. */
@@ -11,11 +11,11 @@ const MIN_PAST_WIDTH_PX = 56
 
 /** Shades the bars that were revealed after a question, so that one sees how far it went. */
 export function TrainingFutureOverlay() {
-  const boundaryTime = useTrainingFutureStore(({ revealed }) => revealed?.boundaryTime)
-  return boundaryTime === undefined ? null : <Shade boundaryTime={boundaryTime} />
+  const revealed = useTrainingFutureStore((state) => state.revealed)
+  return revealed && <Shade revealed={revealed} />
 }
 
-function Shade({ boundaryTime }: { boundaryTime: number }) {
+function Shade({ revealed: { boundaryTime, timeframe } }: { revealed: RevealedFuture }) {
   const { t } = useI18n()
   const shade = useTrainingShadeStore((state) => state.future)
   const overlayRef = useRef<HTMLDivElement>(null)
@@ -26,7 +26,9 @@ function Shade({ boundaryTime }: { boundaryTime: number }) {
     const area = plotAreaOf(chart)
     const x = (viewport.indexToX(boundary) + viewport.indexToX(boundary + 1)) / 2
     const overlay = overlayRef.current!
-    const isShown = area !== null && boundary >= 0 && boundary < length - 1 && x < area.right
+    // In another timeframe, the boundary lies elsewhere until the bars have been built anew.
+    const isFresh = chart.session.timeframe === timeframe
+    const isShown = area !== null && isFresh && boundary >= 0 && boundary < length - 1 && x < area.right
     overlay.hidden = !isShown
     if (!isShown) return
     const left = Math.max(x, area.left)

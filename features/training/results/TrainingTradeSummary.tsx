@@ -2,7 +2,13 @@ import type { ReactNode } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
-import { formatTrainingPercent, formatWholePercent, returnTone } from '#features/training/archive/trainingFormat.ts'
+import {
+  formatTrainingPercent,
+  formatWholePercent,
+  returnTone,
+  trimDecimal,
+} from '#features/training/archive/trainingFormat.ts'
+import { rewardToRisk } from '#features/training/plan/planRules.ts'
 import { countTradingDays } from '#features/training/session/barBuckets.ts'
 import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
@@ -59,8 +65,11 @@ export function TrainingTradeSummary({ run, action }: TrainingTradeSummaryProps)
 function describeTrade(run: TrainingRun, { holdingBars, maxDrawdown }: TrainingRunMetrics, t: Translate): string {
   const { position, plan } = run
   const side = position?.side ?? plan?.side
+  const ratio =
+    plan && rewardToRisk({ entry: plan.entryCents, stop: plan.stopCents || null, target: plan.targetCents || null })
   return [
     ...(side ? [t(`miscUi.training.side.${side}`) + (position ? ` ${formatWholePercent(position.size)}` : '')] : []),
+    ...(ratio === null ? [] : [`${t('miscUi.training.panel.rewardLabel')} 1:${trimDecimal(ratio)}`]),
     `${t('miscUi.training.summary.holding')} ${heldFor(run, holdingBars, t)}`,
     `${t('miscUi.training.summary.drawdown')} ${formatTrainingPercent(maxDrawdown, 2, false)}`,
   ].join(FACT_SEPARATOR)

@@ -13,6 +13,7 @@ import {
   detachDrillFeed,
   resyncDrillFeed,
   setDrillTimeframeProvider,
+  type ProvidedBars,
 } from '#features/training/feed/externalChartFeed.ts'
 import { asDrillTimeframe, prefetchDrillViewBars, withEarlierBars } from '#features/training/feed/drillViews.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
@@ -196,7 +197,7 @@ function viewBarsOf({ review, bars, baseTimeframe, cursor }: ActiveDrillReview, 
 }
 
 /** Answers the timeframes that the user picks on the review's chart. */
-async function switchReviewTimeframe(timeframe: string): Promise<readonly Candle[] | null> {
+async function switchReviewTimeframe(timeframe: string): Promise<ProvidedBars> {
   const wanted = asDrillTimeframe(timeframe)
   const sessionId = getActiveDrillReview()?.sessionId
   if (wanted) await prefetchDrillViewBars(getActiveDrillReview()!.review, wanted)
@@ -204,7 +205,7 @@ async function switchReviewTimeframe(timeframe: string): Promise<readonly Candle
   if (!active || active.sessionId !== sessionId) return null
   const candles = wanted && viewBarsOf(backToWholeBar(active, wanted), wanted)
   if (!candles) queuedToast.warning(t('drillReviewUi.toast.noTimeframeData'))
-  return candles ?? null
+  return candles ? { candles, cursorIndex: candles.length - 1 } : null
 }
 
 /** In the middle of a longer bar, playing goes on from the end of the one before. */

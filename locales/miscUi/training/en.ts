@@ -144,6 +144,7 @@ export default {
       target: 'Set target',
       order: 'Set price',
     },
+    pickCancel: 'Stop setting prices',
     pickBanner: 'Click the chart to choose a price: {kind}',
     lineEdit: {
       title: 'Price: {name}',

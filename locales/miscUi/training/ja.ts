@@ -140,6 +140,7 @@ export default {
       target: '利確を設定',
       order: '価格を設定',
     },
+    pickCancel: '価格指定をやめる',
     pickBanner: 'チャートをクリックして価格を選択：{kind}',
     lineEdit: {
       title: '価格：{name}',

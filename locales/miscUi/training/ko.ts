@@ -140,6 +140,7 @@ export default {
       target: '익절 설정',
       order: '가격 설정',
     },
+    pickCancel: '가격 지정 중지',
     pickBanner: '차트를 클릭해 가격 선택: {kind}',
     lineEdit: {
       title: '가격: {name}',

@@ -140,6 +140,7 @@ export default {
       target: '设止盈',
       order: '设价格',
     },
+    pickCancel: '停止设价',
     pickBanner: '在图表上点击选价：{kind}',
     lineEdit: {
       title: '价格：{name}',

@@ -140,6 +140,7 @@ export default {
       target: '設停利',
       order: '設價格',
     },
+    pickCancel: '停止設價',
     pickBanner: '在圖表上點擊選價：{kind}',
     lineEdit: {
       title: '價格：{name}',
