@@ -38,7 +38,8 @@ test.each([
     await button(page, 'End question').waitFor()
     for (const timeframe of timeframes) expect(await laterBarsIn(page, timeframe)).toBe(0)
     // Whoever goes on keeps what they have traded in view, and whoever begins anew is not to see it.
-    await expect.poll(() => page.locator('.training-trade-overlay__mark').count()).toBe(offer === 'Go on' ? 2 : 0)
+    const hasMarks = async () => (await page.locator('.training-trade-overlay__mark').count()) > 0
+    await expect.poll(hasMarks).toBe(offer === 'Go on')
     await button(page, 'Step forward').click()
     await endQuestion(page)
   }

@@ -6,6 +6,8 @@ export default {
   syncFailed: 'サーバーの状態を読み直しました。確認してから続けてください。',
   endQuestion: '問題を終了',
   endQuestionConfirm: '終了すると取引を続けられません。保有中のポジションは現在値で決済します。',
+  endQuestionConfirmNoTrade: 'まだ取引していません。終了すると挑戦を1回使い、順位は付きません。',
+  endQuestionConfirmNoTradeReplace: 'まだ取引していません。終了すると挑戦を1回使い、以前の成績と置き換わります。',
   endFailed: '問題を終了できませんでした。再試行してください。',
   timeframeOutOfRange: '問題の時間足は15分足から週足までです',
   noTimeframeData: 'その時間足を読み込めませんでした',

@@ -6,6 +6,8 @@ export default {
   syncFailed: '题目已按服务器状态刷新，请核对后继续。',
   endQuestion: '结束本题',
   endQuestionConfirm: '结束后不能继续交易，未平的仓位按现价平掉。',
+  endQuestionConfirmNoTrade: '你还没有交易。结束后这次机会就用掉了，也不计排名。',
+  endQuestionConfirmNoTradeReplace: '你还没有交易。结束后这次机会就用掉了，并会取代之前的成绩。',
   endFailed: '未能结束本题，请重试。',
   timeframeOutOfRange: '题目只提供15分钟到周线的 K 线',
   noTimeframeData: '该周期的 K 线加载失败',

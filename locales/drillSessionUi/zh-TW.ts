@@ -6,6 +6,8 @@ export default {
   syncFailed: '題目已按伺服器狀態更新，請核對後繼續。',
   endQuestion: '結束本題',
   endQuestionConfirm: '結束後不能繼續交易，未平的部位按現價平倉。',
+  endQuestionConfirmNoTrade: '你還沒有交易。結束後這次機會就用掉了，也不計排名。',
+  endQuestionConfirmNoTradeReplace: '你還沒有交易。結束後這次機會就用掉了，並會取代之前的成績。',
   endFailed: '未能結束本題，請重試。',
   timeframeOutOfRange: '題目只提供15分鐘到週線的 K 棒',
   noTimeframeData: '該週期的 K 棒載入失敗',

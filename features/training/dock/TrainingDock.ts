@@ -320,7 +320,7 @@ export class TrainingDock extends Owner {
     if (this.isOver) return true
     this.playback.setPlaying(false)
     const title = t('drillSessionUi.endQuestion')
-    const isMeant = await confirmDialog({ title, message: t('drillSessionUi.endQuestionConfirm'), confirmText: title })
+    const isMeant = await confirmDialog({ title, message: t(this.endWarning()), confirmText: title })
     if (!isMeant || this.isDisposed) return false
     if (this.isServerRun) return this.endAtService()
     this.settleNow('leave')
@@ -328,6 +328,15 @@ export class TrainingDock extends Owner {
     this.alignReplay()
     this.view.setState({ hasEnded: true })
     return true
+  }
+
+  /** Without a trade, an attempt at the day's question counts too, and replaces the one before it. */
+  private endWarning(): string {
+    const { run } = this
+    const { attempt, rounds } = drillViewStore.getState().view ?? {}
+    const hasTraded = run?.position || rounds?.some(({ accountReturnRate }) => accountReturnRate !== null)
+    if (!this.isOfficialRun || hasTraded) return 'drillSessionUi.endQuestionConfirm'
+    return `drillSessionUi.endQuestionConfirmNoTrade${attempt && attempt.no > 1 ? 'Replace' : ''}`
   }
 
   /** With its end, a question gets its true dates, and what this page has noted lies on other bars. */
