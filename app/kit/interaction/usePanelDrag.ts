@@ -45,6 +45,10 @@ export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
   const drag = usePointerDrag()
 
   const placeAtFirst = useEffectEvent((panel: Panel) => setPosition(initialPosition(panel, options)))
+  const frameOf = useEffectEvent((panel: Panel) => options.frameOf?.(panel))
+  const followRoom = useEffectEvent((panel: Panel) =>
+    setPosition((current) => current && pullInside(current, panel, options)),
+  )
   const forget = useEffectEvent(() => {
     drag.cancel()
     setPosition(undefined)
@@ -55,9 +59,7 @@ export function usePanelDrag<Panel extends HTMLElement = HTMLDivElement>(
     if (!panel) return () => forget()
     placeAtFirst(panel)
     return releaseAll(
-      watchRoom([panel, options.frameOf?.(panel)], () =>
-        setPosition((current) => current && pullInside(current, panel, options)),
-      ),
+      watchRoom([panel, frameOf(panel)], () => followRoom(panel)),
       () => forget(),
     )
   }, [open])

@@ -16,7 +16,6 @@ import {
   type ProvidedBars,
 } from '#features/training/feed/externalChartFeed.ts'
 import { asDrillTimeframe, prefetchDrillViewBars, withEarlierBars } from '#features/training/feed/drillViews.ts'
-import type { Candle } from '#packages/core/bars/Candle.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
