@@ -110,7 +110,8 @@ export class ConversationHistory {
   async loadProjects(): Promise<void> {
     const known = this.store.getState().projectsState
     if (known.state === 'loading') return
-    this.store.setState({ projectsState: { state: 'loading', error: '' } })
+    // A list that is shown stays as it is until the new one arrives.
+    if (known.state !== 'ready') this.store.setState({ projectsState: { state: 'loading', error: '' } })
     await this.read('projects', {
       ask: ({ signal }) => chartAgentApi.projects(undefined, signal),
       use: ({ items, unassignedConversationCount: unassignedCount }) =>
@@ -134,34 +135,31 @@ export class ConversationHistory {
       }
       if (change.kind === 'move') {
         const { projectId = change.projectId } = await chartAgentApi.moveConversation(id, change.projectId)
-        return () => this.move(id, projectId)
+        return () => this.amend(id, { projectId })
       }
       if (change.kind === 'delete') {
         await chartAgentApi.deleteConversation(id)
         return () => this.remove(id)
       }
-      await chartAgentApi.restoreConversation(id)
+      const { projectId = null } = await chartAgentApi.restoreConversation(id)
       return () => {
+        const { conversations, deletedConversation } = this.store.getState()
         this.store.setState({ deletedConversation: null })
-        void this.refresh()
+        if (!deletedConversation) return
+        this.setConversations([...conversations, { ...deletedConversation, projectId }].toSorted(newestFirst))
       }
     })
   }
 
   createProject(title: string): Promise<boolean> {
     return this.change('chartAgent.projectErrors.createFailed', async () => {
-      const { project } = await chartAgentApi.createProject(title.trim())
-      return () => this.store.setState(({ projects }) => ({ projects: [project, ...projects] }))
+      await chartAgentApi.createProject(title.trim())
     })
   }
 
   renameProject(projectId: string, title: string): Promise<boolean> {
     return this.change('chartAgent.projectErrors.renameFailed', async () => {
-      const { project } = await chartAgentApi.renameProject(projectId, title.trim())
-      return () =>
-        this.store.setState(({ projects }) => ({
-          projects: projects.map((other) => (other.projectId === projectId ? project : other)),
-        }))
+      await chartAgentApi.renameProject(projectId, title.trim())
     })
   }
 
@@ -170,13 +168,16 @@ export class ConversationHistory {
     const { projectId } = project
     return this.change('chartAgent.projectErrors.deleteFailed', async () => {
       const { affectedConversationCount: affected } = await chartAgentApi.deleteProject(projectId)
-      return () =>
-        this.store.setState(({ projects, conversations, unassignedCount }) => ({
-          projects: projects.filter((other) => other.projectId !== projectId),
-          conversations: conversations.map((one) => (one.projectId === projectId ? { ...one, projectId: null } : one)),
-          unassignedCount: unassignedCount + affected,
-          deletedProject: { project, affected },
-        }))
+      return () => {
+        const { conversations } = this.store.getState()
+        this.setConversations(
+          conversations.map((one) => (one.projectId === projectId ? { ...one, projectId: null } : one)),
+        )
+        this.store.setState({ deletedProject: { project, affected } })
+        // One that was begun in the project, and has no question yet, is in no list.
+        const { conversation } = this.host.panel.getState()
+        if (conversation.projectId === projectId) this.showInProject(null)
+      }
     })
   }
 
@@ -187,7 +188,8 @@ export class ConversationHistory {
       await chartAgentApi.restoreProject(deleted.project.projectId)
       return () => {
         this.store.setState({ deletedProject: null, groups: {} })
-        void this.refresh()
+        void this.loadConversationGroup('all')
+        void this.loadConversationGroup(deleted.project.projectId)
       }
     })
   }
@@ -199,8 +201,8 @@ export class ConversationHistory {
     }))
   }
 
-  dismissDeleted(): void {
-    this.store.setState({ deletedConversation: null, deletedProject: null })
+  dismissDeleted(kind: 'deletedConversation' | 'deletedProject'): void {
+    this.store.setState({ [kind]: null })
   }
 
   private async read<Answer>(list: string, { ask, use, fail }: Reading<Answer>): Promise<void> {
@@ -217,8 +219,11 @@ export class ConversationHistory {
     }
   }
 
-  /** One change at a time. What was being read meanwhile may be older than the change, and is read again. */
-  private async change(failureKey: string, act: () => Promise<() => void>): Promise<boolean> {
+  /**
+   * One change at a time. What was being read meanwhile may be older than the change, and is read again. So are the
+   * projects after each change, since the service alone knows how many conversations each of them holds.
+   */
+  private async change(failureKey: string, act: () => Promise<(() => void) | void>): Promise<boolean> {
     const account = captureAccountScope()
     if (!account || this.store.getState().isBusy) return false
     this.store.setState({ isBusy: true, mutationError: '' })
@@ -226,7 +231,8 @@ export class ConversationHistory {
       const apply = await act()
       if (!isAccountScopeCurrent(account)) return false
       this.dropReadings()
-      apply()
+      apply?.()
+      await this.loadProjects()
       return true
     } catch (failure) {
       if (isAccountScopeCurrent(account)) {
@@ -239,8 +245,9 @@ export class ConversationHistory {
   }
 
   private dropReadings(): void {
-    const { groups } = this.store.getState()
+    const { groups, projectsState } = this.store.getState()
     this.readings.clear()
+    if (projectsState.state === 'loading') this.store.setState({ projectsState: IDLE })
     for (const [group, status] of Object.entries(groups)) {
       if (status?.state !== 'loading') continue
       this.setGroup(group, IDLE)
@@ -254,32 +261,37 @@ export class ConversationHistory {
     const kept = isFirst && group !== 'all' ? conversations.filter((one) => !isInGroup(one, group)) : conversations
     const byId = new Map(kept.map((one) => [one.conversationId, one]))
     for (const item of items) byId.set(item.conversationId, item)
-    this.store.setState({ conversations: [...byId.values()].toSorted(newestFirst) })
+    this.setConversations([...byId.values()].toSorted(newestFirst))
   }
 
   private amend(id: string, changes: Partial<ConversationSummary>): void {
-    this.store.setState(({ conversations }) => ({
-      conversations: conversations.map((one) => (one.conversationId === id ? { ...one, ...changes } : one)),
-    }))
-    const { conversation } = this.host.panel.getState()
-    if (conversation.id === id && changes.title !== undefined) {
-      this.host.panel.setState({ conversation: { ...conversation, title: changes.title } })
-    }
+    const { conversations } = this.store.getState()
+    this.setConversations(conversations.map((one) => (one.conversationId === id ? { ...one, ...changes } : one)))
   }
 
-  private move(id: string, projectId: string | null): void {
-    const before = this.store.getState().conversations.find(({ conversationId }) => conversationId === id)
-    const step = Number(projectId === null) - Number(before !== undefined && !before.projectId)
-    this.amend(id, { projectId })
-    this.store.setState(({ unassignedCount }) => ({ unassignedCount: Math.max(0, unassignedCount + step) }))
+  /** The conversation on screen has the title and the project that the lists give it. */
+  private setConversations(conversations: readonly ConversationSummary[]): void {
+    this.store.setState({ conversations })
+    const { conversation } = this.host.panel.getState()
+    const listed = conversations.find(({ conversationId }) => conversationId === conversation.id)
+    if (!listed) return
+    if (listed.title !== conversation.title) {
+      this.host.panel.setState({ conversation: { ...conversation, title: listed.title } })
+    }
+    this.showInProject(listed.projectId ?? null)
+  }
+
+  private showInProject(projectId: string | null): void {
+    const { projectId: shown = null, ...conversation } = this.host.panel.getState().conversation
+    if (shown === projectId) return
+    this.host.panel.setState({ conversation: { ...conversation, ...(projectId !== null && { projectId }) } })
   }
 
   private remove(id: string): void {
-    const { conversations, unassignedCount } = this.store.getState()
+    const { conversations } = this.store.getState()
     const deleted = conversations.find(({ conversationId }) => conversationId === id) ?? null
     this.store.setState({
       conversations: conversations.filter((one) => one !== deleted),
-      unassignedCount: Math.max(0, unassignedCount - Number(deleted !== null && !deleted.projectId)),
       deletedConversation: deleted,
     })
     if (this.host.panel.getState().conversation.id === id) this.host.startNewConversation()

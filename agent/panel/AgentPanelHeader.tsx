@@ -25,7 +25,11 @@ export function AgentPanelHeader({ controller, onBack }: AgentPanelHeaderProps) 
   const { t } = useI18n()
   const isSignedIn = useAuthStore((state) => state.isLoggedIn)
   const isPending = useStore(controller.store, (state) => state.isPending)
-  const isEmpty = useStore(controller.store, ({ conversation }) => conversation.turns.length === 0)
+  // An empty one in a project differs from a new one, which is in none.
+  const isNew = useStore(
+    controller.store,
+    ({ conversation: { turns, projectId } }) => turns.length === 0 && projectId === undefined,
+  )
   return (
     <PanelHeader
       leading={
@@ -39,7 +43,7 @@ export function AgentPanelHeader({ controller, onBack }: AgentPanelHeaderProps) 
               <IconButton
                 icon={<Icon icon={MessageSquarePlus} />}
                 aria-label={t('chartAgent.panel.newChat')}
-                disabled={isPending || isEmpty}
+                disabled={isPending || isNew}
                 onClick={() => controller.newConversation()}
               />
             </Tooltip>

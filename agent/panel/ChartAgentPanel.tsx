@@ -67,7 +67,7 @@ export function ChartAgentPanel({ onBack, onOpenChart }: ChartAgentPanelProps) {
         focusInput={focusInput}
         onOpenChart={onOpenChart}
       />
-      <DeletedUndoBanner history={controller.history} />
+      <DeletedUndoBanner history={controller.history} isPending={isPending} />
       {notice && (
         <p className="agent-panel__entry-notice" role="status">
           {notice}

@@ -582,6 +582,8 @@ export class TurnController extends Owner {
     this.composers.enter(account.userId)
     this.actions.open()
     void loadAgentPreferences()
+    // The panel's header names the project of the conversation.
+    void this.history.loadProjects()
     const request = this.unresolved.restore(account)
     if (!request) this.composers.forgetSent()
     await this.conversations.reopen(account)

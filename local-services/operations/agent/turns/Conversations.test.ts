@@ -66,6 +66,7 @@ test('a project lets its conversations go, and takes back those that nobody has 
   const [oil, gold] = [await create('Oil'), await create('Gold')]
   const [a] = [await ask('A', { projectId: oil.projectId }), await ask('B', { projectId: oil.projectId })]
   await ask('C')
+  await call('DELETE', `/conversations/${await ask('In the bin', { projectId: oil.projectId })}`)
   expect(await titles(`?projectId=${oil.projectId}`)).toEqual(['B', 'A'])
   expect(await titles('?unassigned=true')).toEqual(['C'])
   const change = await call<{ affectedConversationCount: number }>('DELETE', `/projects/${oil.projectId}`)

@@ -194,7 +194,7 @@ export class Conversations {
     const deletedAt = new Date(this.operations.now()).toISOString()
     this.moveAll(owner, detached, undefined)
     this.docs(owner).put<StoredProject>(PROJECT, projectId, { ...project, deletedAt, detached })
-    return { project: { projectId, title: project.title }, affectedConversationCount: detached.length }
+    return { project: { projectId, title: project.title }, affectedConversationCount: this.countListed(owner, detached) }
   }
 
   /** Takes back the conversations that are still without a project. */
@@ -208,7 +208,12 @@ export class Conversations {
     })
     this.moveAll(owner, free, projectId)
     this.docs(owner).put<StoredProject>(PROJECT, projectId, { title, createdAt })
-    return { project: { projectId, title }, affectedConversationCount: free.length }
+    return { project: { projectId, title }, affectedConversationCount: this.countListed(owner, free) }
+  }
+
+  /** Those in the bin move, too, but nobody sees that. */
+  private countListed(owner: string, ids: readonly string[]): number {
+    return ids.filter((id) => this.find(owner, id)).length
   }
 
   private requireRoom(owner: string): void {
