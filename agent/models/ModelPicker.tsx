@@ -75,6 +75,7 @@ export function ModelPicker({ disabled, hasImages, note, refusalOf }: ModelPicke
           <Fragment key={tier}>
             {index > 0 && <MenuSeparator />}
             <div role="group" aria-label={t(`chartAgent.model.tiers.${tier}`)}>
+              <MenuHeading>{t(`chartAgent.model.tiers.${tier}`)}</MenuHeading>
               {models.map((model) => {
                 if (model.tier !== tier) return null
                 const refusal = hasImages && !model.vision ? t('chartAgent.model.noImages') : refusalOf?.(model)

@@ -46,7 +46,8 @@ function forget(): void {
 export async function loadAgentPreferences(): Promise<AgentPreferences | undefined> {
   const current = captureAccountScope()
   if (current !== account) {
-    forget()
+    // The first reading may follow a choice, which must stay while it is being saved.
+    if (account) forget()
     account = current
   }
   if (!current) return undefined

@@ -18,6 +18,7 @@ import { CompletedTurn, TurnErrorBoundary } from '#agent/answers/turns/Completed
 import { LiveTurn } from '#agent/answers/turns/LiveTurn.tsx'
 import { isTurnUsableUnderReplay } from '#agent/asking/charts/agentChartState.ts'
 import { useTurnScrollFollow } from '#agent/composer/useTurnScrollFollow.ts'
+import { selectedModelOf } from '#agent/models/agentPreferences.ts'
 import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnMode, TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
@@ -191,7 +192,8 @@ function useActionRunning(
       if (isEmpty) controller.setQuestion(t('chartAgentStructure.actions.followUpLead', { name }))
       focusInput()
     }
-    const requests = { scripts, readResearch, alertAtLevel, askFurther, showChart }
+    const keepFeedback = controller.keepFeedback.bind(controller)
+    const requests = { scripts, keepFeedback, readResearch, alertAtLevel, askFurther, showChart }
     return { runner, disabled, syncing, ...requests, ...(levels && { levels }) }
   }, [controller, runner, turns, disabled, syncing, canMark, modes, focusInput, showChart, t])
 }
@@ -222,6 +224,11 @@ function CurrentTurn({ controller }: { controller: TurnController }) {
   const { t } = useI18n()
   const state = useStore(controller.store)
   const { live, unresolved, isPending, isAnswered, isUnresolvedHere, answerText, stoppedDraft, recovery } = state
+  const modelSwitch = useAgentPolicy(({ policy }) => {
+    // The page's own choice differs from the stored one when another has taken over from a model that can't be reached.
+    const isSwitched = unresolved?.modelId !== undefined && unresolved.modelId !== policy?.selectedModelId
+    return isSwitched ? selectedModelOf(policy, unresolved.modelId)?.displayName : undefined
+  })
   // Until the search begins, the line above the composer says what can be done.
   const isSearched = isUnresolvedHere && !isPending && recovery.phase !== 'idle'
   return (
@@ -231,6 +238,7 @@ function CurrentTurn({ controller }: { controller: TurnController }) {
       pending={isPending && !stoppedDraft}
       unresolved={isUnresolvedHere}
       answered={isAnswered}
+      modelSwitch={modelSwitch === undefined ? undefined : { displayName: modelSwitch }}
       answerText={answerText}
       stoppedText={stoppedDraft && !isSearched ? t(stopKeyOf(stoppedDraft)) : undefined}
       stoppedDraftText={stoppedDraft?.text}

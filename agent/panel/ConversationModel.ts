@@ -5,6 +5,7 @@ import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { tabStore } from '#app/platform/browserStores.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
+import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
@@ -88,11 +89,17 @@ export class ConversationModel {
 
   /** Takes over what has become of a turn's action. The answer itself never changes. */
   settle({ id, status, toolSteps, action, actions }: ActionTurn): void {
+    this.amendTurn(id, { status, toolSteps, action, actions })
+  }
+
+  keepFeedback(turnId: string, feedback: TurnFeedback): void {
+    this.amendTurn(turnId, { feedback })
+  }
+
+  private amendTurn(id: string, changes: Partial<Turn>): void {
     const { conversation } = this.store.getState()
     if (!conversation.turns.some((turn) => turn.id === id)) return
-    const turns = conversation.turns.map((turn) =>
-      turn.id === id ? { ...turn, status, toolSteps, action, actions } : turn,
-    )
+    const turns = conversation.turns.map((turn) => (turn.id === id ? { ...turn, ...changes } : turn))
     this.store.setState({ conversation: { ...conversation, turns } })
   }
 

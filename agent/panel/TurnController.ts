@@ -42,6 +42,7 @@ import { deriveThinkingControl, isThinkingOn } from '#agent/service/thinking.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import { kindOfDraft, modeOfScript } from '#packages/core/agent/pineDraft.ts'
+import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -257,6 +258,10 @@ export class TurnController extends Owner {
     const marks = findLevelMarks(this.store.getState().conversation.turns, turn)
     if (!marks) return this.submitTurn({ direct: { mode: 'mark_key_levels', source: turn } })
     void this.actions.runRegisteredAction(marks, levelMarksCommand(marks))
+  }
+
+  keepFeedback(turn: Turn, feedback: TurnFeedback): void {
+    this.conversations.keepFeedback(turn.id, feedback)
   }
 
   /** In a project, if one is named. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { sampleRequest, sampleResearch, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { AnalysisEvidence, KeyLevel } from '#packages/core/agent/Turn.ts'
-import { answerAsOf, groupKeyLevels, latestCloseFromFacts } from './answerSections.ts'
+import { answerAsOf, composeAnswerText, groupKeyLevels, latestCloseFromFacts } from './answerSections.ts'
 import { isValidAnalysisEvidence, registerEvidenceValidator } from './chartAgentRegistry.ts'
 
 const level = (kind: KeyLevel['kind'], price: number): KeyLevel => ({ kind, price, label: '', evidenceIds: [] })
@@ -40,6 +40,12 @@ test.each([
     },
   })
   expect(latestCloseFromFacts(turn)).toBe(close)
+})
+
+test.each(['It rises.', '### Trend\nIt rises.'])('the ladder of key levels follows the text "%s"', (interpretation) => {
+  const sections = { conclusion: '', keyLevels: [level('support', 10)], basis: [], risks: [], sources: [] }
+  const turn = sampleTurn(sampleRequest(), { answer: { interpretation, facts: [], unknowns: [] } })
+  expect(composeAnswerText(turn, sections)).toBe(`${interpretation}\n\n[[key-levels]]`)
 })
 
 test('an item of an unknown kind needs a validator, and a faulty one never breaks its answer', () => {

@@ -20,7 +20,6 @@ const MAX = { conclusion: 4000, levelLabel: 120, text: 2000, source: 300, keyLev
 const LEVEL_KINDS = ['resistance', 'support', 'other'] as const
 const SOURCE_TYPES = ['inference', 'measurement', undefined]
 const CLOSE_LABELS = Object.values(LATEST_CLOSE_LABELS) as string[]
-/** A text with headings of its own has its order already. */
 const STRUCTURED_TEXT = /^#{1,3}\s/m
 
 /** In the order in which they are tried, on the source's name in lower case. */
@@ -93,15 +92,18 @@ export function groupKeyLevels(levels: readonly KeyLevel[], referencePrice?: num
   })
 }
 
-/** The answer as one markdown text. The ladder of key levels and the reasons follow what the answer says itself. */
+/**
+ * The answer as one markdown text. The ladder of key levels and the reasons follow what the answer says itself. A text
+ * with headings of its own has given its reasons already.
+ */
 export function composeAnswerText({ answer: { interpretation } }: Turn, sections: AnswerSections | undefined): string {
-  if (!sections || STRUCTURED_TEXT.test(interpretation)) return interpretation
+  if (!sections) return interpretation
+  const ladder = sections.keyLevels.length > 0 && `[[${KEY_LEVELS_SLOT}]]`
+  if (STRUCTURED_TEXT.test(interpretation)) return [interpretation, ladder].filter(Boolean).join('\n\n')
   const lead = interpretation.trim() || sections.conclusion || ''
   const reasons = sections.basis.map(({ text }) => text.trim()).filter((text) => text && !lead.includes(text))
   const basis = [`### ${t('chartAgent.answer.basis')}`, ...reasons.map((text) => `- ${text}`)].join('\n')
-  return [lead, sections.keyLevels.length > 0 && `[[${KEY_LEVELS_SLOT}]]`, reasons.length > 0 && basis]
-    .filter(Boolean)
-    .join('\n\n')
+  return [lead, ladder, reasons.length > 0 && basis].filter(Boolean).join('\n\n')
 }
 
 export function evidenceSourceLabel(source: string): string {

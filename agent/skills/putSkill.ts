@@ -1,11 +1,10 @@
 import { instrumentMentionFor, plainMentionLabel } from '#agent/asking/entry/askedObjects.ts'
 import type { TurnController } from '#agent/panel/TurnController.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
-import type { Turn } from '#packages/core/agent/Turn.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { useSkillsStore } from './SkillsStore.ts'
-import { fillSkill, isPresetQuestion, skillTextFromQuestion } from './skillTexts.ts'
+import { fillSkill } from './skillTexts.ts'
 
 /** Puts a skill into the composer, about the instrument on the chart. */
 export function putSkill(controller: TurnController, text: string): void {
@@ -20,15 +19,4 @@ export function putSkill(controller: TurnController, text: string): void {
     mentions: mention && question !== text ? [mention] : [],
     ...(!isOwn && { prefill: { prompt: question } }),
   })
-}
-
-/** The questions of a conversation that can be asked again of another instrument. */
-export function reusableQuestionsOf(turns: readonly Turn[]): string[] {
-  return turns
-    .filter(({ question }) => question.trim() && !isPresetQuestion(question))
-    .map((turn) => skillTextFromQuestion(turn.question, instrumentNamesOf(turn)))
-}
-
-function instrumentNamesOf({ researchResults = [] }: Turn): string[] {
-  return researchResults.flatMap(({ target }) => [target.name, target.displaySymbol])
 }

@@ -1,8 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { TurnController } from '#agent/panel/TurnController.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import type { AnalysisEvidence } from '#packages/core/agent/Turn.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 import { putSkill } from './putSkill.ts'
+import { reusableQuestionsOf } from './reusableQuestions.ts'
 import { deriveShortTitle, normalizeSavedTextItems } from './savedTexts.ts'
 import { useSkillsStore } from './SkillsStore.ts'
 import { fillSkill, isInSteps, isPresetQuestion, joinSteps, skillTextFromQuestion, splitSteps } from './skillTexts.ts'
@@ -13,6 +16,12 @@ test.each([
   { question: 'Is @Apple cheap?', names: [], text: 'Is [instrument] cheap?' },
   { question: 'Is @Apple (Apple) cheap?', names: ['Apple'], text: 'Is [instrument] cheap?' },
   { question: 'Is Apple (AAPL) cheap?', names: ['Apple'], text: 'Is Apple (AAPL) cheap?' },
+  {
+    question: 'How does @Lanchuan Spirits stand beside 600519.SH?',
+    names: ['Lanchuan', '600519.SH', 'Lanchuan Spirits'],
+    text: 'How does [instrument] stand beside [instrument]?',
+  },
+  { question: '@蓝川酒业走势如何？', names: [], text: '@蓝川酒业走势如何？' },
   { question: 'Is AI in MAIN?', names: ['AI'], text: 'Is [instrument] in MAIN?' },
   { question: '茅台今天如何', names: ['茅台'], text: '[instrument]今天如何' },
 ])('"$question" can be asked again as "$text"', ({ question, names, text }) => {
@@ -27,10 +36,19 @@ test('a text in steps comes back as it was, and the slot takes the instrument', 
     steps: ['Trend of [instrument]', 'Volume'],
   })
   expect(fillSkill(text, '@BTC')).toContain('Trend of @BTC')
+  expect(fillSkill('【标的】走势如何？', '@BTC')).toBe('@BTC走势如何？')
   expect([isPresetQuestion('Check the watchlist group "Banks": what'), isPresetQuestion('Check it')]).toEqual([
     true,
     false,
   ])
+})
+
+test('the questions of a conversation name no instrument of their answers, and no button is one of them', () => {
+  const asked = sampleTurn(sampleRequest({ question: 'How do 600519.SH and 000001.SZ compare?' }), {
+    analysisEvidence: [{ id: 'ref-2', instrumentId: 'cn.stock.szse.000001' } as unknown as AnalysisEvidence],
+  })
+  const pressed = sampleTurn(sampleRequest({ question: 'Mark on chart', mode: 'mark_key_levels' }))
+  expect(reusableQuestionsOf([asked, pressed])).toEqual(['How do [instrument] and [instrument] compare?'])
 })
 
 test('skills are kept up to their limits, and a changed one keeps its place', () => {

@@ -1,5 +1,6 @@
 import { createContext } from 'react'
 import type { ReceiptSync } from '#agent/actions/kinds/ActionKindSpec.ts'
+import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { DirectAction, ScriptError } from '#packages/core/agent/TurnRequest.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
@@ -39,6 +40,8 @@ export interface ActionRunning {
   alertAtLevel?: (source: Turn, level: Pick<DirectAction, 'evidenceId' | 'levelRef'>, label: string) => void
   /** Begins a question about what the answer has said of an instrument. The user writes the rest. */
   askFurther?: (name: string) => void
+  /** Keeps with the turn what the user thinks of its answer. The service knows it already. */
+  keepFeedback?: (turn: Turn, feedback: TurnFeedback) => void
   /** Asks the agent about the results of analyses that the turn has opened. */
   readResearch?: (source: Turn, tools: string[]) => void
 }

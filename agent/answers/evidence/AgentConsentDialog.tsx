@@ -43,14 +43,16 @@ export function AgentConsentDialog({ consent, open, onClose, onAccepted }: Agent
       }
     })
 
+  const close = () => {
+    if (isRunning) return
+    setHasFailed(false)
+    onClose()
+  }
+
   return (
     <TitledDialog
       open={open && documents.length > 0}
-      onOpenChange={() => {
-        if (isRunning) return
-        setHasFailed(false)
-        onClose()
-      }}
+      onOpenChange={close}
       title={t('chartAgent.consent.title')}
       size="sm"
     >
@@ -67,7 +69,7 @@ export function AgentConsentDialog({ consent, open, onClose, onAccepted }: Agent
         {hasFailed && <ErrorLine>{t('chartAgent.consent.failed')}</ErrorLine>}
       </DialogBody>
       <DialogFooter>
-        <Button disabled={isRunning} onClick={onClose}>
+        <Button disabled={isRunning} onClick={close}>
           {t('chartAgent.consent.later')}
         </Button>
         <Button variant="primary" disabled={isRunning} onClick={accept}>

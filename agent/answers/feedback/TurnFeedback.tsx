@@ -1,11 +1,12 @@
 import { Bookmark, Flag, ThumbsDown, ThumbsUp, X } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { use, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ActionRunnerContext } from '#agent/actions/running/ActionRunnerContext.ts'
 import { announceToAgent } from '#agent/answers/evidence/ChartAgentAnnouncer.tsx'
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { openSkillEditor } from '#agent/skills/editor/skillEditor.ts'
+import { reusableQuestionOf } from '#agent/skills/reusableQuestions.ts'
 import { useSkillsStore } from '#agent/skills/SkillsStore.ts'
 import { deriveShortTitle } from '#agent/skills/savedTexts.ts'
-import { isPresetQuestion, skillTextFromQuestion } from '#agent/skills/skillTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -14,6 +15,7 @@ import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
+import { useStateOf } from '#app/kit/useStateOf.ts'
 import type { TurnFeedback as Feedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
@@ -28,7 +30,8 @@ export function TurnFeedback({ turn }: { turn: Turn }) {
   const { t } = useI18n()
   const downRef = useRef<HTMLButtonElement>(null)
   const requests = useRef<AbortController>(undefined)
-  const [given, setGiven] = useState(turn.feedback)
+  const keepFeedback = use(ActionRunnerContext)?.keepFeedback
+  const [given, setGiven] = useStateOf(turn.feedback, turn.feedback)
   const [form, setForm] = useState<{ isReport: boolean }>()
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState('')
@@ -41,7 +44,6 @@ export function TurnFeedback({ turn }: { turn: Turn }) {
     tellInvitation()
     return () => requests.current?.abort()
   }, [])
-  if (turn.status !== 'completed') return null
 
   async function send(feedback: Feedback): Promise<void> {
     requests.current?.abort()
@@ -51,6 +53,7 @@ export function TurnFeedback({ turn }: { turn: Turn }) {
       const { feedback: stored = feedback } = await chartAgentApi.feedback(turn.id, feedback, signal)
       if (signal.aborted) return
       setGiven(stored)
+      keepFeedback?.(turn, stored)
       setForm(undefined)
       const thanks = t(feedback.report ? 'chartAgent.feedback.reported' : 'chartAgent.feedback.thanks')
       announceToAgent(thanks)
@@ -150,7 +153,7 @@ function FeedbackForm({ given, isReport, isSending, error, onSend, onCancel }: F
   const [report, setReport] = useState(isReport || given?.report === true)
   const [comment, setComment] = useState('')
   const submit = () => {
-    const text = cutText(comment.trim(), MAX_COMMENT)
+    const text = comment.trim()
     onSend({ rating: 'down', reasons, ...(text && { comment: text }), ...(report && { report }) })
   }
   return (
@@ -175,7 +178,7 @@ function FeedbackForm({ given, isReport, isSending, error, onSend, onCancel }: F
         aria-label={t('chartAgent.feedback.comment')}
         placeholder={t('chartAgent.feedback.commentPlaceholder')}
         value={comment}
-        onChange={(event) => setComment(event.target.value)}
+        onChange={(event) => setComment(cutText(event.target.value, MAX_COMMENT))}
       />
       <Checkbox
         size="sm"
@@ -202,11 +205,10 @@ function FeedbackForm({ given, isReport, isSending, error, onSend, onCancel }: F
 }
 
 /** A question that comes again and again is worth keeping. */
-function SaveSkillFromTurn({ turn: { id, question, researchResults = [], stopped } }: { turn: Turn }) {
+function SaveSkillFromTurn({ turn }: { turn: Turn }) {
   const { t } = useI18n()
-  const names = researchResults.flatMap(({ target }) => [target.name, target.displaySymbol])
-  const text = stopped || isPresetQuestion(question) ? '' : skillTextFromQuestion(question, names)
-  const [count] = useState(() => (text ? recordSkillRepeat(text, id) : undefined))
+  const text = turn.status !== 'completed' || turn.stopped ? '' : reusableQuestionOf(turn)
+  const [count] = useState(() => (text ? recordSkillRepeat(text, turn.id) : undefined))
   const isSaved = useSkillsStore((state) => state.skills.some((skill) => skill.text === text))
   if (!text || isSaved) return null
   const save = () => openSkillEditor({ name: deriveShortTitle(text), text })
@@ -214,8 +216,11 @@ function SaveSkillFromTurn({ turn: { id, question, researchResults = [], stopped
   return count === undefined ? (
     <IconButton size="sm" icon={<Icon icon={Bookmark} size="sm" />} aria-label={label} title={label} onClick={save} />
   ) : (
-    <Button size="xs" variant="ghost" title={t('agentCards.skills.repeat', { count })} onClick={save}>
-      {label}
-    </Button>
+    <span className="turn-feedback__repeat">
+      {t('agentCards.skills.repeat', { count })}
+      <Button size="xs" variant="ghost" onClick={save}>
+        {label}
+      </Button>
+    </span>
   )
 }

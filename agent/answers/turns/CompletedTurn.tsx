@@ -38,6 +38,7 @@ import { TURN_PLACES } from './turnPlaces.ts'
 import { turnSlots } from './turnSlots.tsx'
 import { copiedAnswer, linkedAddresses } from './turnTexts.ts'
 import { useAnswerBlockActions } from './useAnswerBlockActions.ts'
+import { UndoReasonPrompt } from './UndoReasonPrompt.tsx'
 import './turns.css'
 
 interface TurnActions {
@@ -103,12 +104,20 @@ export function TurnErrorBoundary({ turnId, children }: { turnId: string; childr
 }
 
 function TurnHeader({ turn }: { turn: Turn }) {
+  const { t } = useI18n()
   const { context, question, entry, attachments, researchResults } = turn
   const event = directTurnLabel(turn)
   const target = researchResults?.find(({ target: { source } }) => source === 'current_chart')?.target
   return (
     <>
-      {event ? <ClickEventLine turn={turn} event={event} /> : <p className="turn__question">{question}</p>}
+      {event ? (
+        <ClickEventLine turn={turn} event={event} />
+      ) : (
+        <div className="turn__asked">
+          <p className="turn__question">{question}</p>
+          <CopyButton label={t('chartAgent.turn.copyQuestion')} textOf={() => question} />
+        </div>
+      )}
       {!event && entry && <p className="turn__entry">{entryAttachedLabel(entry)}</p>}
       <ImageAttachmentStrip attachments={attachments} />
       <ToolProgressTimeline turn={turn} binding={context && target ? contextLabel(context, target) : undefined} />
@@ -172,6 +181,7 @@ function TurnAnswerBody({ turn }: { turn: Turn }) {
           onToggle={() => setAreSourcesOpen(!areSourcesOpen)}
         />
       </div>
+      {sections && sections.keyLevels.length > 0 && <UndoReasonPrompt turn={turn} />}
       {turn.stopped && (
         <p className="turn__note">{t(text.trim() ? 'chartAgent.stop.partialNote' : 'chartAgent.stop.marker')}</p>
       )}

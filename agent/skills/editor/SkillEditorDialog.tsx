@@ -14,7 +14,7 @@ import { Input } from '#app/kit/form/field/Input.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
-import { closeSkillEditor, useSkillEditor } from './skillEditor.ts'
+import { closeSkillEditor, openSkillEditor, useSkillEditor } from './skillEditor.ts'
 import { skillSentences } from './skillSentences.ts'
 import { StepEditor, type StepEditorHandle } from './StepEditor.tsx'
 import { useSkillBody, type SkillBody } from './useSkillBody.ts'
@@ -52,6 +52,8 @@ function Editor({ draft }: { draft: SkillDraft }) {
     }
     if (useSkillEditor.getState().draft !== draft) return
     if (change.result !== 'failed' || useSkillHub.getState().availability === 'unavailable') return closeSkillEditor()
+    // The skill is stored by now, so the next attempt must go on with it.
+    openSkillEditor(useSkillsStore.getState().skills.find(({ id }) => id === skill.id) ?? skill)
     const key = change.step === 'share' ? 'shareFailed' : 'unshareFailed'
     setError(t(`agentCards.skills.${key}`, { reason: change.error }))
   }

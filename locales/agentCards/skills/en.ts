@@ -1,5 +1,4 @@
 export default {
-  slotToken: '[instrument]',
   editNamed: 'Edit {name}',
   fromConversation: 'Save this conversation as a skill',
   fromConversationHint: 'Ask the same of another instrument later',

@@ -1,5 +1,4 @@
 export default {
-  slotToken: '【銘柄】',
   editNamed: '{name}を編集',
   fromConversation: 'この会話をスキルとして保存',
   fromConversationHint: '別の銘柄にも同じ質問ができます',

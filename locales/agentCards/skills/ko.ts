@@ -1,5 +1,4 @@
 export default {
-  slotToken: '[종목]',
   editNamed: '{name} 편집',
   fromConversation: '이 대화를 스킬로 저장',
   fromConversationHint: '다른 종목에도 똑같이 물을 수 있습니다',

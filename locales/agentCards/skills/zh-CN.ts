@@ -1,5 +1,4 @@
 export default {
-  slotToken: '【标的】',
   editNamed: '编辑 {name}',
   fromConversation: '把这个对话存为技能',
   fromConversationHint: '以后可以对别的标的再问一遍',

@@ -1,5 +1,4 @@
 export default {
-  slotToken: '【標的】',
   editNamed: '編輯 {name}',
   fromConversation: '把這個對話存為技能',
   fromConversationHint: '以後可以對別的標的再問一遍',

@@ -70,4 +70,11 @@ export default {
   skippedShapes: '{count} left out',
   levelCount: '{count} levels',
   levelCount_one: '1 level',
+  undoReason: {
+    prompt: 'What was wrong with the marks?',
+    thanks: 'Thanks for telling',
+    wrongPrices: 'Wrong prices',
+    tooMany: 'Too many lines',
+    done: 'No longer needed',
+  },
 }

@@ -68,4 +68,11 @@ export default {
   partialUndo: '一部だけ元に戻せます。',
   skippedShapes: '{count}件は省略',
   levelCount: '水準{count}件',
+  undoReason: {
+    prompt: 'マークを消した理由は？',
+    thanks: 'ご回答ありがとうございます',
+    wrongPrices: '価格が違う',
+    tooMany: '線が多い',
+    done: 'もう不要',
+  },
 }

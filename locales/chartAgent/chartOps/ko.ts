@@ -68,4 +68,11 @@ export default {
   partialUndo: '일부만 취소할 수 있습니다.',
   skippedShapes: '{count}개 제외',
   levelCount: '가격대 {count}개',
+  undoReason: {
+    prompt: '표시를 지운 이유는?',
+    thanks: '알려 주셔서 감사합니다',
+    wrongPrices: '가격이 안 맞음',
+    tooMany: '선이 너무 많음',
+    done: '이제 필요 없음',
+  },
 }

@@ -67,4 +67,11 @@ export default {
   partialUndo: '只能撤销其中一部分。',
   skippedShapes: '{count} 项未绘制',
   levelCount: '{count} 个价位',
+  undoReason: {
+    prompt: '为什么撤销标记？',
+    thanks: '谢谢反馈',
+    wrongPrices: '价位不对',
+    tooMany: '线条太多',
+    done: '用完了',
+  },
 }

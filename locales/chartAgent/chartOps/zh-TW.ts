@@ -67,4 +67,11 @@ export default {
   partialUndo: '只能復原其中一部分。',
   skippedShapes: '{count} 項未繪製',
   levelCount: '{count} 個價位',
+  undoReason: {
+    prompt: '為什麼復原標記？',
+    thanks: '謝謝回饋',
+    wrongPrices: '價位不對',
+    tooMany: '線條太多',
+    done: '用完了',
+  },
 }

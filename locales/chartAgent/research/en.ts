@@ -12,7 +12,7 @@ export default {
   range: {
     visible: 'Visible bars',
     selected: 'Chosen bars',
-    recent: 'Recent bars',
+    recent: 'Latest',
     dates: 'Given dates',
   },
   failure: '{tool}: {state}',

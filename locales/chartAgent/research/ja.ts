@@ -12,7 +12,7 @@ export default {
   range: {
     visible: '表示中の足',
     selected: '選んだ足',
-    recent: '最近の足',
+    recent: '直近',
     dates: '指定した日付',
   },
   failure: '{tool}：{state}',

@@ -12,7 +12,7 @@ export default {
   range: {
     visible: '보이는 봉',
     selected: '선택한 봉',
-    recent: '최근 봉',
+    recent: '최근',
     dates: '지정한 날짜',
   },
   failure: '{tool}: {state}',

@@ -12,7 +12,7 @@ export default {
   range: {
     visible: '可见 K 线',
     selected: '所选 K 线',
-    recent: '近期 K 线',
+    recent: '近期',
     dates: '指定日期',
   },
   failure: '{tool}：{state}',

@@ -12,7 +12,7 @@ export default {
   range: {
     visible: '可見 K 棒',
     selected: '所選 K 棒',
-    recent: '近期 K 棒',
+    recent: '近期',
     dates: '指定日期',
   },
   failure: '{tool}：{state}',

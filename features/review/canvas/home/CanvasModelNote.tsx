@@ -1,5 +1,11 @@
 import { useEffect, useState } from 'react'
-import { clearNotice, modelsOf, selectedModelOf, useAgentPreferences } from '#agent/models/agentPreferences.ts'
+import {
+  clearNotice,
+  loadAgentPreferences,
+  modelsOf,
+  selectedModelOf,
+  useAgentPreferences,
+} from '#agent/models/agentPreferences.ts'
 import { ModelPicker } from '#agent/models/ModelPicker.tsx'
 import { refreshPolicy, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -16,7 +22,9 @@ export function CanvasModelNote() {
     modelInstead: null,
   })
   useEffect(() => {
-    if (!useAgentPolicy.getState().policy) void refreshPolicy()
+    // While the agent's panel is closed, both may still be those of another account.
+    void refreshPolicy()
+    void loadAgentPreferences()
     // Without a library the home says so itself.
     reviewCanvasApi.library().then(setLibrary, () => {})
   }, [])

@@ -1,5 +1,7 @@
 import type { BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
@@ -43,19 +45,19 @@ const MAX_PARTS = 4
 const CLAUSE_END = /[;；。！？!?，\n]|[,.](?=\s)/
 
 const NO_MODEL: Texts = {
-  'zh-CN': '这里没有设置语言模型，所以只能回答图表上的数字。',
-  'zh-TW': '這裡沒有設定語言模型，所以只能回答圖表上的數字。',
-  en: 'No language model is set here, so only the figures can be told.',
-  ja: 'ここには言語モデルが設定されていないため、チャートの数字だけをお答えします。',
-  ko: '여기에는 언어 모델이 설정되어 있지 않아 차트의 수치만 답할 수 있습니다.',
+  'zh-CN': '{reason}，所以只能回答图表上的数字。',
+  'zh-TW': '{reason}，所以只能回答圖表上的數字。',
+  en: '{reason}, so only the figures can be told.',
+  ja: '{reason}、チャートの数字だけをお答えします。',
+  ko: '{reason} 차트의 수치만 답할 수 있습니다.',
 }
 
 const STRANGE: Texts = {
-  'zh-CN': '这里没有设置语言模型，这个问题回答不了。可以问图表、个股、大盘，或者你的自选、持仓和预警。',
-  'zh-TW': '這裡沒有設定語言模型，這個問題回答不了。可以問圖表、個股、大盤，或者你的自選、持股和警示。',
-  en: "No language model is set here, so this can't be answered. You can ask about charts, stocks and markets, or about your own lists, holdings and alerts.",
-  ja: 'ここには言語モデルが設定されていないため、この質問にはお答えできません。チャート、銘柄、市場、または自分のリスト、保有銘柄、アラートについて質問できます。',
-  ko: '여기에는 언어 모델이 설정되어 있지 않아 이 질문에는 답할 수 없습니다. 차트, 종목, 시장이나 내 목록, 보유 종목, 알림에 대해 물어볼 수 있습니다.',
+  'zh-CN': '{reason}，这个问题回答不了。可以问图表、个股、大盘，或者你的自选、持仓和预警。',
+  'zh-TW': '{reason}，這個問題回答不了。可以問圖表、個股、大盤，或者你的自選、持股和警示。',
+  en: "{reason}, so this can't be answered. You can ask about charts, stocks and markets, or about your own lists, holdings and alerts.",
+  ja: '{reason}、この質問にはお答えできません。チャート、銘柄、市場、または自分のリスト、保有銘柄、アラートについて質問できます。',
+  ko: '{reason} 이 질문에는 답할 수 없습니다. 차트, 종목, 시장이나 내 목록, 보유 종목, 알림에 대해 물어볼 수 있습니다.',
 }
 
 const NO_CHART: Texts = {
@@ -76,12 +78,16 @@ const NAMED_EXAMPLE: Texts = {
 }
 const EXAMPLE_SYMBOLS = ['600519.SH', 'AAPL', 'BTC/USDT']
 
+const sayWhy = (texts: Texts, reading: Reading) => {
+  return fillText(texts[reading.language], { reason: whyByRules(reading) })
+}
+
 /** Answers without a model and without a network: a question's words lead to a topic, and templates tell its figures. */
 export const answerByRules: Answerer = async (answering) => {
   const { request, language } = answering.reading
   const { mode, preset, structure, presetTarget, checkupGroupId } = request
   // Writing a script takes a model.
-  if (mode !== 'auto') return answering.write(NO_MODEL[language])
+  if (mode !== 'auto') return answering.write(sayWhy(NO_MODEL, answering.reading))
   if (preset === TURN_PRESETS.checkup) return checkWatchlist(answering, checkupGroupId)
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
   if (request.screenSpec) return tellScreened(answering, request.screenSpec)
@@ -89,7 +95,7 @@ export const answerByRules: Answerer = async (answering) => {
   if (data?.kind === 'training') return answering.write(tellTraining(data, language))
   const entry = data && tellEntry(data, language)
   if (entry) answering.write(`${entry}\n\n`)
-  if (entry && isWholeAnswer(data)) return answering.write(NO_MODEL[language])
+  if (entry && isWholeAnswer(data)) return answering.write(sayWhy(NO_MODEL, answering.reading))
   if (data && request.entry?.intent === DISTANCE_INTENT && (await tellDrawing(answering, data))) return
   // A question that another screen has written names indicators and drawings, and asks for no change of them.
   const isPrepared = request.entry !== undefined && request.entry.intent !== 'custom'
@@ -135,10 +141,11 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
       await part.topic.answerMarket!(answering)
       continue
     }
-    if (isAboutEntry && !part.topic && subject.instrumentIds.length === 0) return answering.write(NO_MODEL[language])
+    if (isAboutEntry && !part.topic && subject.instrumentIds.length === 0)
+      return answering.write(sayWhy(NO_MODEL, answering.reading))
     // Figures of the chart would be no answer to "Tell me a joke".
     if (isStrange(part, next, question)) {
-      answering.write(STRANGE[language])
+      answering.write(sayWhy(STRANGE, reading))
       answering.followUps = [...TRY[language]]
       return
     }
@@ -160,7 +167,7 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
   // "The plan for tomorrow" asks for no forecast.
   const isBeyond = topic !== helpTopic && topic !== hoursTopic && holdsAny(withoutTopics(question), BEYOND_FIGURES)
   if ((!topic && !subject.isUnderstood) || isBeyond) {
-    answering.write(`\n\n${NO_MODEL[language]}`)
+    answering.write(`\n\n${sayWhy(NO_MODEL, reading)}`)
   }
   // These ask about the chart, so after an answer about something else they would mislead.
   if (answering.followUps.length === 0 && request.context && subject.instrumentIds.length === 0) {

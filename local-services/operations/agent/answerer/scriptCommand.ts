@@ -1,4 +1,5 @@
 // Without a language model no script can be written to the user's words, but a ready one may be close to them.
+import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, sameText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { TEMPLATE_CODES } from '#pine/templates/templateCodes.ts'
@@ -62,18 +63,18 @@ const READY_SCRIPTS = Object.entries({
 }))
 
 const READY: Texts = {
-  'zh-CN': '这里没有设置语言模型，只能给出现成的脚本。最接近的是「{title}」，参数可以在脚本工作室里修改。',
-  'zh-TW': '這裡沒有設定語言模型，只能提供現成的腳本。最接近的是「{title}」，參數可以在腳本工作室裡修改。',
-  en: 'No language model is set here, so only ready scripts can be given. "{title}" comes closest, and its settings can be changed in the script studio.',
-  ja: 'ここには言語モデルが設定されていないため、用意済みのスクリプトだけをお渡しできます。最も近いのは「{title}」で、設定はスクリプトスタジオで変更できます。',
-  ko: "여기에는 언어 모델이 설정되어 있지 않아 준비된 스크립트만 드릴 수 있습니다. 가장 가까운 것은 '{title}'이며, 설정은 스크립트 스튜디오에서 바꿀 수 있습니다.",
+  'zh-CN': '{reason}，只能给出现成的脚本。最接近的是「{title}」，参数可以在脚本工作室里修改。',
+  'zh-TW': '{reason}，只能提供現成的腳本。最接近的是「{title}」，參數可以在腳本工作室裡修改。',
+  en: '{reason}, so only ready scripts can be given. "{title}" comes closest, and its settings can be changed in the script studio.',
+  ja: '{reason}、用意済みのスクリプトだけをお渡しできます。最も近いのは「{title}」で、設定はスクリプトスタジオで変更できます。',
+  ko: "{reason} 준비된 스크립트만 드릴 수 있습니다. 가장 가까운 것은 '{title}'이며, 설정은 스크립트 스튜디오에서 바꿀 수 있습니다.",
 }
 const NONE_READY: Texts = {
-  'zh-CN': '这里没有设置语言模型，只能给出现成的脚本，其中没有接近的。',
-  'zh-TW': '這裡沒有設定語言模型，只能提供現成的腳本，其中沒有接近的。',
-  en: 'No language model is set here, so only ready scripts can be given, and none comes close to this.',
-  ja: 'ここには言語モデルが設定されていないため、用意済みのスクリプトだけをお渡しできますが、近いものはありません。',
-  ko: '여기에는 언어 모델이 설정되어 있지 않아 준비된 스크립트만 드릴 수 있는데, 가까운 것이 없습니다.',
+  'zh-CN': '{reason}，只能给出现成的脚本，其中没有接近的。',
+  'zh-TW': '{reason}，只能提供現成的腳本，其中沒有接近的。',
+  en: '{reason}, so only ready scripts can be given, and none comes close to this.',
+  ja: '{reason}、用意済みのスクリプトだけをお渡しできますが、近いものはありません。',
+  ko: '{reason} 준비된 스크립트만 드릴 수 있는데, 가까운 것이 없습니다.',
 }
 const OFFER: Texts = {
   'zh-CN': '写一个 {name} 策略',
@@ -110,12 +111,13 @@ export function readyScriptFor(text: string, language: Language): { code: string
 async function giveReadyScript(answering: Answering): Promise<void> {
   const { language, request } = answering.reading
   const ready = readyScriptFor(request.question, language)
+  const reason = whyByRules(answering.reading)
   if (!ready) {
-    answering.write(NONE_READY[language])
+    answering.write(fillText(NONE_READY[language], { reason }))
     answering.followUps = OFFERED.map((name) => fillText(OFFER[language], { name }))
     return
   }
   const { code } = ready
-  answering.write(fillText(READY[language], { title: readScriptDeclarationTitle(code) ?? '' }))
+  answering.write(fillText(READY[language], { reason, title: readScriptDeclarationTitle(code) ?? '' }))
   await answering.use('write_pine_script', { code })
 }

@@ -60,6 +60,8 @@ export function drawKline(drawing: KlineDrawing): BlockDraft | undefined {
     type: 'kline_overlay',
     title: name,
     sources,
+    // The page has no table for candles.
+    isExportable: false,
     components: [{ component: 'KlineOverlay', data: { path: '/kline' } }],
     data: {
       kline: {

@@ -77,6 +77,7 @@ async function runBare(): Promise<void> {
       docs: operations.documentsOf(id),
       pictures: async () => [],
       community: operations.community,
+      hasModel: true,
       nameOfUser: (userId) => userId,
       backtests: { run: () => Promise.reject(new Error('No backtest is asked for.')) },
       screener: { run: () => Promise.reject(new Error('Nothing is searched for.')) },

@@ -325,8 +325,9 @@ test('a user chooses who answers, and the built-in rules are always there', asyn
   expect(await save({ modelId: 'large', thinking: 'on' })).toBe('ok')
   await agent.answer(question({ thinking: 'on' }))
   expect(model.asked[0]!.body).toMatchObject({ model: 'large', reasoning_effort: 'high' })
-  const turn = await agent.answer(question({ modelId: 'built-in', context: chartOf(services, 'AAPL') }))
+  const turn = await agent.answer(question({ question: 'Tell me a joke', modelId: 'built-in' }))
   expect({ asked: model.asked.length, model: turn.usage['model'] }).toEqual({ asked: 1, model: undefined })
+  expect(turn.answer.interpretation).toMatch(/^The built-in rules are answering, so/)
 })
 
 test('earlier turns go along, and the oldest stay away when the model cannot take in all', async () => {

@@ -70,6 +70,8 @@ export interface Reading {
   request: TurnRequest
   /** The language of the answer. */
   language: Language
+  /** Whether a language model could have answered in place of the built-in rules. */
+  hasModel: boolean
   markets: MarketMoment
   /** The answered turns of the conversation before this one, the oldest first. During a replay only those that know no more. */
   earlierTurns(): Turn[]

@@ -51,7 +51,9 @@ export function composeTurn(
   const actions = isStopped ? [] : composeActions(proposals, { turnId: id, request, hasOthersWords, endedMs })
   const [action] = actions
   const unknowns = isStopped ? [...words.unknowns, STOPPED[reading.language]] : [...words.unknowns]
-  const onChart = evidence.researchResults?.find(({ target }) => target.source === 'current_chart')
+  const onChart = evidence.researchResults?.find(
+    ({ toolName, target }) => toolName === 'calculate_summary' && target.source === 'current_chart',
+  )
   const turn = fitFrame(
     withoutUndefined<Turn>({
       id,

@@ -75,7 +75,8 @@ export const readCompanyFinancials = defineTool({
       fromMs: instrument.schedule.dailyBarTime(dayOfDateKey(quarters.at(-1)!.endDate)),
       toMs: instrument.schedule.dailyBarTime(dayOfDateKey(latest.endDate) + 1),
     }
-    const result = researchResult('read_company_financials', instrument, { source: SOURCE, range }, reading)
+    const subject = { source: SOURCE, range, rangeKind: year ? 'dates' : 'recent' } as const
+    const result = researchResult('read_company_financials', instrument, subject, reading)
     const evidence = {
       id: reading.newEvidenceId(),
       instrumentId: instrument.instrumentId,

@@ -140,6 +140,7 @@ function describeResult(kind: Kind, instrument: Instrument, items: NewsItem[], r
     {
       source: `${DATA_ROUTES.reference}/${kind === 'news' ? 'news' : 'anns_d'}`,
       range: { fromMs: windowFromMs, toMs: windowToMs },
+      rangeKind: 'recent',
     },
     reading,
   )

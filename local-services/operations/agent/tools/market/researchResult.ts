@@ -2,17 +2,25 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
-import type { ResearchResult } from '#packages/core/agent/Turn.ts'
+import type { ResearchResult, ResearchTarget } from '#packages/core/agent/Turn.ts'
+
+interface Subject extends Pick<ResearchTarget, 'rangeKind'> {
+  source: string
+  range: BarRange
+}
 
 /** A research result always names the series of its instrument, even when no bar of it was read. */
 export function researchResult(
   toolName: ResearchResult['toolName'],
   instrument: Instrument,
-  { source, range }: { source: string; range: BarRange },
+  { source, range, rangeKind }: Subject,
   reading: Reading,
 ): ResearchResult {
   const { instrumentId, displaySymbol, exchange, currency, schedule } = instrument
-  const series = { instrumentId, interval: '1d', adjustment: 'raw' as const }
+  const { context } = reading.request
+  const isOfChart = context?.instrumentId === instrumentId
+  const { interval, adjustment } = isOfChart ? context : { interval: '1d', adjustment: 'raw' as const }
+  const series = { instrumentId, interval, adjustment }
   return {
     toolName,
     state: 'succeeded',
@@ -23,8 +31,8 @@ export function researchResult(
       exchange,
       currency,
       timezone: schedule.profile.timezone,
-      source: 'named',
-      rangeKind: 'dates',
+      source: isOfChart ? 'current_chart' : 'named',
+      rangeKind,
       ...range,
     },
     facts: [],
