@@ -25,7 +25,10 @@ test('the history shows its projects as the service lists them after each change
   const switcher = panel.getByRole('button', { name: /^Conversations/ })
   const history = page.getByRole('dialog', { name: 'Conversations' })
   const choose = async (row: string, item: string) => {
-    await history.getByRole('button', { name: `Actions for ${row}` }).first().click()
+    await history
+      .getByRole('button', { name: `Actions for ${row}` })
+      .first()
+      .click()
     await page.getByRole('menuitem', { name: item }).click()
   }
   await switcher.click()

@@ -194,7 +194,10 @@ export class Conversations {
     const deletedAt = new Date(this.operations.now()).toISOString()
     this.moveAll(owner, detached, undefined)
     this.docs(owner).put<StoredProject>(PROJECT, projectId, { ...project, deletedAt, detached })
-    return { project: { projectId, title: project.title }, affectedConversationCount: this.countListed(owner, detached) }
+    return {
+      project: { projectId, title: project.title },
+      affectedConversationCount: this.countListed(owner, detached),
+    }
   }
 
   /** Takes back the conversations that are still without a project. */
