@@ -42,16 +42,14 @@ test.each(['en', 'zh-CN'] as const)(
 
     const names = new Set(INSTRUMENTS.map((instrument) => instrument[language]))
     for (const tab of ['all', 'manage', 'history']) {
-      const shown = (await readList(page, tab)).map(([name]) => name)
-      expect(new Set(shown), tab).toEqual(names)
+      const shown = async () => new Set((await readList(page, tab)).map(([name]) => name))
+      await expect.poll(shown, { message: tab }).toEqual(names)
     }
     const hits = await readList(page, 'history')
     for (const { code, [language]: name, decimals, opens } of INSTRUMENTS) {
-      const price = hits
-        .find(([title]) => title === name)!
-        .at(-1)!
-        .split(' ')
-        .at(-1)!
+      // A button may follow the line that ends with the price.
+      const facts = hits.find(([title]) => title === name)!.findLast((line) => /\d$/.test(line))!
+      const price = facts.split(' ').at(-1)!
       const [, fraction = ''] = price.split('.')
       expect(fraction.length, `the decimals of ${code} at ${price}`).toBe(decimals)
 
