@@ -1,16 +1,19 @@
-import { useMemo } from 'react'
+import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
+import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Pager } from '#app/kit/button/Pager.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
+import { FundamentalLoading } from '#features/market/panelParts.tsx'
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
-import { ResearchCard } from '#features/market/research/researchParts.tsx'
-import { GLOBAL_CATEGORY } from '#features/picker/categories/categoryRules.ts'
-import { PickerInstrumentList } from '#features/picker/list/PickerInstrumentList.tsx'
-import { openStockByCode } from '#market-data/instruments/resolveAndOpenStock.ts'
+import { InstrumentOpenButton, ResearchCard } from '#features/market/research/researchParts.tsx'
+import { StarButton } from '#features/picker/list/PickerRows.tsx'
+import { usePickerSelect } from '#features/picker/select/usePickerSelect.ts'
 import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { fetchPlateMembers } from '#market-data/reference/infoway/marketBoards.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { MAX_MEMBER_PAGES, MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
 import { useMarketBoardsResource } from './useMarketBoardsResource.ts'
 import '#features/market/MarketTab.css'
@@ -31,15 +34,6 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
     `members:${market}:${plate}:${page}:${lang}`,
     (signal) => fetchPlateMembers(plate, page, lang, signal),
   )
-  const members = useMemo(
-    () =>
-      (data?.members ?? []).flatMap(({ symbol, name: memberName, last, changePct }) => {
-        const stock = normalizeStockInfo({ code: symbol, name: memberName, market, type: 'stock' })
-        return stock ? [{ stock, quote: { last, changePct, delay: false } }] : []
-      }),
-    [data, market],
-  )
-  const stocks = useMemo(() => members.map(({ stock }) => stock), [members])
   const pageCount = Math.min(MAX_MEMBER_PAGES, Math.max(1, Math.ceil((data?.total ?? 0) / MEMBER_PAGE_ROWS)))
   return (
     <ResearchCard
@@ -55,21 +49,39 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
         />
       }
     >
+      {loading && !data && <FundamentalLoading label={t('marketIntel.common.loading')} />}
       {isStale && <p className="market-note">{t('marketIntel.common.dataStale')}</p>}
       {error !== undefined && <ResearchLoadError error={error} retry={retry} />}
-      {(data || loading) && (
-        <div className="board-members">
-          <PickerInstrumentList
-            categoryKey={GLOBAL_CATEGORY}
-            categoryLabel={name}
-            subcategoryKey={`members:${plate}:${page}`}
-            providedItems={stocks}
-            providedQuotes={new Map(members.map(({ stock, quote }) => [toQualifiedCode(stock), quote]))}
-            providedLoading={loading}
-            onSelect={(stock) => openStockByCode({ code: toQualifiedCode(stock), market: stock.market })}
-          />
-        </div>
-      )}
+      <ul className="research-list">
+        {data?.members.map(({ symbol, name: memberName, last, changePct }) => {
+          const stock = normalizeStockInfo({ code: symbol, name: memberName, market, type: 'stock' })
+          return (
+            <li key={symbol}>
+              <span>
+                <InstrumentOpenButton code={symbol} name={memberName} market={market} />
+                <small>{symbol}</small>
+              </span>
+              <span>{formatInstrumentPrice(last, market, symbol)}</span>
+              <span data-sign={Math.sign(changePct ?? 0)}>{withRealMinus(formatPercentLabel(changePct))}</span>
+              {stock && <WatchStar stock={stock} />}
+            </li>
+          )
+        })}
+      </ul>
     </ResearchCard>
+  )
+}
+
+function WatchStar({ stock }: { stock: StockInfo }) {
+  const { t } = useI18n()
+  const { watchlistCodes, handleToggleStar } = usePickerSelect()
+  const isWatched = watchlistCodes.has(toQualifiedCode(stock))
+  return (
+    <StarButton
+      isWatched={isWatched}
+      aria-pressed={isWatched}
+      aria-label={t(isWatched ? 'chartUi.picker.removeFromWatchlist' : 'chartUi.picker.addToWatchlist')}
+      onClick={(event) => handleToggleStar(event, stock)}
+    />
   )
 }

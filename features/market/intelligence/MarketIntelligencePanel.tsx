@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { formatShortDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
@@ -14,6 +13,7 @@ import {
 import { InstrumentOpenButton, ResearchCard, ServiceNotOpened } from '#features/market/research/researchParts.tsx'
 import { useResearchResource } from '#features/market/research/useResearchResource.ts'
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
+import { usePanelChoice } from '#features/market/usePanelChoice.ts'
 import { fetchMarketOverview, type MarketOverview } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -141,7 +141,7 @@ function Heat({ overview: { market, industries, concepts, leaders } }: { overvie
   const { t } = useI18n()
   const strongestOf = (boards: typeof industries) =>
     boards.toSorted((a, b) => b.changePct - a.changePct).slice(0, SHOWN.boards)
-  const [board, setBoard] = useState<{ code: string; name: string }>()
+  const [board, setBoard] = usePanelChoice<{ code: string; name: string } | undefined>(`board:${market}`, undefined)
   const rowOf = ({ code, name, changePct, rise, fall }: (typeof industries)[number]) => (
     <li key={code}>
       <Button

@@ -16,7 +16,7 @@ import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { recordPickerSymbolClick } from '#services/reporting/pickerMarketObservability.ts'
 import { measureCatalogRequest } from './measureCatalogRequest.ts'
 import { examplesOfCategory, PickerListPlaceholder, PickerLoading } from './PickerListPlaceholder.tsx'
-import { PickerRows, subTextOf, type PickerRowQuote } from './PickerRows.tsx'
+import { PickerRows, subTextOf } from './PickerRows.tsx'
 import { usePickerWatchlistStar } from './usePickerWatchlistStar.tsx'
 
 const LIST_LIMIT = 1000
@@ -31,11 +31,6 @@ export interface PickerInstrumentListProps {
   /** Puts a keyword into the picker's search field. */
   onUseKeyword?: (keyword: string) => void
   historyScope?: string
-  /** When these items are given, nothing is fetched, and no other instruments are offered above them. */
-  providedItems?: readonly PickerInstrument[]
-  providedLoading?: boolean
-  providedError?: string | null
-  providedQuotes?: ReadonlyMap<string, PickerRowQuote>
 }
 
 interface Listing {
@@ -88,14 +83,12 @@ function CategoryList(props: PickerInstrumentListProps) {
 
   return (
     <div className="picker-list">
-      {!props.providedItems && (
-        <QuickChips
-          scope={historyScope}
-          offersHotPicks={CATEGORIES_WITH_HOT_PICKS.includes(categoryKey)}
-          onUseStock={pick}
-          onUseKeyword={onUseKeyword}
-        />
-      )}
+      <QuickChips
+        scope={historyScope}
+        offersHotPicks={CATEGORIES_WITH_HOT_PICKS.includes(categoryKey)}
+        onUseStock={pick}
+        onUseKeyword={onUseKeyword}
+      />
       {error && items.length > 0 && (
         <InlineNotice className="picker-list__notice">
           <span title={error}>{t('chartUi.picker.refreshFailedStale')}</span>
@@ -115,7 +108,6 @@ function CategoryList(props: PickerInstrumentListProps) {
           globalLayout={categoryKey === GLOBAL_CATEGORY}
           showKindBadge={differ(items.map((item) => item.productKindLabel))}
           subColumnTitle={differ(items.map(subTextOf)) ? t('chartUi.picker.category') : undefined}
-          quotes={props.providedQuotes}
           onRowClick={pick}
           onSelectIndex={setSelectedIndex}
         />
@@ -160,7 +152,7 @@ function QuickChips({ scope, offersHotPicks, onUseStock, onUseKeyword }: QuickCh
 }
 
 function useListing(props: PickerInstrumentListProps): Listing & { reload: () => void } {
-  const { categoryKey, categoryLabel, subcategoryKey, providedItems, providedLoading = false, providedError } = props
+  const { categoryKey, categoryLabel, subcategoryKey } = props
   /** With the label in whose language it was asked for. The rows of another one stay until the new ones arrive. */
   const [listing, setListing] = useState<Listing & { label: string }>({
     items: [],
@@ -168,10 +160,8 @@ function useListing(props: PickerInstrumentListProps): Listing & { reload: () =>
     label: categoryLabel,
   })
   const [reloads, setReloads] = useState(0)
-  const isProvided = providedItems !== undefined
 
   useEffect(() => {
-    if (isProvided) return
     const request = new AbortController()
     const { signal } = request
     const measure = measureCatalogRequest({ categoryKey, categoryLabel, subcategoryKey })
@@ -195,16 +185,13 @@ function useListing(props: PickerInstrumentListProps): Listing & { reload: () =>
         },
       )
     return () => request.abort()
-  }, [isProvided, categoryKey, categoryLabel, subcategoryKey, reloads])
+  }, [categoryKey, categoryLabel, subcategoryKey, reloads])
 
-  const shown = providedItems
-    ? { items: providedItems, loading: providedLoading, error: providedError }
-    : { ...listing, loading: listing.loading || listing.label !== categoryLabel }
   function reload(): void {
     setListing({ items: listing.items, loading: true, label: listing.label })
     setReloads(reloads + 1)
   }
-  return { ...shown, reload }
+  return { ...listing, loading: listing.loading || listing.label !== categoryLabel, reload }
 }
 
 function ownScopeOf({ categoryKey, subcategoryKey }: PickerInstrumentListProps): string {

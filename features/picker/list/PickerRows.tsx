@@ -2,8 +2,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Star } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps, type CSSProperties, type KeyboardEvent } from 'react'
-import { withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { formatPercentLabel } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Badge } from '#app/kit/button/Badge.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -13,7 +11,6 @@ import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { isMainlandIndex } from '#features/picker/categories/instrumentMarketKey.ts'
 import { displayCodeOf, venueTextOf, type PickerInstrument } from '#features/picker/PickerInstrument.ts'
-import { formatPickerPrice } from '#features/picker/select/formatPickerPrice.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { PickerStar } from './usePickerWatchlistStar.tsx'
@@ -22,12 +19,6 @@ import './PickerRows.css'
 const ROW_HEIGHT_PX = { desktop: 28, phone: 44 }
 const OVERSCAN_ROWS = 8
 const RANKED_ROWS = 10
-
-export interface PickerRowQuote {
-  last: number | null
-  changePct: number | null
-  delay: boolean
-}
 
 interface RowsProps {
   /** The prefix is also the id of the list itself. */
@@ -40,8 +31,6 @@ interface RowsProps {
   showKindBadge?: boolean
   /** Without a title there is no such column. */
   subColumnTitle?: string
-  /** The quotes, by qualified code. */
-  quotes?: ReadonlyMap<string, PickerRowQuote>
   onRowClick: (item: PickerInstrument) => void
   onSelectIndex: (index: number) => void
 }
@@ -160,7 +149,6 @@ function PickerInstrumentRow({ index, style, ...rows }: RowsProps & { index: num
   const { nameOf } = useInstrumentNames()
   const { items, globalLayout } = rows
   const item = items[index]!
-  const key = toQualifiedCode(item)
   const isSelected = index === rows.selectedIndex
   const venue = venueTextOf(item)
   const code = <span className="picker-row__code">{displayCodeOf(item)}</span>
@@ -184,7 +172,7 @@ function PickerInstrumentRow({ index, style, ...rows }: RowsProps & { index: num
       {!globalLayout && code}
       <span className="picker-row__name">
         <span>{nameOf(item)}</span>
-        {globalLayout && <GlobalFacts item={item} quote={rows.quotes?.get(key)} showKind={rows.showKindBadge} />}
+        {globalLayout && <GlobalFacts item={item} showKind={rows.showKindBadge} />}
         {venue && <Badge size="sm">{venue}</Badge>}
       </span>
       {globalLayout && code}
@@ -227,23 +215,9 @@ export function subTextOf(item: PickerInstrument): string | undefined {
   return item.pickerSubcategoryLabel || item.productKindLabel
 }
 
-function GlobalFacts({
-  item,
-  quote,
-  showKind,
-}: {
-  item: PickerInstrument
-  quote?: PickerRowQuote
-  showKind?: boolean
-}) {
+function GlobalFacts({ item, showKind }: { item: PickerInstrument; showKind?: boolean }) {
   const { t } = useI18n()
-  const facts = joinFacts(
-    quote && formatPickerPrice(quote.last, item),
-    quote && withRealMinus(formatPercentLabel(quote.changePct)),
-    quote?.delay && t('marketIntel.boards.delayed'),
-    showKind && item.productKindLabel,
-    isMainlandIndex(item) && t('chartUi.picker.noOrderBook'),
-  )
+  const facts = joinFacts(showKind && item.productKindLabel, isMainlandIndex(item) && t('chartUi.picker.noOrderBook'))
   return facts && <small>{facts}</small>
 }
 
