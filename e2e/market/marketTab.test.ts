@@ -10,7 +10,7 @@ const [SHARE = '', SHANGHAI_INDEX = ''] = NINE_INSTRUMENTS
 const KINDS = [
   { code: 'AAPL', market: 'US', type: 'stock', scenes: ['Overview', 'Financials', 'Market', 'Rules', 'Flow'] },
   { code: '00700', market: 'HK', type: 'stock', scenes: ['Overview', 'Financials', 'Market', 'Rules', 'Flow'] },
-  { code: '600526', market: 'SH', type: 'stock', scenes: ['Overview', 'Results', 'Holders', 'Trading', 'Flow'] },
+  { code: '000001.SZ', market: 'SZ', type: 'stock', scenes: ['Overview', 'Results', 'Holders', 'Trading', 'Flow'] },
   { code: 'RB9999.SHF', market: 'FUTURES', type: 'futures', scenes: ['Overview', 'Positions', 'Flow'] },
   { code: 'BTC/USDT', market: 'FX', type: 'crypto', scenes: ['Overview', 'Rules', 'Flow'] },
   { code: 'EUR/USD', market: 'FX', type: 'forex', scenes: ['Overview', 'Rules', 'Flow'] },
@@ -55,6 +55,6 @@ function panelsWithoutData(page: Page): Promise<string[]> {
   const sections = page.locator('.market-section')
   return sections
     .filter({ has: page.locator('.ks-skeleton-group, .market-section__empty, .market-section__login, .error-state') })
-    .locator('h3')
+    .locator('h3 button')
     .allTextContents()
 }
