@@ -8,6 +8,7 @@ export default {
   endQuestionConfirm: 'After that you cannot trade in it. An open position is closed at the current price.',
   endQuestionConfirmNoTrade: 'You have not traded. The attempt is used up and not ranked.',
   endQuestionConfirmNoTradeReplace: 'You have not traded. The attempt is used up, and replaces your earlier result.',
+  noOrderYet: 'Five days without an order. An attempt without a trade is not ranked.',
   endFailed: 'The question could not be ended. Try again.',
   timeframeOutOfRange: 'A question has bars from 15 minutes to a week',
   noTimeframeData: 'Failed to load the bars of that timeframe',

@@ -8,6 +8,7 @@ export default {
   endQuestionConfirm: '끝내면 더 거래할 수 없고, 열린 포지션은 현재가에 청산됩니다.',
   endQuestionConfirmNoTrade: '아직 거래하지 않았습니다. 끝내면 도전 횟수를 쓰고 순위에 오르지 않습니다.',
   endQuestionConfirmNoTradeReplace: '아직 거래하지 않았습니다. 끝내면 도전 횟수를 쓰고 이전 성적을 대체합니다.',
+  noOrderYet: '5일 동안 주문이 없습니다. 거래가 없는 도전은 순위에 오르지 않습니다.',
   endFailed: '문제를 끝내지 못했습니다. 다시 시도하세요.',
   timeframeOutOfRange: '문제는 15분봉부터 주봉까지 제공합니다',
   noTimeframeData: '그 주기의 봉을 불러오지 못했습니다',

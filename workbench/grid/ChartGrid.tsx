@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
 import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
@@ -34,6 +34,7 @@ export function ChartGrid() {
   const { t } = useI18n()
   const isNarrow = useIsNarrow()
   const layout = useAppStore((state) => (isNarrow ? SINGLE : state.chartLayout))
+  useLayoutEffect(() => useAppStore.setState({ showsOneChart: isNarrow }), [isNarrow])
   const activeChartIndex = useAppStore((state) => state.activeChartIndex)
   const { weights, setWeights, storeWeights } = useGridFractions(layout)
   const count = chartCountOf(layout)

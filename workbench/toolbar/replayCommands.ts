@@ -9,7 +9,7 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { getActiveDrillReview } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
-import { chartCountOf, selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
+import { shownChartCount, selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import type { Face } from '#workbench/places/rows.ts'
 
 const isIntraday = (state: AppState) => selectActiveTimeframe(state) === 'intraday'
@@ -23,7 +23,7 @@ export function handleReplayRequest(training = false): boolean {
     queuedToast.warning(t(key))
     return false
   }
-  if (training && chartCountOf(useAppStore.getState().chartLayout) > 1) {
+  if (training && shownChartCount(useAppStore.getState()) > 1) {
     return refuse('toolbar.topbar.trainingSingleChartOnly')
   }
   // The review gives the chart back with the user's own instrument, which is the one that is asked about.
@@ -45,6 +45,8 @@ export function handleReplayRequest(training = false): boolean {
 function start(training: boolean): void {
   const { replayMode, replayTrainingMode, setReplayMode, setReplayTrainingMode } = useAppStore.getState()
   if (replayMode && replayTrainingMode !== training) setReplayMode(false)
+  // Questions stand on the main chart, which a narrow window may not show yet.
+  if (training) useAppStore.setState({ activeChartIndex: 0 })
   setReplayMode(true)
   if (training) setReplayTrainingMode(true)
 }

@@ -17,7 +17,7 @@ import {
   patchActiveDrillReview,
   type DrillReviewMode,
 } from '#state/workspace/replay/useDrillReviewStore.ts'
-import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
+import { shownChartCount } from '#state/workspace/symbols/chartSlots.ts'
 
 interface ReviewRequest {
   sessionId: string
@@ -51,7 +51,7 @@ async function open({ sessionId, mode = 'static' }: ReviewRequest): Promise<bool
     return refuse(FAILURE_TEXTS[classifyDrillReviewError(failure)])
   })
   if (!review) return false
-  if (chartCountOf(useAppStore.getState().chartLayout) > 1) return refuse('drillReviewUi.toast.singleChartOnly')
+  if (shownChartCount(useAppStore.getState()) > 1) return refuse('drillReviewUi.toast.singleChartOnly')
   if (!(await confirmTrainingExit('open-review'))) return false
   if (getActiveDrillReview()?.sessionId === sessionId) return showAgain(review, mode)
   return startDrillReview({ review, mode }) || refuse('drillReviewUi.toast.openFailed')

@@ -111,3 +111,18 @@ test.each<{ name: string; waits?: boolean; nextOpen?: boolean; takeBack: (dock: 
   const abandoned = roundHistory.filter(({ haltReason }) => haltReason === 'manual').length
   expect({ bought, abandoned }).toEqual({ bought: false, abandoned: name === 'abandoned' ? 1 : 0 })
 })
+
+test('the last trade is made again from where it began, as practice', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = openOwnDock()
+  dock.playback.stepForward()
+  await dock.stableQuickTarget(50)
+  dock.playback.stepForward()
+  await dock.quickClose()
+  dock.redoLastTrade()
+  expect(dock.run).toMatchObject({ mode: 'practice', cursor: 1, position: null })
+  await dock.stableQuickTarget(50)
+  for (let bar = 0; bar < 3; bar++) dock.playback.stepForward()
+  await dock.quickClose()
+  expect(dock.run).toMatchObject({ mode: 'manual', cursor: 4 })
+})

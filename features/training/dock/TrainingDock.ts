@@ -30,6 +30,7 @@ import {
 import {
   clearDrillView,
   currentDrillRun,
+  drillProgress,
   drillViewStore,
   isServerDrillRun,
 } from '#features/training/session/drillViewStore.ts'
@@ -40,7 +41,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
-import { continueTrainingRun } from '#packages/core/training/createTrainingRun.ts'
+import { continueTrainingRun, createTrainingRun } from '#packages/core/training/createTrainingRun.ts'
 import { describeTrainingOutcome } from '#packages/core/training/describeTrainingOutcome.ts'
 import type { DrillCommand } from '#packages/core/training/DrillCommand.ts'
 import { isQuickRun, lastReachableIndex, rebaseFloorTime, referenceCents } from '#packages/core/training/position.ts'
@@ -63,6 +64,7 @@ import { TrainingPlayback } from './TrainingPlayback.ts'
 
 const MAX_ROUNDS = 100
 const MAIN_CHART = 0
+const DAYS_WITHOUT_ORDER = 5
 
 interface DockState {
   activeRun: TrainingRun | null
@@ -117,6 +119,8 @@ export class TrainingDock extends Owner {
   private localEndTime = Infinity
   /** Longer bars blur when something was traded. A run that nobody has changed on them returns to what it was before. */
   private readonly runsBeforeRebase = new WeakMap<TrainingRun, TrainingRun>()
+  private wasReminded = false
+  private localMode: TrainingRun['mode'] = 'manual'
   /** Up to where its reveal shows what followed. */
   private revealEndTime = Infinity
   /** Resolves when the running order ends, to whether it has succeeded. */
@@ -252,8 +256,21 @@ export class TrainingDock extends Owner {
     this.commitRun(run)
     void feedDrillBarsToChart(this.chartId, heldBars)
     this.reportLastEvent()
+    this.remindOfOrder(run)
     if (run.status === 'finished') this.finalizeRound(run, reason)
     return run
+  }
+
+  /** An attempt at the day's question that nobody trades in is soon used up. */
+  private remindOfOrder(run: TrainingRun): void {
+    const { view, bars } = drillViewStore.getState()
+    const isIdle = !run.plan && !run.position && view!.rounds.every((round) => round.accountReturnRate === null)
+    if (this.wasReminded || !this.isOfficialRun || !isIdle || this.isOver) return
+    const { done, unit } = drillProgress(view!, run, bars)
+    if (unit !== 'days' || done < DAYS_WITHOUT_ORDER) return
+    this.wasReminded = true
+    this.playback.setPlaying(false)
+    this.say('drillSessionUi.noOrderYet')
   }
 
   reportLastEvent(): void {
@@ -313,6 +330,32 @@ export class TrainingDock extends Owner {
     this.say(null)
     reportRoundStart(next)
     return true
+  }
+
+  /** Whether the last trade can be made again, on a question that the page plays. */
+  get canRedoLastTrade(): boolean {
+    const { run } = this
+    const isFresh = run?.status === 'active' && !run.plan && !run.position && run.events.length === 0
+    return isFresh && !this.isServerRun && this.view.getState().lastSettledRun !== null
+  }
+
+  /** Goes back to where the last trade began. Its bars are known by now, so the round is practice. */
+  redoLastTrade(): void {
+    const { lastSettledRun } = this.view.getState()
+    if (!this.canRedoLastTrade || !lastSettledRun) return
+    const { id, owner, source, rules } = this.run!
+    const { time } = lastSettledRun.source.candles[lastSettledRun.startIndex]!
+    const startIndex = Math.max(
+      0,
+      source.candles.findLastIndex((bar) => bar.time <= time),
+    )
+    this.playback.setPlaying(false)
+    const run = createTrainingRun(id, owner, source, startIndex, { mode: 'practice', rules })
+    this.view.setState({ lastSettledRun: null })
+    this.commitRun(run)
+    this.alignReplay()
+    reportRoundStart(run)
+    this.say('miscUi.training.dock.redoStarted')
   }
 
   /** Ends the whole question, after asking. Returns whether it has ended. */
@@ -379,6 +422,7 @@ export class TrainingDock extends Owner {
   beginLocalRound(mode: TrainingRun['mode'], { goesOn = false } = {}): void {
     const run = createLocalRun({ mode })
     if (!run) return
+    this.localMode = mode
     this.localEndTime = sampleEndTime(run.source)
     this.view.setState({
       ...(goesOn ? this.roundsSoFar() : { roundHistory: [], pastRuns: [] }),
@@ -518,7 +562,8 @@ export class TrainingDock extends Owner {
   private continueLocally(run: TrainingRun): TrainingRun | null {
     const { roundHistory } = this.view.getState()
     const rounds = [...roundHistory, summarizeTrainingRound(run, roundHistory)].slice(-MAX_ROUNDS)
-    const next = continueTrainingRun(run, run.source, { rounds: roundHistory })
+    // After practice on bars that were known, the rounds count again.
+    const next = continueTrainingRun(run, run.source, { mode: this.localMode, rounds: roundHistory })
     if (next) this.view.setState({ roundHistory: rounds })
     return next
   }

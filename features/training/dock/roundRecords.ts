@@ -3,6 +3,8 @@ import {
   appendTrainingArchiveRecord,
   type TrainingArchiveRecord,
 } from '#features/training/archive/trainingArchiveStore.ts'
+import { rewardToRisk } from '#features/training/plan/planRules.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { describeTrainingOutcome } from '#packages/core/training/describeTrainingOutcome.ts'
 import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetrics.ts'
 import type { TrainingEvent, TrainingRoundSummary, TrainingRun } from '#packages/core/training/TrainingRun.ts'
@@ -84,10 +86,39 @@ export function reportRoundStart(run: TrainingRun): void {
   const { market, type } = run.source.symbol
   void trackEvent('training_round_started', 'training', {
     entry: run.events.length > 0 ? 'resume' : run.mode === 'random' ? 'random' : 'toolbar',
-    market: type === 'etf' || type === 'index' ? 'index_etf' : market,
+    market: type === 'etf' || type === 'index' ? 'index_etf' : trainingMarketCategory(market),
     timeframe: run.source.timeframe,
     mode: modeOf(run),
     blind: run.mode === 'random',
+  })
+}
+
+/** The first match names the category of a market. */
+const MARKET_CATEGORIES: readonly (readonly [RegExp, string])[] = [
+  [/^(?:cn|a|sh(?!fe)|sz|bj)/, 'cn_stock'],
+  [/^hk/, 'hk_stock'],
+  [/^(?:us|nasdaq|nyse)/, 'us_stock'],
+  [/future|cffex|shfe|dce|czce|ine|gfex/, 'futures'],
+  [/crypto|coin|hyperliquid|binance|okx/, 'crypto'],
+  [/forex|fx/, 'forex'],
+  [/etf|index/, 'index_etf'],
+]
+
+function trainingMarketCategory(market: string): string {
+  const name = market.trim().toLowerCase()
+  return MARKET_CATEGORIES.find(([pattern]) => pattern.test(name))?.[1] ?? 'other'
+}
+
+/** `sinceMs` is when the round began. */
+export function reportPlan({ id, plan }: TrainingRun, sinceMs: number): void {
+  const { side, entryCents: entry, stopCents: stop, targetCents: target, entryMode } = plan!
+  void trackEvent('training_plan_set', 'training', {
+    runId: id,
+    side,
+    rrBucket: Math.round(rewardToRisk({ entry, stop, target }) ?? 0),
+    stopBucket: Math.round((Math.abs(entry - stop) / entry) * 100),
+    secondsToPlan: (Date.now() - sinceMs) / SECOND_MS,
+    entryMode: entryMode === 'next_open' ? entryMode : 'limit',
   })
 }
 

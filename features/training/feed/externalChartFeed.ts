@@ -18,7 +18,7 @@ import {
 } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf, type ChartSession, type ChartSessionMutation } from '#state/workspace/sessions/ChartSession.ts'
 import { nextRequestId, withBars } from '#state/workspace/sessions/sessionSeries.ts'
-import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
+import { shownChartCount } from '#state/workspace/symbols/chartSlots.ts'
 
 interface FedBars {
   symbol: StockInfo
@@ -51,7 +51,7 @@ onStartFresh(() => (provider = null))
 export function attachDrillFeed(chartId: string, { cursorIndex, ...fed }: FedBars, { replays = true } = {}): boolean {
   const candles = normalizeFedBars(fed.candles)
   const cursor = fed.candles[cursorIndex]
-  const isAlone = chartId === MAIN_CHART_ID && chartCountOf(workspace().chartLayout) === 1
+  const isAlone = chartId === MAIN_CHART_ID && shownChartCount(workspace()) === 1
   if (!isAlone || !candles || !cursor) {
     log.warn('The chart cannot be fed.', { chartId, count: fed.candles.length, cursorIndex })
     return false
@@ -61,6 +61,7 @@ export function attachDrillFeed(chartId: string, { cursorIndex, ...fed }: FedBar
   workspace().setReplayMode(false)
   const session = fedSession(chartId, { ...fed, candles }, 'replace')
   useAppStore.setState({
+    activeChartIndex: 0,
     currentSymbol: fed.symbol,
     currentSymbolTransient: true,
     timeframe: session.timeframe,

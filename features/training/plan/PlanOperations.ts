@@ -5,6 +5,7 @@ import {
   saveTrainingTradePrefs,
   type TradeStyle,
 } from '#features/training/start/trainingSettings.ts'
+import { reportPlan } from '#features/training/dock/roundRecords.ts'
 import type { TrainingDock } from '#features/training/dock/TrainingDock.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { averageEntryCents, isQuickRun, referenceCents } from '#packages/core/training/position.ts'
@@ -62,6 +63,7 @@ export class PlanOperations extends Owner {
   private lastSent = ''
   /** The run gives its plan back before the inputs know, and would be sent the same one again. */
   private isWithdrawing = false
+  private roundStartMs = Date.now()
 
   constructor(private readonly dock: TrainingDock) {
     super()
@@ -229,6 +231,7 @@ export class PlanOperations extends Owner {
 
   private followRun(run: TrainingRun, before: TrainingRun | null): void {
     const isNewRound = before?.status !== 'active' && run.status === 'active'
+    if (isNewRound) this.roundStartMs = Date.now()
     if (run.status === 'finished') this.view.setState(NOTHING_CHOSEN)
     else if (run.plan && !isSamePlan(run.plan, before?.plan ?? null)) this.adopt(run.plan)
     else if (isNewRound && !run.plan) this.view.setState(NOTHING_CHOSEN)
@@ -252,7 +255,9 @@ export class PlanOperations extends Owner {
       return this.isDisposed ? undefined : this.sendPlan()
     }
     this.lastSent = this.keyOf(plan)
-    this.dock.tryTrainingCommand({ type: 'set_plan', plan })
+    const isFirst = this.dock.run!.plan === null
+    const hasSucceeded = this.dock.tryTrainingCommand({ type: 'set_plan', plan })
+    if (hasSucceeded && isFirst) reportPlan(this.dock.run!, this.roundStartMs)
   }
 
   private planToSend(): TrainingPlan | null {

@@ -111,6 +111,7 @@ export default {
     hideReveal: 'Hide again',
     revealNoData: 'Nothing follows the last bar',
     revealFailed: 'The rest could not be loaded. Try again.',
+    redoStarted: 'Practice: this round does not count',
     redoQuestion: 'Try again',
     redoQuestionHint: 'Trade on this question again as practice',
     redoQuestionStarted: 'Practice: these rounds do not count',
@@ -239,6 +240,8 @@ export default {
     drawdown: 'Drawdown',
   },
   settle: {
+    redo: 'Trade it again',
+    redoHint: 'Goes back to where this trade began, as practice',
     lastTradeAria: 'Last trade',
   },
   settleSummary: {

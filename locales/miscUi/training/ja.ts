@@ -110,6 +110,7 @@ export default {
     hideReveal: '再び隠す',
     revealNoData: 'この先のデータはありません',
     revealFailed: '続きを読み込めませんでした。再試行してください。',
+    redoStarted: '練習中: この回は成績に含まれません',
     redoQuestion: 'やり直す',
     redoQuestionHint: 'この問題を練習としてもう一度',
     redoQuestionStarted: '練習中のラウンドは成績に含まれません',
@@ -235,6 +236,8 @@ export default {
     drawdown: 'ドローダウン',
   },
   settle: {
+    redo: '取引をやり直す',
+    redoHint: 'この取引の開始位置に戻り、練習として取引します',
     lastTradeAria: '直前の取引',
   },
   settleSummary: {

@@ -110,6 +110,7 @@ export default {
     hideReveal: '다시 숨기기',
     revealNoData: '이후 데이터가 없습니다',
     revealFailed: '이후 흐름을 불러오지 못했습니다. 다시 시도하세요.',
+    redoStarted: '연습 중: 이 라운드는 성적에 포함되지 않습니다',
     redoQuestion: '다시 풀기',
     redoQuestionHint: '이 문제를 연습으로 다시 풀기',
     redoQuestionStarted: '연습 라운드는 성적에 포함되지 않습니다',
@@ -235,6 +236,8 @@ export default {
     drawdown: '낙폭',
   },
   settle: {
+    redo: '거래 다시 하기',
+    redoHint: '이 거래가 시작된 곳으로 돌아가 연습합니다',
     lastTradeAria: '직전 거래',
   },
   settleSummary: {

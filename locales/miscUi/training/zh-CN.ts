@@ -110,6 +110,7 @@ export default {
     hideReveal: '重新隐藏',
     revealNoData: '后面没有更多行情',
     revealFailed: '后续行情加载失败，请重试。',
+    redoStarted: '练习中：这一轮不计成绩',
     redoQuestion: '重做本题',
     redoQuestionHint: '重新练习本题，不计成绩',
     redoQuestionStarted: '练习中，回合不计成绩',
@@ -235,6 +236,8 @@ export default {
     drawdown: '回撤',
   },
   settle: {
+    redo: '重做这笔',
+    redoHint: '回到这笔交易开始的位置，作为练习',
     lastTradeAria: '上一笔交易',
   },
   settleSummary: {

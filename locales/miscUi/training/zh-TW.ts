@@ -110,6 +110,7 @@ export default {
     hideReveal: '重新隱藏',
     revealNoData: '後面沒有更多行情',
     revealFailed: '後續行情載入失敗，請重試。',
+    redoStarted: '練習中：這一輪不計成績',
     redoQuestion: '重做本題',
     redoQuestionHint: '重新練習本題，不計成績',
     redoQuestionStarted: '練習中，回合不計成績',
@@ -235,6 +236,8 @@ export default {
     drawdown: '回撤',
   },
   settle: {
+    redo: '重做這筆',
+    redoHint: '回到這筆交易開始的位置，作為練習',
     lastTradeAria: '上一筆交易',
   },
   settleSummary: {

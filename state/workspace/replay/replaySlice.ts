@@ -12,7 +12,7 @@ import type { AppState, SliceAccess } from '#state/workspace/AppState.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
 import { chartIdOf, isChartSessionReady, type ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 import { showsSymbol, showsTimeframe } from '#state/workspace/sessions/sessionSeries.ts'
-import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
+import { shownChartCount } from '#state/workspace/symbols/chartSlots.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { barEndTime, replayCutoffTime, toReplayPhase, type ReplayPhase } from './replayBars.ts'
 import { blindQuestionOf } from './useTrainingBlindStore.ts'
@@ -123,8 +123,8 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
     },
 
     setReplayTrainingMode(isOn) {
-      const { replayMode, chartLayout, replayTrainingMode, replaySpeed } = get()
-      if (isOn && replayMode && chartCountOf(chartLayout) === 1) {
+      const { replayMode, replayTrainingMode, replaySpeed } = get()
+      if (isOn && replayMode && shownChartCount(get()) === 1) {
         set({
           replayTrainingMode: true,
           replayPhase: -1,

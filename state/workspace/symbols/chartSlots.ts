@@ -39,6 +39,11 @@ export function chartCountOf({ rows, cols }: ChartLayout): number {
   return Math.max(1, rows * cols)
 }
 
+/** How many charts the user sees. A narrow window leaves the layout out. */
+export function shownChartCount({ chartLayout, showsOneChart }: Pick<AppState, 'chartLayout' | 'showsOneChart'>) {
+  return showsOneChart ? 1 : chartCountOf(chartLayout)
+}
+
 /** A chart without a symbol of its own takes its preferred one, or else a watchlist item that no other chart shows. */
 export function assignChartSlotSymbols(
   state: SlotState,

@@ -29,6 +29,8 @@ export interface GridSlice {
   timeframe: string
   chartLayout: ChartLayout
   activeChartIndex: number
+  /** The window has room for the active chart alone, whatever the layout is. */
+  showsOneChart: boolean
   /** Whether time axis and crosshair are linked across the charts. */
   chartSyncEnabled: boolean
   chartOverrides: BySlot<StockInfo>
@@ -62,6 +64,7 @@ export function createGridSlice({ get, save }: SliceAccess): GridSlice {
     timeframe: DEFAULT_TIMEFRAME,
     chartLayout: { rows: 1, cols: 1 },
     activeChartIndex: 0,
+    showsOneChart: false,
     chartSyncEnabled: false,
     chartOverrides: {},
     chartTransientOverrides: {},
