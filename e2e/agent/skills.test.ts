@@ -10,8 +10,14 @@ test('a skill that one user shares is found, used and rated by another', async (
   await editor.getByRole('button', { name: 'Key levels' }).click()
   await editor.getByRole('button', { name: 'Volume' }).click()
   await editor.getByRole('checkbox', { name: 'Share with everybody' }).click()
+  // The service fails once, and the second attempt goes on with the skill that the first one has stored.
+  await author.page.route(/skills$/, (route) => route.fulfill({ status: 500, json: {} }), { times: 1 })
   await editor.getByRole('button', { name: 'Save' }).click()
-  await author.panel.getByRole('button', { name: 'Morning check', exact: true }).waitFor()
+  const stored = author.page.getByRole('dialog', { name: 'Edit skill' })
+  await stored.getByRole('alert').waitFor()
+  await stored.getByRole('button', { name: 'Save' }).click()
+  await stored.waitFor({ state: 'detached' })
+  expect(await author.panel.getByRole('button', { name: 'Morning check', exact: true }).count()).toBe(1)
 
   const reader = await openAgent()
   await reader.panel.getByRole('button', { name: 'More tools' }).click()

@@ -71,7 +71,7 @@ export default {
   levelCount: '{count} levels',
   levelCount_one: '1 level',
   undoReason: {
-    prompt: 'What was wrong with the marks?',
+    prompt: 'Why did you remove the marks?',
     thanks: 'Thanks for telling',
     wrongPrices: 'Wrong prices',
     tooMany: 'Too many lines',
