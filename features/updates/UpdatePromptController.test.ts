@@ -79,6 +79,15 @@ test('a forced upgrade replaces a normal one, and nothing postpones it', async (
   expect([await statusAfter(1), await statusAfter(1)]).toEqual(['counting', 'upgrading'])
 })
 
+test('a page that stays after its reload was asked for hears the next announcement', async () => {
+  const { controller, statusAfter } = openPrompt()
+  announce()
+  controller.applyNow()
+  expect([await statusAfter(9), await statusAfter(1)]).toEqual(['upgrading', 'idle'])
+  announce({ newVersion: '4.1' })
+  expect(await statusAfter(0)).toBe('counting')
+})
+
 test.each([
   { name: 'fails returns to idle', upgrade: () => Promise.reject(new Error('down')), status: 'idle', reloads: 0 },
   { name: 'hangs ends in a reload', upgrade: () => new Promise<void>(() => {}), status: 'upgrading', reloads: 1 },

@@ -15,6 +15,8 @@ const FORCED_COUNTDOWN_SEC = 5
 const SNOOZE_MS = HOUR_MS
 const MAX_BUSY_DEFERRALS = 3
 const UPGRADE_FALLBACK_RELOAD_MS = 8000
+/** A page that is still there this long after its reload was asked for has been kept by its user. */
+const RELOAD_WAIT_MS = 10_000
 const SNOOZE_KEY = 'ks_upgrade_snooze'
 
 const log = createLogger('UpdatePrompt')
@@ -102,15 +104,24 @@ export class UpdatePromptController {
   }
 
   private async upgrade(detail: UpgradeAvailableDetail): Promise<void> {
-    this.enter({ status: 'upgrading', detail }, this.actions.reload, UPGRADE_FALLBACK_RELOAD_MS)
+    const reload = () => {
+      this.actions.reload()
+      this.awaitReload(detail)
+    }
+    this.enter({ status: 'upgrading', detail }, reload, UPGRADE_FALLBACK_RELOAD_MS)
     const isCurrent = () => this.store.getState().detail === detail
     try {
       await this.actions.performUpgrade(detail)
-      if (isCurrent()) clearTimeout(this.timer)
+      if (isCurrent()) this.awaitReload(detail)
     } catch (failure) {
       log.warn('升级回调失败，回退到 idle 让用户重新触发', messageOf(failure))
       if (isCurrent()) this.enter({ status: 'idle' })
     }
+  }
+
+  /** The browser may ask before the page goes, and its user may stay. Then the next announcement counts again. */
+  private awaitReload(detail: UpgradeAvailableDetail): void {
+    this.enter({ status: 'upgrading', detail }, () => this.enter({ status: 'idle' }), RELOAD_WAIT_MS)
   }
 
   private enter(state: PromptState, next?: () => void, delayMs?: number): void {

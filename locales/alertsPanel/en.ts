@@ -12,6 +12,7 @@ export default {
   edit: 'Edit alert',
   saveAndRun: 'Save and run',
   saved: 'Alert saved',
+  unsaved: 'This alert is not saved yet',
   delete: 'Delete',
   deleteAlert: 'Delete alert',
   deleteConfirm: 'Delete this alert and its history?',

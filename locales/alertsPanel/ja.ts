@@ -10,6 +10,7 @@ export default {
   edit: 'アラートを編集',
   saveAndRun: '保存して開始',
   saved: 'アラートを保存しました',
+  unsaved: 'このアラートはまだ保存されていません',
   delete: '削除',
   deleteAlert: '削除',
   deleteConfirm: 'このアラートと履歴を削除しますか？',

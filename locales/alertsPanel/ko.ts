@@ -10,6 +10,7 @@ export default {
   edit: '시세 알림 편집',
   saveAndRun: '저장 후 실행',
   saved: '시세 알림을 저장했습니다',
+  unsaved: '이 시세 알림은 아직 저장되지 않았습니다',
   delete: '삭제',
   deleteAlert: '삭제',
   deleteConfirm: '이 시세 알림과 기록을 삭제할까요?',

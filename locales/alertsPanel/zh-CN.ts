@@ -10,6 +10,7 @@ export default {
   edit: '编辑预警',
   saveAndRun: '保存并启用',
   saved: '预警已保存',
+  unsaved: '这条预警尚未保存',
   delete: '删除',
   deleteAlert: '删除预警',
   deleteConfirm: '删除这条预警及其记录？',

@@ -10,6 +10,7 @@ export default {
   edit: '編輯警示',
   saveAndRun: '儲存並啟用',
   saved: '警示已儲存',
+  unsaved: '這則警示尚未儲存',
   delete: '刪除',
   deleteAlert: '刪除警示',
   deleteConfirm: '刪除這則警示及其紀錄？',

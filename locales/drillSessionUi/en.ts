@@ -13,6 +13,7 @@ export default {
   timeframeOutOfRange: 'A question has bars from 15 minutes to a week',
   noTimeframeData: 'Failed to load the bars of that timeframe',
   accountLeftNotice: 'The account has changed, so the question was left',
+  underWay: 'A training question that has not ended',
   noReplayDuringDrill: 'End the question before you replay',
   guardOfficialLeaveTitle: "Leave today's Arena?",
   guardOfficialLeave: 'Nothing is traded while you are away. You can go on until the day closes.',

@@ -13,6 +13,7 @@ export default {
   timeframeOutOfRange: '問題の時間足は15分足から週足までです',
   noTimeframeData: 'その時間足を読み込めませんでした',
   accountLeftNotice: 'アカウントが変わったため、問題を離れました',
+  underWay: '終了していないトレーニングの問題',
   noReplayDuringDrill: 'リプレイの前に問題を終了してください',
   guardOfficialLeaveTitle: '今日のアリーナを離れますか？',
   guardOfficialLeave: '離れている間は何も約定しません。日付が変わるまで再開できます。',

@@ -13,6 +13,7 @@ export default {
   timeframeOutOfRange: '문제는 15분봉부터 주봉까지 제공합니다',
   noTimeframeData: '그 주기의 봉을 불러오지 못했습니다',
   accountLeftNotice: '계정이 바뀌어 문제에서 나왔습니다',
+  underWay: '끝나지 않은 트레이닝 문제',
   noReplayDuringDrill: '리플레이하려면 먼저 문제를 끝내세요',
   guardOfficialLeaveTitle: '오늘의 아레나에서 나갈까요?',
   guardOfficialLeave: '나가 있는 동안에는 아무것도 체결되지 않습니다. 오늘이 끝나기 전까지 이어서 할 수 있습니다.',

@@ -13,6 +13,7 @@ export default {
   timeframeOutOfRange: '题目只提供15分钟到周线的 K 线',
   noTimeframeData: '该周期的 K 线加载失败',
   accountLeftNotice: '账号已切换，已离开题目',
+  underWay: '尚未结束的训练题目',
   noReplayDuringDrill: '请先结束题目再回放',
   guardOfficialLeaveTitle: '离开今日擂台？',
   guardOfficialLeave: '离开期间不会有任何成交，今天结束前可以回来继续。',

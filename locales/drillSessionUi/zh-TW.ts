@@ -13,6 +13,7 @@ export default {
   timeframeOutOfRange: '題目只提供15分鐘到週線的 K 棒',
   noTimeframeData: '該週期的 K 棒載入失敗',
   accountLeftNotice: '帳號已切換，已離開題目',
+  underWay: '尚未結束的訓練題目',
   noReplayDuringDrill: '請先結束題目再回放',
   guardOfficialLeaveTitle: '離開今日擂台？',
   guardOfficialLeave: '離開期間不會有任何成交，今天結束前可以回來繼續。',

@@ -75,6 +75,10 @@ export class NamespaceMigrator {
 
   private createAccess(): NamespaceAccess {
     const { storage, copies } = this.host
+    const namesBelow = (address: Address) => {
+      const prefix = nameOf(KEY_PREFIX, address)
+      return storage.entries.names().filter((name) => name.startsWith(prefix))
+    }
     return {
       async get(address) {
         const stored = await storage.adapter.get(nameOf('', address))
@@ -87,12 +91,19 @@ export class NamespaceMigrator {
         return storage.adapter.delete(nameOf('', address))
       },
       markDirty: (address) => this.host.markDirty(address),
-      entriesBelow(address) {
-        const prefix = nameOf(KEY_PREFIX, address)
-        const names = storage.entries.names().filter((name) => name.startsWith(prefix))
-        return names.map((name) => [name, storage.entries.get(name) ?? ''])
-      },
+      entriesBelow: (address) => namesBelow(address).map((name) => [name, storage.entries.get(name) ?? '']),
       removeEntry: (name) => storage.entries.remove(name),
+      copyEntries(source, namespace) {
+        const start = nameOf(KEY_PREFIX, { ...source, key: '' }).length
+        try {
+          for (const name of namesBelow(source)) {
+            const copy = nameOf(KEY_PREFIX, { namespace, key: name.slice(start) })
+            if (storage.entries.get(copy) === null) storage.entries.set(copy, storage.entries.get(name) ?? '')
+          }
+        } catch (error) {
+          log.warn(`The entries of "${source.key}" were not copied.`, error)
+        }
+      },
     }
   }
 

@@ -243,6 +243,17 @@ describe('on the desktop', () => {
 })
 
 describe('at a sign-in', () => {
+  test('small habits come along where the user has none', async () => {
+    const { device, manager } = open()
+    device.seed('__web__', { 'side-panel-width': 400, 'pickerHistory:select:main': ['BTC'], other: 1 })
+    device.seed('ann', { 'side-panel-width': 300 })
+    await manager.setNamespace('ann').ready
+    const textsOfAnn = ['side-panel-width', 'pickerHistory:select:main', 'other'].map((key) =>
+      device.textOf('ann', key),
+    )
+    expect(textsOfAnn).toEqual(['300', '["BTC"]', null])
+  })
+
   test('the newer synced value wins and leaves the anonymous workspace; other keys only fill gaps', async () => {
     const { device, manager, dirty } = open()
     const keys = ['chartSettings', 'chartLayout', 'timeframe', 'uiZoom', 'replaySpeed', '_schemaVersion', 'credentials']

@@ -1,6 +1,7 @@
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import {
+  HABIT_KEYS,
   isSyncedKey,
   LOCAL_ONLY_STORE_KEYS,
   REBUILDABLE_CACHE_KEYS,
@@ -50,6 +51,8 @@ export interface NamespaceAccess {
   /** The entries of the page's key-value store whose keys begin with this, as texts by their names. */
   entriesBelow(address: Address): [name: string, text: string][]
   removeEntry(name: string): void
+  /** Copies the entries of the page's key-value store whose keys begin with this, where the other namespace has none. */
+  copyEntries(source: Address, namespace: string): void
   markDirty(address: Address): void
 }
 
@@ -108,6 +111,9 @@ export async function migrateAnonymousData(from: string, to: string, access: Nam
       await access.delete(source)
       count.cleaned++
     }
+    // The memberships mean nothing without their groups. The next account would get groups without a name for them.
+    await access.delete({ namespace: from, key: 'watchlistGroupAssign' })
+    for (const key of Object.values(HABIT_KEYS)) access.copyEntries({ namespace: from, key }, to)
     await handOverWatchlistAdditions(from, to, access)
     await handOverReview(from, to, access)
   } catch (error) {

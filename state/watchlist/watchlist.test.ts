@@ -216,6 +216,38 @@ test("a guest's additions join the account once, and a guest's removals never re
   expect(shown()).toEqual(['AAPL', 'NVDA'])
 })
 
+test("a guest's addition that a full list has no room for is given up, and the account's list shows", async () => {
+  const account = await accountWith('AAPL')
+  const page = await openCloudPage(world.service)
+  workspace().addToWatchlist(usStock('MSFT'))
+  await whenEditsSettled()
+  page.answer('watchlist', ({ body }, pass) => (body ? refusal(409, 'WATCHLIST_LIMIT_EXCEEDED') : pass()))
+  const toasts = collectToasts()
+  await page.signIn(account)
+  expect({ shown: shown(), error: workspace().watchlistError, toasts }).toEqual({
+    shown: ['AAPL'],
+    error: null,
+    toasts: [expect.stringContaining('is full')],
+  })
+  await workspace().retryLoadWatchlist()
+  expect(toasts).toHaveLength(1)
+})
+
+test("a guest's group goes to the account whole, and leaves nothing for the next one", async () => {
+  const page = await openCloudPage(world.service)
+  workspace().addWatchlistGroup('Tech')
+  const group = workspace().watchlistGroups[0]!
+  workspace().addToWatchlist(usStock('MSFT'), group.id)
+  await whenEditsSettled()
+  await page.signIn(await world.service.register())
+  expect(workspace()).toMatchObject({ watchlistGroups: [group], watchlistGroupAssign: { MSFT: [group.id] } })
+
+  await page.signOut()
+  expect(workspace()).toMatchObject({ watchlistGroups: [], watchlistGroupAssign: {} })
+  await page.signIn(await world.service.register())
+  expect(workspace().watchlistGroups).toEqual([])
+})
+
 test('what was unsent when the user changed stays out of the next list, and goes out at the next sign-in', async () => {
   const { account, page } = await signedInWith('AAPL')
   const other = await accountWith('TSLA')

@@ -2,12 +2,13 @@ import { useLayoutEffect, useRef, useState, type HTMLAttributes, type RefObject 
 import { usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 
 const WIDTH_PX = { min: 260, default: 296, max: 560 }
 const KEY_STEP_PX = 16
 const WIDTH_PROPERTY = '--side-panel-width'
-const STORAGE_KEY = 'side-panel-width'
+const STORAGE_KEY = HABIT_KEYS.sidePanelWidth
 
 const KEY_WIDTHS = new Map<string, (width: number) => number>([
   ['ArrowLeft', (width) => width + KEY_STEP_PX],

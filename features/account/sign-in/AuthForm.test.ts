@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import { MESSAGES } from '#local-services/operations/api/messages.ts'
+import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { noAnswer } from '#services/page.testing.ts'
-import { classifyAuthError, type AuthLayout, type AuthValues } from './authFields.ts'
+import { classifyAuthError, type AuthField, type AuthLayout, type AuthValues } from './authFields.ts'
 import { AuthForm, type AuthView } from './AuthForm.ts'
-import { requestVerificationCode, submitCodeLogin, submitPasswordLogin } from './authRequests.ts'
+import { requestVerificationCode, showRefusal, submitCodeLogin, submitPasswordLogin } from './authRequests.ts'
 import { submitRegistration } from './registration.ts'
 
 const world = useRealService()
@@ -37,13 +39,40 @@ async function reachProfile(account: string, values: Partial<AuthValues> = {}) {
 test.each([
   ['请完成滑块验证码', { slider: true }],
   ['The Verification Code is wrong', { field: 'verifyCode', step: 'code' }],
-  ['该手机号已被注册', { field: 'account', step: 'contact' }],
+  ['该手机号已被注册', { field: 'account', step: 'contact', isRegistered: true }],
   ['Wrong password or username', { field: 'username', step: 'profile' }],
   ['两次输入的密码不一致', { field: 'confirmPassword', step: 'profile' }],
   ['账号或密码不正确', { field: 'password', step: 'profile' }],
   ['Too many attempts', undefined],
 ])('the refusal "%s" belongs to %o', (text, place) => {
-  expect(classifyAuthError(text)).toEqual(place)
+  expect(classifyAuthError({ error: text })).toEqual(place)
+})
+
+const AT_PROFILE: AuthView = { mode: 'register', step: 'profile' }
+const BY_CODE: AuthView = { loginMethod: 'code' }
+
+test.each<[OperationsErrorCode, AuthView, AuthField]>([
+  ['INVALID_CREDENTIALS', {}, 'password'],
+  ['VERIFICATION_CODE_INVALID', BY_CODE, 'verifyCode'],
+  ['CONTACT_INVALID', BY_CODE, 'account'],
+  ['ACCOUNT_NOT_FOUND', { mode: 'forgot' }, 'account'],
+  ['PASSWORD_INVALID', { mode: 'forgot' }, 'newPassword'],
+  ['PASSWORD_INVALID', AT_PROFILE, 'password'],
+  ['PASSWORD_MISMATCH', AT_PROFILE, 'confirmPassword'],
+  ['USERNAME_INVALID', AT_PROFILE, 'username'],
+  ['USERNAME_TAKEN', AT_PROFILE, 'username'],
+  ['LEGAL_CONSENT_REQUIRED', AT_PROFILE, 'terms'],
+  ['EMAIL_ALREADY_REGISTERED', { mode: 'register' }, 'account'],
+  ['PHONE_ALREADY_REGISTERED', { mode: 'register' }, 'account'],
+])('the refusal %s at %o marks the field "%s" in every language', async (errorCode, view, field) => {
+  const { form } = await openForm('stepped', {}, {})
+  form.set(view)
+  const marked = Object.values(MESSAGES[errorCode]).map((error) => {
+    form.set({ messages: {}, formMessage: '' })
+    showRefusal(form, { success: false, error, errorCode }, 'configUi.common.loginFailed')
+    return form.state.messages
+  })
+  expect(marked).toEqual(Object.values(MESSAGES[errorCode]).map((error) => ({ [field]: error })))
 })
 
 test('a password of blanks is sent, an account of blanks is not', async () => {

@@ -7,7 +7,9 @@ import {
   isValidUsername,
   isVerificationCode,
 } from '#packages/core/accounts/accountFields.ts'
+import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { validatePassword } from '#packages/core/accounts/validatePassword.ts'
+import type { AuthActionResult } from '#services/auth/actions/runSignIn.ts'
 
 export type AuthMode = 'login' | 'register' | 'forgot'
 export type AuthLayout = 'stepped' | 'single-page'
@@ -39,7 +41,15 @@ export interface AuthFieldState {
   takenUsername: string | null
 }
 
-type AuthErrorPlace = { slider: true; field?: undefined } | { slider?: false; field: AuthField; step: RegistrationStep }
+type AuthErrorPlace =
+  | { slider: true; field?: undefined; isRegistered?: undefined }
+  | {
+      slider?: false
+      field: AuthField
+      step: RegistrationStep
+      /** The account exists, so its owner can sign in instead. */
+      isRegistered?: boolean
+    }
 
 const STEP_FIELDS: Record<RegistrationStep, AuthField[]> = {
   contact: ['account'],
@@ -59,11 +69,28 @@ const CONTACT_CHECKS = {
   },
 }
 
-/** The first row that matches decides. */
+const REGISTERED: AuthErrorPlace = { field: 'account', step: 'contact', isRegistered: true }
+
+const CODE_PLACES: Partial<Record<OperationsErrorCode, AuthErrorPlace>> = {
+  CAPTCHA_REQUIRED: { slider: true },
+  VERIFICATION_CODE_INVALID: { field: 'verifyCode', step: 'code' },
+  PHONE_ALREADY_REGISTERED: REGISTERED,
+  EMAIL_ALREADY_REGISTERED: REGISTERED,
+  CONTACT_INVALID: { field: 'account', step: 'contact' },
+  ACCOUNT_NOT_FOUND: { field: 'account', step: 'contact' },
+  USERNAME_INVALID: { field: 'username', step: 'profile' },
+  USERNAME_TAKEN: { field: 'username', step: 'profile' },
+  INVALID_CREDENTIALS: { field: 'password', step: 'profile' },
+  PASSWORD_INVALID: { field: 'password', step: 'profile' },
+  PASSWORD_MISMATCH: { field: 'confirmPassword', step: 'profile' },
+  LEGAL_CONSENT_REQUIRED: { field: 'terms', step: 'profile' },
+}
+
+/** For refusals without a known code. The first row that matches decides. */
 const ERROR_PLACES: [RegExp, AuthErrorPlace][] = [
   [/滑块|slider/i, { slider: true }],
   [/验证码|verification code|code is invalid|code has expired/i, { field: 'verifyCode', step: 'code' }],
-  [/(手机号|邮箱).{0,4}已被?注册|already registered/i, { field: 'account', step: 'contact' }],
+  [/(手机号|邮箱|账号|账户).{0,4}已被?注册|already registered/i, REGISTERED],
   [/用户名|username/i, { field: 'username', step: 'profile' }],
   [/两次|不一致|confirm/i, { field: 'confirmPassword', step: 'profile' }],
   [/用户协议|隐私政策|风险揭示|terms|privacy/i, { field: 'terms', step: 'profile' }],
@@ -90,8 +117,13 @@ export function validateContact(state: AuthFieldState): string {
   return key ? t(key) : ''
 }
 
-export function classifyAuthError(text: string | undefined): AuthErrorPlace | undefined {
-  return ERROR_PLACES.find(([pattern]) => pattern.test(text ?? ''))?.[1]
+/** The service words its refusals in the page's language, but their codes are the same in each. */
+export function classifyAuthError({
+  error = '',
+  errorCode,
+}: Pick<AuthActionResult, 'error' | 'errorCode'>): AuthErrorPlace | undefined {
+  const ofCode = CODE_PLACES[errorCode as OperationsErrorCode]
+  return ofCode ?? ERROR_PLACES.find(([pattern]) => pattern.test(error))?.[1]
 }
 
 function findFault(state: AuthFieldState, field: AuthField): string | undefined {

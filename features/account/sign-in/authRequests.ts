@@ -112,7 +112,7 @@ function welcome({ claimsWechat }: AuthForm): void {
 export function showRefusal(form: AuthForm, { error, errorCode }: AuthActionResult, fallbackKey: string): void {
   if (errorCode === 'AUTH_OPERATION_STALE') return
   const text = error || t(fallbackKey)
-  const field = classifyAuthError(text)?.field
+  const field = classifyAuthError({ error: text, errorCode })?.field
   form.showMessage(text, field === 'password' && form.state.mode === 'forgot' ? 'newPassword' : field)
 }
 

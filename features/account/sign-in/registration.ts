@@ -16,7 +16,6 @@ import { requestVerificationCode, showRefusal, type ResendCountdown } from './au
 const USERNAME_CHECK_TTL_MS = 30_000
 /** Well below the time for which the service honours a challenge. */
 const CAPTCHA_MAX_AGE_MS = 120_000
-const ALREADY_REGISTERED = /已被?注册|already registered/i
 
 const REGISTERING = { log: '注册请求失败', networkFailure: 'configUi.auth.status.registerFailedNetwork' }
 
@@ -100,13 +99,11 @@ function showRegistrationRefusal(
   result: AuthActionResult,
   sent: { account: string; username: string },
 ): void {
-  const place = classifyAuthError(result.error)
+  const place = classifyAuthError(result)
   if (!place?.slider) form.set({ isSliderShown: false })
   if (place?.field) form.set({ step: place.step })
   if (place?.field === 'verifyCode') form.edit('verifyCode', '')
   if (place?.field === 'username') form.set({ takenUsername: sent.username.toLowerCase() })
-  if (place?.field === 'account' && ALREADY_REGISTERED.test(result.error ?? '')) {
-    form.set({ registeredAccount: sent.account })
-  }
+  if (place?.isRegistered) form.set({ registeredAccount: sent.account })
   showRefusal(form, result, 'configUi.auth.status.registerFailed')
 }

@@ -1,10 +1,12 @@
 import { ChevronRight } from 'lucide-react'
 import { useEffect, useState, type FormEvent } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { Dialog } from '#app/kit/dialog/Dialog.tsx'
+import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogBody, DialogCloseButton, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
 import { Segmented } from '#app/kit/form/choice/Segmented.tsx'
@@ -13,7 +15,12 @@ import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { buildAlertNotificationSettings } from '#features/alerts/delivery/channelConfig.ts'
 import { ChannelFields } from '#features/alerts/delivery/ChannelFields.tsx'
-import { channelProblem, showAlertApiError, useAlertChannelSettings } from '#features/alerts/delivery/channelForm.ts'
+import {
+  channelProblem,
+  showAlertApiError,
+  useAlertChannelSettings,
+  type AlertChannelSettings,
+} from '#features/alerts/delivery/channelForm.ts'
 import { deliveryChannelsText } from '#features/alerts/list/ruleStatus.ts'
 import { priceDecimalsOf } from '#features/alerts/rules/alertInstrument.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
@@ -21,6 +28,7 @@ import { useQuote } from '#market-data/quotes/useQuote.ts'
 import { ALERT_FREQUENCIES } from '#packages/core/alerts/Alert.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { MAX_ALERT_NAME_LENGTH } from '#packages/core/wire/alerts.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { AlertConditionPicker } from './AlertConditionPicker.tsx'
 import {
   alertsOf,
@@ -41,6 +49,7 @@ import './AlertEditor.css'
 const COOLDOWN_MINUTES = [1, 5, 15, 60, 240, 1440]
 const SHORT_TIMEFRAMES = ['1m', '5m']
 const FORM_ID = 'alert-editor-form'
+const UNSAVED_REASON = 'alert-editor'
 
 interface DraftProps {
   draft: AlertDraft
@@ -49,32 +58,54 @@ interface DraftProps {
 
 export function AlertEditor({ request, onClose }: { request: EditorRequest; onClose: () => void }) {
   const { t } = useI18n()
-  const [draft, setDraft] = useState(() => openDraft(request))
+  const [opened] = useState(() => openDraft(request))
+  const [draft, setDraft] = useState(opened)
+  const channels = useAlertChannelSettings(opened?.edited?.notificationSettings)
+  const [openedForm] = useState(channels.form)
+  const isChanged = draft !== opened || channels.form !== openedForm
+
+  async function close(): Promise<void> {
+    if (!isChanged || (await askToDiscard(t))) onClose()
+  }
+
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent size={draft ? 'lg' : 'sm'} fillsNarrowWindow={!!draft} className={draft && 'alert-editor'}>
-        {draft ? (
-          <Editor draft={draft} change={(patch) => setDraft({ ...draft, ...patch })} onClose={onClose} />
-        ) : (
-          <>
-            <DialogHeader>
-              <DialogTitle>{t('alertsPanel.edit')}</DialogTitle>
-              <DialogCloseButton />
-            </DialogHeader>
-            <DialogBody>{t('panelExtras.alertCreate.notEditable')}</DialogBody>
-          </>
-        )}
-      </DialogContent>
+    <Dialog open onOpenChange={() => void close()}>
+      <DialogPortal>
+        <DialogContent size={draft ? 'lg' : 'sm'} fillsNarrowWindow={!!draft} className={draft && 'alert-editor'}>
+          {draft ? (
+            <Editor
+              draft={draft}
+              change={(patch) => setDraft({ ...draft, ...patch })}
+              channels={channels}
+              isChanged={isChanged}
+              onClose={onClose}
+            />
+          ) : (
+            <>
+              <DialogHeader>
+                <DialogTitle>{t('alertsPanel.edit')}</DialogTitle>
+                <DialogCloseButton />
+              </DialogHeader>
+              <DialogBody>{t('panelExtras.alertCreate.notEditable')}</DialogBody>
+            </>
+          )}
+        </DialogContent>
+      </DialogPortal>
     </Dialog>
   )
 }
 
-function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }) {
+interface EditorProps extends DraftProps {
+  channels: AlertChannelSettings
+  isChanged: boolean
+  onClose: () => void
+}
+
+function Editor({ draft, change, channels, isChanged, onClose }: EditorProps) {
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
   const { edited, stock, mode, picks, timeframe } = draft
   const quote = useQuote(stock)
-  const channels = useAlertChannelSettings(edited?.notificationSettings)
   const [hasTried, setTried] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const [showsChannels, setShowsChannels] = useState(false)
@@ -85,23 +116,39 @@ function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }
 
   useEffect(focusFirstEntry, [])
 
-  async function save(event: FormEvent): Promise<void> {
-    event.preventDefault()
+  useEffect(() => {
+    if (!isChanged) return undefined
+    unsavedContentRegistry.register(UNSAVED_REASON, t('alertsPanel.unsaved'), { save: saveOnLeaving, discard: onClose })
+    return () => unsavedContentRegistry.unregister(UNSAVED_REASON)
+  })
+
+  async function saveOnLeaving(): Promise<void> {
+    if (!(await save())) throw new Error(t(problem ? ISSUE_MESSAGES[problem.issue] : 'alertsPanel.unsaved'))
+  }
+
+  /** Resolves to whether the alert was saved. When it was not, the form says why. */
+  async function save(): Promise<boolean> {
     setTried(true)
     if (problem || hasEnded(draft)) {
       requestAnimationFrame(() => document.querySelector<HTMLElement>(`#${FORM_ID} [aria-invalid="true"]`)?.focus())
-      return
+      return false
     }
-    if (isSaving) return
+    if (isSaving) return false
     if (channelProblem(form)) setShowsChannels(true)
     setSaving(true)
     const config = await channels.checkChannelsBeforeCreate().catch(showAlertApiError)
     setSaving(false)
-    if (!config) return
+    if (!config) return false
     const { desktopNotification, persistent, wechatEnabled } = form
     saveDraft(draft, buildAlertNotificationSettings(config, { desktopNotification, persistent, wechatEnabled }))
     notify.success(edited ? t('alertsPanel.saved') : t('alertsPanel.created', { count }))
     onClose()
+    return true
+  }
+
+  function submit(event: FormEvent): void {
+    event.preventDefault()
+    void save()
   }
 
   const rule = {
@@ -127,7 +174,7 @@ function Editor({ draft, change, onClose }: DraftProps & { onClose: () => void }
           defaultPrice={priceEntry(quote?.price, decimals)}
           onAdd={(pick) => change({ picks: [...picks, pick] })}
         />
-        <form id={FORM_ID} className="alert-editor__form" noValidate onSubmit={(event) => void save(event)}>
+        <form id={FORM_ID} className="alert-editor__form" noValidate onSubmit={submit}>
           {!edited && picks.length > 1 && <Mode draft={draft} change={change} />}
           {picks.some(({ type }) => type === 'indicator' || type === 'strategy') && (
             <Timeframe draft={draft} change={change} />
@@ -268,6 +315,17 @@ function focusFirstEntry(): void {
     .find(Boolean)
   field?.focus()
   field?.select()
+}
+
+function askToDiscard(t: Translate): Promise<boolean> {
+  return confirmDialog({
+    title: t('alertsPanel.unsaved'),
+    message: t('scriptStudio.editor.unsavedDefaultMessage'),
+    confirmText: t('configUi.indicator.editor.discard'),
+    cancelText: t('scriptStudio.editor.continueEditing'),
+    variant: 'warning',
+    initialFocus: 'cancel',
+  })
 }
 
 function hasEnded(draft: AlertDraft): boolean {

@@ -2,6 +2,7 @@
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { asStringList, listOf } from '#packages/core/records/readFields.ts'
+import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { readStoredJson, removeStoredJson, useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { normalizeWatchlist } from '#state/watchlist/watchlistItems.ts'
 
@@ -9,7 +10,7 @@ const MAX_KEYWORDS = 8
 const MAX_PICKS = 8
 
 export function useSearchHistory(scope: string) {
-  const key = `pickerHistory:search:${scope}`
+  const key = `${HABIT_KEYS.pickerHistory}search:${scope}`
   return {
     history: useStoredJson(key, asStringList),
     rememberSearch: (typed: string) => {
@@ -23,7 +24,7 @@ export function useSearchHistory(scope: string) {
 }
 
 export function useSelectHistory(scope: string) {
-  const key = `pickerHistory:select:${scope}`
+  const key = `${HABIT_KEYS.pickerHistory}select:${scope}`
   return {
     history: useStoredJson(key, readPicks),
     rememberSelect: (stock: StockInfo) => {

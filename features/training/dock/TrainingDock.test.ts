@@ -9,6 +9,7 @@ import { openTestRun, play, type TestBar } from '#packages/core/training/trainin
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import type { DrillSessionView, DrillStepResult } from '#packages/core/wire/drills.ts'
 import { setReplaySnapshotFromTraining } from '#features/training/start/setReplaySnapshotFromTraining.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { TrainingDock } from './TrainingDock.ts'
@@ -85,6 +86,20 @@ test('an order that is given while steps are under way is made after them', asyn
   await waitDrillQueueIdle()
   expect(serviceRun()).toMatchObject({ cursor: 2, position: { size: 0.25 } })
   expect(dock.view.getState().message).toBe('')
+})
+
+test('an open trade counts as unsaved work, until the question is left before a sign-out', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = openOwnDock()
+  expect(unsavedContentRegistry.hasAny()).toBe(false)
+  await dock.stableQuickTarget(50)
+  const [work, ...others] = unsavedContentRegistry.list()
+  expect({ work: work?.description, others }).toEqual({ work: 'A training question that has not ended', others: [] })
+  await work!.save!()
+  expect({ isLeft: dock.isDisposed, isUnsaved: unsavedContentRegistry.hasAny() }).toEqual({
+    isLeft: true,
+    isUnsaved: false,
+  })
 })
 
 test.each<{ name: string; waits?: boolean; nextOpen?: boolean; takeBack: (dock: TrainingDock) => Promise<void> }>([

@@ -26,6 +26,7 @@ import {
   setDrillBusyHandler,
   setDrillSyncErrorHandler,
   waitDrillQueueIdle,
+  waitForLeftQuestion,
 } from '#features/training/session/drillQueue.ts'
 import {
   clearDrillView,
@@ -51,6 +52,7 @@ import { summarizeTrainingRound } from '#packages/core/training/trainingRunMetri
 import type { TrainingRoundSummary, TrainingRun, TrainingSide } from '#packages/core/training/TrainingRun.ts'
 import { subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { getActiveDrillReview } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { barEndTime } from '#state/workspace/replay/replayBars.ts'
@@ -65,6 +67,7 @@ import { TrainingPlayback } from './TrainingPlayback.ts'
 const MAX_ROUNDS = 100
 const MAIN_CHART = 0
 const DAYS_WITHOUT_ORDER = 5
+const UNSAVED_REASON = 'training'
 
 interface DockState {
   activeRun: TrainingRun | null
@@ -207,6 +210,10 @@ export class TrainingDock extends Owner {
     this.view.setState({ activeRun })
     const active = this.hasProgressNow()
     workspace().setReplayTrainingGuard({ active, hasPosition: activeRun.position !== null })
+    // What was traded is kept either way, so both answers do the same.
+    const steps = { save: () => this.leaveBeforeExit(), discard: () => this.leaveBeforeExit() }
+    if (active) unsavedContentRegistry.register(UNSAVED_REASON, t('drillSessionUi.underWay'), steps)
+    else unsavedContentRegistry.unregister(UNSAVED_REASON)
     workspace().setReplayRebaseFloorTime(rebaseFloorTime(activeRun))
   }
 
@@ -629,6 +636,13 @@ export class TrainingDock extends Owner {
     workspace().setReplayMode(false)
   }
 
+  /** The service can be told of the last orders and of the end only while their account is signed in. */
+  private async leaveBeforeExit(): Promise<void> {
+    await waitDrillQueueIdle()
+    workspace().setReplayMode(false)
+    await waitForLeftQuestion()
+  }
+
   private leave(): void {
     // Whatever has ended training, what was traded is kept in the archive.
     this.settleNow('leave')
@@ -640,6 +654,7 @@ export class TrainingDock extends Owner {
     clearDrillView()
     clearTrainingFuture()
     workspace().setReplayTrainingGuard({ active: false })
+    unsavedContentRegistry.unregister(UNSAVED_REASON)
     workspace().setReplayRebaseFloorTime(null)
     // The chart belongs to the review by now, with its bars and its name.
     if (getActiveDrillReview()) return

@@ -3,10 +3,11 @@ import { marketGroupOf, type WatchlistMarketGroup } from '#market-data/quotes/wa
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
+import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { readStoredJson, useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 
-const COLLAPSED_KEY = 'watchlistCollapsedSections'
+const COLLAPSED_KEY = HABIT_KEYS.foldedMarkets
 
 const DEFAULT_ORDER = [
   'INDEX',

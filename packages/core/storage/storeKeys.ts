@@ -174,6 +174,17 @@ export const LOCAL_ONLY_STORE_KEYS = [
   '__migrated__',
 ] as const
 
+/**
+ * Small habits on this device, which a guest takes along when signing in for the first time. Each is the beginning of
+ * the names under which `writeStoredJson` keeps them.
+ */
+export const HABIT_KEYS = {
+  sidePanelWidth: 'side-panel-width',
+  foldedMarkets: 'watchlistCollapsedSections',
+  drawingTexts: 'drawing-recent-texts',
+  pickerHistory: 'pickerHistory:',
+} as const
+
 /** The desktop host writes these itself. */
 export const MAIN_PROCESS_STORE_KEYS = ['windowState'] as const
 

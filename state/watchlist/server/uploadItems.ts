@@ -1,3 +1,4 @@
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import { stockFromWatchlistItem } from '#packages/core/instruments/normalizeStockInfo.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
@@ -8,13 +9,19 @@ import { groupIdsOfItem, watchlistApi, type WatchlistAddOptions } from './watchl
 import { clearWatchlistDirty, listWatchlistDeletions } from './watchlistOutbox.ts'
 import type { UnsentItem, WatchedItem } from './WatchlistSyncMeta.ts'
 
-/** Brings the service up to date with the items, and takes their notes away. It stops at the first failure. */
+/**
+ * Brings the service up to date with the items, and takes their notes away. It stops at the first failure, except that
+ * a full list is final: what it has no room for is given up, and the user told so.
+ */
 export async function reconcileUnsentItems(
   edit: WatchlistEdit,
   items: readonly UnsentItem[],
   serverItems: readonly WatchlistItem[],
 ): Promise<void> {
-  await uploadMissingWatchlistItems(edit, items, serverItems)
+  await uploadMissingWatchlistItems(edit, items, serverItems).catch((error) => {
+    if (!(error instanceof HttpError) || error.code !== 'WATCHLIST_LIMIT_EXCEEDED') throw error
+    edit.warn('stateUi.watchlist.tierLimit')
+  })
   await pushMissingGroupMemberships(edit, items, serverItems)
   edit.assertCurrent()
   await clearWatchlistDirty(items)

@@ -1,8 +1,9 @@
 // What the user last wrote on each kind of drawing. The properties panel offers it for a new one.
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
+import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 
-const KEY = 'drawing-recent-texts'
+const KEY = HABIT_KEYS.drawingTexts
 const MAX_TEXTS = 3
 const MAX_TEXT_LENGTH = 200
 const SUMMARY_LENGTH = 20
