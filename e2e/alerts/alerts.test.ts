@@ -74,6 +74,17 @@ test('a price alert is edited, restored and deleted, and its webhook secret neve
   await price.fill('1')
   await page.getByText('already at or past this level').waitFor()
   await price.fill('9000000')
+  // Neither a new version nor a stray press on the rail takes the alert away.
+  await page.evaluate(() => {
+    const detail = { type: 'app:upgrade', payload: { platform: 'both', version: '99.0.0' } }
+    dispatchEvent(new CustomEvent('ws:app-message', { detail }))
+  })
+  await page.locator('.update-prompt').getByText('This alert is not saved yet').waitFor()
+  await page.getByRole('button', { name: 'In an hour' }).click()
+  const rail = await page.locator('[data-guide-target="alerts-tab"]').boundingBox()
+  await page.mouse.click(rail!.x + 5, rail!.y + 5)
+  await page.getByRole('button', { name: 'Keep editing' }).click()
+  await price.focus()
   // The way leads through the parts of a date field.
   const delivery = page.locator('summary:focus', { hasText: 'Delivery' })
   await expect.poll(() => page.keyboard.press('Tab').then(() => delivery.count())).toBe(1)
