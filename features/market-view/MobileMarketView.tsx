@@ -145,7 +145,7 @@ function Hero({ status, currency, logo }: HeroProps) {
 interface Figure {
   label: string
   value: string
-  /** 1 above the previous close, -1 below it. */
+  /** 1 above the day's basis, -1 below it. */
   sign?: number
 }
 
@@ -164,7 +164,7 @@ function FigureGrid({ figures }: { figures: readonly Figure[] }) {
 
 function dayRows(stock: StockInfo, day: DayFigures, t: Translate): Figure[] {
   const price = (value: number | undefined) => formatInstrumentPrice(value, stock.market, stock.code)
-  const against = (value: number) => (day.preClose ? Math.sign(value - day.preClose) : 0)
+  const against = (value: number) => (day.basis ? Math.sign(value - day.basis) : 0)
   return [
     { label: t('marketIntel.quote.open'), value: price(day.open), sign: against(day.open) },
     { label: t('marketIntel.quote.high'), value: price(day.high), sign: against(day.high) },

@@ -20,6 +20,11 @@ test.each([
     quote: { preClose: 0 },
     is: { high: 12, amplitudePercent: undefined },
   },
+  {
+    name: 'a mainland future is compared with its settlement',
+    quote: { symbol: 'RB9999.SHF', preClose: 10, previousSettlement: 11 },
+    is: { preClose: 10, basis: 11 },
+  },
 ])('$name', ({ quote, is }) => {
   expect(dayOf(quote, dayBar)).toMatchObject(is)
 })

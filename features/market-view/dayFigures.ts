@@ -1,12 +1,15 @@
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
+import { changeBasisPrice } from '#packages/core/quotes/quoteChange.ts'
 
 export interface DayFigures {
   open: number
   high: number
   low: number
   preClose: number | undefined
+  /** What the day's prices are compared with: the previous close, and for a mainland future the previous settlement. */
+  basis: number | undefined
   turnover: number | undefined
   /** Of the previous close. */
   amplitudePercent: number | undefined
@@ -23,6 +26,7 @@ export function dayOf(quote: Partial<Quote> | null | undefined, dayBar: Candle |
     high,
     low,
     preClose,
+    basis: changeBasisPrice(quote ?? {}, preClose, quote?.previousSettlement) ?? undefined,
     turnover: isFiniteNumber(quote?.turnover) ? quote.turnover : undefined,
     amplitudePercent: preClose && (100 * (high - low)) / preClose,
   }

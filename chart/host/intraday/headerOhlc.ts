@@ -1,12 +1,16 @@
 import { summarizeBarRange } from '#chart/engine/legend/readouts/barReadouts.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
+import { changeBasisPrice } from '#packages/core/quotes/quoteChange.ts'
 import { priceOrNull, type IntradayPlotBar } from './intraDayUtils.ts'
 
 /** The prices of one day. What is not known is absent. */
 export type HeaderOhlc = Partial<Record<'open' | 'high' | 'low' | 'close' | 'preClose', number>>
 
-export function quoteToHeaderOhlc({ open, high, low, price, preClose }: Quote): HeaderOhlc {
+/** A mainland future has its previous settlement in place of the close, so that its change is that of every other list. */
+export function quoteToHeaderOhlc(quote: Quote): HeaderOhlc {
+  const { open, high, low, price, previousSettlement } = quote
   const known = (value: number | null) => priceOrNull(value) ?? undefined
+  const preClose = changeBasisPrice(quote, quote.preClose, previousSettlement)
   return { open: known(open), high: known(high), low: known(low), close: known(price), preClose: known(preClose) }
 }
 
