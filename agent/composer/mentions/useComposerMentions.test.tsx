@@ -28,6 +28,9 @@ function Field() {
         onChange={({ target }) => setQuestion(target.value)}
         onKeyDown={(event) => composer.onKeyDown(event)}
       />
+      <button onMouseDown={(event) => event.preventDefault()} onClick={() => composer.menu?.onClose()}>
+        Close
+      </button>
       <output>{composer.menu?.options.map(({ mention }) => mention.name).join()}</output>
     </>
   )
@@ -43,4 +46,23 @@ test('a name that an input method has completed without a key is searched, and t
   await expect.element(page.getByRole('status')).toHaveTextContent(/^璟洲银行$/)
   await userEvent.keyboard('{Enter}')
   await expect.element(field).toHaveValue('@璟洲银行 ')
+})
+
+test('a menu that was closed opens again for the next "@" at its place, with the first option chosen', async () => {
+  await speak('zh-CN')
+  useAppStore.setState({ watchlist: [stockOf('岚川酒业', '600519'), stockOf('璟洲银行', '600000')] })
+  await render(<Field />)
+  const field = page.getByRole('textbox')
+  const options = page.getByRole('status')
+  await field.click()
+  await userEvent.keyboard('@')
+  await expect.element(options).toHaveTextContent(/^岚川酒业,璟洲银行$/)
+  await userEvent.keyboard('{ArrowDown}')
+  await page.getByRole('button', { name: 'Close' }).click()
+  await expect.element(options).toHaveTextContent(/^$/)
+  await userEvent.clear(field)
+  await userEvent.keyboard('@')
+  await expect.element(options).toHaveTextContent(/^岚川酒业,璟洲银行$/)
+  await userEvent.keyboard('{Enter}')
+  await expect.element(field).toHaveValue('@岚川酒业 ')
 })

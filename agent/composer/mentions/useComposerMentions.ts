@@ -20,6 +20,7 @@ import {
 
 const SEARCH_DELAY_MS = 160
 const MAX_OF_KIND = 4
+const FIRST = { start: -1, query: '', index: 0 }
 
 interface ComposerText {
   question: string
@@ -43,11 +44,14 @@ export function useComposerMentions({ question, mentions, input, onChange }: Com
   const readsMemberData = useAgentPolicy(({ policy }) => hasFeature(policy, 'memberData'))
   const [caret, setCaret] = useState<number>()
   const [closedAt, setClosedAt] = useState<number>()
-  const [chosen, setChosen] = useState({ start: -1, query: '', index: 0 })
+  const [chosen, setChosen] = useState(FIRST)
 
   const found = caret === undefined ? undefined : findMentionQuery(question, caret)
   // The next "@" may stand at the same place.
-  if (!found && closedAt !== undefined) setClosedAt(undefined)
+  if (!found && (closedAt !== undefined || chosen !== FIRST)) {
+    setClosedAt(undefined)
+    setChosen(FIRST)
+  }
   const { query, start } = found ?? { query: '', start: -1 }
   const instruments = useInstruments(query)
   const own = useOwnOptions(query, readsMemberData && found !== undefined)
