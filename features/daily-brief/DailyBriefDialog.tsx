@@ -119,7 +119,7 @@ interface Spot {
   y: number
 }
 
-/** Fits the window. A click enlarges the picture around the place that was clicked. */
+/** As wide as the dialog. A click enlarges the picture around the place that was clicked. */
 function BriefPicture({ brief, onShown }: { brief: DailyBrief; onShown: () => void }) {
   const { t } = useI18n()
   const [attempt, setAttempt] = useState(0)

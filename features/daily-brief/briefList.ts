@@ -49,7 +49,9 @@ export function hasMoreBriefs(page: DailyBriefPage | undefined): boolean {
   return page !== undefined && page.page < page.totalPages
 }
 
+/** Only a direction in which the element can scroll has an end to come near to. */
 export function isNearScrollEnd(element: HTMLElement): boolean {
   const { scrollHeight, scrollTop, clientHeight, scrollWidth, scrollLeft, clientWidth } = element
-  return scrollHeight - scrollTop - clientHeight < NEAR_END_PX || scrollWidth - scrollLeft - clientWidth < NEAR_END_PX
+  const isNear = (size: number, passed: number, shown: number) => size > shown && size - passed - shown < NEAR_END_PX
+  return isNear(scrollHeight, scrollTop, clientHeight) || isNear(scrollWidth, scrollLeft, clientWidth)
 }

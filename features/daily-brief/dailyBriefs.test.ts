@@ -2,7 +2,14 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { Translate } from '#app/i18n/i18n.ts'
 import type { BriefSession, DailyBrief } from '#packages/core/wire/dailyBriefs.ts'
 import { dailyBriefEntryData } from './askAboutBrief.ts'
-import { defaultBriefSession, groupBriefsByDate, hasMoreBriefs, isRecentBrief, mergeBriefPages } from './briefList.ts'
+import {
+  defaultBriefSession,
+  groupBriefsByDate,
+  hasMoreBriefs,
+  isNearScrollEnd,
+  isRecentBrief,
+  mergeBriefPages,
+} from './briefList.ts'
 import { briefDateLabel, briefFileName } from './briefTexts.ts'
 
 /** Shows a text as its key and values. */
@@ -61,6 +68,14 @@ test('dates and file names are written for the reader and the disk', () => {
     'fileName 2026-03-06 sessionNoon AB Map',
   )
   expect(briefFileName(briefOf('2026-03-06', 'close', ':*?'), t)).toBe('fileNameNoTitle 2026-03-06 sessionClose')
+})
+
+test.each([
+  { name: 'at its start', scrollLeft: 1, isNear: false },
+  { name: 'before its end', scrollLeft: 950, isNear: true },
+])('a row of days that only scrolls sideways, $name, asks for more: $isNear', ({ scrollLeft, isNear }) => {
+  const days = { scrollHeight: 30, clientHeight: 30, scrollTop: 0, scrollWidth: 1500, clientWidth: 500, scrollLeft }
+  expect(isNearScrollEnd(days as HTMLElement)).toBe(isNear)
 })
 
 test('a question takes along which brief it is about, or nothing without a date or a title', () => {

@@ -1,5 +1,4 @@
 import { ChevronDown, Search } from 'lucide-react'
-import { useState } from 'react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { formatChangeText, formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
@@ -42,8 +41,20 @@ const MarketTab = lazyWithRetry(() => import('#features/market/MarketTab.tsx'), 
 /** Prices of these are in a currency. An index counts points. */
 const PRICED_TYPES = ['stock', 'etf', 'bond', 'futures', 'crypto']
 
+interface MobileMarketViewProps {
+  visible: boolean
+  /** Whether all that is known about the instrument follows the quote. */
+  isFull: boolean
+  onFullChange: (isFull: boolean) => void
+}
+
+interface MobileMarketSheetProps extends Omit<MobileMarketViewProps, 'visible'> {
+  open: boolean
+  onClose: () => void
+}
+
 /** The quote of the chart's instrument, in a sheet over the chart. */
-export function MobileMarketSheet({ open, onClose }: { open: boolean; onClose: () => void }) {
+export function MobileMarketSheet({ open, onClose, ...view }: MobileMarketSheetProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const { currentSymbol: stock } = useActiveChartSession({ includeCandles: false })
@@ -62,15 +73,14 @@ export function MobileMarketSheet({ open, onClose }: { open: boolean; onClose: (
         </>
       }
     >
-      <MobileMarketView visible={open} />
+      <MobileMarketView visible={open} {...view} />
     </BottomSheet>
   )
 }
 
 /** What a quote page shows at a glance, and all that is known about the instrument on request. */
-export function MobileMarketView({ visible }: { visible: boolean }) {
+export function MobileMarketView({ visible, isFull, onFullChange }: MobileMarketViewProps) {
   const { t } = useI18n()
-  const [isFull, setFull] = useState(false)
   const status = useMarketDataStatus({ enabled: visible })
   const { timeframe } = useActiveChartSession({ includeCandles: false })
   const { currentSymbol: stock, lastCandle, quoteSnapshot: quote, dailyBasic } = status
@@ -102,7 +112,12 @@ export function MobileMarketView({ visible }: { visible: boolean }) {
         <ResearchLoadError error={metrics.error} retry={() => metrics.retry()} />
       )}
       {rows.length > 0 && <FigureGrid figures={rows} />}
-      <button type="button" className="market-view__toggle" aria-expanded={isFull} onClick={() => setFull(!isFull)}>
+      <button
+        type="button"
+        className="market-view__toggle"
+        aria-expanded={isFull}
+        onClick={() => onFullChange(!isFull)}
+      >
         {t('shellUi.mobileMarket.fullData')}
         <Icon icon={ChevronDown} aria-hidden />
       </button>

@@ -73,12 +73,14 @@ function News({ visible }: { visible: boolean }) {
   const news = useNews(query, { enabled: visible, isReading })
 
   const openTopic = useCallback((chosen: NewsTopic) => {
-    if (chosen.type === 'stock') void openTopicStock(chosen)
-    else setTopic(chosen)
+    if (chosen.type === 'stock') return void openTopicStock(chosen)
+    setTopic(chosen)
+    setSearching(false)
   }, [])
   const toTop = () => list.current?.scrollTo({ top: 0 })
   const choose = (next: NewsCategory) => {
     setTopic(undefined)
+    setSearching(false)
     setCategory(next)
     toTop()
   }

@@ -4,6 +4,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { useStableValue } from '#app/kit/useStableValue.ts'
 import { closedSinceText } from '#features/market/closedSinceText.ts'
 import { FactList } from '#features/market/panelParts.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -50,6 +51,7 @@ interface FlowOverviewProps {
 
 function FlowOverview({ stock, view, retry }: FlowOverviewProps) {
   const { t } = useI18n()
+  const { nameOf } = useInstrumentNames()
   const figures = flowFiguresOf(view)
   const zone = marketTimeZone(stock)
   const trades = latestTrades(view, LAST_TRADES)
@@ -70,7 +72,7 @@ function FlowOverview({ stock, view, retry }: FlowOverviewProps) {
             <AskAiButton
               mark
               scene="orderflow"
-              target={stock.name}
+              target={nameOf(stock)}
               disabled={!view.hasDepthData && !hasFlow}
               onAsk={() => askAboutOrderFlow(stock, view, figures, t)}
             />

@@ -51,19 +51,23 @@ test('on any day the order sizes add up to the buys and sells, and the boards to
   const today = market.catalogueAt(NOW_MS).day
   const faults: string[] = []
   let listingCount = 0
+  let soleBuyerCount = 0
   for (let i = 0; i < CHECKED_DAYS; i++) {
     const day = MAINLAND.previousTradingDay(today - Math.floor(random() * 15 * 365))
     faults.push(...contradictions(finish(market.days.on(day, NOW_MS))))
     for (const { share, turnover, buyers, sellers } of finish(market.dragonLists.on(day, NOW_MS))) {
       listingCount++
       const seats = [...buyers, ...sellers]
-      if (sumOf(seats, ({ buy }) => buy) > turnover / 2 || sumOf(seats, ({ sell }) => sell) > turnover / 2)
-        faults.push(`${share.displaySymbol} on day ${day}: the seats traded more than half of the turnover`)
+      if (buyers[0]!.buy > 0.3 * turnover) soleBuyerCount++
+      if (sumOf(seats, ({ buy }) => buy) > turnover || sumOf(seats, ({ sell }) => sell) > turnover / 2)
+        faults.push(`${share.displaySymbol} on day ${day}: the seats traded too much`)
     }
   }
   expect(faults.slice(0, 10)).toEqual([])
   expect(listingCount / CHECKED_DAYS).toBeGreaterThan(4)
   expect(listingCount / CHECKED_DAYS).toBeLessThan(12)
+  expect(soleBuyerCount / listingCount).toBeGreaterThan(0.04)
+  expect(soleBuyerCount / listingCount).toBeLessThan(0.15)
 })
 
 test('at any time the trades of every instrument add up to its order flow, and its book stands around the last price', () => {

@@ -42,6 +42,7 @@ interface NamespaceEventsHub {
   ports: Map<MessagePort, EventsPortState>
   /** The latest token that any of the ports gave. */
   token: string | null
+  status: StreamStatus
 }
 
 /** A namespace's hub exists from its first "init" until its last port leaves, and runs while any port does. */
@@ -95,6 +96,8 @@ export class NamespaceEventsHubs {
     if (message.token !== undefined) hub.token = message.token
     seed(hub, message)
     post(port, { kind: 'ready', topics: namespaceTopics(hub) })
+    // Otherwise the page would take the next reconnection for its first connection, and read nothing again.
+    if (hub.status === 'connected') post(port, { kind: 'status', status: hub.status })
     applyNamespaceState(hub)
   }
 
@@ -113,14 +116,17 @@ export class NamespaceEventsHubs {
       namespace,
       openStream: (query, signal) => this.openWorkerEventsStream(hub, query, signal),
       onMessage: (event) => broadcast({ kind: 'message', ...event }),
-      onStatus: (status) => broadcast({ kind: 'status', status }),
+      onStatus: (status) => {
+        hub.status = status
+        broadcast({ kind: 'status', status })
+      },
       onAuthFailure: (reason) => broadcast({ kind: 'authFailure', reason }),
       onConnectionLimit: (info) => broadcast({ kind: 'connectionLimit', info }),
       onResyncRequired: (reason) => broadcast({ kind: 'resync', reason }),
       onForceLogout: (payload) => broadcast({ kind: 'forceLogout', payload }),
       onCursorAdvanced: (since, epoch) => broadcast({ kind: 'cursor', since, epoch }),
     })
-    const hub: NamespaceEventsHub = { namespace, instance, ports: new Map(), token: null }
+    const hub: NamespaceEventsHub = { namespace, instance, ports: new Map(), token: null, status: 'disconnected' }
     this.hubs.set(namespace, hub)
     return hub
   }

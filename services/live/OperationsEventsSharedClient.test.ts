@@ -2,6 +2,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import type { StreamStatus } from '#packages/core/stream/streamClient.ts'
 import { memoryStore } from '#packages/core/stream/stream.testing.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -26,6 +27,7 @@ async function openBrowser() {
     const worker = Object.assign(new EventTarget(), { port: port1 })
     hubs.handleWorkerPortConnect(port2)
     const heard: string[] = []
+    const statuses: StreamStatus[] = []
     const headers = { Authorization: `Bearer ${token}` }
     const client = new OperationsEventsSharedClient(
       {
@@ -34,12 +36,13 @@ async function openBrowser() {
         openStream: (query, signal) => send(eventsStreamPath(query), { headers, signal }).then(demandEventsStream),
         onMessage: ({ type }) => heard.push(type),
         onAuthFailure: (reason) => heard.push(reason),
+        onStatus: (status) => statuses.push(status),
       },
       () => worker,
     )
     onTestFinished(() => client.destroy())
     client.start()
-    return { client, worker, heard }
+    return { client, worker, heard, statuses }
   }
 
   const hasCursor = ({ id }: { id: string }) => `kestrune.operations.events.since:${id}` in store.entries
@@ -63,6 +66,15 @@ test('the tabs of an account share one stream with the topics of all, until the 
   await eventually(openTopics).toEqual(['news'])
   second.client.destroy()
   await eventually(openTopics).toEqual([])
+})
+
+test('a tab that joins a connected stream learns so, and takes no later connection for its first', async () => {
+  const { services, openTab } = await openBrowser()
+  const ann = await services.register()
+  const first = openTab(ann)
+  await eventually(() => first.statuses.at(-1)).toBe('connected')
+  const second = openTab(ann)
+  await eventually(() => second.statuses).toEqual(['connected'])
 })
 
 test('when the worker fails, the tab goes on by itself from the same cursor and with the same topics', async () => {

@@ -1,15 +1,16 @@
 import { ClipboardCheck, Ellipsis, RectangleHorizontal, RectangleVertical } from 'lucide-react'
-import { use, useEffect, useEffectEvent, useState } from 'react'
+import { use, useEffect, useEffectEvent, useState, type ComponentProps } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { useMobileViewport } from '#app/platform/phone/useMobileViewport.ts'
+import type { MobileMarketSheet } from '#features/market-view/MobileMarketView.tsx'
 import { PaneErrorBoundary } from '#workbench/controls/PaneErrorBoundary.tsx'
 import { ChartGrid } from '#workbench/grid/ChartGrid.tsx'
 import { lazyScreen, type Screen } from '#workbench/places/lazyScreen.tsx'
 import { PLACES } from '#workbench/places/places.ts'
-import type { CommandRow, DockRow, ModalProps, PaneRow, PhoneScreenProps } from '#workbench/places/rows.ts'
+import type { CommandRow, DockRow, PaneRow, PhoneScreenProps } from '#workbench/places/rows.ts'
 import { useShownRows } from '#workbench/places/useShownRows.ts'
 import { Docks } from '#workbench/shell/Docks.tsx'
 import { MoreSheet } from '#workbench/shell/narrow/MoreSheet.tsx'
@@ -17,7 +18,7 @@ import { NarrowHeader } from '#workbench/shell/narrow/NarrowFrame.tsx'
 import { openMarketView, openPage, pageOfPane, PanePagesContext, REVIEW_PATH } from './phoneRoutes.ts'
 import { useMobileShellStore } from './useMobileShellStore.ts'
 
-const MARKET_VIEW: Screen<ModalProps> = lazyScreen(
+const MARKET_VIEW: Screen<ComponentProps<typeof MobileMarketSheet>> = lazyScreen(
   () => import('#features/market-view/MobileMarketView.tsx'),
   'MobileMarketSheet',
   'rightPanel.market.title',
@@ -92,12 +93,18 @@ export function ChartTab({ openChart }: PhoneScreenProps) {
 
 function MarketView() {
   const isOpen = useMobileShellStore((state) => state.openSheet === 'market')
+  const isFull = useMobileShellStore((state) => state.isMarketFull)
   const close = () => useMobileShellStore.getState().setOpenSheet(null)
   if (!isOpen) return null
   return (
     <PaneErrorBoundary pane="market-view">
       <LateBoundary screen={MARKET_VIEW}>
-        <MARKET_VIEW.Component open onClose={close} />
+        <MARKET_VIEW.Component
+          open
+          onClose={close}
+          isFull={isFull}
+          onFullChange={(isMarketFull) => useMobileShellStore.setState({ isMarketFull })}
+        />
       </LateBoundary>
     </PaneErrorBoundary>
   )

@@ -1,7 +1,7 @@
 import { provideAgentPanels, type AgentPanel } from '#agent/registry/agentPanels.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
-import { CHART_PATH, openMarketView, openPage } from './phoneRoutes.ts'
-import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
+import { CHART_PATH, openMarketData, openMarketView, openPage } from './phoneRoutes.ts'
+import { normalizeRightPanelTab, showAliasSection } from '#state/workspace/ui/uiSlice.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { handleReplayRequest } from '#workbench/toolbar/replayCommands.ts'
 import { isPaneRow } from '#workbench/right-panel/rightPanelCommands.ts'
@@ -18,7 +18,9 @@ export function phoneActionsOf(
 ): ActionRow[] {
   const openPane = (tab: string) => {
     const id = normalizeRightPanelTab(tab) ?? tab
-    if (id === 'market') return openMarketView()
+    showAliasSection(tab)
+    // Another name of the market's tab stands for one of its sections, which only the full data has.
+    if (id === 'market') return id === tab ? openMarketView() : openMarketData()
     const row = rail.find((candidate) => candidate.id === id)
     if (row?.firstRunAction) recordFirstRunAction(row.firstRunAction)
     const page = pages.find(({ pane, path }) => pane === id || path === `/${id}`)

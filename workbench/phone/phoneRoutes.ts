@@ -57,6 +57,12 @@ export function openMarketView(): void {
   openPage(CHART_PATH)
 }
 
+/** The market view with the section of its full data that the user was led to. */
+export function openMarketData(): void {
+  openMarketView()
+  useMobileShellStore.setState({ isMarketFull: true })
+}
+
 /** Shows the sheet as soon as the chart's page does. */
 export function openMarketSheet(): void {
   recordFirstRunAction('view-market')

@@ -4,6 +4,9 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 interface MobileShellState {
   /** The sheet that lies over the chart. */
   openSheet: 'market' | null
+  /** The market's sheet shows all that is known about the instrument. */
+  isMarketFull: boolean
+  /** A sheet opens folded. */
   setOpenSheet: (sheet: MobileShellState['openSheet']) => void
   /** The user has turned the page while the phone is held upright. */
   forcedLandscape: boolean
@@ -11,8 +14,9 @@ interface MobileShellState {
 
 export const useMobileShellStore = create<MobileShellState>()((set) => ({
   openSheet: null,
-  setOpenSheet: (openSheet) => set({ openSheet }),
+  isMarketFull: false,
+  setOpenSheet: (openSheet) => set({ openSheet, isMarketFull: false }),
   forcedLandscape: false,
 }))
 
-onStartFresh(() => useMobileShellStore.setState({ openSheet: null, forcedLandscape: false }))
+onStartFresh(() => useMobileShellStore.setState({ openSheet: null, isMarketFull: false, forcedLandscape: false }))

@@ -19,7 +19,7 @@ export function useMarketBoardsResource<Data extends object>(
     resourceKey,
     resourceKey !== '',
     (signal) => loadBoardsResource(resourceKey, load, { signal, lifetimeMs }),
-    pollMs,
+    { pollMs, delayMs: 0, isPassing: () => true },
   )
   return { ...resource, isStale: boardsResultMeta(resource.data)?.stale === true }
 }

@@ -34,7 +34,7 @@ export function MarketIntelligencePanel() {
     `market-overview:${market}:${lang}`,
     enabled && isCovered,
     (signal) => fetchMarketOverview(market, lang, signal),
-    POLL_MS,
+    { pollMs: POLL_MS },
   )
   return (
     <InfowayResourceView

@@ -12,7 +12,7 @@ import { pageVisibility } from '#services/live/pageSignals.ts'
 
 /** A user who runs through a list asks for the last instrument only. */
 const DELAY_MS = 400
-const BUSY_RETRY_MS = 30_000
+const RETRY_MS = 30_000
 const BUSY_WORDS = ['busy', 'rate_limited']
 
 export interface ResearchResource<Data> {
@@ -35,12 +35,20 @@ interface Loaded<Data> {
 
 type Loader<Data> = (signal: AbortSignal, isForced: boolean) => Promise<Data>
 
+interface ResearchOptions {
+  pollMs?: number
+  /** How long the key must stay the same before it is read. */
+  delayMs?: number
+  /** Which failures are worth another read after a while. */
+  isPassing?: (failure: unknown) => boolean
+}
+
 /** Loads what the key names for the signed-in user, again whenever the page becomes visible, and after it was busy. */
 export function useResearchResource<Data>(
   resourceKey: string,
   enabled: boolean,
   loader: Loader<Data>,
-  pollMs?: number,
+  { pollMs, delayMs = DELAY_MS, isPassing = isBusyOrRateLimited }: ResearchOptions = {},
 ): ResearchResource<Data> {
   const userId = useAuthStore((auth) => auth.user?.id ?? '')
   const isLoggedIn = useAuthStore((auth) => auth.isLoggedIn)
@@ -71,12 +79,12 @@ export function useResearchResource<Data>(
         (error: unknown) => settle({ error }),
       )
     }
-    const timer = setTimeout(start, DELAY_MS)
+    const timer = setTimeout(start, delayMs)
     return () => {
       clearTimeout(timer)
       abort.abort()
     }
-  }, [isActive, key, attempt])
+  }, [isActive, key, attempt, delayMs])
 
   const refresh = useCallback(() => setAttempt((count) => count + 1), [])
   const retry = useCallback(() => {
@@ -91,7 +99,7 @@ export function useResearchResource<Data>(
 
   const isCurrent = isActive && loaded.key === key
   const error = isCurrent ? loaded.error : undefined
-  useBusyRetry(isBusyOrRateLimited(error), refresh)
+  useRetry(error !== undefined && isPassing(error) ? error : undefined, refresh)
   return {
     data: isCurrent ? loaded.data : undefined,
     loading: isActive && (!isCurrent || loaded.isLoading),
@@ -114,10 +122,7 @@ export function useInfowayReference(
   )
   const { data, refresh } = resource
   const sectionErrors = Object.values(fieldsOf(data?.[0]?.['errors']))
-  useBusyRetry(
-    sectionErrors.some((error) => BUSY_WORDS.includes(String(error))),
-    refresh,
-  )
+  useRetry(sectionErrors.some((error) => BUSY_WORDS.includes(String(error))) ? data : undefined, refresh)
   return { ...resource, stale: data !== undefined && referenceMetaOf(data)?.quality === 'stale' }
 }
 
@@ -128,10 +133,11 @@ export function isBusyOrRateLimited(failure: unknown): boolean {
   return error instanceof Error && BUSY_WORDS.includes(error.message)
 }
 
-function useBusyRetry(isBusy: boolean, refresh: () => void): void {
+/** Reads again some time after each answer that failed, which is another object each time. */
+function useRetry(failure: unknown, refresh: () => void): void {
   useEffect(() => {
-    if (!isBusy) return undefined
-    const timer = setTimeout(() => !pageVisibility.isPageHidden() && refresh(), BUSY_RETRY_MS)
+    if (failure === undefined) return undefined
+    const timer = setTimeout(() => !pageVisibility.isPageHidden() && refresh(), RETRY_MS)
     return () => clearTimeout(timer)
-  }, [isBusy, refresh])
+  }, [failure, refresh])
 }

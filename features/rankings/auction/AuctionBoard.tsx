@@ -17,15 +17,19 @@ import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
-import { listedShareOf, openListedShare } from '#features/rankings/listedShares.ts'
+import { listedShareOf, resolveListedShare } from '#features/rankings/listedShares.ts'
 import { buildMarketRowEntry } from '#features/rankings/marketRowEntry.ts'
 import { SortHeader } from '#features/rankings/SortHeader.tsx'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { isTimeframeSupported } from '#market-data/instruments/isTimeframeSupported.ts'
 import { openResolvedStockOrPicker } from '#market-data/instruments/resolveAndOpenStock.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { formatFixed, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import {
   arrangeAuction,
   AUCTION_VIEWS,
@@ -181,11 +185,7 @@ const AuctionRowView = memo(function AuctionRowView({ row, rank, known, onAsk }:
     <div className="auction-row" role="row">
       <span>{rank}</span>
       <span className="rank-row__name" role="cell">
-        <button
-          type="button"
-          title={t('auction.viewChart', { name })}
-          onClick={() => (known ? openResolvedStockOrPicker(known) : openListedShare(tsCode))}
-        >
+        <button type="button" title={t('auction.viewChart', { name })} onClick={() => void openIntraday(tsCode, known)}>
           {name}
         </button>
       </span>
@@ -214,6 +214,17 @@ const AuctionRowView = memo(function AuctionRowView({ row, rank, known, onAsk }:
     </div>
   )
 })
+
+/** The intraday view is the whole workspace's, so the chart keeps its timeframe where the main one has no such view. */
+async function openIntraday(tsCode: string, known: StockInfo | undefined): Promise<void> {
+  const stock = known ?? (await resolveListedShare(tsCode))
+  if (!stock) return openResolvedStockOrPicker()
+  if ((await selectChartSymbol(stock)) !== 'opened') return
+  const { activeChartIndex, currentSymbol, setChartSessionTimeframe } = useAppStore.getState()
+  if (isTimeframeSupported(currentSymbol, 'intraday')) {
+    setChartSessionTimeframe(chartIdOf(activeChartIndex), 'intraday')
+  }
+}
 
 interface AskedRow {
   row: AuctionRow

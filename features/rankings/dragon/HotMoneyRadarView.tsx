@@ -43,7 +43,7 @@ export function HotMoneyRadarView({ state, onSelectHm, onRefresh }: HotMoneyRada
           <EmptyState icon={<Icon icon={Search} size="lg" />} title={t('panelExtras.dragonRadar.empty')} />
         )}
         {traders.length > 0 && <Traders traders={traders} selected={selectedTrader} onSelectHm={onSelectHm} />}
-        {selectedTrader !== null && <TraderDeals state={state} onClose={() => onSelectHm()} />}
+        {selectedTrader !== null && <TraderDeals state={state} onClose={() => onSelectHm()} onRetry={onRefresh} />}
       </div>
     </>
   )
@@ -94,7 +94,13 @@ function Traders({ traders, selected, onSelectHm }: TradersProps) {
   )
 }
 
-function TraderDeals({ state, onClose }: { state: HotMoneyViewModel; onClose: () => void }) {
+interface TraderDealsProps {
+  state: HotMoneyViewModel
+  onClose: () => void
+  onRetry: () => void
+}
+
+function TraderDeals({ state, onClose, onRetry }: TraderDealsProps) {
   const { t } = useI18n()
   const headingId = useId()
   const { selectedTrader, selectedTraderDetails: deals, detailLoading, detailError } = state
@@ -110,7 +116,7 @@ function TraderDeals({ state, onClose }: { state: HotMoneyViewModel; onClose: ()
           onClick={onClose}
         />
       </h3>
-      {detailError !== null && <ErrorState message={detailError} />}
+      {detailError !== null && <ErrorState message={detailError} onRetry={onRetry} />}
       {detailLoading && deals.length === 0 && <HotMoneySkeleton />}
       {deals.length > 0 && (
         <table className="deals">

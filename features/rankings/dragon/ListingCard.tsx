@@ -112,6 +112,7 @@ export function ListingName({ entry: { list }, isWatchlist, onSelectStock }: Lis
 }
 
 export function AskStock({ entry, isAskBusy, onAskStock }: ListingProps) {
+  const { nameOf } = useInstrumentNames()
   const { list } = entry
   if (!list.reason.trim()) return null
   return (
@@ -119,7 +120,7 @@ export function AskStock({ entry, isAskBusy, onAskStock }: ListingProps) {
       mark
       className="rankings-ask"
       scene="dragon.stock"
-      target={list.name}
+      target={nameOf(listedShareOf(list.tsCode, list.name))}
       disabled={isAskBusy}
       onAsk={() => onAskStock(entry)}
     />

@@ -61,7 +61,7 @@ test('two clicks on refresh ask once, and a failure keeps the list', async () =>
   expect(result.current.daily.entries).toMatchObject([{ entryId: '2026-03-03' }])
 })
 
-test('a trader whose history fails is not one without trades', async () => {
+test('a trader whose history fails is not one without trades, and a refresh asks again', async () => {
   const { result, act } = await renderHook(() => useDragonBoard())
   const trader = { entityType: 'hot_money', entityId: 'x', displayName: 'X', rawName: 'X' } as const
   await act(() => result.current.openHotMoney(trader))
@@ -69,4 +69,9 @@ test('a trader whose history fails is not one without trades', async () => {
   requestsTo(DATA_ROUTES.dragonHistory)[0]!.answer({ error: 'Broken' }, 400)
   await expect.poll(() => result.current.hmRadar.deals).toMatchObject({ loading: false, items: [] })
   expect(result.current.hmRadar.deals.error).toBeTruthy()
+
+  for (const { answer } of requestsTo(DATA_ROUTES.dragonBoard)) answer(listOf('2026-03-03'))
+  await expect.poll(() => result.current.isRefreshing).toBe(false)
+  await act(() => result.current.refresh())
+  await expect.poll(() => requestsTo(DATA_ROUTES.dragonHistory).length).toBe(2)
 })

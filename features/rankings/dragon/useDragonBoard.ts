@@ -91,7 +91,7 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     useLoad(
       enabled && trader !== null,
       () => fetchDragonSubjectHistory('hot_money', trader!.entityId, { range: TRADER_DAYS }),
-      [trader?.entityId],
+      [trader?.entityId, reloads],
     ),
     t('panelExtras.dragonBoard.hmDetailLoadFailed'),
     trader?.entityId,

@@ -8,6 +8,8 @@ const SEATS_OF_SIDE = 5
 /** What the largest seat trades of its side's money, and each one after it of the one before. */
 const LARGEST = { least: 0.05, most: 0.15 }
 const NEXT = { least: 0.55, most: 0.9 }
+/** Now and then a single buyer takes most of what was bought, and the other seats share what is left. */
+const SOLE_BUYER = { chance: 0.12, least: 0.6, most: 0.8 }
 /** What a buyer also sells, and a seller also buys, at most. */
 const OTHER_SIDE = 0.12
 /** Who takes a seat. Branches without a known trader take the rest. */
@@ -26,6 +28,12 @@ export interface Seat {
   sell: number
 }
 
+/** What a seat trades on its own side of the list, and on the other. */
+interface SeatAmounts {
+  main: number
+  other: number
+}
+
 /** Gives the largest seats their parts of a share's turnover, over one day or several. */
 export function shareOutSeats(traded: readonly ShareDay[], seed: number): { buyers: Seat[]; sellers: Seat[] } {
   const { share, report } = traded[0]!
@@ -33,7 +41,7 @@ export function shareOutSeats(traded: readonly ShareDay[], seed: number): { buye
   const bought = traded.reduce((sum, at) => sum + at.report.boughtTurnover, 0)
   const sold = traded.reduce((sum, at) => sum + at.report.turnover, 0) - bought
   const taken = new Set<Branch>()
-  const buyers = amountsOf(bought, mix(key, 1)).map(({ main, other }, i) => ({
+  const buyers = amountsBought(bought, mix(key, 1)).map(({ main, other }, i) => ({
     ...occupant(mix(key, 10 + i), taken),
     buy: main,
     sell: other,
@@ -56,7 +64,15 @@ export function shareOutSeats(traded: readonly ShareDay[], seed: number): { buye
   return { buyers: buyers.sort((a, b) => b.buy - a.buy), sellers: sellers.sort((a, b) => b.sell - a.sell) }
 }
 
-function amountsOf(money: number, key: number): { main: number; other: number }[] {
+function amountsBought(money: number, key: number): SeatAmounts[] {
+  const luck = uniform(key, 30)
+  if (luck >= SOLE_BUYER.chance) return amountsOf(money, key)
+  const part = SOLE_BUYER.least + ((SOLE_BUYER.most - SOLE_BUYER.least) * luck) / SOLE_BUYER.chance
+  const largest = Math.round(money * part)
+  return [{ main: largest, other: 0 }, ...amountsOf(money - largest, key).slice(0, -1)]
+}
+
+function amountsOf(money: number, key: number): SeatAmounts[] {
   let share = LARGEST.least + (LARGEST.most - LARGEST.least) * uniform(key, 0)
   return Array.from({ length: SEATS_OF_SIDE }, (_, i) => {
     const main = Math.round(money * share)

@@ -6,7 +6,8 @@ import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 const BEIJING_OFFSET_MS = 8 * HOUR_MS
 /** From 09:25 to before 09:41 the opening auction's rows are still coming in. */
 const WINDOW_MINUTES = { first: 9 * 60 + 25, end: 9 * 60 + 41 }
-const UNSETTLED_LIFETIME_MS = 20_000
+/** Shorter than the 20 s after which the auction board asks again. */
+const UNSETTLED_LIFETIME_MS = 15_000
 const SETTLED_LIFETIME_MS = 600_000
 const MAX_CACHED_READS = 12
 

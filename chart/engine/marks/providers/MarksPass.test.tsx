@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import { recordTexts } from '#chart/engine/frames/recordTexts.testing.ts'
 import { middleOf, openMarkedChart } from '#chart/engine/marks/openMarkedChart.testing.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { failOnLeaks } from '#tools/testing/failOnLeaks.ts'
 import type { BarMark, ChartMark, MarksProvider } from './MarksProvider.ts'
 
@@ -97,6 +99,20 @@ test('no mark of another instrument shows, and a chart may be destroyed during a
     disposed: 1,
     waiting: 0,
   })
+})
+
+test('the Friday of the newest week has its mark on a weekly chart', async () => {
+  const friday = Date.UTC(2026, 2, 6)
+  const marks = [barMark(friday, 'on Friday')]
+  const weeks = generateBars({ count: 100, lastTime: friday - 4 * DAY_MS, intervalMs: 7 * DAY_MS })
+  const { chart, answered, texts } = openMarkedChart({
+    extraMarksProviders: [provider('p', async (_, from, to) => marks.filter(({ time }) => time >= from && time <= to))],
+  })
+  chart.setTimeframe('1w')
+  chart.setCandles(weeks)
+  await answered()
+  await answered()
+  expect(texts()).toContain('on Friday')
 })
 
 test('unusable marks are dropped or cut, and a rejected colour is not that of the mark before', async () => {

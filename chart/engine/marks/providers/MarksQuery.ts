@@ -1,6 +1,8 @@
 import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import type { MarksContext } from '#chart/engine/marks/MarksLayer.ts'
 import { defaultSessionString } from '#packages/core/markets/sessions/sessionString.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { MINUTES_PER_DAY } from '#packages/core/markets/timeframes/timeframeConfig.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import type { ChartMark, MarksSymbolInfo } from './MarksProvider.ts'
 import type { MarksRegistry } from './MarksRegistry.ts'
@@ -50,7 +52,10 @@ export class MarksQuery {
     // A mark's time need not be the start of its bar, so what is kept reaches a bar further on each side.
     const keptFrom = viewport.indexToTime(viewport.timeToIndex(from) - 1)
     const keptTo = viewport.indexToTime(viewport.timeToIndex(to) + 1)
-    const answer = await this.registry.queryAll(symbolInfoOf(context), from, to, context.currentTimeframe)
+    // Marks that belong to a day stand at its start, which for a week's last bar may be its Friday.
+    const isLongerThanDay = getMinutes(context.currentTimeframe) > MINUTES_PER_DAY
+    const lastTime = isLongerThanDay ? keptTo - 1 : to
+    const answer = await this.registry.queryAll(symbolInfoOf(context), from, lastTime, context.currentTimeframe)
     this.isQuerying = false
     if (this.registry.isDisposed) return
     this.marks = answer
