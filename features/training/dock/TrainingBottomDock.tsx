@@ -1,4 +1,4 @@
-import { Contrast, Minimize2, Pause, Play, StepForward, X } from 'lucide-react'
+import { Contrast, Minimize2, Pause, Play, RotateCcw, StepForward, X } from 'lucide-react'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
@@ -50,6 +50,13 @@ export function TrainingBottomDock({ dock, onFold }: { dock: TrainingDock; onFol
         count={<Progress dock={dock} run={run} />}
         actions={
           <>
+            {!isOver && !dock.isServerRun && figures.roundCount > 0 && (
+              <Action
+                icon={RotateCcw}
+                label={t('miscUi.training.dock.clearAction')}
+                onClick={() => dock.resetTraining()}
+              />
+            )}
             <ShadeButton />
             <Action icon={Minimize2} label={t('miscUi.training.dock.foldPanel')} onClick={onFold} />
             <Action

@@ -365,6 +365,18 @@ export class TrainingDock extends Owner {
     this.say('miscUi.training.dock.redoStarted')
   }
 
+  /** Forgets the rounds so far, after asking, and begins anew at the present bar. Only the page's own questions can. */
+  async resetTraining(): Promise<void> {
+    this.playback.setPlaying(false)
+    const text = (name: string) => t(`miscUi.training.dock.${name}`)
+    const texts = { title: text('clearConfirm'), message: text('clearConfirmMsg'), confirmText: text('clearAction') }
+    if (this.isServerRun || !(await confirmDialog(texts)) || this.isDisposed) return
+    this.settleNow('leave')
+    this.alignReplay()
+    this.beginLocalRound(this.localMode)
+    this.say(null)
+  }
+
   /** Ends the whole question, after asking. Returns whether it has ended. */
   async endDrillQuestion(): Promise<boolean> {
     if (this.isOver) return true
@@ -396,6 +408,7 @@ export class TrainingDock extends Owner {
     const { items: candles } = review.bars
     const source = { ...this.run!.source, candles }
     const pastRuns = review.records.map(({ id, events }) => ({ id, events, source, cursor: candles.length - 1 }))
+    if (review.finishReason === 'day_closed') this.say('drillSessionUi.dayClosed')
     this.view.setState({ pastRuns, lastKnownTime: (review.futureBars.at(-1) ?? candles.at(-1))?.time })
   }
 

@@ -149,6 +149,8 @@ interface ResultProps {
 
 function PersonalResult({ sessionId, ...result }: ResultProps) {
   const { t } = useI18n()
+  // The summary brings what the question has earned.
+  useDrillSummaryStanding(true, sessionId)
   // It announces an honour that this question has earned.
   useDrillSummaryStanding(true, sessionId)
   return (

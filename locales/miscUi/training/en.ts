@@ -137,6 +137,9 @@ export default {
     entryModePrice: 'At a price',
     entryModeNextOpen: 'Next open',
     openSize: 'Size',
+    clearAction: 'Start over',
+    clearConfirm: 'Start over from here?',
+    clearConfirmMsg: 'The rounds so far leave the statistics, and an open position is closed.',
     clearPlan: 'Clear',
     abandonTrade: 'Withdraw plan',
     pickTip: {

@@ -133,6 +133,9 @@ export default {
     entryModePrice: '指定価格',
     entryModeNextOpen: '次の始値',
     openSize: 'ポジション',
+    clearAction: '最初から',
+    clearConfirm: 'ここからやり直しますか？',
+    clearConfirmMsg: 'これまでの回は統計から外れ、保有中のポジションは決済されます。',
     clearPlan: '消去',
     abandonTrade: 'プランを取り下げ',
     pickTip: {

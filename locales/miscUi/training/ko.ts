@@ -133,6 +133,9 @@ export default {
     entryModePrice: '지정가',
     entryModeNextOpen: '다음 시가',
     openSize: '포지션',
+    clearAction: '다시 시작',
+    clearConfirm: '여기서 다시 시작할까요?',
+    clearConfirmMsg: '지금까지의 라운드는 통계에서 빠지고 보유 포지션은 청산됩니다.',
     clearPlan: '지우기',
     abandonTrade: '계획 철회',
     pickTip: {

@@ -133,6 +133,9 @@ export default {
     entryModePrice: '指定价',
     entryModeNextOpen: '下一开盘',
     openSize: '仓位',
+    clearAction: '重新开始',
+    clearConfirm: '从这里重新开始？',
+    clearConfirmMsg: '之前各轮将不再计入统计，持仓会平掉。',
     clearPlan: '清除',
     abandonTrade: '撤回计划',
     pickTip: {

@@ -133,6 +133,9 @@ export default {
     entryModePrice: '指定價',
     entryModeNextOpen: '下一開盤',
     openSize: '部位',
+    clearAction: '重新開始',
+    clearConfirm: '從這裡重新開始？',
+    clearConfirmMsg: '先前各輪將不再計入統計，部位會平倉。',
     clearPlan: '清除',
     abandonTrade: '撤回計劃',
     pickTip: {
