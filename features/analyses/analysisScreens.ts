@@ -5,6 +5,7 @@ import {
   advancedIndicatorOf,
   type AdvancedIndicatorType,
 } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
+import { canShowSettings } from '#features/indicators/indicatorScreens.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -46,11 +47,15 @@ export function startAnalysisScreens(): Release {
   return releaseAll(
     eventBus.on('advanced-indicator:open-settings', ({ type }) => openAnalysisSettings(type)),
     onUserNamespaceChange(closeAnalysisSettings),
+    // Nothing shows them there, and they would come back with the candles.
+    useAppStore.subscribe((state) => {
+      if (useOpenAnalysis.getState().type !== null && !canShowSettings(state)) closeAnalysisSettings()
+    }),
   )
 }
 
 export function openAnalysisSettings(type: string): void {
-  if (advancedIndicatorOf(type)?.hasSettings) useOpenAnalysis.setState({ type })
+  if (advancedIndicatorOf(type)?.hasSettings && canShowSettings(useAppStore.getState())) useOpenAnalysis.setState({ type })
 }
 
 export function closeAnalysisSettings(): void {

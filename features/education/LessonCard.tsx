@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp, ScanSearch } from 'lucide-react'
 import { useEffect, useRef, type ComponentProps } from 'react'
 import { AskAiButton } from '#agent/asking/entry/AskAiButton.tsx'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -116,7 +117,8 @@ function Findings({ results, ...list }: FindingsProps) {
   const { t } = useI18n()
   const isStillShown = useIsStillShown(results)
   useEffect(() => (isStillShown ? undefined : forgetMark()), [isStillShown])
-  const { matches, scannedCount: count, timeframe } = results
+  const { matches, scannedCount: count } = results
+  const timeframe = translateTimeframeLabel(results.timeframe, t)
   if (matches.length === 0) return <p>{t('eduPanel.panel.detectEmpty', { count, timeframe })}</p>
   return <DetectionResultsList {...list} matches={matches} disabled={!isStillShown} />
 }

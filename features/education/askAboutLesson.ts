@@ -7,7 +7,7 @@ import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
-import { currentSymbolCode, type DetectionResults } from './detection/useLessonPatternDetection.ts'
+import { shownSymbolCode, type DetectionResults } from './detection/useLessonPatternDetection.ts'
 import type { Lesson } from './lessons/Lesson.ts'
 
 const LENGTHS = { lessonId: 64, title: 120 }
@@ -18,7 +18,7 @@ export function askAboutLesson({ id, title }: Lesson, results: DetectionResults 
   const stock = selectCurrentStock(state)
   const asked = stock && instrumentMentionFor(stock)
   if (!asked) return
-  const found = results?.symbolCode === currentSymbolCode(state) ? results : undefined
+  const found = results?.symbolCode === shownSymbolCode(state) ? results : undefined
   const date = formatAskBarDate(found?.matches[0]?.endTime, stock, found?.timeframe ?? '')
   openAskAi({
     scene: 'learning.lesson',

@@ -5,7 +5,9 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onUserNamespaceChange } from '#state/persistence/PersistenceManager.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
@@ -44,10 +46,16 @@ export function closeIndicatorPicker(): void {
   useIndicatorScreens.setState({ isPickerOpen: false })
 }
 
+/** Settings lie over the candles that they change. The intraday view has none, and no place for settings. */
+export function canShowSettings(state: AppState, chartIndex = state.activeChartIndex): boolean {
+  return chartTimeframeOf(state, chartIndex) !== 'intraday'
+}
+
 /** Does nothing unless the type is on the chart and in the catalogue. */
 export function openIndicatorSettings(type: string, chartIndex = useAppStore.getState().activeChartIndex): void {
-  const isOnChart = useAppStore.getState().indicators.some((indicator) => indicator.type === type)
-  if (isOnChart && getIndicatorMeta(type)) useIndicatorScreens.setState({ editing: { type, chartIndex } })
+  const workspace = useAppStore.getState()
+  const isOnChart = workspace.indicators.some((indicator) => indicator.type === type)
+  if (isOnChart && getIndicatorMeta(type) && canShowSettings(workspace, chartIndex)) useIndicatorScreens.setState({ editing: { type, chartIndex } })
 }
 
 export function closeIndicatorSettings(): void {

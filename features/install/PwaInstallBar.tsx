@@ -37,7 +37,7 @@ export function PwaInstallBar() {
   const { t } = useI18n()
   const env = useBrowserEnv()
   const prompt = usePwaInstallPrompt()
-  const [mayOffer] = useState(() => beginInstallVisit())
+  const [mayOffer, setMayOffer] = useState(() => beginInstallVisit())
   const [shown, setShown] = useState<'bar' | 'pointer' | null>(null)
   const [guide, setGuide] = useState<PwaInstallVariant | null>(null)
   const agent = agentOfPage()
@@ -60,6 +60,7 @@ export function PwaInstallBar() {
 
   function answer(next: 'pointer' | null): void {
     recordInstallAnswer()
+    setMayOffer(false)
     setShown(next)
   }
 

@@ -2,6 +2,7 @@ import { createPortal } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { CloseIcon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
+import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import { agentOfPage, shareButtonPlaceOf } from '#app/platform/device/browserEnv.ts'
 import './install.css'
 
@@ -15,6 +16,7 @@ const SHARE_TEXT_KEYS = {
 export function PwaSharePointer({ onClose }: { onClose: () => void }) {
   const { t } = useI18n()
   const placement = shareButtonPlaceOf(agentOfPage())
+  usePhoneBackClose(true, onClose)
   return createPortal(
     <div role="note" className="share-pointer" data-placement={placement}>
       <div className="share-pointer__card">

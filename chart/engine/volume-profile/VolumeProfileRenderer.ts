@@ -31,7 +31,8 @@ const AREA_LINE = {
 }
 const PILL = { fontSize: 11, height: 17, padding: 5, barGap: 6, inset: 4, spacing: 1 }
 
-const PILL_FONT = canvasFont(PILL.fontSize, 500)
+/** Asked for at every use, because the interface font may arrive after this file has loaded. */
+const pillFont = () => canvasFont(PILL.fontSize, 500)
 
 interface Pill {
   text: string
@@ -156,7 +157,7 @@ export class VolumeProfileRenderer extends RenderPass {
   /** A pill stands right of the latest bar. Where it would hide that bar or lie under a card, it stands left of them. */
   private boxOf(text: string, y: number, plot: Rect): Rect {
     const { ctx, viewport } = this.context
-    const width = measureTextInFont(ctx, PILL_FONT, text) + 2 * PILL.padding
+    const width = measureTextInFont(ctx, pillFont(), text) + 2 * PILL.padding
     const besideBar = viewport.indexToX(lastKnownIndex(viewport)) + viewport.getCandleWidth() / 2 + PILL.barGap
     const box = {
       x: Math.max(plot.x + PILL.inset, Math.min(besideBar, plot.x + plot.width - width)),
@@ -181,7 +182,7 @@ export class VolumeProfileRenderer extends RenderPass {
     ctx.fill()
     ctx.globalAlpha = 1
     ctx.fillStyle = '#fff'
-    ctx.font = PILL_FONT
+    ctx.font = pillFont()
     ctx.textAlign = 'center'
     ctx.textBaseline = 'middle'
     ctx.fillText(text, box.x + width / 2, y + PILL.height / 2 + 0.5)

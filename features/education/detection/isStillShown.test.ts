@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
-import { currentSymbolCode, isStillShown } from './useLessonPatternDetection.ts'
+import { isStillShown, shownSymbolCode } from './useLessonPatternDetection.ts'
 
 const INDEX: StockInfo = { code: '000001', name: '', market: 'SH', type: 'index' }
 
@@ -10,7 +10,7 @@ const scan = () => ({
   matches: [],
   timeframe: selectActiveTimeframe(workspace()),
   scannedCount: 0,
-  symbolCode: currentSymbolCode(workspace()),
+  symbolCode: shownSymbolCode(workspace()),
   isReplay: false,
 })
 

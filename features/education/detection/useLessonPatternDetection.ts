@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { create } from 'zustand'
 import { getLocale, t } from '#app/i18n/i18n.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { announce } from '#app/kit/status/announce.ts'
 import { getResearchCandles } from '#market-data/charts/research/useResearchCandles.ts'
@@ -12,7 +13,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
+import { selectActiveTimeframe, selectShownStock } from '#state/workspace/symbols/chartSlots.ts'
 import type { LessonDetector, LessonPatternMatch } from './LessonDetector.ts'
 
 /** A scan takes the newest bars. */
@@ -33,7 +34,7 @@ export interface DetectionResults {
   matches: readonly LocatedMatch[]
   timeframe: string
   scannedCount: number
-  /** As `currentSymbolCode` gives it. */
+  /** As `shownSymbolCode` gives it. */
   symbolCode: string | undefined
   /** The chart was being replayed. */
   isReplay: boolean
@@ -71,9 +72,10 @@ export function useLessonPatternDetection() {
     if (!detector) return setError(t('eduPanel.detect.noDetector'))
     const state = useAppStore.getState()
     const timeframe = selectActiveTimeframe(state)
-    const symbolCode = currentSymbolCode(state)
+    const timeframeLabel = translateTimeframeLabel(timeframe, t)
+    const symbolCode = shownSymbolCode(state)
     if (!isDetectionTimeframeSupported(timeframe)) {
-      return setError(t('eduPanel.detect.unsupportedTimeframe', { timeframe }))
+      return setError(t('eduPanel.detect.unsupportedTimeframe', { timeframe: timeframeLabel }))
     }
     const candles = activeCandles()
     if (candles.length === 0) return setError(t('eduPanel.detect.noCandles'))
@@ -89,7 +91,7 @@ export function useLessonPatternDetection() {
       announce(
         matches.length > 0
           ? t('eduPanel.panel.detectFound', { count: matches.length })
-          : t('eduPanel.panel.detectEmpty', { count: scannedCount, timeframe }),
+          : t('eduPanel.panel.detectEmpty', { count: scannedCount, timeframe: timeframeLabel }),
       )
       const isReplay = isActiveChartReplayed(state)
       const found = { matches, timeframe, scannedCount, symbolCode, isReplay }
@@ -118,9 +120,12 @@ export function useLessonPatternDetection() {
   return { results, marked, scanning, error, detect, locatePattern, clearResults, isSupported }
 }
 
-/** It names the market too, because 000001 is an index in Shanghai and a bank in Shenzhen. */
-export function currentSymbolCode(state: AppState): string | undefined {
-  const stock = selectCurrentStock(state)
+/**
+ * Names what the active chart shows, be it a training question. It has the market too, because 000001 is an index in
+ * Shanghai and a bank in Shenzhen.
+ */
+export function shownSymbolCode(state: AppState): string | undefined {
+  const stock = selectShownStock(state)
   return stock ? toQualifiedCode(stock) : undefined
 }
 
@@ -137,7 +142,7 @@ export function forgetMark(): void {
 export function isStillShown(state: AppState, { symbolCode, timeframe, isReplay }: DetectionResults): boolean {
   return (
     selectActiveTimeframe(state) === timeframe &&
-    currentSymbolCode(state) === symbolCode &&
+    shownSymbolCode(state) === symbolCode &&
     (isReplay || !isActiveChartReplayed(state))
   )
 }

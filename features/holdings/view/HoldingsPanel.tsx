@@ -5,6 +5,7 @@ import { classNames } from '#app/kit/classNames.ts'
 import { FloatingPanel } from '#app/kit/dialog/FloatingPanel.tsx'
 import { guardEscapeInInputs } from '#app/kit/focus/guardEscapeInInputs.ts'
 import { useEscapeClose } from '#app/kit/focus/useEscapeClose.ts'
+import { usePhoneBackClose } from '#app/platform/back/useOverlayBackClose.ts'
 import { HoldingsView } from './HoldingsView.tsx'
 
 /** The root of the review canvases. */
@@ -23,6 +24,7 @@ export function HoldingsPanel({ onClose, host = 'canvas', ...recording }: Holdin
   const panel = useRef<HTMLDivElement>(null)
   useEffect(() => panel.current?.focus({ preventScroll: true }), [])
   useEscapeClose(onClose, true, panel)
+  usePhoneBackClose(true, onClose)
   return createPortal(
     <FloatingPanel
       ref={panel}

@@ -6,6 +6,7 @@ import {
 } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { toggleAnalysis } from '#features/analyses/analysisScreens.ts'
+import { canShowSettings } from '#features/indicators/indicatorScreens.ts'
 import { isChartFeatureOn } from '#packages/core/chart/chartUiFeatures.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { builtinIndicatorId } from '#state/workspace/charts/indicatorLists.ts'
@@ -24,14 +25,18 @@ const workspace = useAppStore.getState
 export function usePickerItems() {
   const { t } = useI18n()
   usePinyinSearch()
-  // oxlint-disable-next-line react-hooks/exhaustive-deps -- The items hold texts, and `t` changes with the language.
-  const items = useMemo(() => listBuiltinItems(), [t])
+  const offersSettings = useAppStore((state) => canShowSettings(state))
+  const items = useMemo(
+    () => listBuiltinItems().map((item) => ({ ...item, hasSettings: item.hasSettings && offersSettings })),
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- The items hold texts, and `t` changes with the language.
+    [t, offersSettings],
+  )
   const managedItems = ADVANCED_INDICATOR_CATALOG.filter(({ feature }) => isChartFeatureOn(feature)).map(
     ({ type, labelKey, descriptionKey, hasSettings }): IndicatorItem => ({
       type,
       label: t(labelKey),
       desc: t(descriptionKey),
-      hasSettings,
+      hasSettings: hasSettings && offersSettings,
     }),
   )
   const indicators = useAppStore((state) => state.indicators)

@@ -26,6 +26,7 @@ export default {
   removeMessage: '"{name}" will be deleted on all your devices. This cannot be undone.',
   renameAria: 'Script name',
   renamePlaceholder: 'Enter a name',
+  draftTitle: 'My indicator',
   defaultCodeTitle: 'My indicator',
   defaultCodeSource: 'Source',
   defaultCodePeriod: 'Length',

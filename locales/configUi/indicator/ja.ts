@@ -26,6 +26,7 @@ export default {
   removeMessage: '「{name}」をすべての端末から削除します。元に戻せません。',
   renameAria: 'スクリプト名',
   renamePlaceholder: '名前を入力',
+  draftTitle: 'マイインジケーター',
   defaultCodeTitle: 'マイインジケーター',
   defaultCodeSource: 'ソース',
   defaultCodePeriod: '期間',

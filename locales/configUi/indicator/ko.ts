@@ -26,6 +26,7 @@ export default {
   removeMessage: "'{name}' 스크립트를 모든 기기에서 삭제합니다. 되돌릴 수 없습니다.",
   renameAria: '스크립트 이름',
   renamePlaceholder: '이름 입력',
+  draftTitle: '내 지표',
   defaultCodeTitle: '내 지표',
   defaultCodeSource: '소스',
   defaultCodePeriod: '기간',

@@ -26,6 +26,7 @@ export default {
   removeMessage: '「{name}」将从你的所有设备上删除，且无法恢复。',
   renameAria: '脚本名称',
   renamePlaceholder: '输入名称',
+  draftTitle: '我的指标',
   defaultCodeTitle: '我的指标',
   defaultCodeSource: '数据源',
   defaultCodePeriod: '周期',

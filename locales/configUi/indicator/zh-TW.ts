@@ -26,6 +26,7 @@ export default {
   removeMessage: '「{name}」會從你的所有裝置刪除，且無法復原。',
   renameAria: '腳本名稱',
   renamePlaceholder: '輸入名稱',
+  draftTitle: '我的指標',
   defaultCodeTitle: '我的指標',
   defaultCodeSource: '資料來源',
   defaultCodePeriod: '週期',

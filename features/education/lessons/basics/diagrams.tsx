@@ -216,7 +216,7 @@ export function BalanceScaleDiagram({ animate, ...rest }: DiagramProps) {
       {pans.map(({ x, y, hangsFrom }) => (
         <line key={x} x1={x} x2={x} y1={hangsFrom} y2={y} stroke={COLORS.annotation} />
       ))}
-      <GuideLine from={[70, 62]} to={[210, 42]} dash={undefined} strokeWidth={2} animate={animate} delay={0.3} />
+      <GuideLine from={[70, 62]} to={[210, 42]} dash={null} strokeWidth={2} animate={animate} delay={0.3} />
       {pans.map(({ x, y, color, text: number, delay }) => (
         <g key={x}>
           <ellipse cx={x} cy={y} rx={30} ry={4} fill={color} opacity={0.3} {...growUp(animate, 0.5, { x, y })} />
@@ -326,7 +326,7 @@ export function IntradayChartDiagram({ animate, ...rest }: DiagramProps) {
       <DrawPath d={price} color={COLORS.accent} strokeWidth={1.5} delay="0.2s" animate={animate} />
       <BasicsLabel x={112} y={14} text={text(36)} fill={COLORS.accent} delay="0.4s" animate={animate} />
       <path
-        d="M10,62 C60,52 100,48 140,46 S210,44 240,46"
+        d="M10,62 C80,56 160,54 240,55"
         fill="none"
         stroke={WARNING}
         strokeDasharray="3 2"
@@ -455,7 +455,7 @@ export function RiskRewardDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   const [target, entry, stop] = [16, 68, 93]
   const levels = [
-    { y: entry, color: COLORS.accent, dash: undefined, width: 1.5, delay: 0.1, text: 48, textS: '0.15s' },
+    { y: entry, color: COLORS.accent, dash: null, width: 1.5, delay: 0.1, text: 48, textS: '0.15s' },
     { y: target, color: COLORS.up, dash: '4 3', width: 1, delay: 0.4, text: 49, textS: '0.45s' },
     { y: stop, color: COLORS.down, dash: '4 3', width: 1, delay: 0.6, text: 50, textS: '0.65s' },
   ]
@@ -512,13 +512,13 @@ export function MarketCycleDiagram({ animate, ...rest }: DiagramProps) {
   const text = useText()
   const points = [
     { x: 24, y: 88, text: 54, color: COLORS.annotation, delay: 0.5 },
-    { x: 56, y: 68, text: 55, color: COLORS.down, delay: 0.7 },
-    { x: 86, y: 42, text: 56, color: COLORS.down, delay: 0.9 },
+    { x: 56, y: 62, text: 55, color: COLORS.down, delay: 0.7 },
+    { x: 86, y: 39, text: 56, color: COLORS.down, delay: 0.9 },
     { x: 122, y: 28, text: 57, color: COLORS.up, delay: 1 },
     { x: 158, y: 42, text: 58, color: WARNING, delay: 1.1 },
-    { x: 190, y: 66, text: 59, color: COLORS.up, delay: 1.2 },
+    { x: 190, y: 72, text: 59, color: COLORS.up, delay: 1.2 },
     { x: 222, y: 88, text: 60, color: COLORS.up, delay: 1.3 },
-    { x: 256, y: 76, text: 61, color: COLORS.down, delay: 1.4 },
+    { x: 256, y: 82, text: 61, color: COLORS.down, delay: 1.4 },
   ]
   return (
     <Diagram {...rest}>

@@ -12,8 +12,8 @@ interface GuideLineProps extends MarkProps {
   from: readonly [x: number, y: number]
   to: readonly [x: number, y: number]
   strokeWidth?: number
-  /** None for a solid line. */
-  dash?: string | undefined
+  /** Null for a solid line. */
+  dash?: string | null
   opacity?: number
 }
 
@@ -28,7 +28,7 @@ export function GuideLine(props: GuideLineProps) {
       y2={to[1]}
       stroke={color}
       strokeWidth={strokeWidth}
-      strokeDasharray={dash}
+      strokeDasharray={dash ?? undefined}
       opacity={opacity}
       {...fadeIn(animate, delay)}
     />

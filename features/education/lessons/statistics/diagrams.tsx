@@ -309,7 +309,7 @@ export function DistributionShapesDiagram({ animate, ...rest }: DiagramProps) {
         from={[143, 29]}
         to={[158, 31]}
         strokeWidth={0.7}
-        dash={undefined}
+        dash={null}
         color={COLORS.caption}
         delay={1}
         animate={animate}

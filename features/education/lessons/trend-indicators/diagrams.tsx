@@ -353,7 +353,7 @@ export function AtrStopDiagram({ animate, ...rest }: DiagramProps) {
         delay={1.1}
         animate={animate}
       />
-      <GuideLine from={[bracketX, entryY]} to={[bracketX, stopY]} dash={undefined} delay={1.2} animate={animate} />
+      <GuideLine from={[bracketX, entryY]} to={[bracketX, stopY]} dash={null} delay={1.2} animate={animate} />
       <DiagramLabel x={bracketX - 4} y={46} text="2×ATR" fontSize={7} anchor="end" delay={1.3} animate={animate} />
       <Legend x={14} y={80} color={COLORS.line}>
         ATR

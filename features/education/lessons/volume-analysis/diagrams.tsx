@@ -189,7 +189,7 @@ export function RecordVolumeExtremesDiagram({ animate, ...rest }: DiagramProps) 
     [8, 24],
   )
   const [top, bottom] = [plot.xOf(3), plot.xOf(7)]
-  const solid = { dash: undefined, animate }
+  const solid = { dash: null, animate }
   return (
     <Frame plot={plot} animate={animate} {...rest}>
       <GuideLine from={[top, 3]} to={[top, plot.yOf(23) - 2]} {...solid} delay={1.1} />

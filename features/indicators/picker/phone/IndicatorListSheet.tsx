@@ -95,7 +95,7 @@ export function IndicatorTab() {
                 enabled={enabledTypes.has(item.type)}
                 favorited={isFavorite(item)}
                 onToggle={() => toggleIndicator(item.type)}
-                onFavorite={() => toggleFavorite(item.type)}
+                onFavorite={item.meta && (() => toggleFavorite(item.type))}
                 onSettings={() => openSettingsOf(item.type)}
                 onLongPress={() => setPressed(item)}
               />
@@ -143,7 +143,7 @@ interface RowActionsProps {
 }
 
 /** What a long press offers. A phone has no hover card, so the reading of the indicator stands here too. */
-function RowActions({ item: { type, label, desc, hasSettings }, isEnabled, isFavorite, onClose }: RowActionsProps) {
+function RowActions({ item: { type, label, desc, hasSettings, meta }, isEnabled, isFavorite, onClose }: RowActionsProps) {
   const { t } = useI18n()
 
   function edit(): void {
@@ -168,11 +168,13 @@ function RowActions({ item: { type, label, desc, hasSettings }, isEnabled, isFav
             onClick={edit}
           />
         )}
-        <MenuItem
-          icon={<Icon icon={Star} />}
-          label={t(isFavorite ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')}
-          onClick={star}
-        />
+        {meta && (
+          <MenuItem
+            icon={<Icon icon={Star} />}
+            label={t(isFavorite ? 'configUi.common.favoriteRemove' : 'configUi.common.favoriteAdd')}
+            onClick={star}
+          />
+        )}
       </div>
     </BottomSheet>
   )

@@ -14,7 +14,7 @@ interface IndicatorTabRowProps {
   subline?: string
   favorited?: boolean
   onToggle: () => void
-  onFavorite?: () => void
+  onFavorite?: (() => void) | undefined
   onLongPress?: () => void
   onSettings?: () => void
 }

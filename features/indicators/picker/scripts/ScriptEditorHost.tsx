@@ -57,7 +57,10 @@ function noteTyped(script: EditedScript): void {
 export function openScriptEditor(item?: StrategyCatalogItem): void {
   const editing: Omit<Editing, 'owner' | 'typed'> = item
     ? { mode: 'edit', initial: { title: item.title, code: item.code, favorite: isFavorite(item.id) }, known: item }
-    : { mode: 'create', initial: { title: '', code: defaultIndicatorScriptCode(t), favorite: false } }
+    : {
+        mode: 'create',
+        initial: { title: t('configUi.indicator.draftTitle'), code: defaultIndicatorScriptCode(t), favorite: true },
+      }
   useEditing.setState({ ...editing, owner: persistenceManager.getNamespace(), typed: {} }, true)
 }
 
@@ -81,7 +84,7 @@ export function ScriptEditorHost() {
   )
 }
 
-/** Resolves to whether the script is on disk. A new one goes onto the chart. */
+/** Resolves to whether the script is on disk. It goes onto the chart, where its user sees what it does. */
 async function saveScript({ known }: Editing, { title, code, favorite }: EditedScript): Promise<boolean> {
   let written: Promise<unknown> | undefined
   const write = { onPersist: (promise: Promise<unknown>) => void (written = promise) }
@@ -92,7 +95,7 @@ async function saveScript({ known }: Editing, { title, code, favorite }: EditedS
     : StrategyCatalog.addScript({ title, code, kind: 'indicator', language: 'pine' }, write)
   // After a failed write the script is in the list all the same, and a second try must not add it again.
   useEditing.setState({ known: { id, code } })
-  if (!stored) StrategyCatalog.activate(id)
+  StrategyCatalog.activate(id)
   if (favorite !== isFavorite(id)) useAppStore.getState().toggleFavoriteIndicator(catalogIndicatorId(id))
   return Promise.resolve(written).then(
     () => true,
