@@ -1,3 +1,4 @@
+import { isPhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { ALL_GROUPS, HOLDINGS_TAB } from '#state/watchlist/watchlistSlice.ts'
@@ -6,6 +7,8 @@ import type { FirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import type { GuideTarget } from './guide/guideGeometry.ts'
 
 export const TASK_CATEGORIES = ['beginner', 'expert', 'advanced'] as const
+
+type WindowKind = 'phone' | 'narrow' | 'wide'
 
 export interface FirstRunTask {
   /** The action that ticks the task. */
@@ -42,7 +45,7 @@ export const FIRST_RUN_TASKS: readonly FirstRunTask[] = [
  * By action type, how the place of a task is opened. A task without a row is not listed, so the list can always be
  * finished. A new screen adds its row, its guide targets and its call of `recordFirstRunAction`.
  */
-export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: boolean }> = {
+export const TASK_PLACES: Record<string, { open?: () => void; missingIn?: readonly WindowKind[] }> = {
   'open-stock-picker': { open: () => eventBus.emit('open-stock-picker') },
   'add-watchlist': {
     open() {
@@ -59,9 +62,9 @@ export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: 
   'draw-trendline': {},
   'add-indicator': { open: () => eventBus.emit('indicator:open-picker') },
   'open-alert-create': { open: () => eventBus.emit('open-alert-create') },
-  'open-multiscreen': { open: () => eventBus.emit('layout:open-selector'), needsWideWindow: true },
+  'open-multiscreen': { open: () => eventBus.emit('layout:open-selector'), missingIn: ['phone', 'narrow'] },
   'open-replay': { open: () => eventBus.emit('open-replay') },
-  'open-review-workspace': { open: () => eventBus.emit('open-review-workspace') },
+  'open-review-workspace': { open: () => eventBus.emit('open-review-workspace'), missingIn: ['phone'] },
   'run-template': { open: () => eventBus.emit('open-script-editor') },
   'open-reverse-scan': { open: () => eventBus.emit('open-reverse-scan') },
   'toggle-invert-scale': { open: () => eventBus.emit('display-settings:open-menu') },
@@ -70,6 +73,11 @@ export const TASK_PLACES: Record<string, { open?: () => void; needsWideWindow?: 
 export const LISTED_TASKS = FIRST_RUN_TASKS.filter(
   ({ actionType, surface }) => actionType in TASK_PLACES && (!surface || hasEditionFeature(surface)),
 )
+
+/** The tasks that can be done in such a window. */
+export function tasksFor(window: WindowKind = isPhoneLayout() ? 'phone' : 'wide'): FirstRunTask[] {
+  return LISTED_TASKS.filter(({ actionType }) => !TASK_PLACES[actionType]!.missingIn?.includes(window))
+}
 
 function task(
   id: FirstRunAction,

@@ -1,8 +1,10 @@
 // What the mainland's industries and concepts are called in the reader's language. The figures of these boards carry
-// their Chinese names only, while the overview of the market lists every board in Chinese and in English.
+// their simplified Chinese names only, while the overview of the market lists every board in Chinese and in English.
 import { useEffect, useMemo } from 'react'
 import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { getLocale } from '#app/i18n/i18n.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
@@ -30,12 +32,15 @@ export function useBoardNames(): (name: string) => string {
   useEffect(() => {
     if (isForeign) reading ??= readEnglishNames()
   }, [isForeign])
-  return useMemo(() => (name) => (isForeign && englishNames.get(name)) || name, [isForeign, englishNames])
+  return useMemo(() => {
+    if (locale === 'zh-TW') return traditionalName
+    return (name) => (isForeign && englishNames.get(name)) || name
+  }, [locale, isForeign, englishNames])
 }
 
 /** What the element that shows such a name declares as its language. */
 export function languageOfBoardName(name: string): 'zh-CN' | undefined {
-  return /\p{Script=Han}/u.test(name) ? 'zh-CN' : undefined
+  return /\p{Script=Han}/u.test(name) && getLocale() !== 'zh-TW' ? 'zh-CN' : undefined
 }
 
 /** After a failure the next screen tries again. */

@@ -12,6 +12,8 @@ import {
 } from '#app/kit/dialog/dialogParts.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
+import { Textarea } from '#app/kit/form/field/Textarea.tsx'
+import { isPhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { PineDiagnostic } from '#packages/core/scripts/PineScriptResult.ts'
 import { prefetchLanguageEngine, validateScript } from '#scripts/runtime/languageEngineManager.ts'
@@ -65,7 +67,8 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   const [favorite, setFavorite] = useState(unsaved?.favorite ?? initialFavorite)
   const { problems, setProblems, warnings } = useChecksOf(code)
   const saving = useRef<Promise<string | undefined>>(undefined)
-  const editor = useScriptCodeEditor(problems, true, warnings)
+  const [isPhone] = useState(isPhoneLayout)
+  const editor = useScriptCodeEditor(problems, !isPhone, warnings)
   const { handleSaveRef } = editor
   const isChanged = title !== initialTitle || !isSameScriptCode(code, initialCode)
 
@@ -141,7 +144,22 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
               onChange={(event) => setFavorite(event.target.checked)}
             />
           </div>
-          <ScriptCodeEditor editor={editor} initialCode={code} onChange={setCode} />
+          {isPhone ? (
+            // The code editor's package doesn't support the keyboards of phones.
+            <Textarea
+              fullWidth
+              className="script-editor-modal__code"
+              rows={12}
+              spellCheck={false}
+              autoCapitalize="off"
+              autoCorrect="off"
+              aria-label={t('configUi.indicator.editor.codeLabel')}
+              value={code}
+              onChange={(event) => setCode(event.target.value)}
+            />
+          ) : (
+            <ScriptCodeEditor editor={editor} initialCode={code} onChange={setCode} />
+          )}
           <DialogFooter>
             <Problems errors={problems} warnings={warnings} />
             <Button variant="secondary" onClick={() => void close()}>

@@ -48,7 +48,7 @@ export function useCoversChart(): boolean {
   return useNarrowStore((state) => state.coversChart)
 }
 
-export function showPane({ id, workspaceMode, isPassing }: PaneRow): void {
+function showPane({ id, workspaceMode, isPassing }: PaneRow): void {
   const workspace = useAppStore.getState()
   workspace.setPassingPane(isPassing ? id : null)
   if (isPassing) return
@@ -67,7 +67,7 @@ export function showChart(): void {
 export function handleTabClick(row: RailRow, openPane: PaneRow | undefined): void {
   useAppStore.getState().closeStockPicker()
   if (row === openPane) closePane()
-  else open(row)
+  else openRow(row)
 }
 
 /** Serves the requests of other screens, and returns to the chart when the user has chosen something to see there. */
@@ -77,7 +77,7 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
       const row = rows.find(({ id }) => id === (normalizeRightPanelTab(tab) ?? tab))
       if (row && toggles && isPaneOpen(row, isNarrow)) return closePane()
       showAliasSection(tab)
-      if (row) open(row)
+      if (row) openRow(row)
     }),
     eventBus.on('workspace:symbol-opened', showChart),
     eventBus.on('education:highlightPattern', showChart),
@@ -85,7 +85,8 @@ export function followTabRequests(rows: readonly RailRow[], { isNarrow = false }
   )
 }
 
-function open(row: RailRow): void {
+/** Opens the row's pane, or does what its button does, and ticks it off the first steps. */
+export function openRow(row: RailRow): void {
   if (row.firstRunAction) recordFirstRunAction(row.firstRunAction)
   if (isPaneRow(row)) showPane(row)
   else row.run()

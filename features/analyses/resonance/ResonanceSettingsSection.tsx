@@ -143,6 +143,7 @@ function ResonanceMountedItem({ meta: { type, overridableParams = [] }, mounted,
           {overridableParams.map(({ key, labelKey, descriptionKey, default: initial, ...bounds }) => (
             <SettingsNumberRow
               key={key}
+              typed
               {...bounds}
               initial={initial}
               label={t(labelKey)}

@@ -5,6 +5,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { Slider } from '#app/kit/form/value/Slider.tsx'
+import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { triggerHaptic } from '#app/platform/phone/triggerHaptic.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -31,14 +32,17 @@ interface NumberProps extends RowTexts {
   formatValue?: (value: number) => string
   /** The desktop shows a slider in place of a field. */
   slider?: boolean
+  /** A sheet shows a field too, where a stepper would take too long. */
+  typed?: boolean
   onChange: (value: number) => void
 }
 
-/** A field or a slider on the desktop, a stepper in a sheet. */
+/** A field or a slider on the desktop, a stepper or a field in a sheet. */
 export function SettingsNumberRow(props: NumberProps) {
   const { label, hint, value, min, max, step = 1, unit = '', formatValue, onChange } = props
   const isTouch = useUsesSheets()
   const valueText = formatValue?.(value) ?? value + unit
+  if (isTouch && props.typed) return <TypedRow {...props} />
   const slider = <Slider aria-label={label} {...{ value, min, max, step, onChange }} valueText={valueText} />
   return (
     <SettingsRow label={label} hint={hint}>
@@ -78,6 +82,41 @@ function NumberField({ label, value, min, max, step = 1, initial, unit, onChange
         onKeyDown={(event) => event.key === 'Enter' && settle()}
       />
     </span>
+  )
+}
+
+/** Refuses what is out of range, since a keyboard may hide the number that would take its place. */
+function TypedRow({ label, hint, value, min, max, step = 1, unit, onChange }: NumberProps) {
+  const { t } = useI18n()
+  const [typed, setTyped] = useState<string>()
+  const isInRange = (text: string) => Number(text) >= min && Number(text) <= max
+  const isRefused = !!typed?.trim() && !isInRange(typed)
+
+  function type(text: string): void {
+    setTyped(text)
+    if (text.trim() && isInRange(text)) onChange(Number(text))
+  }
+
+  return (
+    <>
+      <SettingsRow label={label} hint={hint}>
+        <span className="analysis-form__number">
+          <Input
+            type="number"
+            inputMode="decimal"
+            fullWidth
+            aria-label={label}
+            aria-invalid={isRefused}
+            {...{ min, max, step }}
+            suffix={unit}
+            value={typed ?? value}
+            onChange={(event) => type(event.target.value)}
+            onBlur={() => setTyped(undefined)}
+          />
+        </span>
+      </SettingsRow>
+      {isRefused && <ErrorLine>{t('chartUi.indicator.paramRangeError', { min, max })}</ErrorLine>}
+    </>
   )
 }
 

@@ -10,11 +10,12 @@ import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
-import { toggleCommunityScript } from '#features/indicators/picker/scripts/communityScripts.ts'
+import { toggleCommunityScript, useInstallingScripts } from '#features/indicators/picker/scripts/communityScripts.ts'
 import { toggleScript } from '#features/indicators/picker/scripts/pickerScripts.ts'
 import { openScriptEditor } from '#features/indicators/picker/scripts/ScriptEditorHost.tsx'
 import { removeScript } from '#features/indicators/picker/scripts/ScriptList.tsx'
@@ -170,10 +171,17 @@ function SharedRow({ script, onFavorite }: SharedRowProps) {
   const { t } = useI18n()
   const { id, title, description, isFavorited } = script
   const isActive = useStrategyCatalog(() => installedCopyOf(id)?.lifecycle === 'active')
+  const isInstalling = useInstallingScripts((ids) => ids.has(id))
   const { run } = useAction()
   return (
     <div className="indicator-items__row">
-      <Button variant="ghost" aria-pressed={isActive} onClick={() => toggleCommunityScript(id)}>
+      <Button
+        variant="ghost"
+        aria-pressed={isActive}
+        aria-disabled={isInstalling}
+        iconRight={isInstalling && <Spinner size="sm" />}
+        onClick={() => void toggleCommunityScript(id)}
+      >
         <span className="indicator-items__text">
           <span>{title}</span>
           {description && <small>{description}</small>}

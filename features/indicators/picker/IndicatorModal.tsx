@@ -203,7 +203,7 @@ function scriptChoice(item: StrategyCatalogItem): Choice {
 
 function communityChoice({ id, title }: CommunityScript): Choice {
   const isActive = installedCopyOf(id)?.lifecycle === 'active'
-  return { id, label: title, isActive, toggle: () => toggleCommunityScript(id) }
+  return { id, label: title, isActive, toggle: () => void toggleCommunityScript(id) }
 }
 
 interface PickerCategoryButtonProps {

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
+import type { Locale } from '#app/i18n/locale.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
+import { useBoardNames } from '#market-data/reference/boardNames.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isExchangeOpenOn } from '#packages/core/markets/calendars/tradingDays.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
@@ -24,6 +26,14 @@ export interface PickerBoard {
   memberCount: number
 }
 
+/** How the screen names boards. */
+interface Naming {
+  nameOf: (name: string) => string
+  locale: Locale
+}
+
+type CompareBoards = (a: PickerBoard, b: PickerBoard, naming: Naming) => number
+
 const byFlow = (direction: 1 | -1) => (a: PickerBoard, b: PickerBoard) =>
   a.netAmount === null || b.netAmount === null
     ? Number(a.netAmount === null) - Number(b.netAmount === null)
@@ -33,17 +43,19 @@ export const BOARD_ORDERS = {
   'flow-desc': byFlow(-1),
   'flow-asc': byFlow(1),
   'count-desc': (a, b) => b.memberCount - a.memberCount,
-  name: (a, b) => a.name.localeCompare(b.name, 'zh-Hans-CN'),
-} satisfies Record<string, (a: PickerBoard, b: PickerBoard) => number>
+  name: (a, b, { nameOf, locale }) => nameOf(a.name).localeCompare(nameOf(b.name), locale),
+} satisfies Record<string, CompareBoards>
 
 export type BoardOrder = keyof typeof BOARD_ORDERS
 
-export function sortBoards(boards: readonly PickerBoard[], order: BoardOrder): PickerBoard[] {
-  return boards.toSorted(BOARD_ORDERS[order])
+export function sortBoards(boards: readonly PickerBoard[], order: BoardOrder, naming: Naming): PickerBoard[] {
+  const compare: CompareBoards = BOARD_ORDERS[order]
+  return boards.toSorted((a, b) => compare(a, b, naming))
 }
 
 export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardOrder, enabled = true) {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
+  const nameOf = useBoardNames()
   const key = `${kind}:${window}`
   const [reloads, setReloads] = useState(0)
   const [answer, setAnswer] = useState<{ key: string; error: string | null; stale: boolean }>()
@@ -71,7 +83,7 @@ export function useBoardMoneyFlow(kind: BoardKind, window: number, order: BoardO
   const failureText =
     error && t(stale ? 'chartUi.indicatorHooks.flowStale' : 'chartUi.indicatorHooks.flowLoadFailedWithError', { error })
   return {
-    boards: sortBoards(boards, order),
+    boards: sortBoards(boards, order, { nameOf, locale }),
     loading: enabled && !snapshot && answer?.key !== key,
     tradeDate: snapshot?.tradeDate,
     partial: !!snapshot?.partial || error !== null,

@@ -207,7 +207,8 @@ function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenB
   const { t, locale } = useI18n()
   const { nameOf } = useInstrumentNames()
   const stock = rankRowToInstrument(row, market)
-  const name = stock ? nameOf(stock) : row.name
+  const boardName = row.localizedNames[locale]
+  const name = stock ? nameOf(stock) : (boardName ?? row.name)
   const open = () => (stock ? void selectChartSymbol(stock) : row.plateCode && onOpenBoard(row))
   const asked = stock && instrumentMentionFor(stock)
   const ask = () => {
@@ -244,8 +245,8 @@ function RankedRow({ row, rank, market, categoryKey, sort, main, others, onOpenB
     <div className="market-row" role="row">
       <span className="rank-row__name" role="cell">
         <button type="button" disabled={!stock && !row.plateCode} onClick={open}>
-          {/* The names of boards come in two languages only. */}
-          <span lang={stock ? undefined : marketOverviewLang(locale)} title={name}>
+          {/* The names of boards come in Chinese and English only. */}
+          <span lang={stock || boardName ? undefined : marketOverviewLang(locale)} title={name}>
             {name}
           </span>
         </button>

@@ -54,6 +54,19 @@ export const COLOR_ROWS: readonly ColorRow[] = [
   { key: 'crosshair', labelKey: 'settings.chart.crosshairColor' },
 ]
 
+/** What a scheme decides. */
+const CANDLE_COLORS = [
+  'bullish',
+  'bearish',
+  'bullishFill',
+  'bearishFill',
+  'volumeBullish',
+  'volumeBearish',
+  'limitUp',
+  'limitDown',
+  'line',
+] as const
+
 export const RESET_COLORS: ColorPatch = {
   ...Object.fromEntries(COLOR_ROWS.map(({ key }) => [key, null])),
   bullishFill: null,
@@ -78,8 +91,14 @@ export function patchOfPreset({ bullish, bearish }: ColorPreset): ColorPatch {
   }
 }
 
-/** `colors` are those in effect. Returns nothing for a scheme of the user's own. */
+/**
+ * `colors` are those in effect. Returns nothing for a scheme of the user's own. A theme may have softer colours than the
+ * schemes, and then follows the one with its order of red and green.
+ */
 export function activePreset(colors: ThemeColors, overrides: ColorPatch): ColorPreset | undefined {
+  if (CANDLE_COLORS.every((key) => !overrides[key])) {
+    return COLOR_PRESETS.find(({ bullish }) => isReddish(bullish) === isReddish(colors.bullish))
+  }
   if (overrides.limitUp || overrides.limitDown || overrides.line) return undefined
   return COLOR_PRESETS.find(
     ({ bullish, bearish }) =>
@@ -98,6 +117,11 @@ export function isHexColor(text: string): boolean {
 export function toHexColor(text: string): string {
   const rgb = isHexColor(text) ? null : parseColorRgb(text)
   return rgb ? toHex(rgb) : text
+}
+
+function isReddish(color: string): boolean {
+  const [red, green] = parseColorRgb(color) ?? [0, 0]
+  return red > green
 }
 
 function sameRgb(a: string, b: string): boolean {

@@ -22,6 +22,8 @@ import { useDock } from './useDock.ts'
 import './FloatingTraining.css'
 
 const PLACE_KEY = 'training-capsule'
+/** CSS px. On a lower screen, the open dock would leave the chart less than a third of it. */
+const OPEN_DOCK_NEEDS_PX = 740
 
 /**
  * Training at the chart. Beside a right panel that shows something else it is a capsule over the chart, with the
@@ -31,7 +33,7 @@ export function FloatingTraining() {
   const dock = useTrainingDock((state) => state.dock)
   const isInPanel = useAppStore((state) => state.passingPane === TRAINING_PANE)
   const hasNoPanel = useUsesSheets()
-  const [isFolded, setFolded] = useState(false)
+  const [isFolded, setFolded] = useState(() => innerHeight < OPEN_DOCK_NEEDS_PX)
   // On the chart's own instrument, the question begins when the user has chosen its first bar. One that is being dealt
   // stands on the chart a moment before it has its dock.
   useEffect(() => {

@@ -66,10 +66,12 @@ export function buildSections(stocks: readonly StockInfo[], order: readonly Watc
   return [...byMarket.values()].filter((section) => section.stocks.length > 0)
 }
 
+/** A single section has no header, and so can't be collapsed. */
 export function flattenSections(
   sections: readonly MarketSection[],
   collapsed: Readonly<Record<string, unknown>>,
 ): FlatItem[] {
+  if (sections.length === 1) return sections[0]!.stocks.map((stock, index) => toStockItem(stock, index))
   let index = 0
   return sections.flatMap(({ key: sectionKey, stocks }): FlatItem[] => {
     const key = collapseKeyOf(sectionKey)
@@ -92,7 +94,8 @@ export function toStockItem(stock: StockInfo, index: number): StockItem {
 
 export function useSectionCollapse(sections: readonly MarketSection[], activeGroup: string) {
   const collapsedSections = useStoredJson(COLLAPSED_KEY, fieldsOf)
-  const visibleSectionCollapseKeys = activeGroup === ALL_GROUPS ? sections.map(({ key }) => collapseKeyOf(key)) : []
+  const hasHeaders = activeGroup === ALL_GROUPS && sections.length > 1
+  const visibleSectionCollapseKeys = hasHeaders ? sections.map(({ key }) => collapseKeyOf(key)) : []
   const collapse = (keys: string[], isCollapsed: boolean) =>
     writeStoredJson(COLLAPSED_KEY, {
       ...collapsedSections,

@@ -77,6 +77,17 @@ test('a search puts the exact match first, and each group gets its own share', a
   ])
 })
 
+test.each([
+  ['比特幣', 'BTC/USDT'],
+  ['黃金', 'XAU/USD'],
+  ['璟洲銀行', '000001.SZ'],
+])('%s, typed in traditional characters, finds %s by that name', async (query, symbol) => {
+  const { unwrap } = await startDataService()
+  const { instruments } = await unwrap<CatalogPage>(`${DATA_ROUTES.instruments}?query=${encodeURIComponent(query)}`)
+  const found = instruments.find(({ displaySymbol }) => displaySymbol === symbol)
+  expect(found?.localizedNames?.['zh-TW']).toContain(query)
+})
+
 test('no filter of the picker finds nothing', async () => {
   const { unwrap } = await startDataService()
   const inGroup = (marketGroup: string, classes: string) =>

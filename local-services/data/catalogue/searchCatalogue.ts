@@ -1,6 +1,7 @@
 import { pinyin } from 'pinyin-pro'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { INDEX_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/catalogue.ts'
@@ -64,7 +65,7 @@ function spellingsOf(instrument: Instrument): string[] {
   let spellings = spellingsByInstrument.get(instrument)
   if (!spellings) {
     const { displaySymbol, aliases, names } = instrument
-    spellings = [displaySymbol, ...aliases, names.zh, names.en].map(lowerText)
+    spellings = [displaySymbol, ...aliases, names.zh, traditionalName(names.zh), names.en].map(lowerText)
     spellingsByInstrument.set(instrument, spellings)
   }
   return spellings

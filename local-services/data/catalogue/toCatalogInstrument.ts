@@ -1,4 +1,5 @@
-import { isTraded, statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import { isTraded, statusOn, type Instrument, type Names } from '#local-services/market/catalogue/Instrument.ts'
+import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import { DEFAULT_CRYPTO_QTY_STEP } from '#packages/core/markets/tradingProfiles.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
@@ -9,13 +10,13 @@ import { STREAM_CHANNELS, type StreamChannel } from '#packages/core/wire/stream.
 const ADJUSTABLE_CLASSES = ['cn-stock', 'cn-etf', 'hk-stock', 'us-stock']
 
 export function toCatalogInstrument(instrument: Instrument, day: Day): CatalogInstrument {
-  const { displaySymbol, names, exchange, provider } = instrument
+  const { displaySymbol, exchange, provider } = instrument
   const channels: readonly StreamChannel[] = isTraded(instrument) ? STREAM_CHANNELS : ['quote', 'bar']
   return {
     instrumentId: instrument.instrumentId,
     displaySymbol,
     name: nameOf(instrument),
-    localizedNames: { 'zh-CN': names.zh, en: names.en },
+    localizedNames: localizedNamesOf(instrument),
     aliases: instrument.aliases,
     assetClass: instrument.assetClass,
     productKind: instrument.productKind,
@@ -48,6 +49,11 @@ export function isAdjustable({ assetClass }: Instrument): boolean {
 
 export function nameOf({ names }: Pick<Instrument, 'names'>): string {
   return byEdition({ cn: names.zh, global: names.en })
+}
+
+/** By the locale of the page that shows them. */
+export function localizedNamesOf({ names: { zh, en } }: { names: Names }): Record<string, string> {
+  return { 'zh-CN': zh, 'zh-TW': traditionalName(zh), en }
 }
 
 function lotSizeOf({ type, lotSize }: Instrument): number {

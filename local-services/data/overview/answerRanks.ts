@@ -1,3 +1,4 @@
+import { localizedNamesOf } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { readChoice, readText, readWhole, type Query } from '#local-services/http/readRequest.ts'
 import { notFound } from '#local-services/http/Refusal.ts'
 import type { Turns } from '#local-services/http/turns.ts'
@@ -18,7 +19,6 @@ import {
   type RankRow,
 } from '#packages/core/wire/marketBoards.ts'
 import {
-  localizedNamesOf,
   nameIn,
   quoteShares,
   readStockMarket,

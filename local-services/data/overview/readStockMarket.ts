@@ -41,8 +41,3 @@ export function* quoteShares(market: SimulatedMarket, code: StockMarket, nowMs: 
 export function nameIn(language: OverviewLanguage, { names }: { names: Names }): string {
   return language === 'zh-CN' ? names.zh : names.en
 }
-
-/** In the form of the catalogue's rows. */
-export function localizedNamesOf({ names }: { names: Names }): Record<string, string> {
-  return { 'zh-CN': names.zh, en: names.en }
-}

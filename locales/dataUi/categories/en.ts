@@ -21,7 +21,7 @@ export default {
   continuous: 'Continuous',
   monthly: 'Monthly',
   concept: 'Concept',
-  'intl-futures': 'Futures',
+  'intl-futures': 'Overseas futures',
   energy: 'Energy',
   'precious-metals': 'Precious metals',
   forex: 'Forex',

@@ -14,8 +14,8 @@ import { useShownRows } from '#workbench/places/useShownRows.ts'
 import { Pane } from '#workbench/right-panel/RightPanel.tsx'
 import {
   isPaneRow,
+  openRow,
   showChart,
-  showPane,
   useActivePane,
   useCoversChart,
 } from '#workbench/right-panel/rightPanelCommands.ts'
@@ -70,7 +70,7 @@ export function BottomBar({ places }: { places: Places }) {
           data-row={row.id}
           data-guide-target={row.guideTarget}
           aria-current={row === covering}
-          onClick={() => showPane(row)}
+          onClick={() => openRow(row)}
         />
       ))}
       <BarTab

@@ -4,6 +4,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { useAction } from '#app/kit/loading/useAnswer.ts'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
+import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { FavoriteStar } from '#features/indicators/picker/FavoriteStar.tsx'
@@ -15,7 +16,7 @@ import { SignInToCommunity } from '#scripts/community/CommunityPage.tsx'
 import type { useCommunityMarket } from '#scripts/community/useCommunityMarket.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
-import { openCommunityScriptInStudio, toggleCommunityScript } from './communityScripts.ts'
+import { openCommunityScriptInStudio, toggleCommunityScript, useInstallingScripts } from './communityScripts.ts'
 import type { RowCursor } from './ScriptList.tsx'
 
 interface CommunityListProps {
@@ -48,6 +49,7 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
   const { t } = useI18n()
   const { id, title, author, installs, avgRating, isFavorited, sourceVisible } = script
   const isActive = useStrategyCatalog(() => installedCopyOf(id)?.lifecycle === 'active')
+  const isInstalling = useInstallingScripts((ids) => ids.has(id))
   const { run } = useAction()
   const tabIndex = cursor.id === id ? 0 : -1
   const facts = [
@@ -72,8 +74,9 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
         className="indicator-row__toggle"
         title={t(isActive ? 'configUi.indicator.removeFromChart' : 'configUi.indicator.addToChart')}
         aria-pressed={isActive}
+        aria-disabled={isInstalling}
         tabIndex={tabIndex}
-        onClick={() => toggleCommunityScript(id)}
+        onClick={() => void toggleCommunityScript(id)}
       >
         <span className="indicator-row__swatch" />
         <span className="indicator-row__texts">
@@ -84,7 +87,9 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
         </span>
         <span className="indicator-row__tag">{t('configUi.common.community')}</span>
         <span className="indicator-row__check">
-          {isActive ? (
+          {isInstalling ? (
+            <Spinner size="sm" />
+          ) : isActive ? (
             <Icon icon={Check} />
           ) : (
             !sourceVisible && <Icon icon={Lock} size="sm" className="script-row__lock" />

@@ -1,4 +1,5 @@
 // What the picker's rows of community scripts do.
+import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { closeIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
@@ -17,16 +18,27 @@ import { toggleScript } from './pickerScripts.ts'
 
 const log = createLogger('IndicatorModal')
 
+/** The scripts that are being installed. A press on one of them does nothing, so that a second one can't take it off again. */
+export const useInstallingScripts = create<ReadonlySet<string>>(() => new Set())
+
 /** Only the first time needs the service. After that the installed copy is the user's own. */
-export function toggleCommunityScript(scriptId: string): void {
+export async function toggleCommunityScript(scriptId: string): Promise<void> {
+  if (useInstallingScripts.getState().has(scriptId)) return
   const installed = installedCopyOf(scriptId)
   if (installed) return toggleScript(installed)
-  void importWithCode(scriptId, (detail, code) => {
+  setInstalling(scriptId, true)
+  await importWithCode(scriptId, (detail, code) => {
     addToScriptLibrary(detail, code)
     // The library keeps one entry for the same title and code, which may have come under another id.
     const item = installedCopyOf(scriptId) ?? StrategyCatalog.query().find((other) => other.code === code)
     if (item) StrategyCatalog.activate(item.id)
   })
+  setInstalling(scriptId, false)
+}
+
+function setInstalling(scriptId: string, isInstalling: boolean): void {
+  const others = [...useInstallingScripts.getState()].filter((id) => id !== scriptId)
+  useInstallingScripts.setState(new Set(isInstalling ? [...others, scriptId] : others), true)
 }
 
 export function openCommunityScriptInStudio(scriptId: string): Promise<void> {

@@ -18,9 +18,8 @@ export class PageServer {
   static async start(files: PageFiles, identity: AppIdentity): Promise<PageServer> {
     const server = createServer(({ method, headers, url = '/' }, response) => {
       const isOwn = method === 'GET' && headers.host === APP_HOST
-      answer(response, isOwn ? new URL(url, APP_ORIGIN).pathname : undefined, files, identity).catch(() =>
-        response.destroy(),
-      )
+      const path = isOwn ? new URL(url, APP_ORIGIN).pathname : undefined
+      answer(response, { path, range: headers.range }, files, identity).catch(() => response.destroy())
     })
     server.listen(0, '127.0.0.1')
     await once(server, 'listening')
@@ -39,10 +38,33 @@ export class PageServer {
 }
 
 /** Without a path the request is none of the browser's own, as that of a site which has pointed its name at this machine. */
-async function answer(response: ServerResponse, path: string | undefined, files: PageFiles, identity: AppIdentity) {
+async function answer(
+  response: ServerResponse,
+  { path, range }: { path: string | undefined; range: string | undefined },
+  files: PageFiles,
+  identity: AppIdentity,
+) {
   if (path === undefined) return response.writeHead(403).end()
   const file = path.startsWith(INSTALL_PATH) ? readInstallFile(path, identity) : await files.read(path)
   const isFinal = file.status === 200 && path.startsWith(FINAL_PATH)
   const caching = isFinal ? 'public, max-age=31536000, immutable' : 'no-cache'
-  response.writeHead(file.status, { ...file.headers, 'Cache-Control': caching }).end(file.body)
+  const headers = { ...file.headers, 'Accept-Ranges': 'bytes', 'Cache-Control': caching }
+  const { length } = file.body
+  const part = file.status === 200 ? readRange(range, length) : undefined
+  if (!part) return response.writeHead(file.status, headers).end(file.body)
+  const [first, end] = part
+  if (first >= end) return response.writeHead(416, { 'Content-Range': `bytes */${length}` }).end()
+  const place = { 'Content-Range': `bytes ${first}-${end - 1}/${length}` }
+  return response.writeHead(206, { ...headers, ...place }).end(file.body.subarray(first, end))
+}
+
+/**
+ * Returns where the asked part of a file begins and ends. A film can only be moved to a place that the browser may ask
+ * for. Several parts at once are not served, and then the whole file is the answer.
+ */
+function readRange(range: string | undefined, length: number): [first: number, end: number] | undefined {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? []
+  if (!from && !to) return undefined
+  if (!from) return [Math.max(0, length - Number(to)), length]
+  return [Number(from), Math.min(length, to ? Number(to) + 1 : length)]
 }

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { THEMES } from '#packages/core/theme/themes.ts'
+import { activePreset, COLOR_PRESETS, patchOfPreset } from './chartColors.ts'
+
+test('each theme follows a scheme until a colour is changed', () => {
+  const schemes = Object.values(THEMES).map(({ colors }) => activePreset(colors, {})?.id)
+  expect(schemes).toEqual(['ashare', 'ashare', 'ashare', 'ashare'])
+
+  const colors = THEMES['eye-dark'].colors
+  const [, international] = COLOR_PRESETS
+  const chosen = patchOfPreset(international)
+  expect({
+    chosen: activePreset({ ...colors, ...chosen } as typeof colors, chosen)?.id,
+    own: activePreset({ ...colors, bullish: '#123456' }, { bullish: '#123456' }),
+  }).toEqual({ chosen: 'international', own: undefined })
+})
