@@ -55,7 +55,8 @@ export function startAnalysisScreens(): Release {
 }
 
 export function openAnalysisSettings(type: string): void {
-  if (advancedIndicatorOf(type)?.hasSettings && canShowSettings(useAppStore.getState())) useOpenAnalysis.setState({ type })
+  if (advancedIndicatorOf(type)?.hasSettings && canShowSettings(useAppStore.getState()))
+    useOpenAnalysis.setState({ type })
 }
 
 export function closeAnalysisSettings(): void {

@@ -55,7 +55,8 @@ export function canShowSettings(state: AppState, chartIndex = state.activeChartI
 export function openIndicatorSettings(type: string, chartIndex = useAppStore.getState().activeChartIndex): void {
   const workspace = useAppStore.getState()
   const isOnChart = workspace.indicators.some((indicator) => indicator.type === type)
-  if (isOnChart && getIndicatorMeta(type) && canShowSettings(workspace, chartIndex)) useIndicatorScreens.setState({ editing: { type, chartIndex } })
+  if (isOnChart && getIndicatorMeta(type) && canShowSettings(workspace, chartIndex))
+    useIndicatorScreens.setState({ editing: { type, chartIndex } })
 }
 
 export function closeIndicatorSettings(): void {

@@ -143,7 +143,12 @@ interface RowActionsProps {
 }
 
 /** What a long press offers. A phone has no hover card, so the reading of the indicator stands here too. */
-function RowActions({ item: { type, label, desc, hasSettings, meta }, isEnabled, isFavorite, onClose }: RowActionsProps) {
+function RowActions({
+  item: { type, label, desc, hasSettings, meta },
+  isEnabled,
+  isFavorite,
+  onClose,
+}: RowActionsProps) {
   const { t } = useI18n()
 
   function edit(): void {
