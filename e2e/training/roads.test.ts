@@ -1,0 +1,134 @@
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { openProduct } from '#e2e/harness/openPage.ts'
+import { exposeChart, showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { button, buyHalf } from './finishQuestion.ts'
+
+const STAY = 'Keep training'
+const END = 'End this training?'
+const LEAVE_ARENA = "Leave today's Arena?"
+
+/** Ways that take the chart for something else, or its bars. */
+const ROADS: Record<string, (page: Page) => Promise<unknown>> = {
+  'the intraday view': (page) => page.keyboard.press('F5'),
+  async 'another price adjustment'(page) {
+    await page.locator('[data-row="settings"]').click()
+    await page
+      .getByRole('dialog')
+      .getByRole('tab', { name: /^Chart/ })
+      .click()
+    await page.getByRole('combobox', { name: 'Adjusted prices' }).selectOption('none')
+  },
+  async 'another instrument'(page) {
+    await page.locator('.chart-container').focus()
+    await page.keyboard.type('000001')
+    await page.locator('.quick-search[aria-busy="false"]').waitFor()
+    await page.keyboard.press('Enter')
+  },
+  'a replay': (page) => pressRow(page, 'replay'),
+  'the end of training': (page) => button(page, 'Leave training').last().click(),
+}
+
+const dialogOf = (page: Page) => page.locator('[role$="dialog"]').filter({ has: button(page, STAY) })
+
+/** Takes a road and comes back. Returns what was asked, or null when the road was closed or left the trade alone. */
+async function takeRoad(page: Page, road: string): Promise<string | null> {
+  await ROADS[road]!(page)
+  const stay = button(page, STAY)
+  const asked = await stay.waitFor({ timeout: 1500 }).then(
+    () => dialogOf(page).getByRole('heading').innerText(),
+    () => null,
+  )
+  if (asked !== null) await stay.click()
+  await page.keyboard.press('Escape')
+  await page.getByText(/^Long 50% · /).waitFor()
+  return asked
+}
+
+const start = (page: Page) => button(page, 'Start').click()
+
+async function startArena(page: Page): Promise<void> {
+  await page.getByRole('button', { name: /^Today's Arena/ }).click()
+  await page.getByRole('button', { name: /^(Start Arena|Start question 1|Go on)$/ }).click()
+}
+
+/** Trains on the instrument that the chart shows, from a bar in its middle. */
+async function startOnChart(page: Page): Promise<void> {
+  await button(page, 'Use this chart').click()
+  await page.getByText('Choose the bar to start from').waitFor()
+  await page.locator('.chart-container').click({ position: { x: 400, y: 150 } })
+}
+
+test.each([
+  {
+    question: "a visitor's question",
+    timeframe: '1w',
+    begin: start,
+    asked: { 'the intraday view': null, 'another instrument': END, 'a replay': END, 'the end of training': END },
+  },
+  {
+    question: 'training on the own chart',
+    account: 'fresh' as const,
+    timeframe: '1d',
+    begin: startOnChart,
+    asked: {
+      'the intraday view': null,
+      'another price adjustment': END,
+      'another instrument': END,
+      'a replay': END,
+      'the end of training': END,
+    },
+  },
+  {
+    question: 'a question of the service',
+    account: 'fresh' as const,
+    timeframe: '5m',
+    begin: start,
+    asked: {
+      'the intraday view': null,
+      'another price adjustment': null,
+      'another instrument': END,
+      'a replay': null,
+      'the end of training': END,
+    },
+  },
+  {
+    question: "the day's question",
+    account: 'fresh' as const,
+    timeframe: '5m',
+    begin: startArena,
+    asked: { 'another instrument': LEAVE_ARENA, 'a replay': null, 'the end of training': LEAVE_ARENA },
+  },
+])('no road away from $question loses its trade', async ({ account, timeframe, begin, asked }) => {
+  const page = await openProduct('/', {
+    language: 'en',
+    ...(account && { account }),
+    prepare: (opened) => opened.addInitScript(exposeChart),
+  })
+  await waitForSeries(page)
+  await showTimeframe(page, timeframe)
+  await pressRow(page, 'training')
+  await begin(page)
+  await page.getByText(/^(Day|Bar) 0 of /).waitFor()
+  await buyHalf(page)
+  const found: Record<string, string | null> = {}
+  for (const road of Object.keys(asked)) found[road] = await takeRoad(page, road)
+  expect(found).toEqual(asked)
+
+  await button(page, 'Leave training').last().click()
+  await dialogOf(page)
+    .getByRole('button', { name: /^(End training|Leave)$/ })
+    .click()
+  await waitForSeries(page, { code: '600519', timeframe })
+  if (begin === startArena) {
+    await pressRow(page, 'training')
+    await begin(page)
+    await page.getByText(/^Long 50% · /).waitFor()
+  } else if (begin === startOnChart || !account) {
+    const archive = await page.evaluate(() =>
+      Object.entries(localStorage).find(([key]) => key.includes('training-archive')),
+    )
+    expect(JSON.parse(archive![1])).toMatchObject([{ exitReason: 'manual', openSize: 0.5 }])
+  }
+})
