@@ -12,6 +12,7 @@ import { compareSymbolsStore, type CompareEntry } from '#chart/host/comparison/c
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { ChartLegendStore } from '#chart/host/legend/ChartLegendStore.ts'
 import type { LegendItem } from '#chart/host/legend/legendSources.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { useResonanceSnapshot } from '#state/analyses/ResonancePanelStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
@@ -49,6 +50,7 @@ export function IndicatorAskButton({ item, ...button }: AskButtonLook & { item: 
 export function CompareAskButton({ entry, ...button }: AskButtonLook & { entry: CompareEntry }) {
   const { chartId, chartIndex } = useHostedChart()
   const { id, symbol } = entry
+  const { nameOf } = useInstrumentNames()
   useAskedChart(chartIndex)
   const isReady = compareSymbolsStore(({ statuses }) => statuses[chartIndex]?.[id] === 'ready')
   const isCovered = useAppStore((state) => isReplayed(state, symbol))
@@ -56,7 +58,7 @@ export function CompareAskButton({ entry, ...button }: AskButtonLook & { entry: 
     snapshots[chartId]?.comparisons?.some((value) => value.id === id && value.changePct !== null),
   )
   if (!isReady || isCovered || !hasChange) return null
-  return <PayloadButton {...button} target={symbol.name} payloadOf={() => comparePayloadOf(chartIndex, entry)} />
+  return <PayloadButton {...button} target={nameOf(symbol)} payloadOf={() => comparePayloadOf(chartIndex, entry)} />
 }
 
 export function DrawingAskButton({ drawing, ...button }: AskButtonLook & { drawing: DrawingObject }) {
