@@ -195,8 +195,9 @@ test("What's New opens once for an account that is older than the release, and r
   await stage.setTime(Date.parse(NEWEST_RELEASE_ID) + 3 * DAY_MS)
   const page = await stage.openProduct('/', { language: 'en', account })
   const dialog = page.getByRole('dialog', { name: "What's new" })
-  const firstCard = dialog.locator('article').first()
+  const firstCard = dialog.locator('section').last().locator('article').first()
   await firstCard.getByText('New', { exact: true }).waitFor()
+  await dialog.getByText('Draw on the chart').scrollIntoViewIfNeeded()
   await page.waitForFunction(() => document.querySelector('video')?.paused === false)
   expect(await dialog.getByText('Invite friends').count()).toBe(0)
 

@@ -25,7 +25,7 @@ test('the workbench in two themes, and a grid', async () => {
 })
 
 test('a trend line being drawn', async () => {
-  const page = await openWorkbench('/', { viewport: { width: 900, height: 600 } })
+  const page = await openWorkbench('/', { viewport: { width: 1200, height: 600 } })
   await page.evaluate(() => workspaceState().setTheme('classic-dark'))
   const toWindow = await untilDrawable(page)
   await pickTool(page, 'Lines', 'Trend line')
@@ -58,7 +58,7 @@ async function encodeVideo({
   height: number
 }) {
   const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm', videoBitsPerSecond: 500_000 })
+  const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm', videoBitsPerSecond: 4_000_000 })
   const recorded = new Promise<BlobEvent>((resolve) => recorder.addEventListener('dataavailable', resolve))
   recorder.start()
   for (const frame of [...frames, ...frames.map(() => frames.at(-1))]) {

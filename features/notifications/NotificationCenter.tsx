@@ -91,8 +91,8 @@ function Notice({
   onClose: () => void
 }) {
   const { t } = useI18n()
-  const { labelKey, word, open } = kindOf(notice)
-  const markup = notice.content.trim()
+  const { labelKey, word, isReworded, open } = kindOf(notice)
+  const markup = isReworded ? '' : notice.content.trim()
   const trigger = alertTriggerFromNotification(notice)
   return (
     <li className="notice" data-unread={notice.read ? undefined : ''} data-expanded={isExpanded ? '' : undefined}>

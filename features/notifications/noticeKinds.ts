@@ -1,5 +1,6 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { alertNoticeName, alertNoticeText } from '#features/alerts/list/hitTexts.ts'
+import { ticketNoticeText } from '#features/support/supportStore.ts'
 import {
   drillNoticeText,
   drillNoticeTitle,
@@ -20,6 +21,8 @@ interface NoticeKind {
   title: (notice: AppNotification, t: Translate) => string
   /** The text of a notice that brings none, because the service does not know the reader's language. */
   word?: (notice: AppNotification) => string
+  /** `word` also replaces a text that the notice brings, which is in the language of the day when it was written. */
+  isReworded?: boolean
   /** A click leads there and closes the panel. Without it, a click unfolds the notice. */
   open?: (notice: AppNotification) => void
 }
@@ -49,6 +52,13 @@ const NOTICE_KINDS: NoticeKind[] = [
     title: drillNoticeTitle,
     word: drillNoticeText,
     open: openDrillNotice,
+  },
+  {
+    matches: ({ relatedType }) => relatedType === 'ticket',
+    labelKey: 'shellUi.notification.typeSystem',
+    title: plainTitle,
+    word: ticketNoticeText,
+    isReworded: true,
   },
   { matches: () => true, labelKey: 'shellUi.notification.typeSystem', title: plainTitle },
 ]

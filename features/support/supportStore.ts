@@ -55,6 +55,11 @@ export function closeSupport(): void {
   useSupportStore.setState({ isOpen: false })
 }
 
+/** The one reply that a ticket gets, in the reader's language. */
+export function ticketNoticeText(): string {
+  return t('panelExtras.feedback.automaticReply')
+}
+
 export function setDraft(draft: TicketDraft | null): void {
   useSupportStore.setState({ draft })
 }

@@ -28,7 +28,7 @@ interface Release {
 /** The releases, oldest first. */
 export const RELEASES: readonly Release[] = [
   {
-    id: NEWEST_RELEASE_ID,
+    id: '2026-12-26',
     cards: [
       {
         id: 'clearChart',
@@ -58,5 +58,12 @@ export const RELEASES: readonly Release[] = [
         ],
       },
     ],
+  },
+  {
+    id: NEWEST_RELEASE_ID,
+    cards: ['agent', 'market', 'review', 'training', 'lessons', 'windows', 'phone'].map((id) => ({
+      id,
+      kind: 'feature',
+    })),
   },
 ]

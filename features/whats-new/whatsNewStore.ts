@@ -8,7 +8,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 
 /** The id of the last release in `releases.ts`. It stands here so that the notes load only when they are shown. */
-export const NEWEST_RELEASE_ID = '2026-12-26'
+export const NEWEST_RELEASE_ID = '2026-12-28'
 
 const READ_STATE_KEY = 'whats-new'
 /** Longer than the delay of the first steps, which a newcomer needs more. */

@@ -177,6 +177,7 @@ export const MODALS: readonly ModalRow[] = [
     screen: STOCK_PICKER_SCREEN,
     useIsOpen: () => useAppStore((state) => state.stockPickerOpen),
     close: () => useAppStore.getState().closeStockPicker(),
+    loadingKey: 'chartUi.picker.popupTitle',
     loadsWhenIdle: true,
   },
   {

@@ -131,26 +131,29 @@ export async function createAppleSignIn(options: AppleOptions): Promise<AppleSig
   await loadScriptOnce(APPLE_SCRIPT, () => findApple() !== undefined)
   const apple = findApple()
   if (!apple) throw new Error("Apple's sign-in script is unavailable")
-  let state = ''
+  /** Apple puts this nonce into its token, whatever has been fetched since. */
+  let prepared = { nonce: '', state: '' }
   let isSigningIn = false
   const nonces = createNonceManager({
     fetchNonce,
     onError: onNonceError,
     onNonce: (nonce) => {
-      if (isSigningIn) return
-      state = crypto.randomUUID()
-      apple.init({ clientId, scope: 'name email', redirectURI: redirectUri, state, nonce, usePopup: true })
+      if (!isSigningIn) prepare(nonce)
     },
   })
   await nonces.start()
 
+  function prepare(nonce: string): void {
+    prepared = { nonce, state: crypto.randomUUID() }
+    apple!.init({ clientId, scope: 'name email', redirectURI: redirectUri, ...prepared, usePopup: true })
+  }
+
   async function signIn(): Promise<SocialCredential> {
-    const { nonce } = nonces
-    if (!nonce) {
+    if (!nonces.nonce) {
       void nonces.refresh()
       throw new NonceInvalidError('No nonce is held.')
     }
-    const expectedState = state
+    const { nonce, state } = prepared
     let isCancelled = false
     let answer: unknown
     isSigningIn = true
@@ -165,10 +168,11 @@ export async function createAppleSignIn(options: AppleOptions): Promise<AppleSig
       })
     } finally {
       isSigningIn = false
-      // A cancelled attempt keeps nonce and state for the next one.
+      // A cancelled attempt keeps nonce and state for the next one, unless a newer nonce has come meanwhile.
       if (!isCancelled) void nonces.rotate()
+      else if (nonces.nonce && nonces.nonce !== nonce) prepare(nonces.nonce)
     }
-    return credentialOf(answer, nonce, expectedState)
+    return credentialOf(answer, nonce, state)
   }
 
   return { signIn, retry: () => nonces.refresh(), dispose: () => nonces.dispose() }

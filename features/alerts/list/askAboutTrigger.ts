@@ -6,6 +6,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { formatShortDateTime } from '#app/i18n/time/dateTexts.ts'
 import { stockOfCode } from '#features/alerts/rules/alertInstrument.ts'
 import { findAlert } from '#features/alerts/rules/AlertStore.ts'
+import { cloudAlertType } from '#packages/core/alerts/cloudAlertPayload.ts'
 import { clipEntryText, normalizeEntryInstrumentId, normalizeEntryTimeMs } from '#packages/core/agent/entryChecks.ts'
 import type { EntryData } from '#packages/core/agent/TurnRequest.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
@@ -14,7 +15,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
 import type { AppNotification } from '#packages/core/wire/notifications.ts'
 import { readingText, ruleNameOf } from './hitTexts.ts'
-import { alertSentence } from './ruleTexts.ts'
+import { alertKindText, alertSentence } from './ruleTexts.ts'
 
 const LENGTHS = { alertId: 100, name: 40, code: 24, type: 24, operator: 16 }
 
@@ -42,17 +43,17 @@ export function alertTriggerFromNotification(notice: AppNotification): AlertTrig
 export function alertTriggerFromHit(hit: Hit, name = ''): AlertTriggerAskContext | undefined {
   const { alertId, symbol, currentValue, triggeredAt } = hit
   const alert = findAlert(alertId)
-  const type = hit.alertType || alert?.type
+  const type = hit.alertType || (alert && cloudAlertType(alert))
   const triggeredAtMs = normalizeEntryTimeMs(Date.parse(triggeredAt))
   if (!type || !triggeredAtMs) return undefined
   // A rule that has changed its kind since says nothing about this hit.
-  const rule = alert?.type === type ? alert : undefined
+  const rule = alert && cloudAlertType(alert) === type ? alert : undefined
   return withoutUndefined({
     cloudAlertId: alertId || undefined,
     alertName: ruleNameOf(alert ?? { code: symbol, name }),
     symbolCode: symbol,
     time: formatShortDateTime(triggeredAt, { autoYear: true }),
-    condition: rule ? alertSentence(rule, t) : type,
+    condition: rule ? alertSentence(rule, t) : alertKindText(type, t),
     reading: readingText(type, symbol, currentValue),
     raw: withoutUndefined({
       alertType: type,

@@ -8,6 +8,17 @@ import { DEFAULT_MA_CROSS } from '#packages/core/alerts/alertIndicators.ts'
 
 const LABELLED_LINES = ['upper', 'middle', 'lower', 'histogram']
 const DRAWING_ID_LENGTH = 6
+/** By the rule's type at the service. The kinds of price rule begin with these. */
+const KIND_TEXTS = [
+  ['price', 'panelExtras.alertCreate.typePrice'],
+  ['volume', 'panelExtras.alertCreate.typeVolume'],
+  ['change', 'panelExtras.alertCreate.labelChangePercent'],
+  ['indicator_cross', 'panelExtras.alertList.indicatorCross'],
+  ['indicator_divergence', 'panelExtras.alertList.divergence'],
+  ['indicator', 'panelExtras.alertCreate.category.indicator'],
+  ['script', 'panelExtras.alertCreate.category.strategy'],
+  ['drawing', 'panelExtras.alertList.drawing'],
+] as const
 /** A text sets its placeholders apart for the sake of Latin names such as MACD. */
 const SPACE_WITHIN_CHINESE = /(?<=\p{Script=Han}) (?=\p{Script=Han})/gu
 
@@ -47,6 +58,12 @@ export function alertSentence(alert: RuleFields, t: Translate): string {
   }
   const text = alertListDescription(alert, alertSource, t)
   return timeframe ? `${translateTimeframeLabel(timeframe, t)} · ${text}` : text
+}
+
+/** What a rule was about that can't be read any more. */
+export function alertKindText(type: string, t: Translate): string {
+  const key = KIND_TEXTS.find(([start]) => type.startsWith(start))?.[1]
+  return key ? t(key) : type
 }
 
 export function alertListDescription(alert: RuleFields, category: string, t: Translate): string {

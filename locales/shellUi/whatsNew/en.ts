@@ -29,6 +29,34 @@ export default {
       title: 'Also in this release',
       body: 'Everything runs on this machine, and all markets are simulated.',
     },
+    agent: {
+      title: 'Ask the Agent',
+      body: 'It answers with figures and their sources, screens stocks and draws on the chart.',
+    },
+    market: {
+      title: 'The market beside the chart',
+      body: 'Rankings, sectors, the Dragon-Tiger list and company data open in the right panel.',
+    },
+    review: {
+      title: 'Daily review',
+      body: 'Your holdings, watch list and battle plan stand in one window, for the hour after the close.',
+    },
+    training: {
+      title: 'Train on past bars',
+      body: 'Trade a stock whose name is hidden, bar by bar, and then see what your trades were worth.',
+    },
+    lessons: {
+      title: 'Lessons that use your chart',
+      body: 'Each explains one pattern and finds it on the open chart.',
+    },
+    windows: {
+      title: 'Charts in windows of their own',
+      body: 'Move a chart to another screen. Drawings and settings stay the same everywhere.',
+    },
+    phone: {
+      title: 'On your phone, too',
+      body: 'Charts, watchlist and alerts of the same account, laid out for a small screen.',
+    },
   },
   updates: {
     groups: {

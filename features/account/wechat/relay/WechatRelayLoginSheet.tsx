@@ -82,7 +82,9 @@ function RelayAttempt({ mayResume, onRefresh, onDone }: RelayAttemptProps) {
     let isCurrent = true
     void openRelay(mayResume).then(
       (opened) => {
+        // A ticket that is stored after the sheet has closed would open it again at the next load.
         if (!isCurrent) return
+        saveRelayTicket(opened.ticket)
         setRelay(opened)
         setPhase('waiting')
       },
@@ -181,9 +183,7 @@ async function openRelay(mayResume: boolean): Promise<Relay> {
 async function createTicket(): Promise<WechatRelayTicket> {
   const { relayId, pollToken, confirmPath, expiresIn } = await authApi.createWechatRelay()
   const expiresAt = Date.now() + expiresIn * SECOND_MS
-  const ticket = { relayId, pollToken, url: location.origin + confirmPath, expiresAt }
-  saveRelayTicket(ticket)
-  return ticket
+  return { relayId, pollToken, url: location.origin + confirmPath, expiresAt }
 }
 
 /** Asks for a link into WeChat, and follows it by itself once for a fresh relay. */

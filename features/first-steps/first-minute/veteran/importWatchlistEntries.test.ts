@@ -76,6 +76,13 @@ test.each([
     lines: '3 added；1 already there',
   },
   {
+    name: 'coins without their quote currency, and by a name of another language',
+    text: 'BTC eth SOL, Gold Spot, Bitcoin',
+    list: 'BTC/USDT ETH/USDT SOL/USDT XAU/USD',
+    left: '',
+    lines: '4 added',
+  },
+  {
     name: 'codes with their names behind them, also on one line',
     text: '600519 岚川酒业 1688.50\n00700.HK 汀谷 软件 SZ000001 a bank',
     list: '600519.SH 00700.HK 000001.SZ',

@@ -33,7 +33,10 @@ export interface WatchlistImportEntry {
   market?: string | undefined
 }
 
-type Candidate = Pick<StockInfo, 'code' | 'market' | 'name' | 'type'>
+type Candidate = Pick<StockInfo, 'code' | 'market' | 'name' | 'type'> & {
+  /** The names, by locale. */
+  localizedNames?: Record<string, string>
+}
 type AddResult = WatchlistAddResult | 'limit' | 'unavailable'
 
 export interface WatchlistImportAdapter<Found extends Candidate = Candidate> {
@@ -115,7 +118,8 @@ export function pickImportCandidate({ query, market }: WatchlistImportEntry, can
   const chosen =
     byCode.find(({ type }) => type === 'stock') ??
     byCode[0] ??
-    counted.find(({ name }) => name === query) ??
+    counted.find(({ type, code: listed }) => type === 'crypto' && listed.toUpperCase().startsWith(`${code}/`)) ??
+    counted.find(({ name, localizedNames = {} }) => [name, ...Object.values(localizedNames)].includes(query)) ??
     // The quantity "100" of a pasted holding is a part of some code, but names none.
     (counted.length === 1 && !NUMBER.test(query) ? counted[0] : undefined)
   return chosen ? candidates.indexOf(chosen) : -1
