@@ -19,6 +19,7 @@ import { NamespaceChangedError } from '#state/persistence/namespaces.ts'
 import { announceCloudWrite } from '#state/persistence/persistenceEvents.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { refreshUserStores } from '#state/persistence/userStores.ts'
+import { KEYS_OF_CHART_WINDOW } from '#state/persistence/WindowChanges.ts'
 import { REVIEW_STORAGE_KEY } from '#state/review/storage/reviewKeys.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -97,6 +98,7 @@ export function followPage(): Release {
     listen(window, 'pagehide', () => flush({ isLeaving: true })),
     listen(window, 'online', () => void cloudSync.resume()),
     listen(window, 'storage', followOtherTab),
+    isDetachedChartWindow() ? () => {} : persistenceManager.receiveWindowChanges(followKey),
     listen(window, 'ws:app-message', followOtherDevice),
     () => watchlistTimer.clear(),
     () => workspaceTimer.clear(),
@@ -126,8 +128,7 @@ function takeInMissedKeys(): void {
 }
 
 function takeIn(keys: readonly string[]): void {
-  // The indicators of a detached chart window are its own.
-  const isOwn = (key: string) => key === 'indicators' && isDetachedChartWindow()
+  const isOwn = (key: string) => KEYS_OF_CHART_WINDOW.has(key) && isDetachedChartWindow()
   const fields = SETTINGS_KEYS.filter((key) => keys.includes(key) && !isOwn(key))
   if (fields.length > 0) reload(fields.join(), reloadAppStoreKeys(fields))
   if (keys.length > fields.length) reload(keys.join(), refreshUserStores(keys))
@@ -138,9 +139,13 @@ function followOtherTab({ key: changedName, newValue }: StorageEvent): void {
   const entryName = changedName === OVERFLOW_NEWS_NAME ? fieldsOf(parseJson(newValue ?? ''))['name'] : changedName
   if (typeof entryName !== 'string' || !entryName.startsWith(prefix)) return
   const key = entryName.slice(prefix.length)
-  if (!FOLLOWED_KEYS.has(key)) return void missedKeys.add(key)
   if (MADE_LIST_KEYS.has(key)) joinCrossedWrite(key, parseJson(newValue ?? ''))
-  announceCloudWrite(key)
+  followKey(key)
+}
+
+function followKey(key: string): void {
+  if (FOLLOWED_KEYS.has(key)) announceCloudWrite(key)
+  else missedKeys.add(key)
 }
 
 /**

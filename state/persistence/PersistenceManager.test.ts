@@ -329,3 +329,48 @@ describe('at a sign-in', () => {
     expect(await open(device).manager.load('timeframe')).toBeUndefined()
   })
 })
+
+describe('a chart window', () => {
+  const named = (...names: string[]) => names.map((name) => ({ id: name }))
+
+  function openBeside() {
+    const { device, manager: main } = open(new TestDevice('desktop'))
+    const stored: string[] = []
+    const openMain = (manager: PersistenceManager) =>
+      onTestFinished(manager.receiveWindowChanges((key) => stored.push(key)))
+    const chart = new PersistenceManager(device.openTab(), () => true)
+    return { device, main, chart, stored, openMain }
+  }
+
+  test('has its changes stored by the main window, also one that is only opened later', async () => {
+    const { device, main, chart, stored, openMain } = openBeside()
+    await main.persist('chartTemplates', named('kept', 'deleted in the chart window', 'deleted in the main window'))
+    await chart.load('chartTemplates')
+    await main.persist('chartTemplates', named('kept', 'deleted in the chart window', 'made in the main window'))
+    const saved = [
+      chart.persist('chartTemplates', named('kept', 'deleted in the main window', 'made in the chart window')),
+      chart.persist('chartSettings', { showGrid: false }, { throwOnError: true }),
+      chart.persist('timeframe', '5m'),
+    ]
+    openMain(main)
+    await Promise.all(saved)
+
+    const restarted = open(device).manager
+    expect({ stored, ...(await restarted.loadMany(['chartTemplates', 'chartSettings', 'timeframe'])) }).toEqual({
+      stored: ['chartTemplates', 'chartSettings'],
+      chartTemplates: named('kept', 'made in the chart window', 'made in the main window'),
+      chartSettings: { showGrid: false },
+    })
+  })
+
+  test('hears that a change was refused, because another user is signed in or there is no room', async () => {
+    const { device, main, chart, openMain } = openBeside()
+    openMain(main)
+    device.database.takeAway()
+    await expect(chart.persist('chartSettings', {}, { throwOnError: true })).rejects.toThrow('gone')
+    device.database.before = () => {}
+    await main.setNamespace('bob').ready
+    await expect(chart.persist('chartSettings', { a: 1 }, { throwOnError: true })).rejects.toThrow('user')
+    expect(await main.load('chartSettings')).toBeUndefined()
+  })
+})

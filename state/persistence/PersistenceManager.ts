@@ -8,6 +8,7 @@ import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 import { createMemoryStorage, openPageStorage, type PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter, MemoryStorageAdapter } from './adapters/StorageAdapter.ts'
 import { IDB_OVERFLOW_MARKER, StorageFullError, toJson } from './adapters/WebStorage.ts'
+import { joinStoredValues, namesOfEntries } from './madeLists.ts'
 import { NamespaceMigrator } from './NamespaceMigrator.ts'
 import {
   DESKTOP_NAMESPACE,
@@ -22,6 +23,7 @@ import { announceCloudWrite, warnUser } from './persistenceEvents.ts'
 import { EventBus } from '#services/events/EventBus.ts'
 import { withChanges, type RecordChanges } from './recordChanges.ts'
 import { SyncCopies, type Address } from './SyncCopies.ts'
+import { WindowChanges, type WindowChange } from './WindowChanges.ts'
 
 const DEBOUNCE_MS = 300
 /** Somebody who types without a pause would otherwise lose all of it in a crash. */
@@ -61,7 +63,7 @@ interface PendingWrite {
  *
  * Every key lives in a namespace: the id of the user who is signed in, or the anonymous one. An operation belongs to
  * the `NamespaceContext` in which it began and checks it after every wait, so nothing of one user is ever written to,
- * or returned for, another. In a detached chart window nothing is written at all.
+ * or returned for, another. A detached chart window writes nothing itself: it sends its changes to the main window.
  */
 export class PersistenceManager {
   private readonly events = new EventBus<{ namespace: Namespace; dirty: DirtyKey }>()
@@ -73,13 +75,16 @@ export class PersistenceManager {
   private readonly _localModifiedAt = new Map<string, number>()
   private pageStorage!: PageStorage
   private copies!: SyncCopies
+  private windowChanges!: WindowChanges
+  /** In a chart window: for each key, the entries of its lists that the window knows. */
+  private readonly seenEntries = new Map<string, readonly string[]>()
   private migrator!: NamespaceMigrator
   private context!: NamespaceContext
   private hasWarnedOfFullStorage = false
 
   constructor(
     storage: PageStorage,
-    private readonly isReadOnly = isDetachedChartWindow,
+    private readonly isChartWindow = isDetachedChartWindow,
   ) {
     this.open(storage)
   }
@@ -91,8 +96,10 @@ export class PersistenceManager {
     this.hasWarnedOfFullStorage = false
     this.pageStorage = storage
     this.copies = new SyncCopies(storage)
+    this.windowChanges = new WindowChanges(storage.entries)
+    this.seenEntries.clear()
     const markDirty = (address: Address) => this.markDirty(address)
-    this.migrator = new NamespaceMigrator({ storage, copies: this.copies, isReadOnly: this.isReadOnly, markDirty })
+    this.migrator = new NamespaceMigrator({ storage, copies: this.copies, isReadOnly: this.isChartWindow, markDirty })
     const namespace = readRecordedUserId(storage.entries) ?? this.anonymousNamespace
     this.enter(namespace, this.migrator.atStart(namespace))
   }
@@ -167,7 +174,7 @@ export class PersistenceManager {
 
   /** Writes the last value given for the key once none has come for the delay, or they have kept coming too long. */
   persistDebounced(key: string, value: unknown, delayMs = DEBOUNCE_MS, { intent }: { intent?: string } = {}): void {
-    if (!this.isEnabled() || this.isReadOnly()) return
+    if (!this.isEnabled()) return
     const { context } = this
     const id = getPendingWriteId(key, context)
     const pending = this._pendingWrites.get(id)
@@ -187,7 +194,7 @@ export class PersistenceManager {
   async persistFromCloud(key: string, stored: unknown, options: PersistenceOptions = {}): Promise<void> {
     const { context = this.context } = options
     const address = this.writableAddress(key, { context }, 'write')
-    if (!address) return
+    if (!address || this.isChartWindow()) return
     try {
       await this.inContext(context, () => {
         const json = toJson(stored)
@@ -200,6 +207,14 @@ export class PersistenceManager {
     }
   }
 
+  /** In the main window: stores what chart windows change, and calls back with each key that they have changed. */
+  receiveWindowChanges(onStored: (key: string) => void): Release {
+    return this.windowChanges.receive(async (change) => {
+      await this.storeWindowChange(change)
+      onStored(change.key)
+    })
+  }
+
   /** Resolves with the value as it was given to `persist`, or with undefined. */
   async load(key: string, options: PersistenceOptions = {}): Promise<unknown> {
     const { context = this.context } = options
@@ -209,8 +224,13 @@ export class PersistenceManager {
       const stored = await this.inContext(context, () => context.adapter.get(this.getNamespacedKey(key, context)))
       const buffered = this.copies.winningBuffer(address, stored)
       if (buffered !== undefined) void this.persist(key, fromStoredForm(buffered), { context })
-      const value = buffered ?? (stored === IDB_OVERFLOW_MARKER ? undefined : stored)
-      return fromStoredForm(this._pickNewest(address, value, context))
+      const value = this._pickNewest(
+        address,
+        buffered ?? (stored === IDB_OVERFLOW_MARKER ? undefined : stored),
+        context,
+      )
+      if (this.isChartWindow()) this.seenEntries.set(key, namesOfEntries(key, value))
+      return fromStoredForm(value)
     } catch (error) {
       return reportFailure('load', key, error, options)
     }
@@ -249,6 +269,7 @@ export class PersistenceManager {
       this.assertNamespaceContext(context)
       // Both happen before the first wait, or they would take with them a write that is called later.
       this.cancelPendingWrite(key, context)
+      if (this.isChartWindow()) return await this.sendToMainWindow(address, {}, context)
       this.copies.removeAll(address)
       await this.inContext(context, () => context.adapter.delete(this.getNamespacedKey(key, context)))
     } catch (error) {
@@ -263,8 +284,10 @@ export class PersistenceManager {
     if (writes.length === 0 || !this.isEnabled()) return
     for (const { key, value, context, intent } of writes) {
       const address = { namespace: describeNamespace(context.namespace), key }
-      this.copies.writeAtPageHide(address, toJson(toStoredForm(key, value, Date.now())))
-      this.markDirty({ ...address, intent })
+      if (!this.isChartWindow()) {
+        this.copies.writeAtPageHide(address, toJson(toStoredForm(key, value, Date.now())))
+        this.markDirty({ ...address, intent })
+      }
       if (this.isCurrent(context)) void this.persist(key, value, { context, intent })
     }
     log.info(`flushPendingWritesSync: 刷盘 ${writes.length} 个待写入 key`)
@@ -340,6 +363,7 @@ export class PersistenceManager {
       this.cancelPendingWrite(key, context)
       const nowMs = Date.now()
       this.noteChange(key, nowMs)
+      if (this.isChartWindow()) return await this.sendToMainWindow(address, { value, intent }, context)
       const stored = toStoredForm(key, value, nowMs)
       const json = toJson(stored)
       const buffered = this.copies.bufferText(address)
@@ -351,12 +375,39 @@ export class PersistenceManager {
       // A page hide may have buffered a newer value meanwhile.
       if (buffered !== null && buffered === this.copies.bufferText(address)) this.copies.removeBuffer(address)
       if (!isShadowed) this.markDirty({ ...address, intent })
+      if (!isShadowed) this.copies.tellOtherWindows(address)
     } catch (error) {
       if (error instanceof NamespaceChangedError) log.error('persist dropped (namespace changed):', key)
       else log.error('persist failed:', key, error)
       if (error instanceof StorageFullError) this.warnOfFullStorage(key)
       if (throwOnError) throw error
     }
+  }
+
+  /** Resolves once the change is stored there, and rejects when it can't be. */
+  private async sendToMainWindow(
+    { namespace, key }: Address,
+    { value, intent }: Pick<WindowChange, 'value' | 'intent'>,
+    context: NamespaceContext,
+  ): Promise<void> {
+    const seen = this.seenEntries.get(key) ?? []
+    this.seenEntries.set(key, [...new Set([...seen, ...namesOfEntries(key, toStoredForm(key, value, 0))])])
+    await this.windowChanges.send({ namespace, key, value, intent, seen })
+    this.assertNamespaceContext(context)
+  }
+
+  private async storeWindowChange({ namespace, key, value, intent, seen }: WindowChange): Promise<void> {
+    const { context } = this
+    if (namespace !== context.namespace) throw new Error('Another user is signed in.')
+    const options = { context, intent, throwOnError: true }
+    if (value === undefined) return this.remove(key, options)
+    const stored = await this.loadRaw(key, options)
+    // What either side has deleted since the window read the list stays deleted.
+    const joined = joinStoredValues(key, toStoredForm(key, value, Date.now()), stored, {
+      byWinner: seen,
+      byLoser: seen,
+    })
+    await this.persist(key, fromStoredForm(joined), options)
   }
 
   private enter(namespace: Namespace, ready: Promise<void>): NamespaceContext {
@@ -378,7 +429,6 @@ export class PersistenceManager {
 
   private writableAddress(key: string, options: PersistenceOptions, act: 'write' | 'removal'): Address | undefined {
     const { namespace } = options.context ?? this.context
-    if (this.isReadOnly()) return undefined
     if (namespace !== null) return { namespace, key }
     if (options.throwOnError) throw new Error(`Persistence is disabled; cannot confirm ${act} for key: ${key}`)
     return undefined
@@ -396,7 +446,7 @@ export class PersistenceManager {
   private _pickNewest(address: Address, stored: unknown, context: NamespaceContext): unknown {
     const shadow = this.copies.newerShadow(address, stored)
     if (shadow === undefined) return stored
-    if (!this.isReadOnly()) {
+    if (!this.isChartWindow()) {
       context.adapter
         .set(this.getNamespacedKey(address.key, context), shadow)
         .catch((error) => log.warn('shadow repair failed:', address.key, error))

@@ -5,7 +5,7 @@ import { isMissing, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import { KEY_PREFIX } from './adapters/PageEntries.ts'
 import type { PageStorage } from './adapters/pageStorage.ts'
 import { HostStoreAdapter } from './adapters/StorageAdapter.ts'
-import { cleanupOldData, fitsPageStore, IDB_OVERFLOW_MARKER, isMarker } from './adapters/WebStorage.ts'
+import { cleanupOldData, fitsPageStore, IDB_OVERFLOW_MARKER, isMarker, tellOtherTabs } from './adapters/WebStorage.ts'
 import { isSyncedKey } from '#packages/core/storage/storeKeys.ts'
 
 const BUFFER_PREFIX = `${KEY_PREFIX}flush_`
@@ -38,6 +38,11 @@ export class SyncCopies {
     if (!fitsPageStore(json) || (!this.isDesktop && isMarker(this.storage.entries.get(name)))) return false
     this.storage.entries.set(name, json)
     return true
+  }
+
+  /** On the desktop, a value without a shadow copy changes no entry that the other windows could follow. */
+  tellOtherWindows(address: Address): void {
+    if (this.isDesktop) tellOtherTabs(this.storage.entries, nameOf(KEY_PREFIX, address))
   }
 
   readShadow(address: Address): unknown {

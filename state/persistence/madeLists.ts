@@ -18,6 +18,7 @@ export const SCRIPT_LIBRARY_KEYS = [
 export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
   'chartTemplates',
   'watchlistGroups',
+  'watchlistPinnedSymbols',
   'customTimeframes',
   'favoriteIndicators',
   'indicator-templates-storage',

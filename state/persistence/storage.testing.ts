@@ -69,12 +69,31 @@ class TestDatabase extends MemoryStorageAdapter {
 export class TestDevice {
   readonly pageStore = new TestKeyValueStore()
   readonly database = new TestDatabase()
+  private readonly tabs: PageEntries[] = []
 
   constructor(private readonly kind: 'browser' | 'desktop' = 'browser') {}
 
   /** Passing the session store of an earlier page makes this one a reload of that tab. */
   openTab(sessionStore = new MemoryKeyValueStore()) {
-    const entries = new PageEntries(this.pageStore)
+    const { pageStore, tabs } = this
+    const tellOthers = (name: string, text: string | null) =>
+      queueMicrotask(() => tabs.filter((tab) => tab !== entries).forEach((tab) => tab.noteChangeElsewhere(name, text)))
+    const entries: PageEntries = new PageEntries({
+      get length() {
+        return pageStore.length
+      },
+      key: (index) => pageStore.key(index),
+      getItem: (name) => pageStore.getItem(name),
+      setItem(name, text) {
+        pageStore.setItem(name, text)
+        tellOthers(name, text)
+      },
+      removeItem(name) {
+        pageStore.removeItem(name)
+        tellOthers(name, null)
+      },
+    })
+    tabs.push(entries)
     const answer = (reply: Promise<unknown>) => reply.catch((failure) => ({ error: String(failure) }))
     const confirm = (write: Promise<void>) => answer(write.then(() => true)) as Promise<boolean>
     const bridge: DesktopBridge = {

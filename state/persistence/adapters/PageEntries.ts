@@ -1,7 +1,13 @@
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+
 /** Every entry that persistence writes into the page's key-value store begins with this. */
 export const KEY_PREFIX = 'kestrune_'
 
 const PROBE_NAME = '__kestrune_ls_test__'
+
+const log = createLogger('PageEntries')
 
 /** What is used of the page's key-value store and of the tab's session store. */
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>
@@ -13,6 +19,7 @@ export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' |
 export class PageEntries {
   private sizes: Map<string, number> | undefined
   private total = 0
+  private readonly changedElsewhere = new Listeners<[name: string, text: string | null]>('entry', log)
 
   constructor(private readonly store: KeyValueStore) {}
 
@@ -45,8 +52,18 @@ export class PageEntries {
     return this.total
   }
 
-  /** Takes the fields of another tab's "storage" event too. Its name is null when the whole store was cleared. */
-  noteChange(name: string | null, text: string | null): void {
+  /** Takes the fields of another tab's "storage" event. Its name is null when the whole store was cleared. */
+  noteChangeElsewhere(name: string | null, text: string | null): void {
+    this.noteChange(name, text)
+    if (name !== null) this.changedElsewhere.emit(name, text)
+  }
+
+  /** Calls back for every entry that another tab or window has written, or removed. */
+  onChangeElsewhere(listener: (name: string, text: string | null) => void): Release {
+    return this.changedElsewhere.add(listener)
+  }
+
+  private noteChange(name: string | null, text: string | null): void {
     if (name === null) this.sizes = undefined
     if (!this.sizes || !name?.startsWith(KEY_PREFIX)) return
     const size = text === null ? 0 : name.length + text.length

@@ -48,7 +48,7 @@ test.each([
 test('what other tabs store counts towards the quota', async () => {
   const { device, adapter, entries } = open()
   await adapter.set('u:first', 1)
-  entries.noteChange('kestrune_other:scripts', 'x'.repeat(2_300_000))
+  entries.noteChangeElsewhere('kestrune_other:scripts', 'x'.repeat(2_300_000))
   await adapter.set('u:second', 'x'.repeat(100_000))
   expect(device.textOf('u', 'second')).toBe(IDB_OVERFLOW_MARKER)
 })

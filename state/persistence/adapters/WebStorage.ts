@@ -159,15 +159,7 @@ export class WebStorage implements StorageAdapter {
         previousValue === undefined ? this.database.delete(key) : this.database.set(key, previousValue),
       )
     }
-    if (text === IDB_OVERFLOW_MARKER) this.tellOtherTabs(name)
-  }
-
-  private tellOtherTabs(name: string): void {
-    try {
-      this.entries.set(OVERFLOW_NEWS_NAME, JSON.stringify({ name, at: Date.now() }))
-    } catch {
-      // The value is stored all the same, and other tabs read it at their next pull.
-    }
+    if (text === IDB_OVERFLOW_MARKER) tellOtherTabs(this.entries, name)
   }
 
   /** A value never stays in the database once a text has replaced its marker. */
@@ -188,6 +180,15 @@ export class WebStorage implements StorageAdapter {
 
 export function isMarker(text: string | null): text is typeof IDB_OVERFLOW_MARKER | typeof IDB_DELETE_PENDING_MARKER {
   return text === IDB_OVERFLOW_MARKER || text === IDB_DELETE_PENDING_MARKER
+}
+
+/** For a value that changes without its entry. */
+export function tellOtherTabs(entries: PageEntries, name: string): void {
+  try {
+    entries.set(OVERFLOW_NEWS_NAME, JSON.stringify({ name, at: Date.now() }))
+  } catch {
+    // The value is stored all the same, and other tabs read it at their next pull.
+  }
 }
 
 export function fitsPageStore(json: string): boolean {

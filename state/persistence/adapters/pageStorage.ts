@@ -24,7 +24,7 @@ export function openPageStorage(onNothingKept: () => void): PageStorage {
   const pageStore = probeKeyValueStore(() => window.localStorage)
   const entries = new PageEntries(pageStore ?? new MemoryKeyValueStore())
   listen(window, 'storage', (event: StorageEvent) => {
-    if (event.storageArea === pageStore) entries.noteChange(event.key, event.newValue)
+    if (event.storageArea === pageStore) entries.noteChangeElsewhere(event.key, event.newValue)
   })
   return {
     adapter: isDesktopHost()

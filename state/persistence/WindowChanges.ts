@@ -1,0 +1,92 @@
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import { parseJson } from '#packages/core/records/parseJson.ts'
+import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
+import { VIEW_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
+import { KEY_PREFIX, type PageEntries } from './adapters/PageEntries.ts'
+
+const ENTRY_PREFIX = `${KEY_PREFIX}window-change:`
+
+/** What a chart window shows is its own. The desktop host keeps that for it. */
+export const KEYS_OF_CHART_WINDOW: ReadonlySet<string> = new Set([
+  ...VIEW_STORE_KEYS,
+  'indicators',
+  'subPanelHeightRatios',
+  'activeScriptIds',
+  'scriptInputOverridesById',
+])
+
+const log = createLogger('WindowChanges')
+
+export interface WindowChange {
+  namespace: string
+  key: string
+  /** Absent when the key is removed. */
+  value?: unknown
+  intent?: string
+  /** The entries of the key's lists that the window has seen, as `namesOfEntries` names them. */
+  seen: readonly string[]
+}
+
+/**
+ * The way of a chart window's changes to the main window, which stores them. Each waits in an entry of the key-value
+ * store that both share, so it outlasts the window that sent it, and a reload of the main one. The main window removes
+ * the entry once the change is stored, or replaces it by the reason why it can't be.
+ */
+export class WindowChanges {
+  private readonly waiting = new Map<string, { resolve(): void; reject(error: Error): void }>()
+  private lastNumber = 0
+
+  /** It lives as long as the page's entries. */
+  constructor(private readonly entries: PageEntries) {
+    entries.onChangeElsewhere((name, text) => this.hearAnswer(name, text))
+  }
+
+  /** In a chart window. The change is on its way when this returns, and stored when the promise resolves. */
+  send(change: WindowChange): Promise<void> {
+    if (KEYS_OF_CHART_WINDOW.has(change.key)) return Promise.resolve()
+    const order = `${Date.now()}-${String(++this.lastNumber).padStart(6, '0')}`
+    const name = `${ENTRY_PREFIX}${order}-${crypto.randomUUID()}`
+    this.entries.set(name, JSON.stringify(change))
+    return new Promise((resolve, reject) => this.waiting.set(name, { resolve, reject }))
+  }
+
+  /** In the main window: stores the changes one after the other, beginning with those that were left waiting. */
+  receive(store: (change: WindowChange) => Promise<void>): Release {
+    const queue = new SerialQueue()
+    const take = async (name: string) => {
+      const change = readChange(this.entries.get(name))
+      // A window that has closed can't take its answer away.
+      if (!change) return this.entries.remove(name)
+      try {
+        await store(change)
+        this.entries.remove(name)
+      } catch (error) {
+        log.warn(`The change of "${change.key}" in a chart window could not be stored.`, error)
+        this.entries.set(name, JSON.stringify({ failure: messageOf(error) }))
+      }
+    }
+    const left = this.entries.names().filter((name) => name.startsWith(ENTRY_PREFIX))
+    for (const name of left.sort()) void queue.run(() => take(name))
+    return this.entries.onChangeElsewhere((name, text) => {
+      if (name.startsWith(ENTRY_PREFIX) && text !== null) void queue.run(() => take(name))
+    })
+  }
+
+  private hearAnswer(name: string, text: string | null): void {
+    const sender = this.waiting.get(name)
+    if (!sender) return
+    this.waiting.delete(name)
+    if (text === null) return sender.resolve()
+    this.entries.remove(name)
+    sender.reject(new Error(String(fieldsOf(parseJson(text))['failure'])))
+  }
+}
+
+function readChange(text: string | null): WindowChange | undefined {
+  const { namespace, key, value, intent, seen } = fieldsOf(parseJson(text ?? ''))
+  if (typeof namespace !== 'string' || typeof key !== 'string') return undefined
+  return { namespace, key, value, intent: typeof intent === 'string' ? intent : undefined, seen: asStringList(seen) }
+}
