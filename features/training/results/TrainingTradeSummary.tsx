@@ -65,11 +65,14 @@ export function TrainingTradeSummary({ run, action }: TrainingTradeSummaryProps)
 function describeTrade(run: TrainingRun, { holdingBars, maxDrawdown }: TrainingRunMetrics, t: Translate): string {
   const { position, plan } = run
   const side = position?.side ?? plan?.side
+  // While a trade is open, its prices stand below with what they promise now.
   const ratio =
-    plan && rewardToRisk({ entry: plan.entryCents, stop: plan.stopCents || null, target: plan.targetCents || null })
+    !position &&
+    plan &&
+    rewardToRisk({ entry: plan.entryCents, stop: plan.stopCents || null, target: plan.targetCents || null })
   return [
     ...(side ? [t(`miscUi.training.side.${side}`) + (position ? ` ${formatWholePercent(position.size)}` : '')] : []),
-    ...(ratio === null ? [] : [`${t('miscUi.training.panel.rewardLabel')} 1:${trimDecimal(ratio)}`]),
+    ...(ratio ? [`${t('miscUi.training.panel.rewardLabel')} 1:${trimDecimal(ratio)}`] : []),
     `${t('miscUi.training.summary.holding')} ${heldFor(run, holdingBars, t)}`,
     `${t('miscUi.training.summary.drawdown')} ${formatTrainingPercent(maxDrawdown, 2, false)}`,
   ].join(FACT_SEPARATOR)
