@@ -63,9 +63,13 @@ export function analyzePineCompatibility(
   const { calls, constants, findings } = readScript(module)
   const imports = program.body.filter((statement) => statement.type === 'ImportStatement')
   const watched = constants.filter(({ name }) => WATCHED_NAMESPACES.has(name.slice(0, name.indexOf('.'))))
-  const unknown = new Map(findings.map((finding) => [placeOf(finding), finding]))
+  const unknown = new Map(
+    findings.flatMap((finding) => (finding.unknownName === undefined ? [] : [[placeOf(finding), finding]])),
+  )
+  const told = new Set<Finding>()
   const issueAt = (use: NameUse) => {
     const finding = use.isKnown ? undefined : unknown.get(placeOf(use))
+    if (finding) told.add(finding)
     return finding && issueOf(finding)
   }
 
@@ -74,9 +78,8 @@ export function analyzePineCompatibility(
     ...calls.map((call) => checkCall(call) ?? issueAt(call)),
     ...watched.map(issueAt),
   ]
-  const listed = new Set([...calls, ...watched].map(placeOf))
   const others = findings
-    .filter((finding) => finding.unknownName === undefined || !listed.has(placeOf(finding)))
+    .filter((finding) => !told.has(finding))
     .toSorted((a, b) => Number(a.unknownName === undefined) - Number(b.unknownName === undefined))
     .map(issueOf)
 

@@ -11,6 +11,8 @@ export interface ProgramSurvey {
   readonly assignedNames: ReadonlySet<string>
   /** The line on which each name is first declared outside the functions. */
   readonly declarationLines: ReadonlyMap<string, number>
+  /** Names outside the functions that only blocks declare, so that they keep an old value while their block doesn't run. */
+  readonly blockNames: ReadonlySet<string>
   /** Names that are read with an offset. Scopes are not told apart. */
   readonly indexedNames: ReadonlySet<string>
   /** Names such as `ta.obv` that are read without being called. */
@@ -34,20 +36,23 @@ export function surveyProgram(program: Program): ProgramSurvey {
   if (known) return known
   const indexedNames = new Set<string>()
   const indicatorNames = new Set<string>()
-  const callees = new Set<PineNode>()
+  /** The walk visits it right after its call. */
+  let lastCallee: PineNode | undefined
   const writtenNames = new Set<string>()
   const assignedNames = new Set<string>()
   const declarationLines = new Map<string, number>()
+  const blockNames = new Set<string>()
   const functions: FunctionDeclaration[] = []
   const calls: FunctionCall[] = []
   const visit = (node: PineNode) => {
     for (const name of namesWrittenBy(node)) writtenNames.add(name)
     if (node.type === 'FunctionCall') {
       calls.push(node)
-      callees.add(node.callee)
+      lastCallee = node.callee
+    } else if (node.type === 'MemberExpression' && node !== lastCallee) {
+      const { object, property } = node
+      if (object.type === 'Identifier' && object.name === 'ta') indicatorNames.add(`ta.${property}`)
     }
-    if (node.type === 'MemberExpression' && dottedNameOf(node.object) === 'ta' && !callees.has(node))
-      indicatorNames.add(`ta.${node.property}`)
     if (node.type === 'Assignment') assignedNames.add(node.name)
     if (node.type !== 'IndexExpression') return
     const name = dottedNameOf(node.object) ?? ''
@@ -55,13 +60,26 @@ export function surveyProgram(program: Program): ProgramSurvey {
     indexedNames.add(name).add(lastPart(name))
   }
   walk(program, (node) => {
-    for (const name of namesDeclaredBy(node)) if (!declarationLines.has(name)) declarationLines.set(name, node.line)
+    for (const name of namesDeclaredBy(node)) {
+      if (!declarationLines.has(name)) declarationLines.set(name, node.line)
+      blockNames.add(name)
+    }
     if (node.type === 'FunctionDeclaration') functions.push(node)
     else visit(node)
     return node.type !== 'FunctionDeclaration'
   })
+  for (const statement of program.body) for (const name of namesDeclaredBy(statement)) blockNames.delete(name)
   for (const declaration of functions) walk(declaration, visit)
-  const survey = { writtenNames, assignedNames, declarationLines, indexedNames, indicatorNames, functions, calls }
+  const survey = {
+    writtenNames,
+    assignedNames,
+    declarationLines,
+    blockNames,
+    indexedNames,
+    indicatorNames,
+    functions,
+    calls,
+  }
   programSurveys.set(program, survey)
   return survey
 }
@@ -88,10 +106,13 @@ export function surveyFunction(declaration: FunctionDeclaration): FunctionSurvey
   return survey
 }
 
+/** Most nodes name nothing, and share this list. */
+const NO_NAMES: readonly string[] = []
+
 export function namesDeclaredBy(node: PineNode): readonly string[] {
   if (node.type === 'VariableDeclaration') return node.destructuredNames ?? [node.name]
   if (node.type === 'SwitchStatement' && node.assignTo !== undefined) return node.destructuredNames ?? [node.assignTo]
-  return []
+  return NO_NAMES
 }
 
 function namesWrittenBy(node: PineNode): readonly string[] {

@@ -41,6 +41,7 @@ test.each([
   ['x = switch\n    close > open => 1\n    ta.cross(close, open) => 2', ['3 skippedInBranch ta.cross']],
   ['f(on) => on ? ta.sma(close, 5) : 0\nf(true)\nf(close > open)', ['1 skippedInBranch ta.sma']],
   ['x = close > open ? (ta.sma(close, 5) > 9)[1] : 0', ['1 skippedHistory']],
+  ['if close > open\n    x = close * 2\n    y = (x - open)[1]', ['3 skippedHistory']],
   ['method up(float x) => ta.rsi(x, 5) > 50\ny = open > 1 and close.up()', ['2 skippedWhenFalse close.up']],
   ['f(x) => x > x[1]\ny = open > 1 and f(close - open)', ['2 skippedWhenFalse f']],
   ['var x = 1\nplot(x)\nif close > open\n    x = 2', ['4 changesOuter x']],

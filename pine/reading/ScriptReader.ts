@@ -362,7 +362,7 @@ class ScriptReader {
     const { callee, args } = node
     const name = dottedNameOf(callee)
     this.definitionsAtCalls.set(node, this.definitions)
-    this.skipped.noteCall(node, () => this.visitArguments(node, name))
+    this.skipped.noteCall(node, name, () => this.visitArguments(node, name))
     if (name === undefined) {
       if (callee.type === 'MemberExpression') {
         this.visit(callee.object)
@@ -374,7 +374,7 @@ class ScriptReader {
     this.reading.calls.push({ name, node, isKnown, line: node.line, column: node.column })
     if (!isKnown) this.reportCall(name, node)
     if (callee.type === 'MemberExpression') this.variables.read(name.slice(0, name.indexOf('.')))
-    if (isKnown) this.reading.findings.push(...checkArguments(node, this.module, this.methods))
+    if (isKnown) this.reading.findings.push(...checkArguments(node, name, this.module, this.methods))
     if (this.module.program.version <= LAST_VERSION_OF_TWO_SERIES && RSI.test(name)) this.checkRsi(node, name)
     const [first] = args
     if (name === 'str.format' && first?.value.type === 'StringLiteral' && DATE_PLACEHOLDER.test(first.value.value))

@@ -89,9 +89,9 @@ export class SkippedPlaces {
     this.isWithinRequest = isWithinRequest
   }
 
-  noteCall(call: FunctionCall, visitArguments: () => void): void {
-    const name = dottedNameOf(call.callee) ?? (call.callee.type === 'MemberExpression' ? call.callee.property : '')
-    const called = this.functionsOf(call)
+  noteCall(call: FunctionCall, dottedName: string | undefined, visitArguments: () => void): void {
+    const name = dottedName ?? (call.callee.type === 'MemberExpression' ? call.callee.property : '')
+    const called = this.functionsOf(call, dottedName)
     for (const { declaration } of called) this.fixed.addCall(declaration, call, this.owner)
     const isBuiltinWithMemory = called.length === 0 && knownNames().withMemory.has(name)
     if (!isBuiltinWithMemory && !called.some((found) => this.needsEveryBar(found, call))) return visitArguments()
@@ -109,7 +109,7 @@ export class SkippedPlaces {
     const name = dottedNameOf(object)
     if (name !== undefined && !isCurrentValue) this.noteVariable(name)
     const isCollection = object.type === 'FunctionCall' && COLLECTION_CALL.test(dottedNameOf(object.callee) ?? '')
-    const isRecorded = name !== undefined || (!this.owner && isPlainSeries(object))
+    const isRecorded = name !== undefined || (!this.owner && isPlainSeries(object, this.module))
     if (isCurrentValue || isCollection || isRecorded) return visitObject()
     this.note({ line, column })
     this.withinSkips([], visitObject)
@@ -141,6 +141,7 @@ export class SkippedPlaces {
     const memories = module === this.module ? this.memories : this.memoriesOfLibrary(module)
     const memory = memories.get(declaration)
     if (!memory || memory.needsEveryBar) return memory !== undefined
+    if (memory.lookedBackAt.size === 0) return false
     const args = this.fixed.argumentsFor(declaration, call)
     return declaration.params.some(({ name }, position) => {
       const argument = args[position]
@@ -152,8 +153,7 @@ export class SkippedPlaces {
   }
 
   /** The functions that a call may reach. Which type an object has isn't known. */
-  private functionsOf({ callee }: FunctionCall): readonly UserFunction[] {
-    const name = dottedNameOf(callee) ?? ''
+  private functionsOf({ callee }: FunctionCall, name = ''): readonly UserFunction[] {
     const found = this.module.functions.get(name)
     if (name.includes('.') && knownNames().builtins.has(name)) return []
     if (found) return [found]

@@ -47,8 +47,12 @@ const HAS_HARMLESS_POSITIONS = /^(?:input(?:\.\w+)?|fill|table\.\w+)$/
 const IS_TOLD_ELSEWHERE = /^(?:strategy|ticker\.(?:renko|kagi|linebreak|pointfigure)$)/
 
 /** Checks the call of a function that the engine finds. `methods` are those of the script and its libraries, by name. */
-export function checkArguments(call: FunctionCall, module: ScriptModule, methods: ReadonlySet<string>): Finding[] {
-  const name = dottedNameOf(call.callee) ?? ''
+export function checkArguments(
+  call: FunctionCall,
+  name: string,
+  module: ScriptModule,
+  methods: ReadonlySet<string>,
+): Finding[] {
   const order = DRAWING_ARGUMENTS.get(name)
   const misplaced = order ? checkOrder(name, call, order) : []
   if (misplaced.length > 0 || IS_TOLD_ELSEWHERE.test(name)) return misplaced
@@ -141,17 +145,19 @@ function checkTaken(name: string, { callee, args }: FunctionCall, takers: readon
   const [extra] = HAS_HARMLESS_POSITIONS.test(name) ? [] : ignored.filter((arg) => arg.name === undefined)
   const unknown = ignored.filter((arg) => arg.name !== undefined && !HARMLESS_ARGUMENT.test(arg.name))
   return [
-    ...(extra ? [extraArgument(called, extra.value, args.indexOf(extra) + 1)] : []),
+    ...(extra ? [extraArgument(called, extra.value, args.indexOf(extra) + 1, args.length)] : []),
     ...unknown.map((arg): Finding => {
-      const suggestion = closestTo(arg.name!, freeNames(takers[0]!, names, positions[0]!))
+      const suggestion =
+        closestTo(arg.name!, freeNames(takers[0]!, names, positions[0]!)) ??
+        suggestionForExtraArgument(called, args.length)
       const params = { function: called, name: arg.name! }
       return { code: 'unknownArgument', line: arg.line, column: arg.column, params, ...(suggestion && { suggestion }) }
     }),
   ]
 }
 
-function extraArgument(called: string, { line, column }: Expression, position: number): Finding {
-  const suggestion = suggestionForExtraArgument(called)
+function extraArgument(called: string, { line, column }: Expression, position: number, count: number): Finding {
+  const suggestion = suggestionForExtraArgument(called, count)
   const params = { function: called, position: String(position) }
   return { code: 'extraArgument', line, column, params, ...(suggestion && { suggestion }) }
 }

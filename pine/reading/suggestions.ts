@@ -37,7 +37,19 @@ const METHODS_WITH_EXTRA_ARGUMENT = new Map(
   }),
 )
 
-export function suggestionForExtraArgument(functionName: string): string | undefined {
+/** An average from the last anchor on, by itself or between its bands. */
+const ANCHORED_VWAP = 'math.sum(source * volume, n) / math.sum(volume, n)'
+const BARS_SINCE_ANCHOR = 'n = ta.barssince(anchor) + 1'
+const VARIANCE = 'math.sum(source * source * volume, n) / math.sum(volume, n) - v * v'
+const ANCHOR_ONLY = 2
+
+export function suggestionForExtraArgument(functionName: string, argumentCount: number): string | undefined {
+  if (functionName === 'ta.vwap') {
+    const average = `${BARS_SINCE_ANCHOR}, v = ${ANCHORED_VWAP}`
+    return argumentCount <= ANCHOR_ONLY
+      ? average
+      : `${average}, band = multiplier * math.sqrt(math.max(${VARIANCE}, 0))`
+  }
   return LOG.test(functionName)
     ? `${functionName}(str.format("{0}", value))`
     : METHODS_WITH_EXTRA_ARGUMENT.get(lastPart(functionName))

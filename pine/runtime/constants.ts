@@ -25,6 +25,9 @@ export const PINE_COLOR_CONSTANTS: ReadonlyMap<string, string> = new Map(
 
 const UNKNOWN_COLOR = '#787B86'
 
+/** Each place has a bit of its own, because scripts add and subtract them: `display.all - display.pane`. */
+export const DISPLAYS = { none: 0, pane: 1, data_window: 2, price_scale: 4, status_line: 8, all: 15 }
+
 interface ConstantFamily {
   /** The start of each name. */
   prefix: string
@@ -56,7 +59,6 @@ const CONSTANT_FAMILIES: readonly ConstantFamily[] = [
     prefix: 'label.style_',
     members: 'none xcross cross triangleup triangledown flag circle arrowup arrowdown diamond square',
   },
-  { prefix: 'display.', members: 'none all data_window pane price_scale status_line' },
   { prefix: 'format.', members: 'mintick price volume percent inherit' },
   { prefix: 'order.', members: 'ascending descending' },
   { prefix: 'adjustment.', members: 'none splits dividends' },
@@ -70,7 +72,7 @@ const CONSTANT_FAMILIES: readonly ConstantFamily[] = [
 
 /** Reading these in a script gives the member alone ("small"), or the whole name ("xloc.bar_time"). */
 const READ_AS_MEMBER = /^(?:(?:size|shape|location|extend)\.|text\.align_|strategy\.(?:long|short)$)/
-const READ_AS_NAME = /^(?:(?:xloc|yloc|format|display|scale)\.|(?:label|line|hline)\.style_)/
+const READ_AS_NAME = /^(?:(?:xloc|yloc|format|scale)\.|(?:label|line|hline)\.style_)/
 
 let constants: PineBuiltinTable | undefined
 
@@ -83,6 +85,7 @@ function buildConstants(): PineBuiltinTable {
   const table: PineBuiltinTable = {}
   for (const { prefix, members, valuePrefix = prefix.replace('.', '_') } of CONSTANT_FAMILIES)
     for (const member of members.split(' ')) table[prefix + member] = constant(valuePrefix + member)
+  for (const [name, places] of Object.entries(DISPLAYS)) table[`display.${name}`] = constant(places)
   for (const [name, color] of PINE_COLOR_CONSTANTS) table[`color.${name}`] = constant(color)
   return table
 }

@@ -5,7 +5,7 @@ import { PineLexer } from './PineLexer.ts'
 import { TokenReader, tooDeepError } from './TokenReader.ts'
 import { PineSyntaxError } from './tokens.ts'
 import { findSyntaxHint } from './syntaxHints.ts'
-import { childrenOf } from './walk.ts'
+import { visitChildren } from './walk.ts'
 
 const DEFAULT_VERSION = 5
 const TOP = { line: 1, column: 1 }
@@ -35,7 +35,7 @@ export class PineParser {
       const program: PineAst = { type: 'Program', version: readVersion(reader), body: parseStatements(reader), ...TOP }
       const lapses = [...lexer.lapses, ...reader.lapses].sort((a, b) => a.line - b.line || a.column - b.column)
       if (lapses.length > 0) program.lapses = lapses
-      checkHeight(program, 0)
+      checkHeight(program)
       return program
     } catch (failure) {
       if (failure instanceof PineSyntaxError) failure.hint = findSyntaxHint(reader, failure, lexer.lapses)
@@ -73,7 +73,13 @@ function readVersion(reader: TokenReader): number {
 }
 
 /** A long sum is read by a loop, but its tree is as high as the sum is long. */
-function checkHeight(node: PineNode, depth: number): void {
-  if (depth > MAX_TREE_HEIGHT) throw tooDeepError(node)
-  for (const child of childrenOf(node)) checkHeight(child, depth + 1)
+function checkHeight(program: PineNode): void {
+  let depth = 0
+  const enter = (node: PineNode) => {
+    if (depth > MAX_TREE_HEIGHT) throw tooDeepError(node)
+    depth++
+    visitChildren(node, enter)
+    depth--
+  }
+  enter(program)
 }

@@ -5,62 +5,88 @@ import type { Expression, PineNode } from './PineAst.ts'
  * are left out. The parser bounds the height of a tree, so a walk never exhausts the stack.
  */
 export function walk(node: PineNode, visit: (node: PineNode) => boolean | void): void {
-  if (visit(node) === false) return
-  for (const child of childrenOf(node)) walk(child, visit)
+  const enter = (inner: PineNode) => {
+    if (visit(inner) !== false) visitChildren(inner, enter)
+  }
+  enter(node)
 }
 
 /** The nodes directly inside a node, in the order of the source. */
 export function childrenOf(node: PineNode): readonly PineNode[] {
+  const children: PineNode[] = []
+  visitChildren(node, (child) => children.push(child))
+  return children
+}
+
+/** As `childrenOf`, without making a list: editors have the whole script walked at every edit. */
+export function visitChildren(node: PineNode, visit: (child: PineNode) => void): void {
   switch (node.type) {
     case 'Program':
-      return node.body
+      return visitAll(node.body, visit)
     case 'ExpressionStatement':
     case 'ParenExpression':
-      return [node.expression]
+      return visit(node.expression)
     case 'VariableDeclaration':
-      return [node.initializer]
+      return visit(node.initializer)
     case 'Assignment':
     case 'MemberAssignment':
     case 'Argument':
-      return [node.value]
+      return visit(node.value)
     case 'DeclarationStatement':
-      return node.args.map((argument) => argument.value)
+      for (const { value } of node.args) visit(value)
+      return
     case 'IfStatement':
-      return present(node.condition, node.consequent, node.alternate)
+      visit(node.condition)
+      visitAll(node.consequent, visit)
+      return Array.isArray(node.alternate) ? visitAll(node.alternate, visit) : visitIfAny(node.alternate, visit)
     case 'SwitchStatement':
-      return present(node.expression, node.cases, node.defaultCase)
+      visitIfAny(node.expression, visit)
+      visitAll(node.cases, visit)
+      return visitAll(node.defaultCase ?? [], visit)
     case 'SwitchCase':
-      return present(node.value, node.body)
+      visit(node.value)
+      return visitAll(node.body, visit)
     case 'ForStatement':
-      return present(node.start, node.end, node.step, node.body)
+      visit(node.start)
+      visit(node.end)
+      visitIfAny(node.step, visit)
+      return visitAll(node.body, visit)
     case 'ForInStatement':
-      return present(node.iterable, node.body)
+      visit(node.iterable)
+      return visitAll(node.body, visit)
     case 'WhileStatement':
     case 'OnceStatement':
-      return present(node.condition, node.body)
+      visitIfAny(node.condition, visit)
+      return visitAll(node.body, visit)
     case 'TypeDeclaration':
-      return node.fields
+      return visitAll(node.fields, visit)
     case 'TypeField':
     case 'Parameter':
-      return present(node.defaultValue)
+      return visitIfAny(node.defaultValue, visit)
     case 'FunctionDeclaration':
-      return present(node.params, node.body)
+      visitAll(node.params, visit)
+      return visitAll(node.body, visit)
     case 'ArrayExpression':
-      return node.elements
+      return visitAll(node.elements, visit)
     case 'UnaryExpression':
-      return [node.operand]
+      return visit(node.operand)
     case 'BinaryExpression':
     case 'ComparisonExpression':
     case 'LogicalExpression':
-      return [node.left, node.right]
+      visit(node.left)
+      return visit(node.right)
     case 'ConditionalExpression':
-      return [node.condition, node.consequent, node.alternate]
+      visit(node.condition)
+      visit(node.consequent)
+      return visit(node.alternate)
     case 'MemberExpression':
-      return [node.object]
+      return visit(node.object)
     case 'IndexExpression':
-      return [node.object, node.index]
+      visit(node.object)
+      return visit(node.index)
     case 'FunctionCall':
-      return present(node.callee, node.args)
+      visit(node.callee)
+      return visitAll(node.args, visit)
     case 'ImportStatement':
     case 'BreakStatement':
     case 'ContinueStatement':
@@ -71,7 +97,6 @@ export function childrenOf(node: PineNode): readonly PineNode[] {
     case 'NaLiteral':
     case 'ColorLiteral':
     case 'Identifier':
-      return []
   }
 }
 
@@ -84,12 +109,10 @@ export function dottedNameOf(expression: Expression): string | undefined {
   return object && `${object}.${expression.property}`
 }
 
-function present(...fields: (PineNode | PineNode[] | undefined)[]): PineNode[] {
-  const nodes: PineNode[] = []
-  // `flatMap` takes three times as long, and every walk comes through here.
-  for (const field of fields) {
-    if (Array.isArray(field)) for (const node of field) nodes.push(node)
-    else if (field) nodes.push(field)
-  }
-  return nodes
+function visitAll(nodes: readonly PineNode[], visit: (node: PineNode) => void): void {
+  for (const node of nodes) visit(node)
+}
+
+function visitIfAny(node: PineNode | undefined, visit: (node: PineNode) => void): void {
+  if (node) visit(node)
 }

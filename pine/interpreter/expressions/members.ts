@@ -11,6 +11,7 @@ import {
   type Variable,
 } from '#pine/interpreter/Operand.ts'
 import type { Scope } from '#pine/interpreter/Scope.ts'
+import type { ScriptModule } from '#pine/interpreter/ScriptModule.ts'
 import { readNamespaceConstant } from '#pine/runtime/constants.ts'
 import { PineArray } from '#pine/runtime/values/PineArray.ts'
 import { PineUdtObject } from '#pine/runtime/values/PineUdtObject.ts'
@@ -50,13 +51,20 @@ export function compileIndex(node: IndexExpression, scope: Scope): Operand {
   const index = scope.compile(node.index)
   const isVariable = node.object.type === 'Identifier' || object.cell?.history !== undefined
   if (isVariable && object.cell) return indexVariable(object.cell, index, scope)
-  return indexExpression(object, index, scope, !scope.owner && isPlainSeries(node.object))
+  return indexExpression(object, index, scope, !scope.owner && isPlainSeries(node.object, scope.module))
 }
 
-/** Whether an expression has only variables, constants and operators. It can then be read at any time. */
-export function isPlainSeries(node: Expression): boolean {
+/**
+ * Whether an expression outside the functions has only constants, operators and variables that are up to date at the end
+ * of each bar. It can then be read there, too.
+ */
+export function isPlainSeries(node: Expression, { survey }: ScriptModule): boolean {
   let isPlain = true
-  walk(node, ({ type }) => (isPlain &&= type !== 'FunctionCall' && type !== 'ArrayExpression'))
+  walk(node, (part) => {
+    if (part.type === 'FunctionCall' || part.type === 'ArrayExpression') isPlain = false
+    else if (part.type === 'Identifier' && survey.blockNames.has(part.name)) isPlain = false
+    return isPlain
+  })
   return isPlain
 }
 

@@ -6,14 +6,13 @@ import type {
   PineShapeSize,
   PineShapeStyle,
 } from '#packages/core/scripts/pineOutputs.ts'
+import { DISPLAYS } from '#pine/runtime/constants.ts'
 import { builtin, type BuiltinCallContext, type ParameterNames, type PineBuiltin } from '#pine/runtime/PineBuiltin.ts'
 import { isPineNa, pineBool, pineNum, pineOptNum, pineStr } from '#pine/runtime/values/conversions.ts'
 import type { PineArgument } from '#pine/runtime/values/PineValue.ts'
 
 const MAX_TITLE_KEY_LENGTH = 64
 const LAST_VERSION_WITH_TRANSPARENCY = 4
-/** Of all displays, these show an output on the chart. Added ones arrive as one text. */
-const SHOWN_DISPLAY = /all|pane/
 
 export const PLOT_STYLE_ALIASES = aliases<PinePlotStyle>(
   'plot_style_',
@@ -86,7 +85,7 @@ export function colorOf(value: PineArgument, fallback: string): string | null {
 
 /** Whether a `display` leaves out the pane. The chart shows an output nowhere else. */
 export function isHidden(display: PineArgument): boolean {
-  return typeof display === 'string' && display !== '' && !SHOWN_DISPLAY.test(display)
+  return typeof display === 'number' && (display & DISPLAYS.pane) === 0
 }
 
 /** A flag of an output is true or absent. */
