@@ -23,6 +23,7 @@ interface Sample<Payload> {
   /** What has to be read before the click. */
   names: string[]
   chartTarget?: AgentAction['chartTarget']
+  authority?: AgentAction['authority']
 }
 
 const { chartId, instrumentId } = sampleContext()
@@ -34,9 +35,11 @@ const script = { kind: 'strategy', sourceSha256: 'a', target: 'sandbox', mode: '
 const SAMPLES: { [Field in keyof ActionPayload]-?: Sample<NonNullable<ActionPayload[Field]>> } = {
   chartOps: {
     type: 'chart_ops',
-    payload: [{ kind: 'indicator', indicator: { op: 'open', indicatorId: 'RSI' } }],
+    payload: [{ kind: 'indicator', indicator: { op: 'open', indicatorId: 'RSI', params: { period: 9 } } }],
     chartTarget: { chartId: 'chart-1', instrumentId, interval: '1d' },
-    names: ['RSI', 'chart 2'],
+    // Once it is done, this is one line about marks.
+    authority: { basis: 'answer_annotation', quote: '', reasons: [] },
+    names: ['RSI 9', 'chart 2'],
   },
   symbolSwitch: {
     type: 'switch_symbol',
@@ -128,18 +131,23 @@ const SAMPLES: { [Field in keyof ActionPayload]-?: Sample<NonNullable<ActionPayl
     payload: { scriptId: 's', title: 'Bands', kind: 'indicator', author: 'Ann' },
     names: ['Bands', 'Ann'],
   },
-  pineRun: { type: 'pine_run', payload: { ...script, draftTurnId: 't', draftId: 'd' }, names: ['Backtest'] },
+  pineRun: {
+    type: 'pine_run',
+    payload: { ...script, draftTurnId: 't', draftId: 'd', title: 'Bands' },
+    names: ['Bands'],
+  },
 }
 
 function proposing(...samples: [string, Sample<unknown>][]): Turn {
   const turn = sampleTurn(sampleRequest({ context: sampleContext() }), { status: 'pending_action' })
-  const actions = samples.map(([field, { type, payload, chartTarget }], index): AgentAction => ({
+  const actions = samples.map(([field, { type, payload, chartTarget, authority }], index): AgentAction => ({
     type,
     id: `${turn.id}:${index + 1}`,
     state: 'pending',
     contextHash: turn.contextHash,
     requiresConfirmation: true,
     ...(chartTarget && { chartTarget }),
+    ...(authority && { authority }),
     [field]: payload,
   }))
   return { ...turn, action: actions[0]!, ...(actions.length > 1 && { actions }) }

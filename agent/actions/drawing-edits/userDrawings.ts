@@ -33,7 +33,8 @@ export function isUserDrawing(drawing: Pick<DrawingRecord, 'metadata'>): boolean
 export function drawingRevision(drawing: DrawingRecord): string {
   const { type, points, style, visible = true, locked = false } = drawing
   const anchors = points.map(({ time, price }) => [time, price])
-  return sha256Hex(JSON.stringify([type, anchors, style, drawing['text'], visible, locked])).slice(0, REVISION_LENGTH)
+  const seen = [type, anchors, style, drawing['fibLevels'], drawing['text'], visible, locked]
+  return sha256Hex(JSON.stringify(seen)).slice(0, REVISION_LENGTH)
 }
 
 /**

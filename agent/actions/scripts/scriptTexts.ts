@@ -3,7 +3,7 @@ import { displayTimeZone } from '#app/i18n/time/secondaryClock.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
-import type { ScriptManage, ScriptManageItem } from '#packages/core/agent/actions/scriptActions.ts'
+import type { PineRun, ScriptManage, ScriptManageItem, ScriptRun } from '#packages/core/agent/actions/scriptActions.ts'
 
 const MANAGE_KEYS: Record<ScriptManage['op'], string> = {
   rename: 'summaryRename',
@@ -32,14 +32,19 @@ export function scriptSaveSummary({ action }: ActionTurn): string {
 }
 
 export function pineRunSummary({ action }: ActionTurn): string {
-  const { mode, target } = action?.pineRun ?? {}
-  const what = t(`chartAgent.pineRun.${mode === 'backtest' ? 'titleBacktest' : 'titleRun'}`)
-  return target === 'editor' ? `${what} · ${t('chartAgent.memberActions.script.editor')}` : what
+  return runSummary(action?.pineRun)
 }
 
 export function scriptRunSummary({ action }: ActionTurn): string {
-  const { mode, title = '', target } = action?.scriptRun ?? {}
-  const what = t(`chartAgent.memberActions.script.${mode === 'backtest' ? 'backtest' : 'run'}`, { title })
+  return runSummary(action?.scriptRun)
+}
+
+/** A draft may declare no title. */
+function runSummary({ mode, title, target }: Partial<PineRun | ScriptRun> = {}): string {
+  const isBacktest = mode === 'backtest'
+  const what = title
+    ? t(`chartAgent.memberActions.script.${isBacktest ? 'backtest' : 'run'}`, { title })
+    : t(`chartAgent.pineRun.${isBacktest ? 'titleBacktest' : 'titleRun'}`)
   return target === 'editor' ? `${what} · ${t('chartAgent.memberActions.script.editor')}` : what
 }
 

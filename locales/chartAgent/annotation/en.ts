@@ -1,7 +1,6 @@
 export default {
   aria: 'Marks of this answer',
   running: 'Marking the chart…',
-  pending: 'Marks for the chart',
   done: 'Marked on the chart · {count}',
   doneReplaced: 'Marks updated · {count}',
   donePartial: 'Partly marked · {count}',
@@ -9,7 +8,6 @@ export default {
   undone: 'Marks removed',
   superseded: 'Replaced by newer marks',
   hidden: 'hidden',
-  apply: 'Mark',
   undoTitle: 'Remove these marks',
   show: 'Show',
   showTitle: 'Show these marks',

@@ -1,7 +1,6 @@
 export default {
   aria: 'この回答のマーク',
   running: 'チャートにマーク中…',
-  pending: 'チャートに付けるマーク',
   done: 'マーク済み · {count}',
   doneReplaced: 'マークを更新 · {count}',
   donePartial: '一部をマーク · {count}',
@@ -9,7 +8,6 @@ export default {
   undone: 'マークを削除しました',
   superseded: '新しいマークに置き換えられました',
   hidden: '非表示',
-  apply: 'マーク',
   undoTitle: 'これらのマークを削除',
   show: '表示',
   showTitle: 'これらのマークを表示',

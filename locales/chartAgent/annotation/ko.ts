@@ -1,7 +1,6 @@
 export default {
   aria: '이 답변의 표시',
   running: '차트에 표시하는 중…',
-  pending: '차트에 넣을 표시',
   done: '표시됨 · {count}',
   doneReplaced: '표시 업데이트됨 · {count}',
   donePartial: '일부 표시됨 · {count}',
@@ -9,7 +8,6 @@ export default {
   undone: '표시를 제거했습니다',
   superseded: '새 표시로 바뀌었습니다',
   hidden: '숨김',
-  apply: '표시',
   undoTitle: '이 표시 제거',
   show: '보기',
   showTitle: '이 표시 보기',

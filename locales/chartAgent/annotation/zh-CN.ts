@@ -1,7 +1,6 @@
 export default {
   aria: '本次回答的标注',
   running: '正在标注图表…',
-  pending: '可标注到图表',
   done: '已标注 · {count}',
   doneReplaced: '标注已更新 · {count}',
   donePartial: '部分已标注 · {count}',
@@ -9,7 +8,6 @@ export default {
   undone: '标注已移除',
   superseded: '已由新标注取代',
   hidden: '已隐藏',
-  apply: '标注',
   undoTitle: '移除这些标注',
   show: '显示',
   showTitle: '显示这些标注',

@@ -1,7 +1,6 @@
 export default {
   aria: '本次回答的標註',
   running: '正在標註圖表…',
-  pending: '可標註到圖表',
   done: '已標註 · {count}',
   doneReplaced: '標註已更新 · {count}',
   donePartial: '部分已標註 · {count}',
@@ -9,7 +8,6 @@ export default {
   undone: '標註已移除',
   superseded: '已由新標註取代',
   hidden: '已隱藏',
-  apply: '標註',
   undoTitle: '移除這些標註',
   show: '顯示',
   showTitle: '顯示這些標註',

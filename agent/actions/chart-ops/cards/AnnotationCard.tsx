@@ -37,7 +37,6 @@ export function AnnotationCard(props: ActionCardProps & { view: AnnotationView }
   if (!text || !status) return status ? <ActionStatusStrip status={status} /> : null
 
   const shownError = cardError(error, {})
-  const waits = status.kind === 'needs_click' || status.kind === 'awaiting_confirmation'
   const canToggle = isVisible && (drawings.mounted || notes.present > 0) && present > 0 && !busy
   const toggle = () => {
     setAiLayerDrawingsVisible(turn.id, chartIndexOfAction(turn), view.shapeIds, areAllHidden)
@@ -45,12 +44,6 @@ export function AnnotationCard(props: ActionCardProps & { view: AnnotationView }
   }
   const word = areAllHidden ? 'show' : 'hide'
   const buttons: (CardButton | undefined | false)[] = [
-    waits &&
-      !shownError && {
-        label: t('chartAgent.annotation.apply'),
-        onClick: () => onCommand('confirm'),
-        disabled: blocked,
-      },
     reading,
     canToggle && {
       label: t(`chartAgent.annotation.${word}`),
@@ -96,9 +89,6 @@ function annotationText(
     case 'running':
     case 'waiting':
       return t('chartAgent.annotation.running')
-    case 'needs_click':
-    case 'awaiting_confirmation':
-      return t('chartAgent.annotation.pending')
     case 'applied':
       if (count === 0) return t('chartAgent.annotation.already')
       return t(replaced.length > 0 ? 'chartAgent.annotation.doneReplaced' : 'chartAgent.annotation.done', { count })
@@ -113,6 +103,6 @@ function annotationText(
 
 function toneOf({ kind }: ActionStatus, { superseded, count }: AnnotationView): ActionTone {
   if (kind === 'partial') return 'issue'
-  if (['running', 'waiting', 'needs_click', 'awaiting_confirmation'].includes(kind)) return 'progress'
+  if (kind === 'running' || kind === 'waiting') return 'progress'
   return kind === 'undone' || superseded || count === 0 ? 'muted' : 'done'
 }

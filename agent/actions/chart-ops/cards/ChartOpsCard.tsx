@@ -1,5 +1,6 @@
 import { ActionCard } from '#agent/actions/cards/ActionCard.tsx'
 import { cancelButton, cardError, recoveryButton, shownView, undoButton } from '#agent/actions/cards/cardButtons.ts'
+import { waitsForUser } from '#agent/actions/cards/statusTexts.ts'
 import type { ChartOpResult } from '#agent/actions/chart-ops/ChartOpResult.ts'
 import { chartOpsView } from '#agent/actions/chart-ops/chartOps.ts'
 import type { ActionCardProps } from '#agent/actions/kinds/ActionKindSpec.ts'
@@ -13,9 +14,12 @@ import { chartOpsSummary, describeChartOps } from './describeChartOp.ts'
 import { useResearchReading } from './useResearchReading.ts'
 import './ChartOpsCard.css'
 
-/** The changes of the charts that an answer proposes or has made. Marks that belong to the answer are one line. */
+/**
+ * The changes of the charts that an answer proposes or has made. Marks that belong to the answer are one line, unless they
+ * wait for a click: then the user has to read first what they are.
+ */
 export function ChartActionCard(props: ActionCardProps) {
-  const view = annotationView(props.turn, props.busy)
+  const view = waitsForUser(props.status) ? undefined : annotationView(props.turn, props.busy)
   return view?.mode === 'strip' ? <AnnotationCard {...props} view={view} /> : <ChartOpsCard {...props} />
 }
 

@@ -142,8 +142,9 @@ function listShapes(shapes: readonly AgentShape[]): string {
     .join(t('chartAgent.common.listSeparator'))
 }
 
-function describeIndicatorOp({ op, indicatorId, visible }: IndicatorOp): string {
-  const name = nameOfIndicator(indicatorId)
+function describeIndicatorOp({ op, indicatorId, visible, params = {} }: IndicatorOp): string {
+  // "EMA 50", as the legend has it.
+  const name = [nameOfIndicator(indicatorId), ...Object.values(params).flat()].join(' ')
   if (op === 'open') return t('chartAgent.chartActions.op.indicatorOpen', { name })
   if (op === 'close') return t('chartAgent.chartActions.op.indicatorClose', { name })
   if (visible === undefined) return t('chartAgent.chartActions.op.indicatorConfigure', { name })

@@ -24,11 +24,13 @@ export interface BlockContent {
   /** Says the same in markdown, for a page that can't draw it, and for whoever copies the answer. */
   text: string
   notes?: AnswerBlock['serverNotes']
+  /** A sentence in the language of the answer, which always stands below. */
+  remark?: string | undefined
   isExportable?: boolean
 }
 
 export function draftBlock(content: BlockContent): BlockDraft {
-  const { type, title, sources, components, data, text, notes, isExportable = true } = content
+  const { type, title, sources, components, data, text, notes, remark, isExportable = true } = content
   const a2ui: AnswerSurface = {
     version: ANSWER_SURFACE_VERSION,
     catalogId: ANSWER_CATALOG_ID,
@@ -40,6 +42,7 @@ export function draftBlock(content: BlockContent): BlockDraft {
     title: cutText(title, BLOCK.title.maxLength),
     sources,
     serverNotes: notes?.length ? notes : undefined,
+    note: remark && cutText(remark, BLOCK.note.maxLength),
     exportable: isExportable,
     fallbackText: cutLines(text, BLOCK.fallbackText.maxLength),
     a2ui: { ...a2ui },

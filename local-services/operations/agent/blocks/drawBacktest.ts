@@ -38,11 +38,13 @@ interface Backtest {
   report: BacktestReport
   evidence: BacktestEvidence
   series: ChosenSeries
+  /** Why the figures are not to be relied on, the gravest reason first. */
+  doubts: readonly string[]
   language: Language
 }
 
 /** Figures, the equity against holding the instrument, and the trades. */
-export function drawBacktest({ title, report, evidence, series, language }: Backtest): BlockDraft {
+export function drawBacktest({ title, report, evidence, series, doubts, language }: Backtest): BlockDraft {
   const bound = bindTo(evidence.id)
   const metrics = evidence.metrics!
   const figures: [label: string, field: keyof typeof metrics, format: AnswerFormat][] = [
@@ -72,16 +74,20 @@ export function drawBacktest({ title, report, evidence, series, language }: Back
       equity: drawEquity(report, series, language),
       ...(trades.rows.length > 0 && { trades }),
     },
-    text: tableText(
-      figures.map(([label]) => label),
-      [
-        figures.map(([, field, { style, signed }]) => {
-          const value = metrics[field]
-          if (value === null) return '—'
-          return style === 'count' ? String(value) : signed ? changeText(value) : percentText(value)
-        }),
-      ],
-    ),
+    text: [
+      tableText(
+        figures.map(([label]) => label),
+        [
+          figures.map(([, field, { style, signed }]) => {
+            const value = metrics[field]
+            if (value === null) return '—'
+            return style === 'count' ? String(value) : signed ? changeText(value) : percentText(value)
+          }),
+        ],
+      ),
+      ...doubts,
+    ].join('\n\n'),
+    remark: doubts[0],
   })
 }
 

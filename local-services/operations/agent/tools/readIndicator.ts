@@ -19,7 +19,7 @@ import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import { defineTool, ToolRefusal } from './AgentTool.ts'
+import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 import { chooseSeries, type ChosenSeries, dateOfBar, instrumentIdArg, isDailyOrLonger } from './chosenSeries.ts'
 import { indicatorParamsArg, indicatorParamsWith } from './indicatorParams.ts'
 
@@ -43,7 +43,11 @@ const args = z.object({
   indicatorId: z.string().max(32).describe('A type of the catalogue: MACD, RSI, KDJ, BOLL, CCI and others.'),
   instrumentId: instrumentIdArg,
   interval: z.string().max(16).optional().describe('1m to 12h, 1d, 1w, 1mo, 1q or 1y.'),
-  params: indicatorParamsArg.optional(),
+  params: indicatorParamsArg
+    .optional()
+    .describe(
+      'Such as {"period": 50} for SMA or {"periods": [50]} for EMA. Without them: as the chart shows it, else the usual ones.',
+    ),
 })
 
 export const readIndicator = defineTool({
@@ -56,7 +60,7 @@ export const readIndicator = defineTool({
     const series = chooseSeries(wanted, reading)
     const meta = getIndicatorMeta(wanted.indicatorId.toUpperCase())
     if (!meta) throw new ToolRefusal('unknown_indicator')
-    const params = indicatorParamsWith(meta, wanted.params)
+    const params = indicatorParamsWith(meta, wanted.params ?? shownParamsOf(meta.type, reading))
     const { instrument, interval, adjustment } = series
     const bars = markets.newestBars(instrument, interval, READ_BARS, adjustment).filter((bar) => markets.isClosed(bar))
     if (bars.length === 0) throw new ToolRefusal('no_bars')
@@ -94,6 +98,12 @@ export const readIndicator = defineTool({
     return { data, evidence: [evidence], blocks: isEmpty ? [] : [drawLines(data, bars, sources, language)] }
   },
 })
+
+/** The user speaks of the RSI on the chart, which may be another one than the usual. Of two, neither can be meant. */
+function shownParamsOf(type: string, { request: { indicators } }: Reading): IndicatorParams | undefined {
+  const shown = indicators?.active.filter(({ id, visible }) => id === type && visible !== false) ?? []
+  return shown.length === 1 ? shown[0]!.params : undefined
+}
 
 function drawLines(
   { series, indicatorId, lines }: IndicatorReading,

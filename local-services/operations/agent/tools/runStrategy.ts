@@ -149,14 +149,13 @@ export const runStrategy = defineTool({
       }),
     }
     const title = saved?.title ?? report?.meta.title ?? ''
-    const data: StrategyRun = {
-      titles,
-      result: { series, evidence, title, doubts: report ? tellDoubts(report.doubts, reading.language) : [] },
-    }
+    const { language } = reading
+    const doubts = report ? tellDoubts(report.doubts, language) : []
+    const data: StrategyRun = { titles, result: { series, evidence, title, doubts } }
     return {
       data,
       evidence: [evidence],
-      blocks: report ? [drawBacktest({ title, report, evidence, series, language: reading.language })] : [],
+      blocks: report ? [drawBacktest({ title, report, evidence, series, doubts, language })] : [],
     }
   },
 })

@@ -57,6 +57,8 @@ export interface ScriptRun extends RunOrder {
 export interface PineRun extends RunOrder {
   draftTurnId: string
   draftId: string
+  /** As the draft declares it. */
+  title?: string
 }
 
 export interface ScriptManage {

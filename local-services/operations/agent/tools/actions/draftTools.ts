@@ -31,7 +31,8 @@ export const runPineDraft = defineTool({
     const { draftId, sourceSha256 } = draft
     const kind = kindOfDraft(draft)
     const mode = kind === 'strategy' ? 'backtest' : 'run'
-    const pineRun: PineRun = { draftTurnId, draftId, sourceSha256, kind, target, mode }
+    const title = declaredTitleOf(draft)
+    const pineRun: PineRun = { draftTurnId, draftId, ...(title && { title }), sourceSha256, kind, target, mode }
     return { data: { proposed: { target, mode } }, proposal: { type: 'pine_run', payload: { pineRun }, quote } }
   },
 })
@@ -53,8 +54,7 @@ export const saveScript = defineTool({
     const base = { kind: kindOfDraft(draft), draftTurnId, sourceSha256 }
     let scriptSave: ScriptSave
     if (overwrite === undefined) {
-      const declared = cutText(readScriptDeclarationTitle(source) ?? 'Script', MAX_SCRIPT_TITLE_LENGTH)
-      scriptSave = { mode: 'create', title: title ?? declared, ...base }
+      scriptSave = { mode: 'create', title: title ?? (declaredTitleOf(draft) || 'Script'), ...base }
     } else {
       const target = await findOwnScript(overwrite, reading)
       const seen = { targetScriptId: target.id, targetSourceSha256: hash('sha256', target.code) }
@@ -64,6 +64,10 @@ export const saveScript = defineTool({
     return { data: { proposed: scriptSave.mode }, proposal: { type: 'script_save', payload: { scriptSave }, quote } }
   },
 })
+
+function declaredTitleOf({ source }: TurnDraft['draft']): string {
+  return cutText(readScriptDeclarationTitle(source) ?? '', MAX_SCRIPT_TITLE_LENGTH)
+}
 
 function draftOf(reading: Reading): TurnDraft {
   const found = reading.draft()

@@ -88,6 +88,17 @@ test('a point fits on every line that is read of an indicator with notes, and th
   )
 })
 
+test('an indicator is read as the chart shows it, so that notes on its values fit', async () => {
+  const active = [{ id: 'RSI', instanceId: 'rsi-1', params: { period: 9 }, panel: 'sub' as const }]
+  await withTools(
+    async (call) => {
+      const { params } = (await call('read_indicator', { indicatorId: 'RSI' })).data as IndicatorReading
+      expect(params).toEqual({ period: 9 })
+    },
+    { indicators: { available: [], active } },
+  )
+})
+
 test('notes are about the parameters that the answer gives an indicator, and only about what will be on the chart', async () => {
   const notes = [{ kind: 'hline', value: 70 }]
   await withTools(
