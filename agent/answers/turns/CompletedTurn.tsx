@@ -28,7 +28,7 @@ import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
 import { Citation, citedEvidenceIds, useEvidenceCitations } from './citations.tsx'
 import { ClickEventLine, directTurnLabel } from './ClickEventLine.tsx'
-import { contextLabel } from './contextLabel.ts'
+import { boundChartLabel } from './contextLabel.ts'
 import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { KeyLevelLadder, type KeyLevelLadderProps } from './KeyLevelLadder.tsx'
 import { TargetClarifications } from './TargetClarifications.tsx'
@@ -105,9 +105,8 @@ export function TurnErrorBoundary({ turnId, children }: { turnId: string; childr
 
 function TurnHeader({ turn }: { turn: Turn }) {
   const { t } = useI18n()
-  const { context, question, entry, attachments, researchResults } = turn
+  const { question, entry, attachments } = turn
   const event = directTurnLabel(turn)
-  const target = researchResults?.find(({ target: { source } }) => source === 'current_chart')?.target
   return (
     <>
       {event ? (
@@ -120,7 +119,10 @@ function TurnHeader({ turn }: { turn: Turn }) {
       )}
       {!event && entry && <p className="turn__entry">{entryAttachedLabel(entry)}</p>}
       <ImageAttachmentStrip attachments={attachments} />
-      <ToolProgressTimeline turn={turn} binding={context && target ? contextLabel(context, target) : undefined} />
+      <ToolProgressTimeline
+        turn={turn}
+        binding={structureItemsOf(turn).length > 0 ? undefined : boundChartLabel(turn)}
+      />
       <DataAsOfLine turn={turn} />
     </>
   )

@@ -7,7 +7,7 @@ import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
-import { contextLabel } from './contextLabel.ts'
+import { boundChartLabel } from './contextLabel.ts'
 
 /** The answer as it is put on the clipboard: without markers, and with the moment that it is about. */
 export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections | undefined): string {
@@ -47,7 +47,7 @@ function writeKeyLevels(turn: Turn, sections: AnswerSections | undefined): strin
 /** Says in a copied text which chart it is about, and up to when its figures reach. */
 export function copyFooter(turn: Turn): string {
   const asOf = answerAsOf(turn)?.asOf
-  const facts = [turn.context && contextLabel(turn.context), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
+  const facts = [boundChartLabel(turn), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
   return facts.filter(Boolean).join(' · ')
 }
 

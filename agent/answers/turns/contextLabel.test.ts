@@ -1,0 +1,44 @@
+import { beforeEach, expect, test } from 'vitest'
+import { speak } from '#app/i18n/speak.testing.ts'
+import { sampleRequest, sampleResearch, sampleTurn } from '#packages/core/agent/samples.testing.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import type { AnalysisEvidence, Turn } from '#packages/core/agent/Turn.ts'
+import { boundChartLabel } from './contextLabel.ts'
+
+const research = sampleResearch()
+const quotedElsewhere = { ...research, target: { ...research.target, source: 'named' as const } }
+const timeframeOf = (instrumentId: string): AnalysisEvidence => ({
+  id: 'ref-2',
+  kind: 'multi_timeframe_summary',
+  source: 'bars',
+  quality: 'complete',
+  instrumentId,
+  interval: '1d',
+  trend: 'up',
+  facts: [],
+})
+
+beforeEach(() => speak('en'))
+
+test.each<{ name: string; changes: Partial<Turn>; label: string | undefined }>([
+  { name: 'figures of the chart', changes: { researchResults: [research] }, label: 'Moutai Daily' },
+  { name: 'figures of another instrument', changes: { researchResults: [quotedElsewhere] }, label: undefined },
+  {
+    name: 'an analysis of its instrument',
+    changes: { analysisEvidence: [timeframeOf('CN.stock.sse.600519')] },
+    label: '600519 Daily',
+  },
+  {
+    name: 'an analysis of another instrument',
+    changes: { analysisEvidence: [timeframeOf('us.stock.aapl')] },
+    label: undefined,
+  },
+  {
+    name: 'a change of the chart',
+    changes: { action: { type: 'add_indicator', state: 'executed' } as unknown as AgentAction },
+    label: '600519 Daily',
+  },
+  { name: 'nothing of the market', changes: {}, label: undefined },
+])('an answer with $name names the chart "$label"', ({ changes, label }) => {
+  expect(boundChartLabel(sampleTurn(sampleRequest(), changes))).toBe(label)
+})
