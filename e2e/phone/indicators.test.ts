@@ -12,7 +12,7 @@ const SHARED = {
   code: '//@version=5\nindicator("Halfway", overlay=true)\nplot(ta.sma(hl2, 20))',
 }
 
-test('a shared indicator goes onto the chart, the set becomes a template, and settings lead back to the list', async () => {
+test('a shared indicator goes onto the chart, the set becomes a template, and settings lead back to the list or to the agent', async () => {
   const author = await registerAccount()
   await operationsClient().call(`${COMMUNITY_ROOT}/my/scripts`, { token: author.token, body: SHARED })
   const page = await openWorkbench('/', PHONE)
@@ -44,6 +44,15 @@ test('a shared indicator goes onto the chart, the set becomes a template, and se
   await page.locator('.m-sheet--open').waitFor()
   await page.goBack()
   await expect.poll(path).toBe('/indicator')
+
+  await page.locator('.indicator-tab-row [aria-label^="Settings of"]').first().tap()
+  await page
+    .locator('.m-sheet--open')
+    .getByRole('button', { name: /^Ask AI/ })
+    .tap()
+  await page.getByRole('menuitem', { name: 'Write your own question' }).tap()
+  await expect.poll(path).toBe('/ai')
+  await expect.poll(() => page.locator('.m-sheet--open').count()).toBe(0)
   await page.goBack()
   await expect.poll(path).toBe('/chart')
 })

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { openShellPath } from '#app/platform/back/useOverlayBackClose.ts'
+import { openShellPath, settledShellPath } from '#app/platform/back/useOverlayBackClose.ts'
 import { useOpenAnalysis } from '#features/analyses/analysisScreens.ts'
 import {
   closeIndicatorPicker,
@@ -39,7 +39,8 @@ function returnAfterSettings() {
       openShellPath(CHART_PATH, { replace: true })
     } else if (!isEditing && cameFromList) {
       cameFromList = false
-      if (location.pathname === CHART_PATH) openShellPath(INDICATOR_PATH, { replace: true })
+      // A question about the indicator leads to the agent instead.
+      if (settledShellPath() === CHART_PATH) openShellPath(INDICATOR_PATH, { replace: true })
     }
   }
   return releaseAll(useIndicatorScreens.subscribe(follow), useOpenAnalysis.subscribe(follow))

@@ -123,6 +123,8 @@ function FramedBlock({
   }, [sources, lang, t, title, actions, expanded, isExpandable])
 
   const { openSource, copy, exportCsv, quietKline } = actions
+  // Candles have no table, though answers that were stored long ago offer one.
+  const isExportable = exportable && blockType !== 'kline_overlay'
   const shownSources = quietKline && blockType === 'kline_overlay' ? [] : sources
   const fallback = <AiMarkdown content={fallbackText} />
   return (
@@ -144,7 +146,7 @@ function FramedBlock({
       bare={bare && !expanded}
       expanded={expanded}
       onCopy={copy && (() => copy(fallbackText))}
-      onExport={root && exportable && exportCsv ? () => exportCsv(block) : undefined}
+      onExport={root && isExportable && exportCsv ? () => exportCsv(block) : undefined}
       onExpand={root ? onExpand : undefined}
     >
       {root ? (

@@ -69,6 +69,11 @@ export class OverlayHistory extends Owner {
     } else this.writeState(path, replace || depth > 0)
   }
 
+  /** Whether another page has been asked for whose address does not show yet. */
+  get isNavigating(): boolean {
+    return this.waitingNavigation !== undefined
+  }
+
   private currentNumber(): number {
     const state: unknown = this.view.history.state
     return Number(OVERLAY_ID.exec(String(isRecord(state) && state[STATE_KEY]))?.[1] ?? 0)

@@ -22,6 +22,11 @@ export function openShellPath(path: string, options?: { replace?: boolean }): vo
   overlayHistory().navigate(path, options)
 }
 
+/** The path of the page that shows, or nothing while it gives way to another one. */
+export function settledShellPath(): string | undefined {
+  return overlayHistory().isNavigating ? undefined : location.pathname
+}
+
 function overlayHistory(): OverlayHistory {
   return (pageHistory ??= new OverlayHistory(window))
 }
