@@ -44,7 +44,7 @@ export function AgentPanelHeader({ controller, onBack }: AgentPanelHeaderProps) 
                 icon={<Icon icon={MessageSquarePlus} />}
                 aria-label={t('chartAgent.panel.newChat')}
                 disabled={isPending || isNew}
-                onClick={() => controller.newConversation()}
+                onClick={isPending || isNew ? undefined : () => controller.newConversation()}
               />
             </Tooltip>
           )}

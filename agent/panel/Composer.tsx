@@ -228,7 +228,7 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
             aria-haspopup="dialog"
             aria-expanded={isScreening}
             disabled={screenTool.disabled}
-            onClick={() => setScreening(!isScreening)}
+            onClick={screenTool.disabled ? undefined : () => setScreening(!isScreening)}
           />
         </Tooltip>
       )}

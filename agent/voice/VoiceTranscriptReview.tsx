@@ -34,7 +34,7 @@ export function VoiceTranscriptReview(props: VoiceTranscriptReviewProps) {
           icon={<Icon icon={Mic} size="sm" />}
           aria-label={t('chartAgentVoice.review.rerecord')}
           disabled={disabled}
-          onClick={onRerecord}
+          onClick={disabled ? undefined : onRerecord}
         />
       </Tooltip>
       <IconButton

@@ -97,7 +97,7 @@ function Panel({ hasUser }: { hasUser: boolean }) {
                 icon={<Icon icon={Plus} />}
                 aria-label={t('alertsPanel.create')}
                 disabled={!hasInstrument}
-                onClick={() => openEditor({ prefill: {} })}
+                onClick={hasInstrument ? () => openEditor({ prefill: {} }) : undefined}
               />
             </Tooltip>
           </>

@@ -23,7 +23,7 @@ export function TargetClarifications({ items, disabled, onPick }: TargetClarific
               <Button
                 size="sm"
                 disabled={disabled}
-                onClick={() => onPick(t('chartAgent.clarify.question', { name, symbol }))}
+                onClick={disabled ? undefined : () => onPick(t('chartAgent.clarify.question', { name, symbol }))}
               >
                 {name === symbol ? name : `${name} ${symbol}`}
               </Button>

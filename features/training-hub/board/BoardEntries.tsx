@@ -139,7 +139,7 @@ function EntryButton({ entry, className, period, plan, selectedId, ownId, onOpen
         data-board-item=""
         data-board-rank={rank}
         disabled={!userId}
-        onClick={() => onOpen(userId)}
+        onClick={userId ? () => onOpen(userId) : undefined}
       >
         {children}
       </button>
