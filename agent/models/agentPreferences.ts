@@ -81,6 +81,7 @@ export function selectedModelOf(
 /** Shows the choice at once, and takes it back when it could not be saved. */
 export async function selectModel(model: AgentModel): Promise<void> {
   const before = getState().choice
+  const answering = selectedModelOf(useAgentPolicy.getState().policy)
   setState({ choice: model.id, notice: '' })
   const isLatest = () => getState().choice === model.id
   try {
@@ -93,9 +94,7 @@ export async function selectModel(model: AgentModel): Promise<void> {
     const isGone = agentErrorCodeOf(failure) === 'model_unavailable'
     const notice = isGone
       ? t('chartAgent.model.chosenUnavailable', { name: model.displayName })
-      : t('chartAgent.model.saveFailed', {
-          name: selectedModelOf(useAgentPolicy.getState().policy, before)?.displayName ?? '',
-        })
+      : t('chartAgent.model.saveFailed', { name: answering?.displayName ?? '' })
     setState({ choice: isGone ? undefined : before, notice })
     if (isGone) void refreshPolicy()
   }
