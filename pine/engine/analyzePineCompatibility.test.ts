@@ -29,6 +29,12 @@ test('an issue has the place of its first use, and a suggestion in the interface
   })
 })
 
+test('a refused timeframe has the advice of the log', async () => {
+  await speak('en')
+  const suggestion = expect.stringContaining('timeframe.change("12M")')
+  expect(analyzePineCompatibility('request.security("", "12M", high)')?.unsupported).toMatchObject([{ suggestion }])
+})
+
 test('what is found in a library stands at its import', async () => {
   await speak('en')
   const report = analyzePineCompatibility('x = 1\nimport me/Lib/1 as lib\nlib.f(1)', {

@@ -116,8 +116,10 @@ function checkImport(
 function checkCall({ name, node, line, column, isKnown }: NameUse): PineCompatibilityIssue | undefined {
   const second = node.type === 'FunctionCall' ? node.args[1]?.value : undefined
   const timeframe = SECURITY_REQUESTS.has(name) && second?.type === 'StringLiteral' ? second.value.trim() : ''
-  if (timeframe && !normalizeRequestTimeframe(timeframe))
-    return refusal({ name: `${name}("${timeframe}")`, line, column }, 'scriptingUi.compat.securityTimeframe')
+  if (timeframe && !normalizeRequestTimeframe(timeframe)) {
+    const message = t('scriptingUi.phrases.requestTimeframe', { timeframe })
+    return { name: `${name}("${timeframe}")`, line, column, kind: 'unsupported_function', suggestion: message, message }
+  }
   const suggestionKey = isKnown ? NEVER_SUPPORTED.get(name) : undefined
   return suggestionKey ? refusal({ name, line, column }, suggestionKey) : undefined
 }

@@ -56,6 +56,10 @@ test.each([
   ['x = 0\nif close > open\n    x := 1\nrequest.security("", "W", x)', ['4 chartValue x']],
   ['get(x) => request.security("", "W", x)\ny = 0\ny += 1\nget(y)', ['4 chartValue y']],
   ['f(x) =>\n    s = x\n    s := nz(s[1]) + x\nrequest.security("", "W", f(close))', ['4 notInRequest s']],
+  [
+    'f(x) =>\n    y = x\n    if x > 9\n        y := 1\n    y\nrequest.security("", "W", f(close))',
+    ['6 refusedStatement f'],
+  ],
   ['tf = input.timeframe("")\nrequest.security("", tf, close)', ['2 emptyTimeframe']],
   ['x = time_close("4X", "0930-1030")', ['1 unknownTimeframe 4X']],
   ['count := 1', ['1 unknownName count']],

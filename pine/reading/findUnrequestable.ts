@@ -1,5 +1,5 @@
 import type { ScriptModule } from '#pine/interpreter/ScriptModule.ts'
-import { canRequest, namesWrittenFrom } from '#pine/runtime/requests/RequestEvaluator.ts'
+import { canRequest, findRefusedStatement, namesWrittenFrom } from '#pine/runtime/requests/RequestEvaluator.ts'
 import type { Expression, PineNode, VariableDeclaration } from '#pine/syntax/PineAst.ts'
 import { childrenOf, dottedNameOf } from '#pine/syntax/walk.ts'
 import type { Finding } from './findings.ts'
@@ -87,6 +87,11 @@ export function findUnrequestable(
       return
     }
     if (node.type === 'FunctionDeclaration') {
+      if (findRefusedStatement(node.body)) {
+        const { line, column } = expression
+        findings.push({ code: 'refusedStatement', line, column, params: { function: node.name } })
+        return
+      }
       const names = new Set([...ownNames, ...namesWrittenFrom(node.body, 0)])
       for (const [index, statement] of node.body.entries()) {
         const itself = findLookBack(statement, namesWrittenFrom(node.body, index))

@@ -28,6 +28,7 @@ const FINDING_TEXTS = {
   textPlusNumber: '文字与数字相加的结果是 na。请写 `{code}`',
   outsideRequest: '`{name}` 在请求中是 na。请在请求之外使用它',
   notInRequest: '请求无法计算 `{name}`，结果是 na',
+  refusedStatement: '请求无法计算函数 `{function}`，结果是 na。请在其中只写赋值，以及作为最后一句的 `if`',
   lowerTimeframeTuple: '`request.security_lower_tf` 按 K 线给出数组，不能这样拆开。请为每个数值单独写一个请求',
   twoSeriesRsi: '`{function}` 的第二个参数是长度，不能是数列。请写 `{code}`',
   inLibrary: '库 `{path}` 第 {line} 行：',

@@ -28,7 +28,8 @@ const BY_METHOD = new Map(
 const CELL_SETTER = /^cell_set_/
 
 const LOG = /^log\.\w+$/
-/** For methods that are often given more than they take. */
+const MATH = /^math\./
+/** For methods of drawings and arrays that are often given more than they take. */
 const METHODS_WITH_EXTRA_ARGUMENT = new Map(
   Object.entries({
     set_xloc: 'line.set_xloc(l, xloc), line.set_xy1(l, x1, y1), line.set_xy2(l, x2, y2)',
@@ -50,9 +51,8 @@ export function suggestionForExtraArgument(functionName: string, argumentCount: 
       ? average
       : `${average}, band = multiplier * math.sqrt(math.max(${VARIANCE}, 0))`
   }
-  return LOG.test(functionName)
-    ? `${functionName}(str.format("{0}", value))`
-    : METHODS_WITH_EXTRA_ARGUMENT.get(lastPart(functionName))
+  if (LOG.test(functionName)) return `${functionName}(str.format("{0}", value))`
+  return MATH.test(functionName) ? undefined : METHODS_WITH_EXTRA_ARGUMENT.get(lastPart(functionName))
 }
 
 export function suggestionFor(unknownName: string, argumentCount = 0): string | undefined {

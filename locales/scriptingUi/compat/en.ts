@@ -8,5 +8,4 @@ export default {
   currencyRate: 'Currency conversion is not available. Read the currency pair with request.security.',
   nonStandardBar: 'Scripts can request ordinary bars only. Change the chart type on the chart instead.',
   importNotFound: 'This library was not found. Check its path, or copy its functions into the script.',
-  securityTimeframe: 'This timeframe is not supported. Use minutes from 1 to 1440, or D, W or M.',
 }

@@ -8,5 +8,4 @@ export default {
   currencyRate: '為替換算は使えません。request.securityで通貨ペアを取得してください。',
   nonStandardBar: 'スクリプトで取得できるのは通常の足だけです。チャート側で種類を切り替えてください。',
   importNotFound: 'このライブラリが見つかりません。パスを確認するか、関数をスクリプトにコピーしてください。',
-  securityTimeframe: 'この時間足は使えません。1〜1440の分数か、D、W、Mを指定してください。',
 }

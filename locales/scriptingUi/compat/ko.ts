@@ -8,5 +8,4 @@ export default {
   currencyRate: '환율 변환은 지원하지 않습니다. request.security로 통화쌍을 조회하세요.',
   nonStandardBar: '스크립트는 일반 봉만 요청할 수 있습니다. 차트에서 차트 유형을 바꾸세요.',
   importNotFound: '라이브러리를 찾을 수 없습니다. 경로를 확인하거나 함수를 스크립트에 복사하세요.',
-  securityTimeframe: '지원하지 않는 주기입니다. 1~1440의 분 단위나 D, W, M을 사용하세요.',
 }

@@ -8,5 +8,4 @@ export default {
   currencyRate: '不支持汇率换算，可用 request.security 读取货币对。',
   nonStandardBar: '脚本只能请求普通 K 线，请在图表上切换图表类型。',
   importNotFound: '找不到这个库，请检查路径，或把用到的函数复制进脚本。',
-  securityTimeframe: '不支持这个周期，请用 1 到 1440 的分钟数，或 D、W、M。',
 }

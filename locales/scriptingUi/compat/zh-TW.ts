@@ -8,5 +8,4 @@ export default {
   currencyRate: '不支援匯率換算，可用 request.security 讀取貨幣對。',
   nonStandardBar: '腳本只能請求一般 K 棒，請在圖表上切換圖表類型。',
   importNotFound: '找不到這個函式庫，請檢查路徑，或把用到的函式複製進腳本。',
-  securityTimeframe: '不支援這個週期，請用 1 到 1440 的分鐘數，或 D、W、M。',
 }

@@ -180,6 +180,8 @@ export default {
     "The script is always worked out on the chart's bars, not on this timeframe. Use `request.security` for another one",
   withoutResult: '`{function}` gives a result and leaves the array as it is. Write `{code}`',
   textPlusNumber: 'A text plus a number is na. Write `{code}`',
+  refusedStatement:
+    'A request cannot work out the function `{function}` and gives na. Write only assignments in it and, as its last statement, an `if`',
   lowerTimeframeTuple:
     '`request.security_lower_tf` gives an array of bars, which cannot be taken apart here. Write a request of its own for each value',
   twoSeriesRsi: 'The second argument of `{function}` is the length, and no series. Write `{code}`',

@@ -178,6 +178,8 @@ export default {
     'スクリプトは常にチャートの時間足で計算され、ここで宣言した時間足は使われません。別の時間足には`request.security`を使ってください',
   withoutResult: '`{function}`は結果を返すだけで、配列を変えません。`{code}`と書いてください',
   textPlusNumber: '文字列と数値を足すとnaになります。`{code}`と書いてください',
+  refusedStatement:
+    'リクエストでは関数`{function}`を計算できず、結果はnaです。関数の中には代入と、最後の文としての`if`だけを書いてください',
   lowerTimeframeTuple:
     '`request.security_lower_tf`はローソク足ごとの配列を返すため、ここで分けて受け取れません。値ごとに別のリクエストを書いてください',
   twoSeriesRsi: '`{function}`の2番目の引数は期間で、系列は使えません。`{code}`と書いてください',

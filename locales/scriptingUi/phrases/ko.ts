@@ -176,6 +176,8 @@ export default {
     '스크립트는 항상 차트의 주기로 계산되며 여기서 선언한 주기는 쓰이지 않습니다. 다른 주기는 `request.security`로 요청하세요',
   withoutResult: '`{function}` 함수는 결과만 주고 배열은 바꾸지 않습니다. `{code}` 라고 쓰세요',
   textPlusNumber: '문자열에 숫자를 더하면 na가 됩니다. `{code}` 라고 쓰세요',
+  refusedStatement:
+    '요청에서는 `{function}` 함수를 계산할 수 없어 결과가 na입니다. 함수 안에는 대입문과 마지막 문장인 `if`만 쓰세요',
   lowerTimeframeTuple:
     '`request.security_lower_tf` 함수는 봉별 배열을 주므로 여기서 나눠 받을 수 없습니다. 값마다 요청을 따로 쓰세요',
   twoSeriesRsi: '`{function}` 함수의 두 번째 인수는 기간이며 시계열은 쓸 수 없습니다. `{code}` 라고 쓰세요',

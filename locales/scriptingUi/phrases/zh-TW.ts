@@ -169,6 +169,7 @@ export default {
   declaredTimeframe: '腳本一律按圖表的週期計算，不按這裡宣告的週期。請用 `request.security` 請求其他週期',
   withoutResult: '`{function}` 不會改變陣列，只給出結果。請寫 `{code}`',
   textPlusNumber: '文字與數字相加的結果是 na。請寫 `{code}`',
+  refusedStatement: '請求無法計算函式 `{function}`，結果是 na。請在其中只寫賦值，以及作為最後一句的 `if`',
   lowerTimeframeTuple: '`request.security_lower_tf` 按 K 棒給出陣列，不能這樣拆開。請為每個數值各寫一個請求',
   twoSeriesRsi: '`{function}` 的第二個引數是長度，不能是數列。請寫 `{code}`',
   inLibrary: '函式庫 `{path}` 第 {line} 行：',

@@ -391,6 +391,8 @@ class RequestEvaluator {
 
   private callUserFunction(called: CapturedFunction, node: FunctionCall, names: Names): RequestSeries {
     const { params, body } = called.declaration
+    const refused = findRefusedStatement(body)
+    if (refused) fail(`暂不支持的函数体语句: ${refused.type}`)
     const args = this.argumentsOf({ params: params.map(({ name }) => name) }, node, names)
     const inner: Names = { bindings: called.bindings, functions: called.functions, scope: new Map() }
     for (const [index, { name, defaultValue }] of params.entries()) {
@@ -399,7 +401,7 @@ class RequestEvaluator {
     return this.evaluateBody(body, inner)
   }
 
-  /** The value of the last statement. Only that one may be an `if`. */
+  /** The value of the last statement. */
   private evaluateBody(body: readonly Statement[], outer: Names): RequestSeries {
     const scope = new Map(outer.scope)
     let result: RequestSeries = constant(null)
@@ -407,7 +409,7 @@ class RequestEvaluator {
       const names = { ...outer, scope, unsettled: outer.unsettled ?? namesWrittenFrom(body, index) }
       if (statement.type === 'ExpressionStatement') {
         result = this.evaluate(statement.expression, names)
-      } else if (statement.type === 'VariableDeclaration' && statement.varType === 'none') {
+      } else if (statement.type === 'VariableDeclaration') {
         const value = (result = this.evaluate(statement.initializer, names))
         const itemAt = (index: number) => (value.kind === 'tuple' ? (value.items[index] ?? constant(null)) : value)
         if (!statement.destructuredNames) names.scope.set(statement.name, value)
@@ -420,10 +422,8 @@ class RequestEvaluator {
             ? value
             : this.combineRequestValues(operator[0] as BinaryExpression['operator'], this.lookUp(name, names), value)
         names.scope.set(name, result)
-      } else if (statement.type === 'IfStatement' && statement === body.at(-1)) {
+      } else if (statement.type === 'IfStatement') {
         result = this.evaluateIf(statement, names)
-      } else {
-        fail(`暂不支持的函数体语句: ${statement.type}`)
       }
     }
     return result
@@ -433,6 +433,21 @@ class RequestEvaluator {
     const conditions = this.valuesOf(this.evaluate(condition, names), '不支持 tuple 条件表达式')
     return choose(conditions, this.evaluateBody(consequent, names), this.evaluateBody([alternate].flat(), names))
   }
+}
+
+/**
+ * The first statement of a function's body that a request can't work out. It knows expressions, assignments and, at the
+ * end of a block, an `if`.
+ */
+export function findRefusedStatement(body: readonly Statement[]): Statement | undefined {
+  for (const statement of body) {
+    const { type } = statement
+    if (type === 'ExpressionStatement' || type === 'Assignment') continue
+    if (type === 'VariableDeclaration' && statement.varType === 'none') continue
+    if (type !== 'IfStatement' || statement !== body.at(-1)) return statement
+    return findRefusedStatement(statement.consequent) ?? findRefusedStatement([statement.alternate ?? []].flat())
+  }
+  return undefined
 }
 
 /** The names that the statements from an index on write, within their branches too. */
