@@ -1,7 +1,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { PHONE } from '#e2e/harness/openPage.ts'
-import { openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { exposeChart, openChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { drawingsOf, middleOfLine, pickTool, untilDrawable } from './drawingJourney.ts'
 
 const [A, B] = [
@@ -63,4 +63,23 @@ test('a finger finds a tool in the sheet, draws, and undoes there', async () => 
   await page.getByRole('button', { name: 'Drawing tools' }).tap()
   await page.getByRole('button', { name: 'Undo' }).tap()
   expect(await drawingsOf(page)).toEqual([])
+})
+
+test.each([
+  { who: 'a guest', account: undefined },
+  { who: 'an account', account: 'fresh' as const },
+])('a line that $who draws and deletes in one tab comes and goes in the other', async ({ account }) => {
+  const page = await openChart('/', { account })
+  const other = await page.context().newPage()
+  await other.addInitScript(exposeChart)
+  await other.goto(page.url())
+  await waitForSeries(other)
+  await untilDrawable(other)
+  await page.bringToFront()
+  const at = await untilDrawable(page)
+  await pickTool(page, 'Lines', 'Trend line')
+  for (const place of [A, B]) await page.mouse.click(...at(place))
+  await expect.poll(() => drawingsOf(other)).toHaveLength(1)
+  await page.keyboard.press('Delete')
+  await expect.poll(() => drawingsOf(other)).toEqual([])
 })

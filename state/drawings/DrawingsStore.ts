@@ -88,7 +88,10 @@ onUserNamespaceChange(() => {
 })
 if (typeof document !== 'undefined') {
   listen(window, 'pagehide', () => cache?.rescue())
-  listen(window, 'storage', (event) => cache?.joinCrossedWrite(event))
+  listen(window, 'storage', (event) => {
+    cache?.followOtherTab(event)
+    cloud?.followOtherTab(event)
+  })
   listen(document, 'visibilitychange', () => document.hidden && cache?.rescue())
 }
 

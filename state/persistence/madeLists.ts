@@ -28,6 +28,8 @@ export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
   'agent-skills-storage',
   'dragon-watch-store',
   ...SCRIPT_LIBRARY_KEYS,
+  // Names the backtest settings that the user has made. One without a value means nothing, so too many do no harm.
+  'explicitBacktestConfigFields',
 ])
 
 /** It says which first steps are done, and a step that is done on one device is done. */

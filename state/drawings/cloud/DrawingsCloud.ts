@@ -15,6 +15,7 @@ import { drawingSymbolKey } from '#state/drawings/drawingKeys.ts'
 import type { DrawingListState } from '#state/drawings/DrawingsState.ts'
 import { expireDrawingTombstones, keepTombstones } from '#state/drawings/editing/tombstones.ts'
 import { describeNamespace, isAnonymousNamespace, type NamespaceContext } from '#state/persistence/namespaces.ts'
+import { cachedRevisionsEntry, readCachedRevisions } from '#state/drawings/storage/syncedLists.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { UnansweredUploads, withUpload } from '#state/sync/UnansweredUploads.ts'
 import { DrawingLedger, type LedgerHost } from './DrawingLedger.ts'
@@ -109,6 +110,14 @@ export class DrawingsCloud {
       else if (this.isCurrent) log.warn(`从 API 加载绘图失败（${key}），使用内存数据:`, messageOf(error))
       return false
     }
+  }
+
+  /** Fetches the lists of which another tab has brought a newer revision to this device. */
+  followOtherTab({ key: entryName }: StorageEvent): void {
+    const { ledger } = this
+    if (entryName !== cachedRevisionsEntry(ledger.namespace)) return
+    const keys = Object.keys(readCachedRevisions(ledger.namespace))
+    for (const key of keys) if (ledger.newerRevisionInCache(key) !== undefined) void this.fetch(key, BACKGROUND)
   }
 
   async loadAll(isWanted: () => boolean): Promise<void> {

@@ -9,7 +9,7 @@ import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { NO_DRAWINGS, readDrawingsMap, type DrawingsMap } from '#state/drawings/drawingKeys.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
-import type { NamespaceContext } from '#state/persistence/namespaces.ts'
+import { isAnonymousNamespace, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { readStoredJson, removeStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 
@@ -78,18 +78,27 @@ export class DrawingsCache {
   }
 
   /**
+   * Takes in what a guest's other tab has written, or in a detached chart window the main one. The tabs of an account
+   * follow one another through the cloud: taken from here, a line that its tab has not sent yet would look deleted as
+   * soon as this tab pulls the cloud's list.
+   */
+  followOtherTab({ key: entryName, oldValue, newValue }: StorageEvent): void {
+    if (entryName !== KEY_PREFIX + persistenceManager.getNamespacedKey(DRAWINGS_CACHE_KEY)) return
+    const stored = persistenceManager.loadShadow(DRAWINGS_CACHE_KEY)
+    if (this.lastWritten && isSameJson(stored, this.lastWritten))
+      this.joinCrossedWrite(fieldsOf(parseJson(oldValue ?? '')), readDrawingsMap(fieldsOf(parseJson(newValue ?? ''))))
+    else if (isDetachedChartWindow() || isAnonymousNamespace(this.context.namespace))
+      this.takeIn(readDrawingsMap(fieldsOf(stored)))
+  }
+
+  /**
    * Tabs learn of each other's writes a moment late. When this tab's own map is the stored one as it hears of another's,
    * it has written over that one unseen. It takes in the other's new drawings, which would else count as deleted.
    */
-  joinCrossedWrite({ key: entryName, oldValue, newValue }: StorageEvent): void {
-    if (entryName !== KEY_PREFIX + persistenceManager.getNamespacedKey(DRAWINGS_CACHE_KEY)) return
-    if (isDetachedChartWindow()) return this.followMainWindow(newValue)
-    if (!this.lastWritten) return
-    if (!isSameJson(persistenceManager.loadShadow(DRAWINGS_CACHE_KEY), this.lastWritten)) return
-    const before = fieldsOf(parseJson(oldValue ?? ''))
-    const written = fieldsOf(this.lastWritten)
-    for (const [key, theirs] of Object.entries(readDrawingsMap(fieldsOf(parseJson(newValue ?? ''))))) {
-      const known = new Set([before[key], written[key]].flatMap((list) => readDrawingRecords(list).map(({ id }) => id)))
+  private joinCrossedWrite(before: Record<string, unknown>, written: DrawingsMap): void {
+    const own = fieldsOf(this.lastWritten)
+    for (const [key, theirs] of Object.entries(written)) {
+      const known = new Set([before[key], own[key]].flatMap((list) => readDrawingRecords(list).map(({ id }) => id)))
       const upserts = theirs.filter(({ id }) => !known.has(id))
       if (upserts.length === 0) continue
       const joined = applyDrawingChanges(this.unwritten.get(key) ?? this.baseOf(key), { upserts, deletedIds: [] })
@@ -98,9 +107,9 @@ export class DrawingsCache {
     }
   }
 
-  /** What was drawn in this window stays on top of the main window's list, which will have it too in the end. */
-  private followMainWindow(newValue: string | null): void {
-    for (const [key, theirs] of Object.entries(readDrawingsMap(fieldsOf(parseJson(newValue ?? ''))))) {
+  /** What was drawn here and is not written yet stays on top of the stored list, which will have it too in the end. */
+  private takeIn(stored: DrawingsMap): void {
+    for (const [key, theirs] of Object.entries(stored)) {
       const base = this.baseOf(key)
       if (isSameJson(base, theirs)) continue
       const merged = mergeDrawingsThreeWay(base, this.unwritten.get(key) ?? base, theirs)

@@ -3,9 +3,15 @@
 // A revision is noted only after the cache has been written.
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
+import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
+import { nameOf } from '#state/persistence/SyncCopies.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 
 const BASELINES_KEY = 'drawing-baselines'
+
+export function cachedRevisionsEntry(namespace: string): string {
+  return nameOf(KEY_PREFIX, { namespace, key: BASELINES_KEY })
+}
 
 export function readCachedRevisions(namespace: string): Record<string, number> {
   return readRevisions(readStoredJson(BASELINES_KEY, undefined, namespace))
