@@ -150,8 +150,7 @@ test.each([
 
 test('the draft of a script that was removed comes back as unsaved text', async () => {
   const scriptId = (await add('Removed')).id.replace('custom:', '')
-  store().setCurrentScriptId(scriptId)
-  store().setCurrentCode('Removed')
+  store().openInEditor({ code: 'Removed', scriptId })
   StrategyCatalog.removeScript(`custom:${scriptId}`)
   await reload()
   store().setCurrentCode('written since')

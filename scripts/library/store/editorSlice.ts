@@ -55,13 +55,6 @@ export function editorSlice({ get, set, save }: ScriptSlice) {
       set({ ...content, loadedTemplateName: templateName, parseErrors: [] })
       scheduleDraft()
     },
-
-    /** The draft follows, or after a reload one script's text would be saved over another's. */
-    setCurrentScriptId(currentScriptId: string | null): void {
-      if (currentScriptId === get().currentScriptId) return
-      set({ currentScriptId })
-      scheduleDraft()
-    },
   }
 }
 

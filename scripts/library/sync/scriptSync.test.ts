@@ -11,6 +11,7 @@ import { noAnswer, refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { TestDevice } from '#state/persistence/storage.testing.ts'
+import { cloudSync } from '#state/sync/CloudSync.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
 
 const ROUTE = 'scripts/sync'
@@ -51,6 +52,22 @@ async function openDevices() {
   await use(0)
   return { account, page, use }
 }
+
+test('a backtest setting made on one device counts on another that had stored other settings before', async () => {
+  const { account, page } = await openDevices()
+  const backtestConfig = { initialCapital: 50_000 }
+  store().setBacktestSettings({ backtestConfig, explicitBacktestConfigFields: ['initialCapital'] })
+  await cloudSync.pushToCloud()
+  const other = new TestDevice()
+  const stored = { __data: ['commission'], __updatedAt: Date.now() + 60_000 }
+  other.seed(account.id, { explicitBacktestConfigFields: stored })
+  await page.reload(other)
+  await loadPersistedScripts()
+  expect(store()).toMatchObject({
+    backtestConfig,
+    explicitBacktestConfigFields: expect.arrayContaining(['initialCapital']),
+  })
+})
 
 test('a script reaches the other device, and when both change it both texts survive', async () => {
   const { use } = await openDevices()

@@ -76,7 +76,7 @@ test.each([
 
 test.each([
   { name: 'narrower dates', change: () => store().setBacktestWindow('1y'), isCurrent: true },
-  { name: 'saving the script', change: () => store().setCurrentScriptId('saved'), isCurrent: true },
+  { name: 'saving the script', change: () => useScriptStore.setState({ currentScriptId: 'saved' }), isCurrent: true },
   { name: 'wider dates', change: () => store().setBacktestWindow('all'), isCurrent: false },
   {
     name: 'another direction',
