@@ -209,9 +209,11 @@ function Versions({
   if (!versions) return <p className="alert-row__note">{t('panelExtras.alertCloud.readingVersions')}</p>
   if (versions === 'failed') return <p className="alert-row__note">{t('alertsPanel.loadFailed')}</p>
   if (versions.length === 0) return <p className="alert-row__note">{t('panelExtras.alertCloud.noVersions')}</p>
+  // Two versions may differ in nothing but their message, which the service has as their name.
+  const nameOf = (name: string) => ruleNameOf({ code: rule.symbol, name })
   return (
     <ul className="alerts-panel__list">
-      {versions.map(({ version, activatedAt, snapshot }) => (
+      {versions.map(({ version, activatedAt, name, snapshot }) => (
         <li key={version} className="alert-row__facts alert-row__version">
           <p className="alert-row__note">
             {version === ruleVersion
@@ -219,6 +221,7 @@ function Versions({
               : t('panelExtras.alertCloud.versionLabel', { version })}
             {` · ${formatShortDateTime(activatedAt)}`}
             <span>{alertSentence(cloudRuleToAlertFields(snapshot) ?? {}, t)}</span>
+            {nameOf(name) !== nameOf('') && <span>{name}</span>}
           </p>
           {version !== ruleVersion && !rule.deletedAt && (
             <Button size="sm" variant="secondary" disabled={busy !== false} onClick={() => onRestore(version)}>

@@ -82,6 +82,8 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
     state.notifications.find(({ triggerEventId }) => triggerEventId === hit.id),
   )
   const alert = findAlert(hit.alertId)
+  /** The rule as it was at the hit, unless somebody has edited it since. */
+  const rule = alert?.ruleVersion === version ? alert : undefined
   const name = ruleNameOf(alert ?? { code: symbol, name: '' })
   const context = alertTriggerFromHit(hit)
   const deliveries = [
@@ -114,8 +116,8 @@ function HitCard({ hit }: { hit: CloudAlertTriggerEvent }) {
           {formatShortDateTime(triggeredAt)}
         </time>
       </div>
-      {alert?.ruleVersion === version && <p className="alert-row__note">{alertSentence(alert, t)}</p>}
-      {alert?.message && <p className="alert-row__note">{alert.message}</p>}
+      {rule && <p className="alert-row__note">{alertSentence(rule, t)}</p>}
+      {rule?.message && <p className="alert-row__note">{rule.message}</p>}
       <div className="alert-row__facts">
         <p className="alert-row__note">{facts.filter(Boolean).join(' · ')}</p>
         {notification && !notification.read && (

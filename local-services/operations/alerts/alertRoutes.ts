@@ -137,5 +137,6 @@ function restoreVersion(book: RuleBook, { params, body }: SignedInCall) {
 }
 
 function describeVersion({ id, version, activatedAt, content }: StoredVersion): AlertRuleVersion {
-  return { id, version, activatedAt: new Date(activatedAt).toISOString(), snapshot: snapshotOf(content) }
+  const { name } = content
+  return { id, version, activatedAt: new Date(activatedAt).toISOString(), name, snapshot: snapshotOf(content) }
 }

@@ -120,6 +120,8 @@ export interface AlertRuleVersion {
   id: string
   version: number
   activatedAt: string
+  /** Like that of the rule's content. */
+  name: string
   snapshot: CloudAlertRuleSnapshot
 }
 
