@@ -87,7 +87,7 @@ const STARTS: (() => unknown)[] = [
   beginWaitForFirstBars,
   () => afterFirstBars().then(() => importUntilLoaded(loadAllTexts)),
   startChartLayers,
-  inMainWindow(startScriptLibraryLater),
+  startScriptLibraryLater,
   startWorkspaceUpkeep,
   inMainWindow(startReviewSync),
   startWyckoffBundleSync,

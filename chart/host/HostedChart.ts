@@ -3,7 +3,7 @@ import { createStore } from 'zustand'
 import { ChartController } from '#chart/engine/ChartController.ts'
 import type { ContextMenuRequest } from '#chart/engine/ChartControllerOptions.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
-import { Owner, type Releasable } from '#packages/core/lifetime/Owner.ts'
+import { Owner, type Releasable, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -15,6 +15,7 @@ import { currentChartTheme } from './controller/followWorkspace.ts'
 import type { DrawingEditor } from './drawings/DrawingEditor.ts'
 import { LegendRefresh } from './legend/ChartLegendStore.ts'
 import { createMarksSource } from './marksSource.ts'
+import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import { chartSyncManager } from './linking/ChartSyncManager.ts'
 import { addMountedChart } from './linking/mountedCharts.ts'
 
@@ -93,6 +94,7 @@ export class HostedChart extends Owner {
     chartSyncManager.register(this.chartId, this.controller)
     this.own(() => chartSyncManager.unregister(this.chartId))
     this.own(addMountedChart(this))
+    this.own(forgetPointerOf(this.chartIndex))
     this.noticeChanges()
     log.info(`${this.chartId} ChartController 已创建`)
     this.own(() => log.info(`${this.chartId} ChartController 已销毁`))
@@ -115,6 +117,14 @@ export class HostedChart extends Owner {
     this.noticedBarsVersion = version
     this.barsChanged.emit()
     this.legend.refresh()
+  }
+}
+
+/** An engine that goes while the pointer is over it reports no end of that. */
+function forgetPointerOf(chartIndex: number): Release {
+  return () => {
+    const { mousePosition, setMousePosition } = useMousePositionStore.getState()
+    if (mousePosition?.chartIndex === chartIndex) setMousePosition(null)
   }
 }
 

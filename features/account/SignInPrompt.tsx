@@ -1,6 +1,7 @@
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import { requestLogin } from './requestLogin.ts'
 
 interface SignInPromptProps {
@@ -19,10 +20,12 @@ export function SignInPrompt({ icon, actionLabel, ...texts }: SignInPromptProps)
     <EmptyState
       {...texts}
       icon={<Icon icon={icon} size="lg" />}
-      action={{
-        label: actionLabel ?? t('shellUi.userStatus.login'),
-        onClick: () => requestLogin('account', { thenBack: true }),
-      }}
+      action={
+        hasPagePart('account-dialog') && {
+          label: actionLabel ?? t('shellUi.userStatus.login'),
+          onClick: () => requestLogin('account', { thenBack: true }),
+        }
+      }
     />
   )
 }

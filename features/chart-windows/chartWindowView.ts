@@ -22,6 +22,10 @@ interface ChartWindowUi {
   watchlistOpen: boolean
   /** The window's place among the open ones, from 1. */
   slot: { index: number; limit: number } | null
+  /** The scripts on its chart. Until they have loaded, those that the host has kept; a new window has none to keep. */
+  scriptIds: string[] | undefined
+  /** How many of them are indicators. */
+  scriptCount: number
   /** The window shows what the host has kept for it, so from now on the host may hear what it shows. */
   isRestored: boolean
 }
@@ -30,6 +34,8 @@ export const chartWindowUiStore = create<ChartWindowUi>(() => ({
   pinned: false,
   watchlistOpen: true,
   slot: null,
+  scriptIds: undefined,
+  scriptCount: 0,
   isRestored: false,
 }))
 
@@ -44,10 +50,10 @@ export function isChartWindow(): boolean {
 export async function restoreChartWindowView(): Promise<void> {
   const init = await getDesktopBridge().chartWindowInit?.(currentUserId())
   if (!init || isIpcErrorReply(init)) return
-  const { pinned, watchlistOpen, index, limit, watchlist } = init
+  const { pinned, watchlistOpen, index, limit, watchlist, scriptIds } = init
   if (watchlist) applyChartWatchlistSnapshot(watchlist)
   applyChartWindowView(init)
-  chartWindowUiStore.setState({ pinned, watchlistOpen, slot: { index, limit }, isRestored: true })
+  chartWindowUiStore.setState({ pinned, watchlistOpen, slot: { index, limit }, scriptIds, isRestored: true })
 }
 
 /** Runs what a chart window owes to the host and the main window, as long as its chart is shown. */
@@ -60,8 +66,6 @@ export function useChartWindowView(): void {
 
 function applyChartWindowView({ symbol, timeframe, indicators }: ChartWindowInit): void {
   if (symbol) setChartOnlySymbol(resolveWatchlistEntry(symbol))
-  // The window has one chart, whatever the workspace shows in the main window.
-  useAppStore.setState({ chartLayout: { rows: 1, cols: 1 }, activeChartIndex: 0 })
   const workspace = useAppStore.getState()
   if (timeframe) workspace.setTimeframe(timeframe)
   // The window has reported them from its own workspace.
@@ -71,7 +75,7 @@ function applyChartWindowView({ symbol, timeframe, indicators }: ChartWindowInit
 function reportChanges(): Release {
   const report = () => {
     const { currentSymbol, timeframe, indicators } = useAppStore.getState()
-    const { pinned, watchlistOpen, isRestored } = chartWindowUiStore.getState()
+    const { pinned, watchlistOpen, scriptIds, isRestored } = chartWindowUiStore.getState()
     if (!isRestored) return
     const symbol = currentSymbol && toChartWindowSymbol(currentSymbol)
     getDesktopBridge().chartWindowReportView?.({
@@ -80,6 +84,7 @@ function reportChanges(): Release {
       indicators,
       pinned,
       watchlistOpen,
+      ...(scriptIds && { scriptIds }),
     })
   }
   report()

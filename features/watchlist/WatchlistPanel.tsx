@@ -10,6 +10,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useStateOf } from '#app/kit/useStateOf.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
 import { DailyBriefEntry } from '#features/daily-brief/DailyBriefEntry.tsx'
 import { requestLogin } from '#features/account/requestLogin.ts'
@@ -64,7 +65,7 @@ type OpenDialog = { kind: 'import' } | { kind: 'name'; group: WatchlistGroup | u
 
 /** The panel beside the workbench's active chart. It is mounted only while it shows. */
 export function WatchlistPane() {
-  const showsHoldings = useAppStore((state) => state.watchlistActiveGroup === HOLDINGS_TAB)
+  const showsHoldings = useAppStore((state) => isHoldingsTab(state.watchlistActiveGroup))
   return (
     <WatchlistPanel
       controller={useWatchlistController({ enabled: !showsHoldings })}
@@ -78,6 +79,7 @@ export function WatchlistPane() {
 export function WatchlistPanel({ controller, openStockPicker, ...chart }: WatchlistPanelProps) {
   const { t } = useI18n()
   const { watchlist, watchlistGroups, activeGroup, resonance } = controller
+  const showsHoldings = isHoldingsTab(controller.watchlistActiveGroup)
   const [dialog, setDialog] = useStateOf<OpenDialog | null>(
     useAuthStore((auth) => auth.user?.id),
     null,
@@ -92,13 +94,13 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
   const tabs = (
     <WatchlistGroupTabs
       groups={groups}
-      activeGroup={controller.watchlistActiveGroup === HOLDINGS_TAB ? HOLDINGS_TAB : activeGroup}
+      activeGroup={showsHoldings ? HOLDINGS_TAB : activeGroup}
       countOf={countOf}
       onChange={controller.setActiveGroup}
     />
   )
 
-  if (controller.watchlistActiveGroup === HOLDINGS_TAB) {
+  if (showsHoldings) {
     return (
       <div className="watchlist">
         <PanelHeader title={t('rightPanel.watchlist.title')} />
@@ -164,6 +166,11 @@ export function WatchlistPanel({ controller, openStockPicker, ...chart }: Watchl
   )
 }
 
+/** The stored tab may be one that this page doesn't have. */
+function isHoldingsTab(activeGroup: string): boolean {
+  return activeGroup === HOLDINGS_TAB && hasPagePart('holdings')
+}
+
 /** Adds the chart's instrument with one press, while the list lacks it. */
 function WatchCurrentButton({ watchlist, stock }: { watchlist: readonly StockInfo[]; stock: StockInfo | null }) {
   const { t } = useI18n()
@@ -202,7 +209,11 @@ function StatusLines({ controller }: { controller: WatchlistController }) {
           )}
         </div>
       ) : (
-        <StatusLine action={{ label: t('rightPanel.watchlist.signIn'), onClick: () => requestLogin() }}>
+        <StatusLine
+          action={
+            hasPagePart('account-dialog') && { label: t('rightPanel.watchlist.signIn'), onClick: () => requestLogin() }
+          }
+        >
           {t('rightPanel.watchlist.signInForPrices')}
         </StatusLine>
       )}

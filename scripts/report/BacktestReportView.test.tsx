@@ -48,6 +48,7 @@ test('custom dates narrow the whole report, and dates that make no window leave 
 
   await page.getByRole('button', { name: 'Custom' }).click()
   expect(setRange).toHaveBeenCalledWith({
+    chartIndex: 0,
     startTime: Date.parse('2024-01-01T00:00+08:00'),
     endTime: Date.parse('2024-01-08T23:59:59.999+08:00'),
   })
@@ -100,7 +101,7 @@ test('a row takes the chart to its entry, and its button only shows the fills', 
   await page.getByRole('row', { name: 'Trade 2, show' }).click()
   await exit.click()
   expect(scrollToBar.mock.calls.flat()).toMatchObject([
-    { time: Date.parse('2024-01-04T00:00+08:00'), flashDirection: 'bullish' },
+    { chartIndex: 0, time: Date.parse('2024-01-04T00:00+08:00'), flashDirection: 'bullish' },
     { time: Date.parse('2024-01-06T00:00+08:00'), flashDirection: 'bearish' },
   ])
 })

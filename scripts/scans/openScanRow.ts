@@ -13,6 +13,8 @@ import { isAdjustedOtherwise, runInStudio, type StudioRunOrder } from '#scripts/
 import { captureChart, STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { studioScriptOf } from '#scripts/studio/studioCommands.ts'
 import type { KlineAdjust } from '#state/preferences/useChartPreferencesStore.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
 import type { ScannedSpan } from './scanResults.ts'
 
 interface ScannedRun extends ScannedSpan {
@@ -52,13 +54,24 @@ export function buildScanApplyConfig(run: ScannedRun): Omit<StudioRunOrder, 'scr
   }
 }
 
-/** Whether the scan saw a bar that the main chart's replay has not shown yet. */
+/**
+ * The time up to which a scan may know the market: that of the main chart's replay for every instrument, and that of
+ * another chart's replay for the instrument which it shows.
+ */
+export function scanCutoffOf(stock: StockInfo, state = useAppStore.getState()): number | undefined {
+  const { replayChartIndex } = state
+  if (replayChartIndex === null) return undefined
+  const isBound = replayChartIndex === STUDIO_CHART_INDEX || isReplayed(state, stock)
+  return isBound ? replayCutoffOf(replayChartIndex, state) : undefined
+}
+
+/** Whether the scan saw a bar that a replay has not shown yet. */
 export function isAheadOfReplay({
   stock,
   timeFrame,
   actualEndMS,
 }: Pick<ScannedRun, 'stock' | 'timeFrame' | 'actualEndMS'>) {
-  const cutoff = replayCutoffOf(STUDIO_CHART_INDEX)
+  const cutoff = scanCutoffOf(stock)
   return cutoff !== undefined && closeTimesOf({ symbol: stock, timeframe: timeFrame })(actualEndMS) > cutoff
 }
 
@@ -67,7 +80,6 @@ export function isAheadOfReplay({
  * unasked. The row of another instrument is no such case: going there leaves the replay as any change of instrument does.
  */
 function isBarredByReplay(run: ScannedRun): boolean {
-  if (replayCutoffOf(STUDIO_CHART_INDEX) === undefined || !isSameInstrument(captureChart().symbol, run.stock))
-    return false
+  if (scanCutoffOf(run.stock) === undefined || !isSameInstrument(captureChart().symbol, run.stock)) return false
   return isAheadOfReplay(run) || isAdjustedOtherwise(buildScanApplyConfig(run))
 }

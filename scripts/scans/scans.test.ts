@@ -243,6 +243,15 @@ describe('in a replay', () => {
     expect([rank()!.actualEndDate, cross()!.rangeEndDate]).toEqual([endDate, endDate])
   })
 
+  test('of another chart, both scans end with what it has shown of the same instrument', async () => {
+    offer({ Fast: follows(5) })
+    replayAt('2023-05-17')
+    useAppStore.setState({ replayChartIndex: 1, replayCursorTime: Date.parse('2023-05-17T00:00+08:00') })
+    await handleRankStrategies()
+    await handleTriggerCompute(KEYS.slice(1, 2))
+    expect([rank()!.actualEndDate, cross()!.rangeEndDate]).toEqual(['2023-05-17', expect.stringMatching(/2023-0[6-9]/)])
+  })
+
   test('a ranking of later bars is not shown unasked, and its row says why it does not open', async () => {
     offer({ Fast: follows(5) })
     await handleRankStrategies()

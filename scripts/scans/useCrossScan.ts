@@ -2,20 +2,18 @@
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { replayCutoffOf } from '#chart/host/replay/shownSession.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useStrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { backtestSettingsOf, type BacktestSettings } from '#scripts/run/BacktestReport.ts'
-import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { followBusyWork } from '#services/BusyWorkRegistry.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { isInWatchlistGroup, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS, type WatchlistSlice } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isAheadOfReplay } from './openScanRow.ts'
+import { isAheadOfReplay, scanCutoffOf } from './openScanRow.ts'
 import { CROSS_SCAN_KEY, loadPersistedCrossScan, persistScan, type PersistedCrossScan } from './persistedScans.ts'
 import { loadScanBars, runScan, type ScanRow } from './runScan.ts'
 import {
@@ -132,12 +130,12 @@ export async function handleTriggerCompute(keys: readonly string[] = get().resul
   const scan = (running = new AbortController())
   const { signal } = scan
   const resultBefore = get().result
-  const replayCutoff = replayCutoffOf(STUDIO_CHART_INDEX)
+  const workspace = useAppStore.getState()
   const spans: ScannedSpan[] = []
   set({ crossScanComputing: true, crossScanComputeProgress: 0, showCrossScanConfig: false, showCrossScanPanel: true })
 
   async function loadBars(stock: StockInfo) {
-    const scanned = await loadScanBars(stock, choices, { replayCutoff, signal })
+    const scanned = await loadScanBars(stock, choices, { replayCutoff: scanCutoffOf(stock, workspace), signal })
     if (scanned.ok) spans.push(scanned.span)
     return scanned
   }

@@ -2,7 +2,6 @@
 import { create } from 'zustand'
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
-import { replayCutoffOf } from '#chart/host/replay/shownSession.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -16,7 +15,7 @@ import { onUserNamespaceChange, persistenceManager } from '#state/persistence/Pe
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { followedStock } from '#state/workspace/symbols/chartSlots.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
-import { isAheadOfReplay } from './openScanRow.ts'
+import { isAheadOfReplay, scanCutoffOf } from './openScanRow.ts'
 import { loadPersistedSingleRank, persistScan, SINGLE_RANK_KEY, type PersistedSingleRank } from './persistedScans.ts'
 import { loadScanBars, runScan, type ScanBarsOutcome, type ScanRow } from './runScan.ts'
 import {
@@ -130,7 +129,7 @@ export async function handleRankStrategies(): Promise<void> {
   recordFirstRunAction('try-reverse')
   set({ rankRunning: true, rankRunningStock: stock, rankProgress: 0, showRankConfig: false, showRankPanel: true })
   try {
-    const scanned = await loadScanBars(stock, choices, { replayCutoff: replayCutoffOf(STUDIO_CHART_INDEX), signal })
+    const scanned = await loadScanBars(stock, choices, { replayCutoff: scanCutoffOf(stock), signal })
     if (signal.aborted) return
     if (!isCurrentStock(stock)) return void notify.warning(t('scriptStudio.hooks.symbolSwitchedCancel'))
     if (!scanned.ok) return refuse(scanned)

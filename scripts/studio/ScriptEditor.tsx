@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useRef, useState, type CSSProperties } from 'react'
-import { create } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
@@ -7,7 +6,6 @@ import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { InlineNotice } from '#app/kit/status/InlineNotice.tsx'
 import { LoadingFallback } from '#app/kit/status/placeholders/LoadingFallback.tsx'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
-import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { useScriptCodeEditor } from '#scripts/editor/useScriptCodeEditor.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -25,27 +23,24 @@ import { CompatibilityBanner, ScriptStatusBar } from './ScriptFooter.tsx'
 import { ScriptPanelBody } from './ScriptPanelBody.tsx'
 import { registerScriptEditorController } from './scriptEditorController.ts'
 import { RunConfigDialog } from './settings/RunConfigDialog.tsx'
+import { setStudioHeight, STUDIO_HEIGHT_LIMITS, useStudioHeight } from './studioHeight.ts'
 import { useEditorChecks } from './useEditorChecks.ts'
 import './ScriptEditor.css'
 
 /** The studio's share of the height that it has together with the charts. */
-const HEIGHT = { initial: 0.5, initialOnPhone: 0.65, min: 0.2, max: 0.8 }
+const HEIGHT = { initial: 0.5, initialOnPhone: 0.65, ...STUDIO_HEIGHT_LIMITS }
 const IMPORT_LINE = /^[ \t]*import\s/m
 
 const CodeEditorModal = lazyWithRetry(() => import('./modal/CodeEditorModal.tsx'), 'CodeEditorModal', {
   displayKey: 'scriptStudio.codeModal.titleAria',
 })
 
-/** The studio comes back as high as it was left. */
-const useHeightRatio = create<number | null>(() => null)
-onStartFresh(() => useHeightRatio.setState(null, true))
-
 /** The script studio: the panel under the charts in which one script is edited, run and judged. */
 export function ScriptEditor() {
   const { t } = useI18n()
   const kind = useEditorScriptKind()
   const isPhone = usePhoneLayout()
-  const heightRatio = useHeightRatio() ?? (isPhone ? HEIGHT.initialOnPhone : HEIGHT.initial)
+  const heightRatio = useStudioHeight() ?? (isPhone ? HEIGHT.initialOnPhone : HEIGHT.initial)
   const [isCodeModalOpen, setCodeModalOpen] = useState(false)
   const openCodeModal = useCallback(() => setCodeModalOpen(true), [])
   const [isEditingSettings, setEditingSettings] = useState(false)
@@ -94,7 +89,7 @@ export function ScriptEditor() {
         whole=".workbench__center"
         ratio={heightRatio}
         limits={HEIGHT}
-        onChange={(ratio) => useHeightRatio.setState(ratio, true)}
+        onChange={setStudioHeight}
       />
       <StudioActionBar {...runControls} onOpenCodeModal={openCodeModal} onAddToChart={() => void addToChart()} />
       <ImportWarning />

@@ -144,8 +144,13 @@ function followOtherTab({ key: changedName, newValue }: StorageEvent): void {
 }
 
 function followKey(key: string): void {
-  if (FOLLOWED_KEYS.has(key)) announceCloudWrite(key)
+  if (isFollowed(key)) announceCloudWrite(key)
   else missedKeys.add(key)
+}
+
+/** The main window alone has the switch that links the charts of all windows. */
+function isFollowed(key: string): boolean {
+  return FOLLOWED_KEYS.has(key) || (key === 'chartSyncEnabled' && isDetachedChartWindow())
 }
 
 /**
@@ -205,7 +210,7 @@ async function syncWatchlist(): Promise<void> {
 }
 
 function reloadKey(key: string): void {
-  if (!FOLLOWED_KEYS.has(key)) return
+  if (!isFollowed(key)) return
   const field = APP_STORE_PERSISTED_KEYS.find((candidate) => candidate === key)
   reload(key, field ? reloadAppStoreKeys([field]) : refreshUserStores([key]))
 }

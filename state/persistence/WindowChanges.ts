@@ -5,13 +5,14 @@ import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { VIEW_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
+import { MADE_LIST_KEYS } from './madeLists.ts'
 import { KEY_PREFIX, type PageEntries } from './adapters/PageEntries.ts'
 
 const ENTRY_PREFIX = `${KEY_PREFIX}window-change:`
 
-/** What a chart window shows is its own. The desktop host keeps that for it. */
+/** What a chart window shows is its own, and the desktop host keeps that for it. What people have made belongs to all. */
 export const KEYS_OF_CHART_WINDOW: ReadonlySet<string> = new Set([
-  ...VIEW_STORE_KEYS,
+  ...[...VIEW_STORE_KEYS].filter((key) => !MADE_LIST_KEYS.has(key)),
   'indicators',
   'subPanelHeightRatios',
   'activeScriptIds',

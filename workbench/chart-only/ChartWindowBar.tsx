@@ -5,6 +5,7 @@ import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
 import { RowControl } from '#workbench/controls/RowControl.tsx'
 import { useMediaQueryMatch } from '#workbench/controls/useMediaQueryMatch.ts'
 import type { ControlRow, MenuButtonRow } from '#workbench/places/rows.ts'
+import { useChartLinking } from '#workbench/grid/ChartGrid.tsx'
 import { WindowControls } from '#workbench/title-bar/WindowControls.tsx'
 import { InstrumentButton } from '#workbench/toolbar/InstrumentButton.tsx'
 import { PinnedTimeframes, shortLabelOf, TIMEFRAME_MENU_ROW } from '#workbench/toolbar/timeframes/PinnedTimeframes.tsx'
@@ -24,6 +25,7 @@ const COMPACT_TIMEFRAMES: MenuButtonRow = {
 /** Title bar and toolbar of a chart window in one. Account, notices and settings belong to the main window. */
 export function ChartWindowBar() {
   useChartWindowView()
+  useChartLinking()
   const { t } = useI18n()
   const slot = chartWindowUiStore((state) => state.slot)
   const isCompact = useMediaQueryMatch(COMPACT)

@@ -4,7 +4,9 @@ import { t } from '#app/i18n/i18n.ts'
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { chartWindowUiStore } from '#features/chart-windows/chartWindowView.ts'
 import { flushChartWindowDrawings } from '#features/chart-windows/drawingsReporter.ts'
+import { CATALOG_INDICATORS } from '#packages/core/indicators/indicatorMeta.ts'
 import type { ShortcutId } from '#packages/core/shortcuts/shortcutTable.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { ACTIONS } from '#workbench/places/actions.ts'
 import { MODALS } from '#workbench/places/modals.ts'
@@ -83,9 +85,16 @@ function dock(): void {
 }
 
 function useIndicatorFace(): Face {
-  const count = useAppStore(({ indicators }) => indicators.filter(({ visible }) => visible !== false).length)
+  const scriptCount = chartWindowUiStore((state) => state.scriptCount)
+  const count = useAppStore(countChartIndicators) + scriptCount
   const isDisabled = useIsCallAuction()
   return { count, isDisabled, ...(isDisabled && { tooltip: t('toolbar.topbar.callAuctionNoIndicator') }) }
+}
+
+/** As the picker counts them: hidden ones too, and none of the analyses, which have a menu of their own. */
+function countChartIndicators({ indicators, chartSettings }: AppState): number {
+  const isOnChart = ({ type }: { type: string }) => indicators.some((indicator) => indicator.type === type)
+  return CATALOG_INDICATORS.filter(isOnChart).length + (chartSettings.showVolume ? 1 : 0)
 }
 
 function useResearchFace(): Face {

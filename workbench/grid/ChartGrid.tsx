@@ -42,8 +42,7 @@ export function ChartGrid() {
   const cellKeys = useCellKeys(count, layout.cols)
   const builtCharts = useBuiltCharts(indices, activeChartIndex)
 
-  const isLinked = useAppStore((state) => state.chartSyncEnabled)
-  useEffect(() => chartSyncManager.setEnabled(isLinked), [isLinked])
+  useChartLinking()
   // The status bar shows the zoom of the active chart, which reports it only when it draws.
   useEffect(() => chartSyncManager.controllerOf(chartIdOf(activeChartIndex))?.syncZoomPercent(), [activeChartIndex])
 
@@ -79,6 +78,12 @@ export function ChartGrid() {
       )}
     </div>
   )
+}
+
+/** Links the page's charts with each other, and with those of the other windows, while the user wants that. */
+export function useChartLinking(): void {
+  const isLinked = useAppStore((state) => state.chartSyncEnabled)
+  useEffect(() => chartSyncManager.setEnabled(isLinked), [isLinked])
 }
 
 /**

@@ -16,9 +16,11 @@ import { hasTeachVideos } from '#features/education/videos/teachVideoScreen.ts'
 import { closeReviewLater, openReviewLater, REVIEW_WINDOW_ID } from '#features/review/openReview.ts'
 import { isReviewOpen, useIsReviewOpen } from '#state/review/reviewWindow.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { lazyScreen } from './lazyScreen.tsx'
 import { TEACH_VIDEO_SCREEN } from './modals.ts'
-import type { RailRow } from './rows.ts'
+import type { Face, RailRow } from './rows.ts'
 
 interface RailGroup {
   id: string
@@ -156,6 +158,12 @@ export const RAIL: readonly RailRow[] = [
     labelKey: 'configUi.layout.popoutTooltip',
     titleKey: 'configUi.layout.popoutTooltipDetail',
     icon: PictureInPicture2,
+    useFace: usePopOutFace,
     run: () => void popOutChart(),
   },
 ]
+
+/** The instrument of a training question exists only there. */
+function usePopOutFace(): Face {
+  return { isDisabled: useAppStore(selectCurrentStock) === null }
+}

@@ -1,5 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
-import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { AskAiOptions, AskEntryRoute, AskValues } from './AskAiOptions.ts'
@@ -299,9 +299,8 @@ export function entryRouteFor(
   })
 }
 
-/** A page that shows nothing but a chart has neither the menu of questions nor the agent's panel. */
 export function isAskAiSceneEnabled(scene: string): boolean {
-  return !chartOnlyQuery.isChartOnly && askSceneOf(scene) !== undefined
+  return hasPagePart('agent') && askSceneOf(scene) !== undefined
 }
 
 export function askAiSceneLabel(scene: string): string {

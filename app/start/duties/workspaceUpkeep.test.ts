@@ -3,6 +3,7 @@ import { readChartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { until } from '#services/page.testing.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { deviceWith, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
@@ -32,6 +33,15 @@ test.each([
   await start(stored, search)
   useAuthStore.setState({ isHydrated: true })
   expect(await untilShown()).toBe(shown)
+})
+
+test('a chart tab has one chart of its own, whatever the workbench shows', async () => {
+  const layout = { chartLayout: { rows: 2, cols: 2 }, activeChartIndex: 1 }
+  await start({ ...OWN, ...layout }, '?mode=chart&symbol=ZZZ')
+  useAuthStore.setState({ isHydrated: true })
+  await untilShown()
+  expect(workspace()).toMatchObject({ chartLayout: { rows: 1, cols: 1 }, activeChartIndex: 0 })
+  expect(await persistenceManager.loadMany(Object.keys(layout))).toEqual(layout)
 })
 
 test('a chart window of a user who has signed out no longer opens what its address names', async () => {

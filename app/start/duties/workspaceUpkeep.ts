@@ -21,7 +21,7 @@ import { isLegacyDefaultIndicatorSet } from '#state/workspace/charts/indicatorLi
 import { persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
 import { DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
 import { coerceWorkspaceTimeframes } from '#state/workspace/symbols/coerceWorkspaceTimeframes.ts'
-import { selectChartSymbol, setChartOnlySymbol } from '#state/workspace/symbols/openSymbol.ts'
+import { selectChartSymbol, setChartOnlySymbol, showSingleChart } from '#state/workspace/symbols/openSymbol.ts'
 
 const EMBED_SYMBOL = { text: '600519.SH', name: '贵州茅台' }
 /** Longer than any instrument's identifier. The rest would only fill the title and the requests. */
@@ -78,6 +78,7 @@ function isWorkspaceReady({ isChartOnly, isMarketingEmbed }: ChartOnlyQuery): bo
 }
 
 async function prepareWorkspace(query: ChartOnlyQuery, signal: AbortSignal): Promise<void> {
+  if (query.isChartOnly) showSingleChart()
   if (isDetachedChartWindow()) await restoreChartWindowView()
   // Even without a text this waits a moment, so that the change which made the workspace ready is finished first.
   const asked = await findSymbol(symbolTextOf(query))

@@ -94,3 +94,16 @@ test('a late answer reaches neither the next instrument nor a chart that has gon
   await pass(2 * SETTLE_MS)
   expect(sessionOf('chart-1').freshness).not.toBe('fresh')
 })
+
+test('a replay of the second chart that changes to a shorter timeframe gets bars back to its moment', async () => {
+  await openSecondChart()
+  workspace().setActiveChartIndex(1)
+  await pass(2 * SETTLE_MS)
+  workspace().setReplayMode(true)
+  workspace().setReplayIndex(sessionOf('chart-1').candles.length - 40)
+  const day = sessionOf('chart-1').candles.at(-40)!
+  workspace().setChartSessionTimeframe('chart-1', '5m')
+  await pass(3 * SETTLE_MS)
+  workspace().rebaseReplayToSession('chart-1')
+  expect(workspace()).toMatchObject({ replayCursorTime: day.time + (14 * 60 + 55) * MINUTE_MS })
+})

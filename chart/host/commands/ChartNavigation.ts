@@ -8,6 +8,7 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { NavigationCommands } from './chartCommands.ts'
 
 const PAN_STEP_PX = 50
@@ -40,7 +41,13 @@ export class ChartNavigation extends Owner {
   }
 
   private answer<Name extends keyof NavigationCommands>(name: Name, run: (payload: Payload<Name>) => unknown): void {
-    this.own(eventBus.on(name, (payload) => this.bars.length > 0 && run((payload ?? {}) as Payload<Name>)))
+    this.own(
+      eventBus.on(name, (payload) => {
+        const command: Payload<Name> & { chartIndex?: number } = (payload ?? {}) as Payload<Name>
+        const { chartIndex = useAppStore.getState().activeChartIndex } = command
+        if (chartIndex === this.chart.chartIndex && this.bars.length > 0) run(command)
+      }),
+    )
   }
 
   private pan({ direction, step = PAN_STEP_PX }: Payload<'chart:pan'>): void {

@@ -11,7 +11,7 @@ export interface ChanLunToggle {
   enabled?: boolean
 }
 
-/** The active chart carries them out. */
+/** The active chart carries them out, unless the command names another. */
 export interface NavigationCommands {
   'chart:zoom': { delta?: number }
   /** `step` is in CSS px. */
@@ -19,8 +19,14 @@ export interface NavigationCommands {
   'chart:resetZoom': undefined
   'chart:scrollToLatest': undefined
   'chart:scrollToEarliest': undefined
-  'chart:scrollToBar': { time?: number; barIndex?: number; flashDirection?: PatternDirection; flashColor?: string }
-  'chart:set-range': { startTime: number; endTime: number }
+  'chart:scrollToBar': {
+    time?: number
+    barIndex?: number
+    flashDirection?: PatternDirection
+    flashColor?: string
+    chartIndex?: number
+  }
+  'chart:set-range': { startTime: number; endTime: number; chartIndex?: number }
   'education:highlightPattern': { start: number; end: number; label: string; confidence: number }
 }
 

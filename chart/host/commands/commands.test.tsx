@@ -71,7 +71,7 @@ test.each([
   expect(shows(chart, timeAt(-1))).toBe(true)
 })
 
-test('commands without sense move nothing, and only the active chart answers', async () => {
+test('commands without sense move nothing, and only the active chart answers, or the one that is named', async () => {
   workspace().setChartLayout({ rows: 1, cols: 2 })
   workspace().setChartSymbolAt(1, { ...COIN, code: 'ETH/USDT' })
   const charts = [await mountChart(LOADED), await mountChart(LOADED, { chartIndex: 1, isActive: false })]
@@ -89,6 +89,8 @@ test('commands without sense move nothing, and only the active chart answers', a
   expect(charts.map(shownTimes)).toEqual(before)
   eventBus.emit('chart:scrollToBar', { barIndex: 300 })
   expect(charts.map((chart) => shows(chart, LOADED[300]!.time))).toEqual([true, false])
+  eventBus.emit('chart:scrollToBar', { barIndex: 200, chartIndex: 1 })
+  expect(charts.map((chart) => shows(chart, LOADED[200]!.time))).toEqual([false, true])
   eventBus.emit('chart:scrollToBar', { time: timeAt(-1) + 900 * DAY_MS })
   expect(shows(charts[0]!, timeAt(-1))).toBe(true)
 })

@@ -30,8 +30,10 @@ export function useChanLunToggleEvents(chart: HostedChart): void {
   useChartFeed(chart, answerChanLunEvents)
 }
 
-function answerAsAnyChart({ controller, chartIndex }: HostedChart): Release {
+function answerAsAnyChart(chart: HostedChart): Release {
+  const { controller, chartIndex } = chart
   return releaseAll(
+    new ChartNavigation(chart),
     eventBus.on('app:ui-zoom-change', () => controller.resize()),
     eventBus.on('chart:request-redraw', () => controller.render()),
     eventBus.on('education:clearHighlight', () => clearPatternHighlight(controller)),
@@ -56,7 +58,6 @@ function answerAsActiveChart(chart: HostedChart): Release {
   const zoom = (delta: number) => () => eventBus.emit('chart:zoom', { delta })
   const pan = (direction: 'left' | 'right') => () => eventBus.emit('chart:pan', { direction })
   return releaseAll(
-    new ChartNavigation(chart),
     steer('CHART_ZOOM_IN', { rows: -1 }, zoom(ZOOM_STEPS_PER_KEY)),
     steer('CHART_ZOOM_OUT', { rows: 1 }, zoom(-ZOOM_STEPS_PER_KEY)),
     steer('CHART_PAN_LEFT', { bars: -1 }, pan('left')),

@@ -10,6 +10,7 @@ import type { LateComponent } from '#app/kit/loading/lazyWithRetry.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { ActiveIndicatorRow } from './ActiveIndicatorRow.tsx'
@@ -51,7 +52,7 @@ export function ActiveIndicatorsPanel({ items }: { items: LegendItem[] }) {
             </Button>
           </Tooltip>
         )}
-        {!hasItems && openPicker && (
+        {!hasItems && openPicker && hasPagePart('indicator-picker') && (
           <Tooltip content={t('chartUi.indicator.addToChartHint')}>
             <Button variant="ghost" size="xs" icon={<Icon icon={Plus} size="sm" />} onClick={() => openPicker()}>
               {t('chartUi.indicator.addIndicator')}

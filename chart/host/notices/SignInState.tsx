@@ -2,7 +2,7 @@ import { LogIn } from 'lucide-react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
-import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 interface SignInStateProps {
@@ -15,6 +15,7 @@ interface SignInStateProps {
 export function SignInState(texts: SignInStateProps) {
   const { t } = useI18n()
   const signIn = { label: t('chartUi.intraday.signIn'), onClick: () => useAppStore.getState().openAccountModal() }
-  // A page that was opened for one chart has no dialogs.
-  return <EmptyState {...texts} icon={<Icon icon={LogIn} size="lg" />} action={!chartOnlyQuery.isChartOnly && signIn} />
+  return (
+    <EmptyState {...texts} icon={<Icon icon={LogIn} size="lg" />} action={hasPagePart('account-dialog') && signIn} />
+  )
 }

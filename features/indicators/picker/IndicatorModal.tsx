@@ -8,6 +8,7 @@ import { DialogCloseButton, DialogHeader, DialogTitle } from '#app/kit/dialog/di
 import { FilmButton } from '#app/kit/film/Film.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import { teachVideoCategoryState } from '#features/education/videos/teachVideoScreen.ts'
 import { useDrawnColors } from '#features/indicators/useDrawnColors.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
@@ -148,7 +149,7 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
       </span>
       <div className="indicator-modal__columns">
         <nav className="indicator-modal__categories" aria-label={t('shellUi.mobileIndicator.categoryMenu')}>
-          {CATEGORIES.map(([id, icon]) => (
+          {CATEGORIES.filter(([id]) => id !== 'community' || hasPagePart('community-scripts')).map(([id, icon]) => (
             <PickerCategoryButton
               key={id}
               active={id === category}

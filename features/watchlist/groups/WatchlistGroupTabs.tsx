@@ -8,6 +8,7 @@ import { MenuOrSheet } from '#app/kit/menu/MenuOrSheet.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { TabList } from '#app/kit/tabs/TabList.tsx'
 import { Tab, Tabs } from '#app/kit/tabs/Tabs.tsx'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { ALL_GROUPS, HOLDINGS_TAB } from '#state/watchlist/watchlistSlice.ts'
 import { computeGroupTabOverflow } from './computeGroupTabOverflow.ts'
@@ -25,7 +26,7 @@ interface WatchlistGroupTabsProps {
   onChange: (groupId: string) => void
 }
 
-/** The groups that do not fit fold into a menu, but never the active one. The holdings always have their tab. */
+/** The groups that do not fit fold into a menu, but never the active one. Where a page has the holdings, they always have their tab. */
 export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: WatchlistGroupTabsProps) {
   const { t } = useI18n()
   const rulerRef = useRef<HTMLDivElement>(null)
@@ -36,8 +37,10 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
     const ruler = rulerRef.current!
     const words = [...ruler.children] as HTMLElement[]
     const observer = new ResizeObserver(() => {
-      const [all = 0, holdings = 0, ...widths] = words.map((word) => word.offsetWidth)
-      setMeasured({ availableWidth: ruler.offsetWidth, allTabWidth: all + TAB_GAP_PX + holdings, widths })
+      const widths = words.map((word) => word.offsetWidth)
+      const fixed = widths.splice(0, words.length - groups.length)
+      const allTabWidth = fixed.reduce((sum, width) => sum + TAB_GAP_PX + width, -TAB_GAP_PX)
+      setMeasured({ availableWidth: ruler.offsetWidth, allTabWidth, widths })
     })
     for (const element of [ruler, ...words]) observer.observe(element)
     return () => observer.disconnect()
@@ -51,12 +54,12 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
     activeGroupId: activeGroup,
   })
   const all = { id: ALL_GROUPS, name: t('rightPanel.groups.all') }
-  const holdings = { id: HOLDINGS_TAB, name: t('rightPanel.groups.holdings') }
+  const holdings = hasPagePart('holdings') ? [{ id: HOLDINGS_TAB, name: t('rightPanel.groups.holdings') }] : []
 
   return (
     <div className="group-tabs">
       <div ref={rulerRef} className="group-tabs__ruler" aria-hidden>
-        {[all, holdings, ...groups].map(({ id, name }) => (
+        {[all, ...holdings, ...groups].map(({ id, name }) => (
           <span key={id} className="group-tabs__word">
             {name}
           </span>
@@ -64,7 +67,7 @@ export function WatchlistGroupTabs({ groups, activeGroup, countOf, onChange }: W
       </div>
       <Tabs value={activeGroup} onValueChange={onChange}>
         <TabList aria-label={t('rightPanel.groups.tabsAria')}>
-          {[all, ...groups.filter(({ id }) => visibleIds.includes(id)), holdings].map(({ id, name }) => (
+          {[all, ...groups.filter(({ id }) => visibleIds.includes(id)), ...holdings].map(({ id, name }) => (
             <Tab key={id} value={id} hasPanel={false}>
               <span className="group-tabs__word" title={id === HOLDINGS_TAB ? name : `${name} · ${countOf(id)}`}>
                 {name}

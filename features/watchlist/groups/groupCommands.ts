@@ -2,13 +2,22 @@
 import { t } from '#app/i18n/i18n.ts'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import type { WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
 /** The new group becomes the active one, so that the next additions go there. */
 export function handleCreateGroup(name: string): void {
+  const known = useAppStore.getState().watchlistGroups.map(({ id }) => id)
+  const release = useAppStore.subscribe(activate)
   useAppStore.getState().addWatchlistGroup(name)
-  const { watchlistGroups, setWatchlistActiveGroup } = useAppStore.getState()
-  setWatchlistActiveGroup(watchlistGroups.at(-1)!.id)
+
+  /** In a chart window, the group comes only with the main window's next list. */
+  function activate({ watchlistGroups, setWatchlistActiveGroup }: AppState): void {
+    const created = watchlistGroups.find((group) => group.name === name && !known.includes(group.id))
+    if (!created) return
+    release()
+    setWatchlistActiveGroup(created.id)
+  }
 }
 
 export function handleRenameGroup({ id }: WatchlistGroup, name: string): void {

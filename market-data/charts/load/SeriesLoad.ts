@@ -176,7 +176,9 @@ export class SeriesLoad extends Owner {
   }
 
   private get replayCutoffMs(): number | undefined {
-    return this.item.chartId === chartIdOf(0) ? resolveMainChartReplayCutoff(this.item.timeframe) : undefined
+    const { chartId, timeframe } = this.item
+    const isReplayed = chartId === chartIdOf(useAppStore.getState().replayChartIndex ?? 0)
+    return isReplayed ? resolveMainChartReplayCutoff(timeframe) : undefined
   }
 
   private get shownBars(): readonly Candle[] {

@@ -3,13 +3,13 @@ import { replayCutoffTime } from '#state/workspace/replay/replayBars.ts'
 import { showsTimeframe } from '#state/workspace/sessions/sessionSeries.ts'
 
 /**
- * While the main chart's replay moves to this timeframe, returns the time up to which it has shown the market. The
- * bars that are loaded must reach back to that time.
+ * While the replay moves to this timeframe, returns the time up to which it has shown the market. The bars that are
+ * loaded into the replayed chart must reach back to that time.
  */
 export function resolveMainChartReplayCutoff(timeframe: string): number | undefined {
   const state = useAppStore.getState()
   const { replaySnapshot: snapshot, replayIndex, replayCursorTime: cursorMs } = state
-  if (!state.replayMode || state.replayChartIndex !== 0 || !cursorMs) return undefined
+  if (!state.replayMode || !cursorMs) return undefined
   if (!snapshot && replayIndex < 0) return state.replayRebaseCutoffTime ?? cursorMs
   if (!snapshot || replayIndex < 0 || showsTimeframe(snapshot, timeframe)) return undefined
   return replayCutoffTime(snapshot, replayIndex, state.replayPhase) || cursorMs

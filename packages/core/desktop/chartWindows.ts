@@ -30,6 +30,8 @@ export interface ChartWindowView {
   pinned: boolean
   watchlistOpen: boolean
   indicators?: { type: string }[]
+  /** The user's scripts that are on the chart. */
+  scriptIds?: string[]
 }
 
 export interface ChartWatchlistEdit {

@@ -1,4 +1,5 @@
 import { t } from '#app/i18n/i18n.ts'
+import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -78,8 +79,9 @@ export class ScriptCloudSync {
     return deletedCloudScriptIds.length > 0 || savedScripts.some(hasUnsentChange)
   }
 
-  /** It never rejects: the outcome shows in `cloudSyncStatus`. */
+  /** It never rejects: the outcome shows in `cloudSyncStatus`. A chart window leaves it to the main one. */
   async syncToCloud(): Promise<void> {
+    if (isDetachedChartWindow()) return
     if (this.running) return void (this.running.isWantedAgain = true)
     const context = persistenceManager.captureNamespaceContext()
     if (!this.store.get().isLoaded || !isOwnedBySession(context)) return
@@ -112,6 +114,7 @@ export class ScriptCloudSync {
 
   /** On this device only. The service sends its duplicates again, as they are by then. */
   removeDuplicates(occasion: string, context: NamespaceContext): void {
+    if (isDetachedChartWindow()) return
     const { savedScripts } = this.store.get()
     const { scripts, removedCloudIds } = dedupeScriptsForSync(savedScripts)
     if (scripts.length === savedScripts.length) return

@@ -19,6 +19,7 @@ import {
 } from '#scripts/report/reportFormat.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 import { useIsBacktestOutdated } from '#scripts/studio/run/studioRunStore.ts'
+import { STUDIO_CHART_INDEX } from '#scripts/studio/run/RunRequest.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { groupTradeMarkerRows, type TradeMarkerRow, type TradeMarkerRows } from './groupTradeMarkerRows.ts'
 import './trades.css'
@@ -270,6 +271,7 @@ function leadingTo(event: TradeMarkerEvent, result: BacktestReport) {
     const { up, down } = readChartTheme()
     const isBuy = event.type === 'buy'
     eventBus.emit('chart:scrollToBar', {
+      chartIndex: STUDIO_CHART_INDEX,
       time: timeOf(event, result),
       flashDirection: isBuy ? 'bullish' : 'bearish',
       flashColor: isBuy ? up : down,

@@ -73,6 +73,7 @@ export function handleRangeSelect(range: BacktestRange): void {
   if (dates) {
     const zone = marketTimeZone(captureChart().symbol)
     eventBus.emit('chart:set-range', {
+      chartIndex: STUDIO_CHART_INDEX,
       startTime: instantOnDay(dayOfDateKey(dates.start), 0, zone),
       endTime: instantOnDay(dayOfDateKey(dates.end) + 1, 0, zone) - 1,
     })

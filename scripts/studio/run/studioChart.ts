@@ -10,6 +10,7 @@ import { sha256Hex } from '#packages/core/math/sha256Hex.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { detectScriptKind, readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { STUDIO_CHART_INDEX, type RunRequest } from './RunRequest.ts'
 
@@ -28,8 +29,15 @@ export interface ChartBars {
 
 let requestCount = 0
 
+/** Where there is room for one chart only, the studio's would not exist while another one is active. */
+export function showStudioChart(): void {
+  const { showsOneChart, setActiveChartIndex } = useAppStore.getState()
+  if (showsOneChart) setActiveChartIndex(STUDIO_CHART_INDEX)
+}
+
 /** Resolves to undefined when the chart gets no bars of the request's series in time, or the signal aborts. */
 export async function waitForChartBars(request: RunRequest, signal: AbortSignal): Promise<ChartBars | undefined> {
+  showStudioChart()
   for (let waitedMs = 0; waitedMs < CHART_WAIT_MS && !signal.aborted; waitedMs += CHART_POLL_MS) {
     const shown = readChartBars(request)
     if (shown) return shown

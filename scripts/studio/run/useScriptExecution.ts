@@ -8,7 +8,7 @@ import { checkEditorScript } from '#scripts/studio/checkEditorScript.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { followedStock, chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
 import { canRunOn, captureRunRequest, STUDIO_CHART_INDEX, windowOf } from './RunRequest.ts'
-import { clearStudioDrawing } from './studioChart.ts'
+import { clearStudioDrawing, showStudioChart } from './studioChart.ts'
 import { isRunActive, redrawScript, runEditorScript, stopRun } from './studioRun.ts'
 import { useStudioRunStore } from './studioRunStore.ts'
 
@@ -26,6 +26,8 @@ export function useScriptExecution() {
     return releaseAll(registerChartScriptTarget(runner), endWithStudio)
   }, [])
 
+  const showsOneChart = useAppStore((state) => state.showsOneChart)
+  useEffect(showStudioChart, [showsOneChart])
   usePrewarmedBars()
 
   async function runOrAskForSettings(): Promise<void> {

@@ -215,6 +215,7 @@ test.each([
     view: { ...GOLD, symbol: { code: 'okx:BTCUSDT', name: '' } },
     kept: { symbol: { code: 'okx:BTCUSDT' } },
   },
+  { name: 'a metal', view: { ...GOLD, symbol: { code: 'AU(T+D)' } }, kept: { symbol: { code: 'AU(T+D)' } } },
   { name: 'a blank', view: { ...GOLD, symbol: { code: '600 519' } }, kept: undefined },
   { name: 'a name too long', view: { ...GOLD, symbol: { code: 'A', name: 'x'.repeat(65) } }, kept: undefined },
   { name: 'a timeframe that has no chart', view: { ...GOLD, timeframe: 'intraday' }, kept: { timeframe: null } },

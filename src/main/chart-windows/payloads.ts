@@ -24,6 +24,7 @@ const MAX_INSTRUMENT_ID_LENGTH = 96
 const MAX_USER_ID_LENGTH = 128
 const MAX_DRAWING_ID_LENGTH = 128
 const MAX_VIEW_INDICATORS = 100
+const MAX_VIEW_SCRIPTS = 100
 const MAX_WATCHLIST_EDIT_ARGUMENTS = 4
 const MAX_WATCHLIST_SNAPSHOT_ITEMS = 1000
 const MAX_DRAWING_REPORT_SYMBOLS = 200
@@ -35,8 +36,8 @@ const MAX_WATCHLIST_EDIT_BYTES = 1024 * 1024
 const MAX_WATCHLIST_SNAPSHOT_BYTES = 2 * 1024 * 1024
 const MAX_DRAWING_REPORT_BYTES = 8 * 1024 * 1024
 
-/** The slash stands in pairs such as BTC/USDT, and the colon behind a source such as okx:BTCUSDT. */
-const CODE_PATTERN = /^[A-Za-z0-9._\-^=/:]+$/
+/** The slash stands in pairs such as BTC/USDT, the colon behind a source such as okx:BTCUSDT, "(", ")" and "+" in AU(T+D). */
+const CODE_PATTERN = /^[A-Za-z0-9._\-^=/:()+]+$/
 const TIMEFRAME_PATTERN = /^(?:\d{1,4}(?:s|m|h|d|w|mo|q|y|D|W|M)|custom_\d{1,4}(?:[a-z]{1,3}|[HDWM]))$/
 
 /** A window as it is saved for the next start. */
@@ -49,6 +50,7 @@ export interface SavedChartWindow {
 }
 
 const isIndicatorList = itemsOf(recordOf({ type: isText }), { maxItems: MAX_VIEW_INDICATORS })
+const isScriptList = itemsOf(isText, { maxItems: MAX_VIEW_SCRIPTS })
 const isBounds = recordOf({ x: isFiniteNumber, y: isFiniteNumber, width: isFiniteNumber, height: isFiniteNumber })
 const isSnapshot = recordOf({
   watchlist: itemsOf(recordOf({ code: isText }), { maxItems: MAX_WATCHLIST_SNAPSHOT_ITEMS }),
@@ -82,10 +84,11 @@ export function sanitizeChartWindowSymbol(value: unknown): ChartWindowSymbol | u
 /** A timeframe that a window can't be opened with again is cleared, and the rest of the view stays. */
 export function sanitizeChartWindowView(value: unknown): ChartWindowView | undefined {
   if (!isPlainRecord(value)) return undefined
-  const { timeframe, pinned, watchlistOpen, indicators } = value
+  const { timeframe, pinned, watchlistOpen, indicators, scriptIds } = value
   const symbol = value['symbol'] == null ? null : sanitizeChartWindowSymbol(value['symbol'])
   const hasValidIndicators =
     indicators === undefined || (isIndicatorList(indicators) && isWithinSize(indicators, MAX_VIEW_INDICATORS_BYTES))
+  if (!optionalOf(isScriptList)(scriptIds)) return undefined
   if (symbol === undefined || !optionalOf(isFlag)(pinned) || !optionalOf(isFlag)(watchlistOpen) || !hasValidIndicators)
     return undefined
   return {
@@ -94,6 +97,7 @@ export function sanitizeChartWindowView(value: unknown): ChartWindowView | undef
     pinned: pinned === true,
     watchlistOpen: watchlistOpen !== false,
     ...(indicators && { indicators }),
+    ...(scriptIds && { scriptIds }),
   }
 }
 

@@ -130,6 +130,13 @@ export function isSymbolFromAddress(symbol: StockInfo | null): boolean {
   return isSameInstrument(symbol, addressSymbol)
 }
 
+/** For a page that has one chart, whatever the workspace shows elsewhere. */
+export function showSingleChart(): void {
+  excludeFromPersistence('chartLayout', 'activeChartIndex', 'chartOverrides', 'chartTimeframeOverrides')
+  useAppStore.getState().setChartLayout({ rows: 1, cols: 1 })
+  useAppStore.getState().setActiveChartIndex(0)
+}
+
 /** Shows a symbol in a chart tab. From then on, neither its symbol nor its timeframe is stored as the user's own. */
 export function setChartOnlySymbol(symbol: StockInfo): void {
   excludeFromPersistence('currentSymbol', 'timeframe')

@@ -7,6 +7,7 @@ import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import { FavoriteStar } from '#features/indicators/picker/FavoriteStar.tsx'
 import { NoIndicators } from '#features/indicators/picker/NoIndicators.tsx'
 import type { CommunityScript } from '#packages/core/wire/community.ts'
@@ -97,14 +98,16 @@ function CommunityRow({ script, market, cursor }: CommunityListProps & { script:
         </span>
       </button>
       <span className="script-row__tools">
-        <IconButton
-          size="sm"
-          icon={<Icon icon={Code} size="sm" />}
-          title={t('configUi.indicator.loadIntoEditor')}
-          aria-label={t('configUi.indicator.loadIntoEditor')}
-          tabIndex={tabIndex}
-          onClick={() => run(() => openCommunityScriptInStudio(id))}
-        />
+        {hasPagePart('script-studio') && (
+          <IconButton
+            size="sm"
+            icon={<Icon icon={Code} size="sm" />}
+            title={t('configUi.indicator.loadIntoEditor')}
+            aria-label={t('configUi.indicator.loadIntoEditor')}
+            tabIndex={tabIndex}
+            onClick={() => run(() => openCommunityScriptInStudio(id))}
+          />
+        )}
       </span>
     </div>
   )

@@ -6,6 +6,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import { NameField } from '#features/indicators/NameField.tsx'
 import { FavoriteStar } from '#features/indicators/picker/FavoriteStar.tsx'
 import type { StrategyCatalogItem } from '#scripts/library/catalog/catalogItems.ts'
@@ -41,7 +42,8 @@ interface ScriptListProps {
 }
 
 /** The pickers' area of scripts. With `offersNew` it also shows while it is empty. */
-export function ScriptList({ items, offersNew, cursor }: ScriptListProps) {
+export function ScriptList({ items, offersNew: isNewWanted, cursor }: ScriptListProps) {
+  const offersNew = isNewWanted && hasPagePart('script-editing')
   const { t } = useI18n()
   const folders = useScriptStore((state) => state.scriptFolders)
   const [renamedId, setRenamedId] = useState<string>()
@@ -153,6 +155,7 @@ const ScriptRow = memo(function ScriptRow({ item, isCurrent, isRenaming, onFocus
 
 function toolsOf(item: StrategyCatalogItem, startRenaming: () => void): Tool[] {
   if (item.source === 'custom') {
+    if (!hasPagePart('script-editing')) return []
     return [
       [Pencil, 'configUi.common.rename', 'configUi.common.renameTarget', startRenaming],
       [Code, 'configUi.common.editScript', 'configUi.common.editScriptTarget', () => openScriptEditor(item)],

@@ -1,7 +1,7 @@
 import { t } from '#app/i18n/i18n.ts'
 import { withLabel } from '#app/i18n/joinTexts.ts'
 import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
-import { chartOnlyQuery } from '#app/platform/chartOnlyQuery.ts'
+import { hasPagePart } from '#app/platform/pageParts.ts'
 import type { BarMark, MarksSymbolInfo } from '#chart/engine/marks/providers/MarksProvider.ts'
 import { formatDragonAmount } from '#features/rankings/dragon/dragonTexts.ts'
 import {
@@ -31,8 +31,6 @@ import { eventBus } from '#services/events/pageEvents.ts'
 const DAILY = /^\d*(?:d|w|mo|q|y)$/
 const LAST_MINUTE = 15 * 60 - 1
 const STREAK = 2
-/** A page with a single chart has no panels. */
-const HAS_LIST = !chartOnlyQuery.isChartOnly
 
 /** Tells a chart the days on which its stock was listed. A failure rejects, and is tried again with the next query. */
 export class DragonTigerMarksProvider extends Owner {
@@ -71,7 +69,7 @@ export function buildDragonListMark(subject: string, entry: DragonBoardEntry, ti
     label: labelOf(entry),
     position: 'above',
     tooltip: tooltipOf(entry),
-    ...(HAS_LIST && { onClick: () => setTimeout(() => openListOf(asOf)) }),
+    ...(hasPagePart('rankings') && { onClick: () => setTimeout(() => openListOf(asOf)) }),
   }
 }
 
@@ -98,7 +96,7 @@ function tooltipOf(entry: DragonBoardEntry): string[] {
         }),
     rate !== undefined && rate > 0 ? text('tooltipTurnover', { rate: formatFixed(rate, 2) }) : '',
     tag === readable ? withLabel(t('panelExtras.dragonDaily.csvReason'), tag) : tag ? `[${tag}] ${reason}` : readable,
-    HAS_LIST ? text('tooltipHint') : '',
+    hasPagePart('rankings') ? text('tooltipHint') : '',
   ].filter(Boolean)
 }
 
