@@ -175,3 +175,13 @@ test.each(Object.entries(SAMPLES))('a waiting %s names its object, alone and in 
   const planned = await show(proposing([field, sample], ['settingsChange', SAMPLES.settingsChange]))
   expect({ alone: missingIn(alone), planned: missingIn(planned) }).toEqual({ alone: [], planned: [] })
 })
+
+test('a waiting change of settings names each of them', async () => {
+  const payload: ActionPayload['chartOps'] = [
+    { kind: 'display', op: 'set_chart_params', chartParams: { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: 10 } },
+    { kind: 'display', op: 'set_display', display: { showGrid: false } },
+  ]
+  const text = await show(proposing(['chartOps', { type: 'chart_ops', payload, names: [] }]))
+  expect(text).toContain('Size by Fixed, Brick size 10')
+  expect(text).toContain('Grid lines: off')
+})

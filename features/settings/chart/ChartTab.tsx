@@ -8,25 +8,22 @@ import { ChartTypeSettings } from './ChartTypeSettings.tsx'
 import { ChoiceSetting, FlagSetting, NumberSetting, SelectRow, SwitchRow } from './settingRows.tsx'
 
 const DISPLAY_SWITCHES = [
-  { field: 'showCrosshair', labelKey: 'settings.chart.crosshair', ariaKey: 'settings.chart.crosshairAria' },
+  { field: 'showCrosshair', ariaKey: 'settings.chart.crosshairAria' },
   {
     field: 'showCrosshairInfoPanel',
-    labelKey: 'settings.chart.hoverInfo',
     descriptionKey: 'settings.chart.hoverInfoDesc',
     ariaKey: 'settings.chart.hoverInfoAria',
   },
-  { field: 'showVolume', labelKey: 'settings.chart.volume', ariaKey: 'settings.chart.volumeAria' },
-  { field: 'showLabels', labelKey: 'settings.chart.priceLabel', ariaKey: 'settings.chart.priceLabelAria' },
-  { field: 'showChartWatermark', labelKey: 'settings.chart.watermark', ariaKey: 'settings.chart.watermarkAria' },
+  { field: 'showVolume', ariaKey: 'settings.chart.volumeAria' },
+  { field: 'showLabels', ariaKey: 'settings.chart.priceLabelAria' },
+  { field: 'showChartWatermark', ariaKey: 'settings.chart.watermarkAria' },
   {
     field: 'showGapMarks',
-    labelKey: 'settings.chart.gapMarks',
     descriptionKey: 'settings.chart.gapMarksDesc',
     ariaKey: 'settings.chart.gapMarksAria',
   },
   {
     field: 'showHighLowMarks',
-    labelKey: 'settings.chart.highLowMarks',
     descriptionKey: 'settings.chart.highLowMarksDesc',
     ariaKey: 'settings.chart.highLowMarksAria',
   },
@@ -66,17 +63,12 @@ function AxesSettings() {
   const isFixed = useAppStore((state) => state.chartSettings.gridIntervalMode === 'fixed')
   return (
     <SettingsSection title={t('settings.chart.axes')} settingKey="chart-axes">
-      <NumberSetting
-        field="verticalScale"
-        labelKey="settings.chart.verticalScale"
-        descriptionKey="settings.chart.verticalScaleDesc"
-      />
+      <NumberSetting field="verticalScale" descriptionKey="settings.chart.verticalScaleDesc" />
       <ChoiceSetting
         field="gridIntervalMode"
-        labelKey="settings.chart.gridInterval"
         options={{ auto: 'settings.chart.modeAuto', fixed: 'settings.chart.modeFixed' }}
       />
-      {isFixed && <NumberSetting field="gridIntervalCandles" labelKey="settings.chart.gridIntervalBars" />}
+      {isFixed && <NumberSetting field="gridIntervalCandles" />}
     </SettingsSection>
   )
 }

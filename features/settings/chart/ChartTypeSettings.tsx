@@ -15,17 +15,13 @@ const OPTIONS: Partial<Record<ChartType, { titleKey: string; rows: (settings: Ch
     titleKey: 'toolbar.chartTypes.renko',
     rows: ({ renkoBrickSizeMode: mode }) => (
       <>
-        <ChoiceSetting
-          field="renkoBrickSizeMode"
-          labelKey="settings.chart.sizeMode"
-          options={{ atr: BY_ATR, fixed: FIXED, percent: PERCENT }}
-        />
-        {mode === 'atr' && <NumberSetting field="renkoAtrPeriod" labelKey="settings.chart.atrPeriod" />}
-        {mode === 'atr' && <NumberSetting field="renkoAtrMultiplier" labelKey="settings.chart.atrMultiplier" />}
-        {mode === 'fixed' && <NumberSetting field="renkoFixedBrickSize" labelKey="settings.chart.brickSize" />}
-        {mode === 'percent' && <NumberSetting field="renkoPercentBrickSize" labelKey="settings.chart.brickPercent" />}
-        <FlagSetting field="renkoOneStepBack" labelKey="settings.chart.oneStepBack" />
-        <FlagSetting field="renkoShowWicks" labelKey="settings.chart.showWicks" />
+        <ChoiceSetting field="renkoBrickSizeMode" options={{ atr: BY_ATR, fixed: FIXED, percent: PERCENT }} />
+        {mode === 'atr' && <NumberSetting field="renkoAtrPeriod" />}
+        {mode === 'atr' && <NumberSetting field="renkoAtrMultiplier" />}
+        {mode === 'fixed' && <NumberSetting field="renkoFixedBrickSize" />}
+        {mode === 'percent' && <NumberSetting field="renkoPercentBrickSize" />}
+        <FlagSetting field="renkoOneStepBack" />
+        <FlagSetting field="renkoShowWicks" />
       </>
     ),
   },
@@ -33,13 +29,9 @@ const OPTIONS: Partial<Record<ChartType, { titleKey: string; rows: (settings: Ch
     titleKey: 'toolbar.chartTypes.range',
     rows: ({ rangeBarSizeMode: mode }) => (
       <>
-        <ChoiceSetting
-          field="rangeBarSizeMode"
-          labelKey="settings.chart.sizeMode"
-          options={{ atr: BY_ATR, fixed: FIXED }}
-        />
-        {mode === 'atr' && <NumberSetting field="rangeAtrPeriod" labelKey="settings.chart.atrPeriod" />}
-        {mode === 'fixed' && <NumberSetting field="rangeBarSize" labelKey="settings.chart.rangeSize" />}
+        <ChoiceSetting field="rangeBarSizeMode" options={{ atr: BY_ATR, fixed: FIXED }} />
+        {mode === 'atr' && <NumberSetting field="rangeAtrPeriod" />}
+        {mode === 'fixed' && <NumberSetting field="rangeBarSize" />}
       </>
     ),
   },
@@ -47,30 +39,22 @@ const OPTIONS: Partial<Record<ChartType, { titleKey: string; rows: (settings: Ch
     titleKey: 'toolbar.chartTypes.kagi',
     rows: ({ kagiReversalMode: mode }) => (
       <>
-        <ChoiceSetting
-          field="kagiReversalMode"
-          labelKey="settings.chart.reversalMode"
-          options={{ percent: PERCENT, absolute: FIXED }}
-        />
-        {mode === 'percent' && <NumberSetting field="kagiReversalPercent" labelKey="settings.chart.reversalPercent" />}
-        {mode === 'absolute' && <NumberSetting field="kagiReversalAbsolute" labelKey="settings.chart.reversalAmount" />}
+        <ChoiceSetting field="kagiReversalMode" options={{ percent: PERCENT, absolute: FIXED }} />
+        {mode === 'percent' && <NumberSetting field="kagiReversalPercent" />}
+        {mode === 'absolute' && <NumberSetting field="kagiReversalAbsolute" />}
       </>
     ),
   },
   line_break: {
     titleKey: 'toolbar.chartTypes.lineBreak',
-    rows: () => <NumberSetting field="lineBreakCount" labelKey="settings.chart.lineBreakCount" />,
+    rows: () => <NumberSetting field="lineBreakCount" />,
   },
   baseline: {
     titleKey: 'toolbar.chartTypes.baseline',
     rows: ({ baselinePriceMode: mode }) => (
       <>
-        <ChoiceSetting
-          field="baselinePriceMode"
-          labelKey="settings.chart.baselineMode"
-          options={{ auto: 'settings.chart.modeAuto', custom: FIXED }}
-        />
-        {mode === 'custom' && <NumberSetting field="baselineCustomPrice" labelKey="settings.chart.baselinePrice" />}
+        <ChoiceSetting field="baselinePriceMode" options={{ auto: 'settings.chart.modeAuto', custom: FIXED }} />
+        {mode === 'custom' && <NumberSetting field="baselineCustomPrice" />}
       </>
     ),
   },
@@ -78,9 +62,9 @@ const OPTIONS: Partial<Record<ChartType, { titleKey: string; rows: (settings: Ch
     titleKey: 'toolbar.chartTypes.pointFigure',
     rows: ({ pnfAutoBoxSize }) => (
       <>
-        <FlagSetting field="pnfAutoBoxSize" labelKey="settings.chart.autoBoxSize" />
-        {!pnfAutoBoxSize && <NumberSetting field="pnfBoxSize" labelKey="settings.chart.boxSize" />}
-        <NumberSetting field="pnfReversalBoxes" labelKey="settings.chart.reversalBoxes" />
+        <FlagSetting field="pnfAutoBoxSize" />
+        {!pnfAutoBoxSize && <NumberSetting field="pnfBoxSize" />}
+        <NumberSetting field="pnfReversalBoxes" />
       </>
     ),
   },

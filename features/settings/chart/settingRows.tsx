@@ -8,16 +8,19 @@ import { Select } from '#app/kit/form/field/Select.tsx'
 import { SettingItem } from '#app/kit/settings/SettingItem.tsx'
 import { CHART_NUMBER_LIMITS, type ChartSettings, type NumberLimits } from '#packages/core/chart/ChartSettings.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { CHART_SETTING_LABELS, type LabelledChartSetting } from './chartSettingLabels.ts'
 import './chartSettings.css'
 
 type FieldOf<Value> = {
-  [Field in keyof ChartSettings]: ChartSettings[Field] extends Value ? Field : never
-}[keyof ChartSettings]
+  [Field in LabelledChartSetting]: ChartSettings[Field] extends Value ? Field : never
+}[LabelledChartSetting]
 
 interface RowTexts {
   labelKey: string
   descriptionKey?: string
 }
+
+type SettingTexts = Omit<RowTexts, 'labelKey'>
 
 interface SwitchRowProps extends RowTexts {
   ariaKey?: string
@@ -66,26 +69,23 @@ export function SelectRow<Value extends string>({
   )
 }
 
-export function FlagSetting({ field, ...texts }: RowTexts & { field: FieldOf<boolean>; ariaKey?: string }) {
+export function FlagSetting({ field, ...texts }: SettingTexts & { field: FieldOf<boolean>; ariaKey?: string }) {
   const [isOn, write] = useChartSetting(field)
-  return <SwitchRow {...texts} isOn={isOn} onChange={write} />
+  return <SwitchRow {...texts} labelKey={CHART_SETTING_LABELS[field]} isOn={isOn} onChange={write} />
 }
 
 export function ChoiceSetting<Field extends FieldOf<string>>({
   field,
   ...row
-}: RowTexts & { field: Field; options: Record<ChartSettings[Field], string> }) {
+}: SettingTexts & { field: Field; options: Record<ChartSettings[Field], string> }) {
   const [value, write] = useChartSetting(field)
-  return <SelectRow {...row} value={value} onChange={write} />
+  return <SelectRow {...row} labelKey={CHART_SETTING_LABELS[field]} value={value} onChange={write} />
 }
 
 /** The number is taken on Enter or when the field is left, so that the "25" on the way to "250" is never stored. */
-export function NumberSetting({
-  field,
-  labelKey,
-  descriptionKey,
-}: RowTexts & { field: keyof typeof CHART_NUMBER_LIMITS }) {
+export function NumberSetting({ field, descriptionKey }: SettingTexts & { field: keyof typeof CHART_NUMBER_LIMITS }) {
   useI18n()
+  const label = t(CHART_SETTING_LABELS[field])
   const [value, write] = useChartSetting(field)
   const [draft, setDraft] = useState<{ text: string; isRefused: boolean }>()
   const limits: NumberLimits = CHART_NUMBER_LIMITS[field]
@@ -97,10 +97,10 @@ export function NumberSetting({
     setDraft(undefined)
   }
   return (
-    <SettingItem label={t(labelKey)} description={descriptionKey && t(descriptionKey)}>
+    <SettingItem label={label} description={descriptionKey && t(descriptionKey)}>
       <span className="number-setting">
         <Input
-          aria-label={t(labelKey)}
+          aria-label={label}
           inputMode={limits.isWhole ? 'numeric' : 'decimal'}
           value={draft?.text ?? value}
           error={draft?.isRefused && describeLimits(limits)}

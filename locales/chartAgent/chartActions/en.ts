@@ -18,6 +18,8 @@ export default {
     volumePaneHide: 'Hide volume',
     displaySwitches: 'Change what the charts show',
     chartParams: 'Change the chart settings',
+    settingOn: '{name}: on',
+    settingOff: '{name}: off',
     magnet: 'Change the magnet',
     chartType: 'Chart type {type}',
     scale: '{scale}',

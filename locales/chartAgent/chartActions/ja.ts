@@ -15,6 +15,8 @@ export default {
     volumePaneHide: '出来高を非表示',
     displaySwitches: 'チャートの表示項目を変更',
     chartParams: 'チャート設定を変更',
+    settingOn: '{name}：オン',
+    settingOff: '{name}：オフ',
     magnet: 'マグネットを変更',
     chartType: 'チャート種類：{type}',
     scale: '{scale}',

@@ -15,6 +15,8 @@ export default {
     volumePaneHide: '거래량 숨기기',
     displaySwitches: '차트 표시 항목 변경',
     chartParams: '차트 설정 변경',
+    settingOn: '{name}: 켜기',
+    settingOff: '{name}: 끄기',
     magnet: '자석 설정 변경',
     chartType: '차트 유형: {type}',
     scale: '{scale}',

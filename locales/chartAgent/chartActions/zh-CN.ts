@@ -15,6 +15,8 @@ export default {
     volumePaneHide: '隐藏成交量',
     displaySwitches: '调整图表显示项',
     chartParams: '调整图表参数',
+    settingOn: '{name}：开',
+    settingOff: '{name}：关',
     magnet: '调整磁吸',
     chartType: '图表类型：{type}',
     scale: '{scale}',

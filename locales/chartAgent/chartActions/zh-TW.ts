@@ -15,6 +15,8 @@ export default {
     volumePaneHide: '隱藏成交量',
     displaySwitches: '調整圖表顯示項目',
     chartParams: '調整圖表參數',
+    settingOn: '{name}：開',
+    settingOff: '{name}：關',
     magnet: '調整磁吸',
     chartType: '圖表類型：{type}',
     scale: '{scale}',

@@ -18,6 +18,7 @@ import { drawingToolLabelKey } from '#chart/drawings/catalogue/drawingToolCatalo
 import { formatIndicatorValue } from '#chart/engine/legend/readouts/indicatorReadoutItems.ts'
 import { advancedIndicatorOf } from '#chart/indicators/catalogue/advancedIndicatorCatalog.ts'
 import { localizedIndicatorName } from '#chart/indicators/catalogue/indicatorTexts.ts'
+import { CHART_MODE_LABELS, CHART_SETTING_LABELS } from '#features/settings/chart/chartSettingLabels.ts'
 import type { AgentShape, ChartOp, ChartOpOf, IndicatorOp, ViewOp } from '#packages/core/agent/actions/ChartOp.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { AgentIndicatorNote } from '#packages/core/analysis/agentNotes.ts'
@@ -168,6 +169,21 @@ function describeViewOp(op: ViewOp, timeText: (timeMs: number) => string): strin
   return t('chartAgent.chartOps.opTimeframe', { interval })
 }
 
+/** "Size by Fixed, Brick size 10", in the words of the settings. */
+function listSettings(settings: Readonly<Record<string, unknown>>): string {
+  const labels: Partial<Record<string, string>> = CHART_SETTING_LABELS
+  return Object.entries(settings)
+    .flatMap(([field, value]) => {
+      const key = labels[field]
+      if (!key) return []
+      const name = t(key)
+      if (typeof value === 'boolean') return t(`chartAgent.chartActions.op.setting${value ? 'On' : 'Off'}`, { name })
+      const mode = CHART_MODE_LABELS[String(value)]
+      return `${name} ${mode ? t(mode) : String(value)}`
+    })
+    .join(t('chartAgent.common.listSeparator'))
+}
+
 function describeDisplayOp(op: ChartOpOf<'display'>): string {
   switch (op.op) {
     case 'set_volume_pane':
@@ -175,9 +191,9 @@ function describeDisplayOp(op: ChartOpOf<'display'>): string {
         op.volumePane ? 'chartAgent.chartActions.op.volumePaneShow' : 'chartAgent.chartActions.op.volumePaneHide',
       )
     case 'set_display':
-      return t('chartAgent.chartActions.op.displaySwitches')
+      return listSettings(op.display) || t('chartAgent.chartActions.op.displaySwitches')
     case 'set_chart_params':
-      return t('chartAgent.chartActions.op.chartParams')
+      return listSettings(op.chartParams) || t('chartAgent.chartActions.op.chartParams')
     case 'set_magnet':
       return t('chartAgent.chartActions.op.magnet')
     case 'set_chart_type': {
