@@ -11,6 +11,7 @@ import { alertsApi } from '#features/alerts/rules/alertsApi.ts'
 import { findAlert } from '#features/alerts/rules/AlertStore.ts'
 import { cloudAlertSync } from '#features/alerts/rules/CloudAlertSync.ts'
 import { prefetchInstrumentLookups } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
+import type { Alert } from '#packages/core/alerts/Alert.ts'
 import { isDeliveryFailedStop } from '#packages/core/alerts/alertDelivery.ts'
 import { cloudRuleToAlert, cloudRuleToAlertFields } from '#packages/core/alerts/cloudRuleToAlert.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -18,7 +19,7 @@ import type { AlertChannels, AlertRuleVersion, CloudAlertRule } from '#packages/
 import { DeliveryFailureNotice } from './DeliveryFailureNotice.tsx'
 import { ruleNameOf, serviceText } from './hitTexts.ts'
 import { cloudCompileText, cloudStatusChip, deliveryChannelsText, lastCheckText } from './ruleStatus.ts'
-import { alertSentence } from './ruleTexts.ts'
+import { alertSentence, scriptTitleOf } from './ruleTexts.ts'
 import { StatusChip } from './StatusChip.tsx'
 import { useServiceList } from './useServiceList.tsx'
 
@@ -151,7 +152,7 @@ function RuleCard({ rule, openSection, onToggle, onChanged }: RuleCardProps) {
 
 function Details({ rule }: { rule: CloudAlertRule }) {
   const { t } = useI18n()
-  const { scriptName, strategyId } = cloudRuleToAlert(rule) ?? {}
+  const alert: Partial<Alert> = cloudRuleToAlert(rule) ?? {}
   const hasDesktop = findAlert(rule.id)?.notificationSettings.desktopNotification ?? false
   const rows = Object.entries({
     'panelExtras.alertCloud.createdAt': describeDateTime(rule.createdAt),
@@ -160,8 +161,8 @@ function Details({ rule }: { rule: CloudAlertRule }) {
       rule.type === 'script'
         ? t('panelExtras.alertCloud.createdFromBacktest')
         : t('panelExtras.alertCloud.sourcePanel'),
-    'panelExtras.alertCloud.strategyName': scriptName,
-    'panelExtras.alertCloud.strategyLocator': strategyId,
+    'panelExtras.alertCloud.strategyName': scriptTitleOf(alert),
+    'panelExtras.alertCloud.strategyLocator': alert.strategyId,
     'panelExtras.alertCloud.lastChecked': lastCheckText(rule, t),
     'panelExtras.alertCloud.cloudCompile': cloudCompileText(rule, t),
     'panelExtras.alertCloud.notifyChannels': deliveryChannelsText(rule, hasDesktop, t),

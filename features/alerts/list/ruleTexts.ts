@@ -67,15 +67,14 @@ export function alertKindText(type: string, t: Translate): string {
 }
 
 export function alertListDescription(alert: RuleFields, category: string, t: Translate): string {
-  const { timeframe, scriptName, strategyId, drawingId, triggerSources = [] } = alert
+  const { timeframe, strategyId, drawingId, triggerSources = [] } = alert
   const specs = indicatorAlertSpecs(alert)
   if (specs) return indicatorAlertSpecsText(t, specs, alert.logicOperator ?? 'AND')
   switch (category) {
     case 'price':
       return alertSentence(alert, t)
     case 'script': {
-      const title = findStrategyTemplate(strategyId)?.title
-      const name = title || scriptName || strategyId || t('panelExtras.alertList.unnamed')
+      const name = scriptTitleOf(alert) || strategyId || t('panelExtras.alertList.unnamed')
       const source = strategyId
         ? t('panelExtras.alertCreate.listStrategy', { name })
         : t('panelExtras.alertList.scriptSource', { name })
@@ -97,6 +96,11 @@ export function alertListDescription(alert: RuleFields, category: string, t: Tra
         ? t('panelExtras.alertList.drawingSource', { id: drawingId.slice(0, DRAWING_ID_LENGTH) })
         : t('panelExtras.alertList.drawing')
   }
+}
+
+/** A built-in strategy has a title in each language, of which the rule holds the one that it was made in. */
+export function scriptTitleOf({ strategyId, scriptName }: RuleFields): string | undefined {
+  return findStrategyTemplate(strategyId)?.title ?? scriptName
 }
 
 export function signalText(t: Translate, signal: string): string {
