@@ -193,7 +193,7 @@ function Problems({ errors, warnings }: ProblemsProps) {
           : t('configUi.indicator.editor.diagnosticsOk')}
       </strong>
       {problems.slice(0, MAX_LISTED_PROBLEMS).map(({ line, message }, index) => (
-        <p key={index} title={message}>
+        <p key={index}>
           {t('configUi.indicator.editor.problem', {
             place: t(line ? 'configUi.indicator.editor.errorLine' : 'configUi.indicator.editor.errorNoLine', { line }),
             message,
