@@ -74,5 +74,6 @@ test('an alert edited in two tabs by turns keeps every setting, over a hit and a
   await openAlertsPanel(first)
   expect(await settingsIn(first)).toEqual(expected)
   await openPicker(first)
-  await scriptRow(first, 'Night').waitFor()
+  // The name's field was left as it opened.
+  await scriptRow(first, 'My indicator').waitFor()
 })
