@@ -1,5 +1,6 @@
 import { instrumentCodeOf, instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import { directTurnLabel } from '#agent/answers/turns/ClickEventLine.tsx'
+import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
 import { collectEvidenceInstruments } from '#packages/core/agent/checkKeyLevelSources.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { isPresetQuestion, skillTextFromQuestion } from './skillTexts.ts'
@@ -19,7 +20,12 @@ export function reusableQuestionOf(turn: Turn): string {
 /** Whatever the question may call the instruments that its answer is about. */
 function instrumentNamesOf(turn: Turn): string[] {
   const { context, researchResults = [] } = turn
-  const ids = new Set([context?.instrumentId, ...collectEvidenceInstruments(turn).values()])
+  const compared = analysisEvidenceOf(turn).flatMap((item) => (item.kind === 'symbol_comparison' ? item.symbols : []))
+  const ids = new Set([
+    context?.instrumentId,
+    ...collectEvidenceInstruments(turn).values(),
+    ...compared.map(({ instrumentId }) => instrumentId),
+  ])
   const known = [...ids].flatMap((id) => (id ? [instrumentNameOf(id), instrumentCodeOf(id)] : []))
   return [...known, ...researchResults.flatMap(({ target }) => [target.name, target.displaySymbol])]
 }

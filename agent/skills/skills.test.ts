@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { TurnController } from '#agent/panel/TurnController.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { sampleRequest, sampleTurn } from '#packages/core/agent/samples.testing.ts'
-import type { AnalysisEvidence } from '#packages/core/agent/Turn.ts'
+import { SAMPLE_EVIDENCE } from '#packages/core/agent/evidence/evidence.testing.ts'
 import { SKILL_LIMITS } from '#packages/core/wire/communitySkills.ts'
 import { putSkill } from './putSkill.ts'
 import { reusableQuestionsOf } from './reusableQuestions.ts'
@@ -45,7 +45,7 @@ test('a text in steps comes back as it was, and the slot takes the instrument', 
 
 test('the questions of a conversation name no instrument of their answers, and no button is one of them', () => {
   const asked = sampleTurn(sampleRequest({ question: 'How do 600519.SH and 000001.SZ compare?' }), {
-    analysisEvidence: [{ id: 'ref-2', instrumentId: 'cn.stock.szse.000001' } as unknown as AnalysisEvidence],
+    analysisEvidence: [SAMPLE_EVIDENCE.symbol_comparison],
   })
   const pressed = sampleTurn(sampleRequest({ question: 'Mark on chart', mode: 'mark_key_levels' }))
   expect(reusableQuestionsOf([asked, pressed])).toEqual(['How do [instrument] and [instrument] compare?'])

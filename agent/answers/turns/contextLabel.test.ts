@@ -1,22 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
+import { SAMPLE_EVIDENCE } from '#packages/core/agent/evidence/evidence.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { sampleRequest, sampleResearch, sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
-import type { AnalysisEvidence, Turn } from '#packages/core/agent/Turn.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
 import { boundChartLabel } from './contextLabel.ts'
 
 const research = sampleResearch()
 const quotedElsewhere = { ...research, target: { ...research.target, source: 'named' as const } }
-const timeframeOf = (instrumentId: string): AnalysisEvidence => ({
-  id: 'ref-2',
-  kind: 'multi_timeframe_summary',
-  source: 'bars',
-  quality: 'complete',
-  instrumentId,
-  interval: '1d',
-  trend: 'up',
-  facts: [],
-})
+const timeframeOf = (instrumentId: string) => ({ ...SAMPLE_EVIDENCE.multi_timeframe_summary, instrumentId })
 
 beforeEach(() => speak('en'))
 

@@ -1,6 +1,6 @@
 export default {
   question: {
-    custom: 'About {subject}: ',
+    custom: '{subject}: ',
     preset: '{subject}: {ask}',
     symbol: '{symbol}',
     oneClick: 'How is its trend structured?',
