@@ -15,10 +15,11 @@ const REASONS = {
 /** Asks why the marks of an answer's key levels were taken away, once that has happened on screen. */
 export function UndoReasonPrompt({ turn }: { turn: Turn }) {
   const { t } = useI18n()
-  const { marked = false } = useLevelMarks(turn)
+  const { canMark, marked = false } = useLevelMarks(turn)
   const [wasMarked, setWasMarked] = useState(marked)
   const [state, setState] = useState<'none' | 'ask' | 'done'>('none')
-  if (marked !== wasMarked) {
+  // While levels can't be marked, nothing tells whether they are.
+  if (canMark && marked !== wasMarked) {
     setWasMarked(marked)
     setState(marked ? 'none' : 'ask')
   }

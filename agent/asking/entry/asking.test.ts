@@ -99,7 +99,7 @@ test('a scene offers its questions in a menu, unless one is chosen already', () 
 })
 
 test.each([
-  { intent: 'custom', text: 'About BTC: ' },
+  { intent: 'custom', text: 'BTC: ' },
   { intent: 'unknown', text: 'BTC: News' },
   { intent: 'one_click', text: 'BTC: How is its trend structured?' },
 ])('the question of the intent "$intent"', ({ intent, text }) => {
