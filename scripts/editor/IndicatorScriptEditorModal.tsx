@@ -62,8 +62,11 @@ const log = createLogger('ScriptEditor')
 export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProps) {
   const { mode, initialTitle, initialCode, initialFavorite = false, unsaved, onEdit, onClose, onSave } = props
   const { t } = useI18n()
-  const [title, setTitle] = useState(unsaved?.title ?? initialTitle)
+  const [typedTitle, setTitle] = useState(unsaved?.title)
   const [code, setCode] = useState(unsaved?.code ?? initialCode)
+  // A text that is pasted as a new script brings its name along, until the user types another.
+  const declaredTitle = mode === 'create' ? readScriptDeclarationTitle(code) : undefined
+  const title = typedTitle ?? (declaredTitle || initialTitle)
   const [favorite, setFavorite] = useState(unsaved?.favorite ?? initialFavorite)
   const { problems, setProblems, warnings } = useChecksOf(code)
   const saving = useRef<Promise<string | undefined>>(undefined)
