@@ -97,7 +97,7 @@ test('a replay gives nothing away of what is still to come', async () => {
   workspace().setReplayIndex(40)
   await expect.element(matches()).toBeDisabled()
   await page.getByRole('button', { name: 'Find it on this chart' }).click()
-  await expect.element(page.getByRole('listitem').getByText('None in the last 41 bars of 1D')).toBeVisible()
+  await expect.element(page.getByRole('listitem').getByText('None in the last 41 bars (Daily)')).toBeVisible()
 })
 
 test('a lesson stays open while the language changes', async () => {

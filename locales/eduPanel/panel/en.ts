@@ -10,7 +10,7 @@ export default {
   detectStart: 'Find it on this chart',
   detectScanning: 'Looking…',
   detectFound: '{count} found',
-  detectEmpty: 'None in the last {count} bars of {timeframe}',
+  detectEmpty: 'None in the last {count} bars ({timeframe})',
   detectClose: 'Close',
   detectLocate: 'Show it on the chart',
   keyPoints: 'Key points',

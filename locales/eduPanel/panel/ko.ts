@@ -10,7 +10,7 @@ export default {
   detectStart: '이 차트에서 찾기',
   detectScanning: '찾는 중…',
   detectFound: '{count}곳 찾음',
-  detectEmpty: '최근 {timeframe} 봉 {count}개에는 없습니다',
+  detectEmpty: '최근 봉 {count}개({timeframe})에는 없습니다',
   detectClose: '닫기',
   detectLocate: '차트에서 보기',
   keyPoints: '핵심',

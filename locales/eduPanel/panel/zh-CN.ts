@@ -10,7 +10,7 @@ export default {
   detectStart: '在当前图表上找',
   detectScanning: '正在找…',
   detectFound: '找到 {count} 处',
-  detectEmpty: '最近 {count} 根 {timeframe} K 线里没有',
+  detectEmpty: '最近 {count} 根 K 线（{timeframe}）里没有',
   detectClose: '收起',
   detectLocate: '在图上定位',
   keyPoints: '要点',

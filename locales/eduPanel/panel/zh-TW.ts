@@ -10,7 +10,7 @@ export default {
   detectStart: '在目前圖表上找',
   detectScanning: '正在找…',
   detectFound: '找到 {count} 處',
-  detectEmpty: '最近 {count} 根 {timeframe} K 棒裡沒有',
+  detectEmpty: '最近 {count} 根 K 棒（{timeframe}）裡沒有',
   detectClose: '收起',
   detectLocate: '在圖上定位',
   keyPoints: '重點',
