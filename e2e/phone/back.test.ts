@@ -1,0 +1,95 @@
+import type { Locator, Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { PHONE } from '#e2e/harness/openPage.ts'
+import { closeLayers, LAYERS } from '#e2e/workbench/frameButtons.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { settle } from '#e2e/workbench/tours.ts'
+
+const IPHONE =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 Version/17.0 Mobile/15E148 Safari/604.1'
+/** The chart's own modes have a button that ends them. */
+const MODES = /^(Replay|Training)/
+/** The dialog of this step opens a moment after its control has been pointed at. */
+const LATE_STEP = /^Rank strategies/
+
+/** The page's address, and what lies over it, the topmost last. */
+function placeOf(page: Page): Promise<string[]> {
+  return page.evaluate((layers) => {
+    const shown = [...document.querySelectorAll(layers)].filter(
+      (layer) => layer.checkVisibility() && layer.role !== 'menu',
+    )
+    const names = shown.map((layer) => layer.ariaLabel ?? layer.textContent.slice(0, 30))
+    return [location.pathname, ...(document.querySelector('[data-forced-landscape]') ? ['turned'] : []), ...names]
+  }, LAYERS)
+}
+
+/** Presses the control, and then back, which must close no more than the topmost thing that has opened. */
+async function openAndReturn(control: Locator): Promise<void> {
+  const page = control.page()
+  const name = (await control.textContent())!
+  const before = await placeOf(page)
+  await control.tap()
+  // A step may do no more than point at a control of the chart.
+  const hasOpened = async () =>
+    (!LATE_STEP.test(name) && (await page.locator('.guide-ring').count()) > 0) ||
+    !['/chart', before.join()].includes((await placeOf(page)).join())
+  await expect.poll(hasOpened, { message: `"${name}" opened nothing` }).toBe(true)
+  await settle(page)
+  const [path, ...layers] = await placeOf(page)
+  if (layers.length === 0 && path === '/chart') return
+  await page.goBack()
+  const expected = layers.length > 0 ? [path, ...layers.slice(0, -1)] : ['/chart']
+  await expect.poll(() => placeOf(page), { message: `back from "${name}"` }).toEqual(expected)
+}
+
+async function returnToChart(page: Page): Promise<void> {
+  await closeLayers(page)
+  await pressRow(page, 'chart')
+}
+
+test('back closes only the topmost sheet, page or step', async () => {
+  const page = await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' })
+  const more = page.locator('[data-guide-target="more-btn"]')
+  await more.tap()
+  const items = page.locator('.menu-sheet [role^="menuitem"]')
+  const names = await items.allTextContents()
+  for (const [index, name] of names.entries()) {
+    if (MODES.test(name)) continue
+    if (!(await items.first().isVisible())) await more.tap()
+    await openAndReturn(items.nth(index))
+    await returnToChart(page)
+  }
+
+  const openSteps = async () => {
+    await pressRow(page, 'help')
+    await page.getByRole('menuitem', { name: /^First steps/ }).tap()
+  }
+  await openSteps()
+  const steps = page.locator('.first-steps__task')
+  await steps.first().waitFor()
+  expect(await steps.filter({ hasText: 'Review the day' }).count()).toBe(0)
+  const count = await steps.count()
+  for (let index = 0; index < count; index++) {
+    if (index > 0) await openSteps()
+    await openAndReturn(steps.nth(index))
+    await returnToChart(page)
+  }
+})
+
+test('the offer to install the page does not come back after it was closed', async () => {
+  const page = await openWorkbench('/', {
+    ...PHONE,
+    userAgent: IPHONE,
+    async prepare(opened) {
+      await opened.clock.install()
+      await opened.addInitScript(() => localStorage.setItem('ks_pwa_install', '{"visits":5}'))
+    },
+  })
+  const offer = page.locator('.install-bar')
+  await page.clock.fastForward(40_000)
+  await offer.getByRole('button', { name: 'Close' }).tap()
+  await offer.waitFor({ state: 'detached' })
+  for (let minute = 0; minute < 2; minute++) await page.clock.fastForward(60_000)
+  await settle(page)
+  expect(await offer.count()).toBe(0)
+})
