@@ -33,6 +33,7 @@ interface Surroundings {
   gate: IpcGate
   mainWindow: Pick<MainWindow, 'getMainWindow' | 'bringForward' | 'isAppQuitting'>
   isDevelopment: boolean
+  onOpen?: (window: ShellWindow) => void
   /** The window's document has ended, and what it had asked for with it. */
   onDocumentEnd?: (pageId: number) => void
 }
@@ -190,7 +191,7 @@ export class ChartWindows {
   flushChartWindowsForShutdown(): void {
     for (const entry of this.entries.values()) entry.keepInList = true
     this.saveTimer.clear()
-    if (this.restoredThisSession) this.save('final save failed:')
+    this.save('final save failed:')
   }
 
   /** Call it when the main window has closed. The next one can restore the same windows. */
@@ -254,6 +255,7 @@ export class ChartWindows {
     this.entries.set(win.pageId, entry)
     gate.registerWindowIpcRole(win.pageId, 'chart')
     this.followWindow(entry, saved.isMaximized === true)
+    this.surroundings.onOpen?.(win)
     // The program may have begun to quit, or the main window to close, while this one opened.
     if (!this.canOpen()) win.close()
     log.info(`[ChartWindows] opened win#${win.id}${view.symbol ? ` ${view.symbol.code}` : ''}`)
@@ -320,6 +322,7 @@ export class ChartWindows {
   }
 
   private save(complaint: string): void {
+    if (!this.restoredThisSession) return
     const open = this.openEntries().map(savedFormOf)
     try {
       this.surroundings.storage.set(CHART_WINDOWS_STORAGE_KEY, [...open, ...this.retainedWindows])

@@ -100,6 +100,18 @@ test('a window of a display that is gone returns to the primary one', async () =
   expect({ x: chart!.bounds.x, state: chart!.state }).toEqual({ x: 320, state: 'normal' })
 })
 
+test('a display that goes before the saved windows are back leaves them saved', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const host = await openHost()
+  await host.pop()
+  host.chartWindows.flushChartWindowsForShutdown()
+  const next = startAgain(host)
+  host.shell.emit('display-removed')
+  vi.advanceTimersByTime(500)
+  vi.useRealTimers()
+  expect(await next.restoreChartWindows(3)).toBe(1)
+})
+
 test('a page that could not be loaded is tried again at the next start', async () => {
   const host = await openHost()
   await host.pop()

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { FakeShell } from '#src/main/shell/FakeShell.testing.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { buildApplicationMenuTemplate } from './applicationMenu.ts'
 import { resolveDataMarketUrl, resolveOperationsBaseUrl } from './serviceOrigins.ts'
 import { startHost } from './startHost.ts'
@@ -70,6 +71,27 @@ test('what a quit has stopped starts again when the page wants to stay', async (
   window!.refusesToClose = false
   shell.quit()
   expect({ hasQuit: shell.hasQuit, hasTray: !shell.tray!.isDestroyed }).toEqual({ hasQuit: true, hasTray: false })
+})
+
+test('without a tray, the program ends with its window, on a Mac too', async () => {
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { shell, start } = createHost()
+  shell.hasTray = false
+  await start()
+  shell.windows[0]!.close()
+  shell.emit('window-all-closed')
+  expect(shell.hasQuit).toBe(true)
+})
+
+test('a chart window whose page crashes leaves a record', async () => {
+  const { shell, start } = createHost()
+  await start()
+  await shell.invoke(shell.windows[0]!, 'chart-window:open', { symbol: null }, 3)
+  shell.windows[1]!.emit('page-gone', { reason: 'crashed', exitCode: 1 })
+  await eventually(async () => {
+    expect(await shell.invoke(shell.windows[0]!, 'crash-get-recent')).toMatchObject([{ type: 'renderer' }])
+  })
 })
 
 test('without services no window opens', async () => {

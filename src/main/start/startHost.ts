@@ -147,6 +147,7 @@ export async function startHost(options: HostOptions): Promise<void> {
     gate,
     mainWindow,
     isDevelopment,
+    onOpen: (window) => crashes.watchWindow(window),
     onDocumentEnd: forgetDemand,
   })
   const openMainWindow = async () => {
@@ -164,7 +165,7 @@ export async function startHost(options: HostOptions): Promise<void> {
   shell.on('second-instance', (args) => deepLinks.handleDeepLinkUrls(args))
   shell.on('open-url', (url) => deepLinks.handleDeepLinkUrls([url]))
   let updater: AppUpdater | undefined
-  followLifecycle(shell, mainWindow, [
+  followLifecycle({ shell, mainWindow, tray }, [
     { start: () => updater?.start(), stop: () => updater?.stop() },
     { start: () => chartWindows.handleQuitCancelled(), stop: () => chartWindows.flushChartWindowsForShutdown() },
     { start: () => tray.init(), stop: () => tray.destroy() },
@@ -237,11 +238,17 @@ function installMenu(shell: Shell, locale: MainLocale, isDev: boolean) {
   locale.onMainLocaleChange(install)
 }
 
-function followLifecycle(shell: Shell, mainWindow: MainWindow, stoppables: Stoppable[]) {
+interface Lifecycle {
+  shell: Shell
+  mainWindow: MainWindow
+  tray: TrayManager
+}
+
+function followLifecycle({ shell, mainWindow, tray }: Lifecycle, stoppables: Stoppable[]) {
   shell.on('second-instance', () => mainWindow.bringForward())
-  // On a Mac a program goes on without windows until the user quits it.
+  // On a Mac a program goes on without windows until the user quits it, which takes an icon with a menu.
   shell.on('window-all-closed', () => {
-    if (process.platform !== 'darwin') shell.quit()
+    if (process.platform !== 'darwin' || !tray.hasIcon) shell.quit()
   })
   shell.on('before-quit', () => {
     mainWindow.setAppQuitting(true)

@@ -11,7 +11,12 @@ import type { MainLocale } from '#src/main/language/MainLocale.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import type { Shell } from '#src/main/shell/Shell.ts'
 import type { MainWindow } from '#src/main/window/MainWindow.ts'
-import { preflightSelfUpdate, resolveAppBundlePath, spawnSelfUpdateInstaller } from './macInstaller.ts'
+import {
+  preflightSelfUpdate,
+  resolveAppBundlePath,
+  spawnSelfUpdateInstaller,
+  type SelfUpdateInstaller,
+} from './macInstaller.ts'
 import type { DownloadProgress } from './UpdateFeed.ts'
 import type { UpdateFramework } from './UpdateFramework.ts'
 import { compareVersions, type UpdateInfo } from './UpdateInfo.ts'
@@ -51,7 +56,9 @@ export class AppUpdater {
   private lastLoggedProgressBucket = -1
   /** On a Mac, the archive that this run has downloaded. */
   private downloadedZipPath: string | undefined
-  private selfUpdateSpawned = false
+  /** On a Mac, the script that installs the archive once this process has ended. */
+  private selfUpdate: SelfUpdateInstaller | undefined
+  private failureCount = 0
   /** The version whose installer wasn't accepted. It isn't downloaded again. */
   private manualDownloadVersion: string | undefined
   /** The user has asked for the installation, and wants the program back afterwards. */
@@ -63,7 +70,7 @@ export class AppUpdater {
     this.logsFolder = join(shell.userDataDir, 'logs')
     this.followFramework()
     this.registerHandlers()
-    shell.on('quit-refused', () => (this.restartsAfterInstall = this.selfUpdateSpawned = false))
+    shell.on('quit-refused', () => this.forgetInstallation())
     options.onProcessEnd(() => this.installAtEnd())
   }
 
@@ -116,6 +123,13 @@ export class AppUpdater {
     shell.quit()
   }
 
+  /** The user has asked for the installation, and then stayed. */
+  private forgetInstallation(): void {
+    this.restartsAfterInstall = false
+    this.selfUpdate?.cancel()
+    this.selfUpdate = undefined
+  }
+
   private registerHandlers(): void {
     const { gate } = this.options
     gate.handle(EXTRA_IPC_CHANNELS.UPDATER_CHECK, asErrorReply, () => this.checkForUpdates())
@@ -150,6 +164,7 @@ export class AppUpdater {
     })
     framework.on('error', (error) => {
       this.trace('error', error)
+      this.failureCount++
       if (error.code === SIGNATURE_INVALID_CODE) this.handleSignatureFailure('SIGNATURE_INVALID')
       else if (error.code === SIGNATURE_UNVERIFIABLE_CODE) this.handleSignatureFailure('SIGNATURE_UNVERIFIABLE')
       else this.notify({ type: 'error', data: { message: error.message } })
@@ -166,7 +181,10 @@ export class AppUpdater {
     const isManual = isRejected || !['win32', 'darwin'].includes(platform)
     framework.autoDownload = !isManual
     if (isRejected) this.trace('warn', `版本 ${version} 的安装包签名此前未通过校验，不再自动下载，引导官网手动下载`)
+    const failuresBefore = this.failureCount
     const forced = await this.findForcedUpdate(info)
+    // The download has begun meanwhile. Pages that have heard of its failure would now wait for its end.
+    if (this.failureCount > failuresBefore) return
     this.notify({
       type: 'available',
       data: {
@@ -239,8 +257,7 @@ export class AppUpdater {
   private installAtEnd(): void {
     const { platform, framework } = this.options
     if (platform !== 'darwin') return framework.runInstaller({ restarts: this.restartsAfterInstall })
-    if (this.selfUpdateSpawned || !this.updateInfo || !this.downloadedZipPath || !existsSync(this.downloadedZipPath))
-      return
+    if (this.selfUpdate || !this.updateInfo || !this.downloadedZipPath || !existsSync(this.downloadedZipPath)) return
     this.trace('info', 'mac before-quit：检测到就绪更新包，走静默自替换安装')
     this.installViaSelfUpdate({ isInteractive: false })
   }
@@ -278,9 +295,8 @@ export class AppUpdater {
     const logPath = join(this.logsFolder, 'updater-install.log')
     try {
       const context = { appPath, zipPath, expectedVersion, workDir, logPath, parentPid: process.pid }
-      const { pid } = spawnSelfUpdateInstaller(context)
-      this.selfUpdateSpawned = true
-      this.trace('info', `mac 自替换助手已拉起 pid=${pid}，退出主进程等待换包`)
+      this.selfUpdate = spawnSelfUpdateInstaller(context)
+      this.trace('info', `mac 自替换助手已拉起 pid=${this.selfUpdate.pid}，退出主进程等待换包`)
     } catch (error) {
       throw new Error(mt('updater.helperSpawnFailed', { error: messageOf(error) }), { cause: error })
     }

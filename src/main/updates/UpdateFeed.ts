@@ -1,8 +1,10 @@
 import { createHash, timingSafeEqual } from 'node:crypto'
-import { createReadStream, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { createReadStream, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { open } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
+import { createMainLogger } from '#src/main/logger.ts'
 import {
   parseMinSupportedPayload,
   parseUpdateInfo,
@@ -19,6 +21,8 @@ const SILENCE_TIMEOUT_MS = 60_000
 const PROGRESS_INTERVAL_MS = 500
 const FILE_NAME_PATTERN = /^[\w][\w.+ -]{0,200}$/
 const LOOPBACK = /^(?:localhost|127\.\d+\.\d+\.\d+|\[::1\])$/
+
+const log = createMainLogger('Updater')
 
 export interface DownloadProgress {
   /** From 0 to 100. */
@@ -54,10 +58,13 @@ export class UpdateFeed {
     return document === undefined ? undefined : parseMinSupportedPayload(document)
   }
 
-  /** Resolves with the path of the whole file. An earlier download of the same file is used again. */
-  async download(file: UpdateFile, onProgress: (progress: DownloadProgress) => void): Promise<string> {
+  /**
+   * Resolves with the path of the whole file. An earlier download of the same file is used again. Versions may share a
+   * file name, so the version is part of the path: a new download never takes the place of an installer that is in use.
+   */
+  async download(version: string, file: UpdateFile, onProgress: (progress: DownloadProgress) => void): Promise<string> {
     const address = new URL(file.url, `${this.url.replace(/\/+$/, '')}/`)
-    const path = join(this.folder, fileNameOf(address))
+    const path = join(this.folder, `${version}-${fileNameOf(address)}`)
     if (await isWhole(path, file)) return path
 
     mkdirSync(this.folder, { recursive: true, mode: 0o700 })
@@ -70,6 +77,18 @@ export class UpdateFeed {
       throw error
     }
     return path
+  }
+
+  /** Deletes every other download. One that the system holds open is left for the next time. */
+  keepOnly(path: string): void {
+    for (const name of readdirSync(this.folder)) {
+      if (name === basename(path)) continue
+      try {
+        rmSync(join(this.folder, name), { force: true })
+      } catch (error) {
+        log.warn(`${name} could not be deleted.`, messageOf(error))
+      }
+    }
   }
 
   private async readDocument(name: string): Promise<unknown> {

@@ -93,12 +93,14 @@ export class UpdateFramework extends EventEmitter<FrameworkEvents> {
     const info = this.found
     const [file] = info?.files ?? []
     if (!info || !file) throw new Error('There is no update to download.')
-    const path = await feed.download(file, (progress) => this.emit('download-progress', progress))
+    const path = await feed.download(info.version, file, (progress) => this.emit('download-progress', progress))
     if (verifyInstaller) {
       const reason = await verifyInstaller(path)
       if (reason !== undefined) throw Object.assign(new Error(reason), { code: SIGNATURE_INVALID_CODE })
       this.installerPath = path
     }
+    // An accepted installer stays until a newer one is accepted, too.
+    feed.keepOnly(path)
     this.emit('update-downloaded', info, path)
     return [path]
   }

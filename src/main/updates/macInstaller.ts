@@ -51,8 +51,15 @@ export function preflightSelfUpdate(
   return { ok: true }
 }
 
+export interface SelfUpdateInstaller {
+  pid: number
+  scriptPath: string
+  /** Ends the script, which still waits for the program's end. */
+  cancel: () => void
+}
+
 /** The script goes on by itself. It throws when the script can't be written or started. */
-export function spawnSelfUpdateInstaller(context: SelfUpdateContext): { pid: number; scriptPath: string } {
+export function spawnSelfUpdateInstaller(context: SelfUpdateContext): SelfUpdateInstaller {
   mkdirSync(context.workDir, { recursive: true })
   const scriptPath = join(context.workDir, SCRIPT_NAME)
   writeFileSync(scriptPath, buildSelfUpdateScript(context), { mode: 0o700 })
@@ -62,7 +69,7 @@ export function spawnSelfUpdateInstaller(context: SelfUpdateContext): { pid: num
   helper.on('error', () => {})
   helper.unref()
   if (!helper.pid) throw new Error('bash did not start')
-  return { pid: helper.pid, scriptPath }
+  return { pid: helper.pid, scriptPath, cancel: () => void helper.kill() }
 }
 
 /**

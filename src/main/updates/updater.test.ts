@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openTestHost } from '#src/main/openTestHost.testing.ts'
 import { AppUpdater, normalizeReleaseNotes } from './AppUpdater.ts'
 import { UpdateFeed } from './UpdateFeed.ts'
@@ -24,13 +25,13 @@ async function openUpdater({ platform = 'win32', verifyInstaller, executablePath
   const { shell, gate, locale, mainWindow } = host
   const window = await host.openMainWindow()
   window.sent.length = 0
-  const files: Record<string, string | object> = { 'new.exe': INSTALLER }
+  const files: Record<string, string | object | Promise<object>> = { 'new.exe': INSTALLER }
   const folder = join(shell.userDataDir, 'pending')
   const asked: string[] = []
   const send = async (address: string) => {
     const name = address.slice(FEED.length + 1)
     asked.push(name)
-    const file = files[name]
+    const file = await files[name]
     if (file === undefined) return new Response(null, { status: 404 })
     return new Response(typeof file === 'string' ? file : JSON.stringify(file))
   }
@@ -72,6 +73,14 @@ async function openUpdater({ platform = 'win32', verifyInstaller, executablePath
   return { ...host, window, files, folder, asked, framework, updater, ends, offer, check, told }
 }
 
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0)
+  } catch {
+    return false
+  }
+}
+
 const typesOf = (statuses: { type: string }[]) => [...new Set(statuses.map(({ type }) => type))]
 
 test('a newer version is fetched at once, and its file has its name only when it is whole', async () => {
@@ -83,7 +92,7 @@ test('a newer version is fetched at once, and its file has its name only when it
     data: { version: '1.3.0', releaseNotes: 'Better.', releaseDate: 'today' },
   })
   expect(typesOf(statuses).sort()).toEqual(['available', 'checking', 'downloaded', 'progress'])
-  expect(readFileSync(join(folder, 'new.exe'), 'utf8')).toBe(INSTALLER)
+  expect(readFileSync(join(folder, '1.3.0-new.exe'), 'utf8')).toBe(INSTALLER)
 
   await updater.checkForUpdates()
   expect(asked.filter((name) => name === 'new.exe')).toHaveLength(1)
@@ -119,6 +128,54 @@ test('an installer that was not signed by the maker is never fetched again, and 
   offer('1.3.1')
   await check()
   expect(asked).toContain('latest-win32.json')
+})
+
+test('a rejected installer never takes the place of an accepted one, and the next accepted one replaces both', async () => {
+  const { offer, check, folder, files } = await openUpdater({
+    verifyInstaller: async (path) =>
+      readFileSync(path, 'utf8') === 'of a stranger' ? 'a stranger signed it' : undefined,
+  })
+  const ship = (version: string, content: string) => {
+    files['new.exe'] = content
+    offer(version, { size: content.length, sha512: createHash('sha512').update(content).digest('base64') })
+    return check()
+  }
+  await ship('1.3.0', INSTALLER)
+  await ship('1.3.1', 'of a stranger')
+  expect(readFileSync(join(folder, '1.3.0-new.exe'), 'utf8')).toBe(INSTALLER)
+  await ship('1.3.2', 'the newest program')
+  expect(readdirSync(folder)).toEqual(['1.3.2-new.exe'])
+})
+
+test('a page that has heard of a failed download is not told afterwards that it goes on', async () => {
+  const { offer, check, files, told } = await openUpdater()
+  let answer!: (minimum: object) => void
+  files['min-supported.json'] = new Promise((resolve) => (answer = resolve))
+  offer('1.3.0', { url: 'missing.exe' })
+  expect(typesOf(await check())).toEqual(['checking', 'error'])
+  answer({ minSupportedVersion: '1.2.4' })
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(told()).toEqual([])
+})
+
+test.runIf(existsSync('/bin/bash'))('the script that installs on a Mac ends when the user stays', async () => {
+  const bundle = mkdtempSync(join(tmpdir(), 'kestrune-bundle-'))
+  onTestFinished(() => rmSync(bundle, { recursive: true }))
+  const executablePath = join(bundle, 'Program.app/Contents/MacOS/Program')
+  const { offer, check, shell, window } = await openUpdater({ platform: 'darwin', executablePath })
+  offer('1.3.0')
+  await check()
+  const logFile = join(shell.userDataDir, 'logs/updater-install.log')
+  window.refusesToClose = true
+  const quit = vi.spyOn(shell, 'quit').mockImplementation(() => {})
+  await shell.invoke(window, 'updater:install')
+  const findScript = () => Number(/pid=(\d+)/.exec(existsSync(logFile) ? readFileSync(logFile, 'utf8') : '')?.[1])
+  await expect.poll(findScript).toBeGreaterThan(0)
+  quit.mockRestore()
+  shell.quit()
+  await expect.poll(() => isRunning(findScript())).toBe(false)
+  // By itself it gives up after a minute, with an error.
+  expect(readFileSync(logFile, 'utf8')).not.toContain('ERROR')
 })
 
 test('a version that is too old is told so once, also without a newer one on the feed', async () => {

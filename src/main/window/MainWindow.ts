@@ -28,18 +28,20 @@ interface Surroundings {
   isDevelopment: boolean
   /** Adds the host's token to what chart windows ask of the data service. */
   lentTokens: LentTokens
-  /** Without an icon in the system's tray, a hidden window could not be found again. */
+  /** Without an icon in the system's tray, a hidden window could not be found again, nor the program ended. */
   hasTray: () => boolean
 }
 
 /**
- * The window of the workbench. Closing it only hides it in the tray, unless the user has switched that off or the
- * program quits. It remembers its place, and keeps the host's language in step with the page.
+ * The window of the workbench. Closing it only hides it in the tray, unless there is none, the user has switched that
+ * off, or the program quits. It remembers its place, and keeps the host's language in step with the page.
  */
 export class MainWindow {
   private window: ShellWindow | undefined
   /** How the window was shown last. A hidden or minimised one comes back like that. */
   private shownState: ShellWindowState = 'normal'
+  /** Until the window is ready, the browser moves it about, and its place is not worth saving. */
+  private isPlaced = false
   private hasRequestHooks = false
   private isQuitting = false
   private readonly saveTimer = new Timer()
@@ -73,7 +75,11 @@ export class MainWindow {
     this.window = window
     this.shownState = isMaximized ? 'maximized' : 'normal'
     gate.registerWindowIpcRole(window.pageId, 'main')
-    window.once('ready', () => window.setState(this.shownState))
+    this.isPlaced = false
+    window.once('ready', () => {
+      this.isPlaced = true
+      window.setState(this.shownState)
+    })
     this.followLanguage(window)
     this.followPlace(window)
     window.on('close', () => this.decideClose(window))
@@ -97,12 +103,8 @@ export class MainWindow {
   /** What a click on the tray's icon does. */
   toggleShown(): void {
     const window = this.getMainWindow()
-    if (window && isShown(window.state)) this.hide(window)
+    if (window && isShown(window.state)) window.setState('hidden')
     else this.bringForward()
-  }
-
-  private hide(window: ShellWindow): void {
-    window.setState(this.surroundings.hasTray() ? 'hidden' : 'minimized')
   }
 
   private hookRequests(trustedApiBaseUrls: readonly string[]): void {
@@ -129,6 +131,7 @@ export class MainWindow {
 
   private followPlace(window: ShellWindow): void {
     const note = () => {
+      if (!this.isPlaced) return
       if (isShown(window.state)) this.shownState = window.state
       this.saveTimer.start(SAVE_DELAY_MS, () =>
         this.saveWindowState(window, 'Failed to save window state on resize/move:'),
@@ -147,10 +150,10 @@ export class MainWindow {
   /** Returns false to keep the window. */
   private decideClose(window: ShellWindow): boolean {
     this.saveTimer.clear()
-    this.saveWindowState(window, 'Failed to save window state:')
-    if (!shouldHideToTrayOnClose({ appQuitting: this.isQuitting, closeToTray: this.isCloseToTrayEnabled() }))
-      return true
-    this.hide(window)
+    if (this.isPlaced) this.saveWindowState(window, 'Failed to save window state:')
+    const closeToTray = this.surroundings.hasTray() && this.isCloseToTrayEnabled()
+    if (!shouldHideToTrayOnClose({ appQuitting: this.isQuitting, closeToTray })) return true
+    window.setState('hidden')
     log.info('[Window] close → hide to tray (closeToTray=true)')
     return false
   }

@@ -37,17 +37,34 @@ test('the window comes back where it was, and maximised if it was', async () => 
   })
 })
 
-test.each([
-  { hasTray: true, away: 'hidden' },
-  { hasTray: false, away: 'minimized' },
-])('a closed window is $away (tray: $hasTray), and comes back as it was', async ({ hasTray, away }) => {
+test('what the browser does to a window before it is ready changes nothing that is saved', async () => {
   const host = openTestHost()
-  host.shell.hasTray = hasTray
+  host.storage.set('windowState', PLACE)
+  host.shell.displays = DISPLAYS
+  await host.mainWindow.createWindow({ trustedApiBaseUrls: [] })
+  const window = host.shell.windows.at(-1)!
+  window.setState('maximized')
+  window.emit('ready')
+  expect(window.state).toBe('normal')
+
+  await host.mainWindow.createWindow({ trustedApiBaseUrls: [] })
+  const next = host.shell.windows.at(-1)!
+  next.setBounds({ x: 700 })
+  host.mainWindow.setAppQuitting(true)
+  next.close()
+  expect(host.storage.get('windowState')).toEqual(PLACE)
+})
+
+test('a closed window hides in the tray, and comes back as it was', async () => {
+  const host = openTestHost()
   host.tray.init()
   const window = await host.openMainWindow()
   window.setState('maximized')
   window.close()
-  expect({ state: window.state, isDestroyed: window.isDestroyed }).toEqual({ state: away, isDestroyed: false })
+  expect({ state: window.state, isDestroyed: window.isDestroyed }).toEqual({
+    state: 'hidden',
+    isDestroyed: false,
+  })
   host.mainWindow.bringForward()
   expect({ state: window.state, isFocused: window.isFocused }).toEqual({ state: 'maximized', isFocused: true })
 
@@ -56,15 +73,25 @@ test.each([
   expect(host.mainWindow.getMainWindow()).toBeUndefined()
 })
 
+test('without a tray a closed window is gone, since nobody could quit the program', async () => {
+  const host = openTestHost()
+  host.shell.hasTray = false
+  host.tray.init()
+  const window = await host.openMainWindow()
+  window.close()
+  expect(window.isDestroyed).toBe(true)
+})
+
 test('after a page has refused a quit, closing hides the window again', async () => {
   const host = openTestHost()
+  host.tray.init()
   const window = await host.openMainWindow()
   window.refusesToClose = true
   host.mainWindow.setAppQuitting(true)
   window.close()
   expect(host.mainWindow.isAppQuitting()).toBe(false)
   window.close()
-  expect(window.state).toBe('minimized')
+  expect(window.state).toBe('hidden')
 })
 
 test('a move is saved once it has ended', async () => {
