@@ -23,6 +23,9 @@ const MAX_UNREAD_CHARACTERS = 2 ** 20
 /** Small models sometimes repeat a call without end. A reply is complete with these. */
 const MAX_CALLS_OF_REPLY = 50
 
+/** With this, a server says that its answer is complete. */
+const LAST_EVENT = '[DONE]'
+
 export interface ToolCall {
   id: string
   name: string
@@ -48,6 +51,8 @@ export interface ModelReply {
   text: string
   calls: ToolCall[]
   tokens?: { read: number; written: number }
+  /** There would have been more: a limit of length was reached, an error came, or the connection broke. */
+  isCutOff?: boolean
 }
 
 interface Content {
@@ -58,7 +63,7 @@ interface Content {
 
 interface Listening {
   signal: AbortSignal
-  /** Receives each piece of the text. It ends the reply, which is then complete, by returning false. */
+  /** Receives each piece of the text. It cuts the reply off by returning false. */
   onText?: (piece: string) => boolean | void
   /** The text so far was the model's reasoning. */
   onRestart?: () => void
@@ -90,7 +95,7 @@ const log = createLogger('Agent')
 export class ModelServer {
   constructor(private readonly settings: ModelSettings) {}
 
-  /** A `Failure` that it throws is meant for the user. */
+  /** A `Failure` that it throws is meant for the user. What fails after the first words cuts the reply off instead. */
   async ask(question: ModelQuestion, listening: Listening): Promise<ModelReply> {
     const silence = new Silence(listening.signal)
     try {
@@ -220,7 +225,7 @@ class Silence {
 
 async function readReply(
   response: Response,
-  { onText, onRestart }: Listening,
+  { signal, onText, onRestart }: Listening,
   { silence, key }: { silence: Silence; key: string | undefined },
 ): Promise<ModelReply> {
   const reply: ModelReply = { text: '', calls: [] }
@@ -231,36 +236,62 @@ async function readReply(
     return part === '' || onText?.(part) !== false
   }
   let isBegun = false
+  let isFinished = false
+  let isTooLong = false
+  let isHeldBack = false
   let callCharacters = 0
-  for await (const data of readPieces(response, silence)) {
-    const piece = readJson(data)
-    if (piece.error) throw unavailable('broke an answer off with an error')
-    const { prompt_tokens: read, completion_tokens: written } = piece.usage ?? {}
-    if (read !== undefined && written !== undefined) reply.tokens = { read, written }
-    const [choice] = piece.choices ?? []
-    if (!choice) continue
-    isBegun = true
-    const { content, tool_calls: callPieces } = choice.delta ?? choice.message ?? {}
-    for (const call of callPieces ?? []) {
-      addCallPiece(calls, call)
-      callCharacters += call.function?.arguments?.length ?? 0
+  try {
+    for await (const data of readPieces(response, silence)) {
+      if (data === LAST_EVENT) {
+        isFinished = true
+        continue
+      }
+      const piece = readJson(data)
+      if (piece.error) throw unavailable('broke an answer off with an error')
+      const { prompt_tokens: read, completion_tokens: written } = piece.usage ?? {}
+      if (read !== undefined && written !== undefined) reply.tokens = { read, written }
+      const [choice] = piece.choices ?? []
+      if (!choice) continue
+      isBegun = true
+      // A whole message comes from a server that doesn't stream.
+      isFinished ||= Boolean(choice.finish_reason ?? choice.message)
+      isTooLong ||= choice.finish_reason === 'length'
+      isHeldBack = choice.finish_reason === 'content_filter'
+      if (isHeldBack) break
+      const { content, tool_calls: callPieces } = choice.delta ?? choice.message ?? {}
+      for (const call of callPieces ?? []) {
+        addCallPiece(calls, call)
+        callCharacters += call.function?.arguments?.length ?? 0
+      }
+      if (callCharacters > MAX_UNREAD_CHARACTERS) throw unavailable('writes a call without end')
+      if (calls.size > MAX_CALLS_OF_REPLY) {
+        isFinished = true
+        break
+      }
+      if (!content) continue
+      const { text: part, restarts } = text.add(content)
+      if (restarts) {
+        reply.text = ''
+        onRestart?.()
+      }
+      if (!pass(part)) return { ...reply, isCutOff: true }
     }
-    if (callCharacters > MAX_UNREAD_CHARACTERS) throw unavailable('writes a call without end')
-    if (calls.size > MAX_CALLS_OF_REPLY) break
-    if (choice.finish_reason === 'content_filter') {
-      throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'content_filtered' })
-    }
-    if (!content) continue
-    const { text: part, restarts } = text.add(content)
-    if (restarts) {
-      reply.text = ''
-      onRestart?.()
-    }
-    if (!pass(part)) return reply
+  } catch (error) {
+    signal.throwIfAborted()
+    pass(text.end())
+    if (!reply.text.trim()) throw error
+    if (!(error instanceof Failure)) log.warn('The language model’s server broke off in the middle of an answer.')
+    // The last call may lack its end.
+    if (!isFinished) return { ...reply, isCutOff: true }
   }
+  if (isHeldBack) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'content_filtered' })
   if (!isBegun) throw unavailable('doesn’t answer in the chat-completions protocol. See KESTRUNE_MODEL_URL')
   pass(text.end())
-  return { ...reply, calls: [...calls.values()].slice(0, MAX_CALLS_OF_REPLY) }
+  return {
+    ...reply,
+    calls: [...calls.values()].slice(0, MAX_CALLS_OF_REPLY),
+    ...((isTooLong || !isFinished) && { isCutOff: true }),
+  }
 }
 
 /** A call comes in pieces that share its index. Where that is missing, a new id or name begins the next call. */
@@ -276,7 +307,7 @@ function addCallPiece(calls: Map<number, ToolCall>, { index, id, function: part 
   }
 }
 
-/** The data of each event, or the one text of a server that doesn't stream. */
+/** The data of each event up to the last, or the one text of a server that doesn't stream. */
 async function* readPieces(response: Response, silence: Silence): AsyncGenerator<string> {
   let rest = ''
   let isOver = false
@@ -288,12 +319,12 @@ async function* readPieces(response: Response, silence: Silence): AsyncGenerator
       silence.break()
       const { frames, rest: unread } = consumeSseBlocks(rest + decoder.decode(bytes, { stream: true }))
       for (const { data } of frames) {
-        if (data === '[DONE]') {
+        if (data) yield data
+        if (data === LAST_EVENT) {
           isOver = true
           silence.expectEnd()
           break
         }
-        if (data) yield data
       }
       if (unread.length > MAX_UNREAD_CHARACTERS) throw unavailable('sends pieces that are too long')
       rest = unread
@@ -307,7 +338,7 @@ async function* readPieces(response: Response, silence: Silence): AsyncGenerator
   else
     yield* consumeSseBlocks(`${rest}\n\n`)
       .frames.map(({ data }) => data)
-      .filter((data) => data && data !== '[DONE]')
+      .filter(Boolean)
 }
 
 function readJson(text: string): z.output<typeof replyPiece> {

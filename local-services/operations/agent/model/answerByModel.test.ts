@@ -1,10 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import {
   openAgentWithModel,
   chartOf,
   question,
+  readFrames,
   type AgentClient,
 } from '#local-services/operations/agent/agent.testing.ts'
 import { modelEvent, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
@@ -35,7 +37,8 @@ test('a model reads through the tools, and its figures get the sources that hold
   model.follow({ text: 'Let me look.', calls: [['calculate_summary', {}]] }, (response) => {
     const { content } = model.asked.at(-1)!.body.messages.at(-1)!
     const [close] = /[\d,]+\.\d\d/.exec(content)!
-    raw(modelEvent({ content: `It closed at ${close}, and 987,654 is next [ref-7].` }))(response)
+    const text = `It closed at ${close}, and 987,654 is next [ref-7].`
+    raw(modelEvent({ content: text }, { finish_reason: 'stop' }))(response)
   })
   const frames = await agent.ask(question({ context }))
   const resets = frames.filter((frame) => frame.type === 'answer_delta' && frame.reset)
@@ -253,8 +256,8 @@ test.each([
     becomes: 'CHART_AGENT_MODEL_UNAVAILABLE',
   },
   {
-    name: 'breaks off with an error',
-    reply: raw(`${modelEvent({ content: 'Well' })}data: {"error":{"message":"bad key ${KEY}"}}\n\n`),
+    name: 'answers with an error',
+    reply: raw(`data: {"error":{"message":"bad key ${KEY}"}}\n\n`),
     becomes: 'CHART_AGENT_MODEL_UNAVAILABLE',
   },
   { name: 'sends endless lines', reply: raw(`data: ${'x'.repeat(10 ** 7)}`), becomes: 'CHART_AGENT_MODEL_UNAVAILABLE' },
@@ -290,6 +293,53 @@ test.each([
   const frames = await agent.ask(question())
   expect(frames.at(-1)).toMatchObject({ type: 'failed', error: { code: becomes } })
   expect(JSON.stringify([frames, warned.mock.calls])).not.toContain(KEY)
+})
+
+const PIECES = ['It closed at 1,7', '44.80', ' today.']
+
+test.each([
+  {
+    name: 'a limit of length',
+    end: (response: ServerResponse) => response.end(modelEvent({}, { finish_reason: 'length' }) + 'data: [DONE]\n\n'),
+  },
+  { name: 'an end without a word', end: (response: ServerResponse) => response.end() },
+  { name: 'a broken line', end: (response: ServerResponse) => response.destroy() },
+  { name: 'an error', end: (response: ServerResponse) => response.end('data: {"error":{"message":"Overloaded"}}\n\n') },
+])('what was written before $name stays, and is marked as incomplete', async ({ end }) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { model, services, agent } = await openWithModel()
+  const context = chartOf(services, '600519.SH')
+  for (const count of PIECES.keys()) {
+    const written = PIECES.slice(0, count + 1)
+    let writing: ServerResponse | undefined
+    model.follow({ calls: [['calculate_summary', {}]] }, (response) => {
+      writing = response.writeHead(200, { 'Content-Type': 'text/event-stream' })
+      writing.write(written.map((content) => modelEvent({ content })).join(''))
+    })
+    let frames = ''
+    for await (const bytes of (await agent.send(question({ context }))).body!) {
+      frames += Buffer.from(bytes).toString()
+      // The user reads the last piece now.
+      if (writing && frames.includes(JSON.stringify(written.at(-1)))) {
+        end(writing)
+        writing = undefined
+      }
+    }
+    const last = (await readFrames(new Response(frames))).at(-1)!
+    if (last.type !== 'completed') throw new Error(JSON.stringify(last))
+    const { answer, researchResults, usage } = last.turn
+    expect({
+      text: answer.interpretation,
+      remarks: answer.unknowns.filter((text) => text.includes('incomplete')),
+      sources: researchResults?.length,
+      model: usage['model'],
+    }).toEqual({
+      text: written.join(''),
+      remarks: ['The answer is incomplete: the language model broke off'],
+      sources: 1,
+      model: 'small',
+    })
+  }
 })
 
 test('a server that says nothing for three minutes ends the turn', async () => {

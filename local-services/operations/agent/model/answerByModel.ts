@@ -35,6 +35,14 @@ const UNFOUNDED: Texts = {
   ko: '다음 수치는 데이터 출처가 없습니다: {figures}',
 }
 
+const CUT_OFF: Texts = {
+  'zh-CN': '回答不完整：语言模型没有写完',
+  'zh-TW': '回答不完整：語言模型沒有寫完',
+  en: 'The answer is incomplete: the language model broke off',
+  ja: '回答は途中までです：言語モデルの出力が途切れました',
+  ko: '답변이 완전하지 않습니다: 언어 모델의 응답이 중간에 끊겼습니다',
+}
+
 /** How the model adds the parts of an answer that aren't text. It reads nothing, so the steps don't show it. */
 const ADDITIONS = 'add_to_answer'
 const additions = z.object({
@@ -125,7 +133,7 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
       )
       text.end()
       addTokens(answering, reply.tokens)
-      if (reply.calls.length === 0 || isLast) return finish(answering)
+      if (reply.calls.length === 0 || isLast) return finish(answering, reply)
       const results: ReadResult[] = []
       for (const call of reply.calls) {
         const isWithinLimit = callsLeft-- > 0
@@ -137,7 +145,7 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
       }
       talk.rounds.push({ text: reply.text, calls: reply.calls, results })
       // Whoever has written an answer and added to it is done.
-      if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return finish(answering)
+      if (reply.text && reply.calls.every(({ name }) => name === ADDITIONS)) return finish(answering, reply)
     }
   }
 }
@@ -164,11 +172,12 @@ function toldBefore({ question, attachments = [], answer }: Turn): Talk['earlier
   return { question: question + pictures, answer: answer.interpretation }
 }
 
-function finish(answering: Answering): void {
+function finish(answering: Answering, { isCutOff }: ModelReply): void {
   answering.writeBlocks()
   // Some models end after a tool call, or after their reasoning, without a word. What they have done speaks for itself.
   const hasActed = answering.proposals.length > 0 || answering.draft !== undefined
   if (!answering.text.trim() && !hasActed) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'empty_answer' })
+  if (isCutOff) answering.unknowns.push(CUT_OFF[answering.reading.language])
 }
 
 /** Describing the tools takes longer than all else that the service does for an answer. */

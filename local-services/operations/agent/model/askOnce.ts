@@ -25,6 +25,8 @@ export async function askOnce(server: ModelServer, { model, rules, text, signal 
   let answer = ''
   const clean = new AnswerText((piece) => void (answer += piece))
   const reply = await server.ask({ model, messages }, { signal })
+  // Whoever asks takes the text for the whole, and has no place to say otherwise.
+  if (reply.isCutOff) throw new Failure('CHART_AGENT_MODEL_UNAVAILABLE')
   clean.add(reply.text)
   clean.end()
   return answer.trim()
