@@ -15,7 +15,8 @@ export async function startChartDrill(): Promise<boolean> {
 export const TRAINING_LAYERS: readonly ChartLayer[] = [
   {
     id: 'drills',
-    when: ({ chartIndex }) => chartIndex === 0,
+    // The hub opens from notices, too, while a narrow window shows another chart.
+    when: ({ chartIndex, workspace }) => chartIndex === 0 || workspace.showsOneChart,
     Layer: lazyLayer(() => import('#features/training-hub/DrillHost.tsx'), 'DrillHost', 'miscUi.training.dock.title'),
   },
   {

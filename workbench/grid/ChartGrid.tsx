@@ -5,6 +5,7 @@ import { hasCommandModifier } from '#app/kit/interaction/keyEvents.ts'
 import { usePointerDrag } from '#app/kit/interaction/usePointerDrag.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { useDrillReviewStore } from '#state/workspace/replay/useDrillReviewStore.ts'
 import { chartCountOf } from '#state/workspace/symbols/chartSlots.ts'
 import { useIsNarrow } from '#workbench/places/useShownRows.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -32,13 +33,12 @@ interface ChartGridResizerProps {
  */
 export function ChartGrid() {
   const { t } = useI18n()
-  const isNarrow = useIsNarrow()
-  const layout = useAppStore((state) => (isNarrow ? SINGLE : state.chartLayout))
-  useLayoutEffect(() => useAppStore.setState({ showsOneChart: isNarrow }), [isNarrow])
+  const showsOneChart = useShowsOneChart()
+  const layout = useAppStore((state) => (showsOneChart ? SINGLE : state.chartLayout))
   const activeChartIndex = useAppStore((state) => state.activeChartIndex)
   const { weights, setWeights, storeWeights } = useGridFractions(layout)
   const count = chartCountOf(layout)
-  const indices = isNarrow ? [activeChartIndex] : Array.from({ length: count }, (_, index) => index)
+  const indices = showsOneChart ? [activeChartIndex] : Array.from({ length: count }, (_, index) => index)
   const cellKeys = useCellKeys(count, layout.cols)
   const builtCharts = useBuiltCharts(indices, activeChartIndex)
 
@@ -84,6 +84,22 @@ export function ChartGrid() {
 export function useChartLinking(): void {
   const isLinked = useAppStore((state) => state.chartSyncEnabled)
   useEffect(() => chartSyncManager.setEnabled(isLinked), [isLinked])
+}
+
+/**
+ * Questions and reviews stand alone on the main chart. One that a narrow window has begun keeps the other charts away when
+ * the window grows, and its end brings back the chart that the user was on.
+ */
+function useShowsOneChart(): boolean {
+  const isNarrow = useIsNarrow()
+  const hasReview = useDrillReviewStore(({ active }) => active !== null)
+  const isTaken = useAppStore((state) => state.replayTrainingMode) || hasReview
+  const showsOneChart = useAppStore((state) => isNarrow || (isTaken && state.showsOneChart))
+  useLayoutEffect(() => useAppStore.setState({ showsOneChart }), [showsOneChart])
+  useEffect(() => {
+    if (!isTaken) useAppStore.getState().leaveMainChart()
+  }, [isTaken])
+  return showsOneChart
 }
 
 /**

@@ -43,10 +43,11 @@ export function handleReplayRequest(training = false): boolean {
 }
 
 function start(training: boolean): void {
-  const { replayMode, replayTrainingMode, setReplayMode, setReplayTrainingMode } = useAppStore.getState()
+  const { replayMode, replayTrainingMode, setReplayMode, setReplayTrainingMode, visitMainChart } =
+    useAppStore.getState()
   if (replayMode && replayTrainingMode !== training) setReplayMode(false)
   // Questions stand on the main chart, which a narrow window may not show yet.
-  if (training) useAppStore.setState({ activeChartIndex: 0 })
+  if (training) visitMainChart()
   setReplayMode(true)
   if (training) setReplayTrainingMode(true)
 }

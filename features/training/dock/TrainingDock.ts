@@ -358,7 +358,8 @@ export class TrainingDock extends Owner {
     )
     this.playback.setPlaying(false)
     const run = createTrainingRun(id, owner, source, startIndex, { mode: 'practice', rules })
-    this.view.setState({ lastSettledRun: null })
+    // Its marks would tell where it was traded the first time.
+    this.view.setState(({ pastRuns }) => ({ lastSettledRun: null, pastRuns: pastRuns.slice(0, -1) }))
     this.commitRun(run)
     this.alignReplay()
     reportRoundStart(run)

@@ -59,9 +59,9 @@ export function attachDrillFeed(chartId: string, { cursorIndex, ...fed }: FedBar
   setExternalFeedHandler((fedChart, timeframe) => void switchFedTimeframe(fedChart, timeframe))
   attachExternalFeed(chartId, fed.symbol)
   workspace().setReplayMode(false)
+  workspace().visitMainChart()
   const session = fedSession(chartId, { ...fed, candles }, 'replace')
   useAppStore.setState({
-    activeChartIndex: 0,
     currentSymbol: fed.symbol,
     currentSymbolTransient: true,
     timeframe: session.timeframe,

@@ -149,8 +149,6 @@ interface ResultProps {
 
 function PersonalResult({ sessionId, ...result }: ResultProps) {
   const { t } = useI18n()
-  // The summary brings what the question has earned.
-  useDrillSummaryStanding(true, sessionId)
   // It announces an honour that this question has earned.
   useDrillSummaryStanding(true, sessionId)
   return (

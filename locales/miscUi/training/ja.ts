@@ -110,7 +110,7 @@ export default {
     hideReveal: '再び隠す',
     revealNoData: 'この先のデータはありません',
     revealFailed: '続きを読み込めませんでした。再試行してください。',
-    redoStarted: '練習中: この回は成績に含まれません',
+    redoStarted: '練習中：この回は成績に含まれません',
     redoQuestion: 'やり直す',
     redoQuestionHint: 'この問題を練習としてもう一度',
     redoQuestionStarted: '練習中のラウンドは成績に含まれません',

@@ -31,6 +31,8 @@ export interface GridSlice {
   activeChartIndex: number
   /** The window has room for the active chart alone, whatever the layout is. */
   showsOneChart: boolean
+  /** The chart that the user has left for the main one. Null while they are where they chose to be. */
+  leftChartIndex: number | null
   /** Whether time axis and crosshair are linked across the charts. */
   chartSyncEnabled: boolean
   chartOverrides: BySlot<StockInfo>
@@ -49,10 +51,13 @@ export interface GridSlice {
   setChartTimeframeOverride: (chartIndex: number, timeframe: string | null) => void
   setChartLayout: (layout: ChartLayout) => void
   setActiveChartIndex: (chartIndex: number) => void
+  /** Brings the main chart to the front for a question or a review, until `leaveMainChart`. */
+  visitMainChart: () => void
+  leaveMainChart: () => void
   setChartSyncEnabled: (isEnabled: boolean) => void
 }
 
-export function createGridSlice({ get, save }: SliceAccess): GridSlice {
+export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
   const rearrange: SliceAccess['save'] = (stored, passing) => {
     save(stored, passing)
     get().reconcileChartSessions()
@@ -65,6 +70,7 @@ export function createGridSlice({ get, save }: SliceAccess): GridSlice {
     chartLayout: { rows: 1, cols: 1 },
     activeChartIndex: 0,
     showsOneChart: false,
+    leftChartIndex: null,
     chartSyncEnabled: false,
     chartOverrides: {},
     chartTransientOverrides: {},
@@ -133,6 +139,18 @@ export function createGridSlice({ get, save }: SliceAccess): GridSlice {
     setActiveChartIndex(activeChartIndex) {
       const isInGrid = activeChartIndex >= 0 && activeChartIndex < chartCountOf(get().chartLayout)
       if (Number.isInteger(activeChartIndex) && isInGrid) save({ activeChartIndex })
+    },
+
+    visitMainChart() {
+      const { activeChartIndex: leftChartIndex } = get()
+      if (leftChartIndex !== 0) set({ activeChartIndex: 0, leftChartIndex })
+    },
+
+    leaveMainChart() {
+      const { leftChartIndex, chartLayout } = get()
+      if (leftChartIndex === null) return
+      const isInGrid = leftChartIndex < chartCountOf(chartLayout)
+      set({ leftChartIndex: null, ...(isInGrid && { activeChartIndex: leftChartIndex }) })
     },
 
     setChartSyncEnabled: (chartSyncEnabled) => save({ chartSyncEnabled }),
