@@ -1,9 +1,10 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { openProduct } from '#e2e/harness/openPage.ts'
-import { exposeChart, showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { pressRow } from '#e2e/workbench/openWorkbench.ts'
-import { button, buyHalf } from './finishQuestion.ts'
+import { exposeChart, openChart, showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { NINE_INSTRUMENTS, showGrid } from '#e2e/workbench/grid.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
+import { button, buyHalf, endQuestion, playTo } from './finishQuestion.ts'
 
 const STAY = 'Keep training'
 const END = 'End this training?'
@@ -32,15 +33,21 @@ const ROADS: Record<string, (page: Page) => Promise<unknown>> = {
 
 const dialogOf = (page: Page) => page.locator('[role$="dialog"]').filter({ has: button(page, STAY) })
 
-/** Takes a road and comes back. Returns what was asked, or null when the road was closed or left the trade alone. */
-async function takeRoad(page: Page, road: string): Promise<string | null> {
-  await ROADS[road]!(page)
+/** Stays where the page asks. Returns the question, or null when there was none. */
+async function stayIfAsked(page: Page): Promise<string | null> {
   const stay = button(page, STAY)
   const asked = await stay.waitFor({ timeout: 1500 }).then(
     () => dialogOf(page).getByRole('heading').innerText(),
     () => null,
   )
   if (asked !== null) await stay.click()
+  return asked
+}
+
+/** Takes a road and comes back. Returns what was asked, or null when the road was closed or left the trade alone. */
+async function takeRoad(page: Page, road: string): Promise<string | null> {
+  await ROADS[road]!(page)
+  const asked = await stayIfAsked(page)
   await page.keyboard.press('Escape')
   await page.getByText(/^Long 50% · /).waitFor()
   return asked
@@ -131,4 +138,63 @@ test.each([
     )
     expect(JSON.parse(archive![1])).toMatchObject([{ exitReason: 'manual', openSize: 0.5 }])
   }
+})
+
+test('the hub asks before a review or the Arena takes the chart, and a review gives it back to the Arena', async () => {
+  const page = await openChart()
+  await showTimeframe(page, '5m')
+  await pressRow(page, 'training')
+  await startArena(page)
+  await page.getByText('Day 0 of 10').waitFor()
+  await playTo(page, (await buyHalf(page)) + 1)
+  await endQuestion(page)
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
+  await button(page, 'New question').click()
+  await page.getByText('Day 0 of 20').waitFor()
+  await buyHalf(page)
+
+  await page.locator('.drill-status__day').getByRole('button').last().click()
+  const hub = page.getByRole('dialog', { name: 'Training' })
+  await hub.getByRole('tab', { name: 'Mine' }).click()
+  const tryAgain = async () => {
+    await page.getByRole('button', { name: /^Try again, / }).click()
+    const dialog = dialogOf(page).filter({ has: button(page, 'Start question') })
+    await dialog.getByRole('button', { name: 'Start question' }).click()
+    await dialog.waitFor({ state: 'hidden' })
+  }
+  await tryAgain()
+  const atArena = await stayIfAsked(page)
+  await hub.locator('.session-record').filter({ hasNotText: 'Go on' }).first().click()
+  await button(page, 'Replay on chart').click()
+  const atReview = await stayIfAsked(page)
+  expect({ atArena, atReview }).toEqual({ atArena: END, atReview: END })
+  await page.getByText(/^Long 50% · /).waitFor()
+
+  await button(page, 'Replay on chart').click()
+  await button(page, 'End training').click()
+  await page.getByRole('group', { name: 'Review', exact: true }).waitFor()
+  await pressRow(page, 'training')
+  await page.getByRole('button', { name: /^Today's Arena/ }).click()
+  await tryAgain()
+  await page.getByText('Day 0 of 10').waitFor()
+  await button(page, 'Leave training').last().click()
+  await waitForSeries(page, { code: '600519', timeframe: '5m' })
+})
+
+test('a question in a narrow window stands alone when that grows, and its end brings back the chart from before', async () => {
+  const page = await openWorkbench()
+  await showGrid(page, { rows: 1, cols: 2 }, NINE_INSTRUMENTS.slice(0, 2))
+  await page.evaluate(() => workspaceState().setActiveChartIndex(1))
+  const { height, width } = page.viewportSize()!
+  await page.setViewportSize({ height, width: 700 })
+  const chart = page.locator('.chart-cell')
+  await pressRow(page, 'training')
+  await start(page)
+  await page.getByText('Day 0 of 20').waitFor()
+  await page.setViewportSize({ height, width })
+  await page.locator('[data-row="watchlist"]').first().waitFor()
+  expect(await chart.count()).toBe(1)
+  await button(page, 'Leave training').last().click()
+  await expect.poll(() => chart.count()).toBe(2)
+  expect(await chart.nth(1).getAttribute('aria-current')).toBe('true')
 })

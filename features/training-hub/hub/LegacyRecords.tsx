@@ -18,6 +18,7 @@ import {
 } from '#features/training/archive/trainingFormat.ts'
 import { FACT_SEPARATOR, formatRMultiple } from '#features/training/results/tradeTexts.ts'
 import { TrainingFactsGrid, type TrainingFact } from '#features/training/results/TrainingFactsGrid.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { Rate } from './Rate.tsx'
 
 const MAX_ROWS = 100
@@ -36,6 +37,7 @@ const EXIT_KEYS: Record<TrainingArchiveRecord['exitReason'], string> = {
 /** The rounds that this device has kept of questions without the service, and how they went altogether. */
 export function LegacyRecords() {
   const { t } = useI18n()
+  const { titleOf } = useInstrumentNames()
   const { records } = useTrainingArchive()
   const [isOpen, setOpen] = useState(false)
   const shown = useMemo(
@@ -55,7 +57,7 @@ export function LegacyRecords() {
           <ul>
             {shown.map((record) => (
               <li key={record.id}>
-                <span>{record.symbol.name || record.symbol.code}</span>
+                <span>{titleOf(record.symbol).title}</span>
                 <Rate rate={record.returnRate} />
                 <small>{describeRound(record, t)}</small>
               </li>

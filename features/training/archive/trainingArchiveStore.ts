@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { deviceStore } from '#app/platform/browserStores.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
@@ -29,7 +30,7 @@ interface ArchivedFill {
 export interface TrainingArchiveRecord {
   id: string
   finishedAt: number
-  symbol: { market: string; code: string; name: string; type: string }
+  symbol: Pick<StockInfo, 'market' | 'code' | 'name' | 'type'>
   timeframe: string
   adjust: string
   mode: TrainingMode
