@@ -75,13 +75,14 @@ function PlayerDetail(props: PlayerDetailProps) {
   const { t } = useI18n()
   const { userId } = props
   const { page, status, notFound, reload } = useDrillUserPage(userId)
+  const recent = useDrillSessionList({ enabled: true, userId, pageSize: RECENT_PAGE })
   return (
     <>
       <p role="status" className="sr-only">
         {page && t('drillUi.board.detailStatus', { name: page.name })}
       </p>
       {page ? (
-        <PlayerPage key={userId} {...props} page={page} />
+        <PlayerPage key={userId} {...props} page={page} recent={recent} />
       ) : notFound ? (
         <PlayerNotFound />
       ) : status === 'error' ? (
@@ -96,15 +97,15 @@ function PlayerDetail(props: PlayerDetailProps) {
 function PlayerPage({
   userId,
   page,
+  recent,
   activePeriod,
   league,
   onOpenProfile,
   onOpenReview,
   onOpenLeague,
   onSettings,
-}: PlayerDetailProps & { page: DrillUserPage }) {
+}: PlayerDetailProps & { page: DrillUserPage; recent: RecentRecordsProps['list'] }) {
   const [scope, setScope] = useState<PerformanceScope>('official')
-  const recent = useDrillSessionList({ enabled: true, userId, pageSize: RECENT_PAGE })
   const { isSelf, honors, showSymbols } = page
   const { stats, hidden } = shownStats(page, scope)
   return (
