@@ -27,7 +27,7 @@ import {
 import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
 import { ScriptCodeEditor } from './ScriptCodeEditor.tsx'
 import { explainDiagnostic, locateDiagnostic } from './translateScriptMessage.ts'
-import { askToDiscardChanges, setScriptUnsavedGuard } from './unsavedScriptGuard.ts'
+import { askToDiscardScript, setScriptUnsavedGuard } from './unsavedScriptGuard.ts'
 import { useScriptCodeEditor } from './useScriptCodeEditor.ts'
 import './IndicatorScriptEditorModal.css'
 
@@ -114,11 +114,11 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   }
 
   async function close(): Promise<void> {
-    if (!isChanged || (await askToDiscardChanges({ confirmText: t('configUi.indicator.editor.discard') }))) onClose()
+    if (!isChanged || (await askToDiscardScript({ confirmText: t('configUi.indicator.editor.discard') }))) onClose()
   }
 
   return (
-    <Dialog open onOpenChange={() => void close()}>
+    <Dialog open onOpenChange={close}>
       <DialogPortal>
         <DialogContent size="xl" fillsNarrowWindow className="script-editor-modal">
           <DialogHeader>

@@ -1,6 +1,6 @@
 // Whether the script editor holds code that is not saved. A save counts only once the disk has confirmed it.
 import { t } from '#app/i18n/i18n.ts'
-import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { askToDiscardChanges } from '#app/kit/dialog/confirm/askToDiscardChanges.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { isSameScriptCode } from '#scripts/library/SavedScript.ts'
 import { getDefaultScriptCode } from '#scripts/library/store/editorSlice.ts'
@@ -53,17 +53,20 @@ export function isCurrentScriptDirty(): boolean {
 
 /** Resolves to true when the caller may replace the editor's code. */
 export async function confirmDiscardScriptChanges(options: { message?: string; confirmText?: string } = {}) {
-  return !isCurrentScriptDirty() || askToDiscardChanges(options)
+  return !isCurrentScriptDirty() || askToDiscardScript(options)
 }
 
-export function askToDiscardChanges(options: { message?: string; confirmText?: string }): Promise<boolean> {
-  return confirmDialog({
+export function askToDiscardScript({
+  message,
+  confirmText,
+}: {
+  message?: string
+  confirmText?: string
+}): Promise<boolean> {
+  return askToDiscardChanges({
     title: t('scriptStudio.editor.unsavedTitle'),
-    message: options.message ?? t('scriptStudio.editor.unsavedDefaultMessage'),
-    confirmText: options.confirmText ?? t('scriptStudio.editor.continue'),
-    cancelText: t('scriptStudio.editor.continueEditing'),
-    variant: 'warning',
-    initialFocus: 'cancel',
+    message: message ?? t('scriptStudio.editor.unsavedDefaultMessage'),
+    confirmText: confirmText ?? t('scriptStudio.editor.continue'),
   })
 }
 

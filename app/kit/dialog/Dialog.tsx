@@ -12,8 +12,11 @@ let dialogCount = 0
 
 export interface DialogProps {
   open: boolean
-  /** Called with false when Escape, the backdrop or the close button asks to close. */
-  onOpenChange?: (open: boolean) => void
+  /**
+   * Called with false when Escape, the backdrop, the close button or a phone's back button asks to close. A dialog that
+   * asks its user first returns the promise, or the back button would no longer find it after it has stayed.
+   */
+  onOpenChange?: (open: boolean) => unknown
   children: ReactNode
 }
 

@@ -9,7 +9,7 @@ interface DialogState {
   order: number
   /** Closed, but still on the screen while it fades. */
   isClosing: boolean
-  close: () => void
+  close: () => unknown
 }
 
 export const DialogContext = createContext<DialogState | null>(null)

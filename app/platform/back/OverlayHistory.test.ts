@@ -34,6 +34,7 @@ function openWindow(entries: object[] = [{ route: 'chart' }]) {
     entries,
     history,
     closedByBack,
+    overlays,
     open: (name: string) => overlays.open(() => closedByBack.push(name)),
     navigate: (path: string) => overlays.navigate(path),
     pressBack: () => {
@@ -142,4 +143,17 @@ test('back closes a sheet of the new page, and leaves alone what is open on the 
   expect(closedByBack).toEqual(['sheet'])
   pressBack()
   expect(closedByBack).toEqual(['sheet', 'settings'])
+})
+
+test('an overlay that stays after it has asked is found by the next step back', async () => {
+  const { history, ...page } = openWindow()
+  const answers: (() => void)[] = []
+  page.overlays.open(() => new Promise<void>((resolve) => answers.push(resolve)))
+  page.pressBack()
+  const closeQuestion = page.open('question')
+  closeQuestion()
+  answers[0]!()
+  await vi.runAllTimersAsync()
+  page.pressBack()
+  expect({ asked: answers.length, entry: history.state }).toEqual({ asked: 2, entry: { route: 'chart' } })
 })

@@ -5,12 +5,16 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 const STATE_KEY = '__ksOverlay'
 const OVERLAY_ID = /^overlay-(\d+)$/
 
+/** An overlay that first asks whether it may close returns a promise of the answer, since it may stay open. */
+export type BackHandler = () => unknown
+
 interface Overlay {
-  onBack(): void
+  onBack: BackHandler
   /** The number of the overlay's history entry, or 0 while it has none. Newer entries have higher numbers. */
   number: number
   /** The number of the page that took the overlay's entry over. The overlay gets a new one on the way back from there. */
   coveredBy?: number
+  isReleased?: boolean
 }
 
 /**
@@ -40,12 +44,11 @@ export class OverlayHistory extends Owner {
   }
 
   /** Call the release when the overlay has closed, by whatever means. */
-  open(onBack: () => void): Release {
-    const overlay = { onBack, number: 0 }
-    this.overlays.add(overlay)
-    // While a step back is under way, the entry must wait: that step would leave a new entry instead of the old one.
-    if (!this.isGoingBack) this.writeEntry(overlay)
+  open(onBack: BackHandler): Release {
+    const overlay: Overlay = { onBack, number: 0 }
+    this.add(overlay)
     return () => {
+      overlay.isReleased = true
       if (this.overlays.delete(overlay) && overlay.number) this.removeEntrySoon(overlay.number)
     }
   }
@@ -72,6 +75,20 @@ export class OverlayHistory extends Owner {
   /** Whether another page has been asked for whose address does not show yet. */
   get isNavigating(): boolean {
     return this.waitingNavigation !== undefined
+  }
+
+  private add(overlay: Overlay): void {
+    this.overlays.add(overlay)
+    // While a step back is under way, the entry must wait: that step would leave a new entry instead of the old one.
+    if (!this.isGoingBack) this.writeEntry(overlay)
+  }
+
+  /** An overlay that stays, because its user chose to keep what it holds, gets a new entry in place of the one left. */
+  private async close(overlay: Overlay): Promise<void> {
+    const answer = overlay.onBack()
+    if (!(answer instanceof Promise)) return
+    await answer
+    if (!overlay.isReleased) this.add(Object.assign(overlay, { number: 0 }))
   }
 
   private currentNumber(): number {
@@ -149,6 +166,6 @@ export class OverlayHistory extends Owner {
     for (const overlay of this.overlays) {
       if (!overlay.number && !(overlay.coveredBy! <= this.currentNumber())) this.writeEntry(overlay)
     }
-    for (const overlay of left.toReversed()) overlay.onBack()
+    for (const overlay of left.toReversed()) void this.close(overlay)
   }
 }

@@ -1,11 +1,11 @@
 import { useEffectEvent, useLayoutEffect } from 'react'
 import { isPhoneSurfaceShown } from '#app/platform/phone/isPhoneSurfaceShown.ts'
-import { OverlayHistory } from './OverlayHistory.ts'
+import { OverlayHistory, type BackHandler } from './OverlayHistory.ts'
 
 let pageHistory: OverlayHistory | undefined
 
 /** The system's back button closes the overlay instead of leaving the page. */
-export function useOverlayBackClose(open: boolean, onClose: () => void, enabled = true): void {
+export function useOverlayBackClose(open: boolean, onClose: BackHandler, enabled = true): void {
   const close = useEffectEvent(onClose)
   // A layout effect, since the overlay must have its history entry by the time it can be seen. Without one, a step back
   // would close the overlay below it as well, or leave the page.
@@ -13,7 +13,7 @@ export function useOverlayBackClose(open: boolean, onClose: () => void, enabled 
 }
 
 /** For overlays that the desktop shows too. There, back means the previous page, and a menu must not rewrite history. */
-export function usePhoneBackClose(open: boolean, onClose: () => void): void {
+export function usePhoneBackClose(open: boolean, onClose: BackHandler): void {
   useOverlayBackClose(open, onClose, isPhoneSurfaceShown())
 }
 

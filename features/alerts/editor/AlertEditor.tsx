@@ -1,11 +1,10 @@
 import { ChevronRight } from 'lucide-react'
 import { useEffect, useState, type FormEvent } from 'react'
-import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
-import { confirmDialog } from '#app/kit/dialog/confirm/confirmDialog.ts'
+import { askToDiscardChanges } from '#app/kit/dialog/confirm/askToDiscardChanges.ts'
 import { Dialog, DialogPortal } from '#app/kit/dialog/Dialog.tsx'
 import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogBody, DialogCloseButton, DialogFooter, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
@@ -65,11 +64,12 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
   const isChanged = draft !== opened || channels.form !== openedForm
 
   async function close(): Promise<void> {
-    if (!isChanged || (await askToDiscard(t))) onClose()
+    const question = { title: t('alertsPanel.unsaved'), confirmText: t('configUi.indicator.editor.discard') }
+    if (!isChanged || (await askToDiscardChanges(question))) onClose()
   }
 
   return (
-    <Dialog open onOpenChange={() => void close()}>
+    <Dialog open onOpenChange={close}>
       <DialogPortal>
         <DialogContent size={draft ? 'lg' : 'sm'} fillsNarrowWindow={!!draft} className={draft && 'alert-editor'}>
           {draft ? (
@@ -78,6 +78,7 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
               change={(patch) => setDraft({ ...draft, ...patch })}
               channels={channels}
               isChanged={isChanged}
+              onCancel={() => void close()}
               onClose={onClose}
             />
           ) : (
@@ -98,10 +99,12 @@ export function AlertEditor({ request, onClose }: { request: EditorRequest; onCl
 interface EditorProps extends DraftProps {
   channels: AlertChannelSettings
   isChanged: boolean
+  /** Asks first when there are changes. */
+  onCancel: () => void
   onClose: () => void
 }
 
-function Editor({ draft, change, channels, isChanged, onClose }: EditorProps) {
+function Editor({ draft, change, channels, isChanged, onCancel, onClose }: EditorProps) {
   const { t } = useI18n()
   const { titleOf } = useInstrumentNames()
   const { edited, stock, mode, picks, timeframe } = draft
@@ -204,7 +207,7 @@ function Editor({ draft, change, channels, isChanged, onClose }: EditorProps) {
         ) : (
           <p className="alert-editor__summary">{!problem && count === 1 && summarizePicks(picks, timeframe)}</p>
         )}
-        <Button variant="secondary" onClick={onClose}>
+        <Button variant="secondary" onClick={onCancel}>
           {t('common.cancel')}
         </Button>
         <Button type="submit" form={FORM_ID} variant="primary" loading={isSaving} data-guide-target="alert-create-btn">
@@ -315,17 +318,6 @@ function focusFirstEntry(): void {
     .find(Boolean)
   field?.focus()
   field?.select()
-}
-
-function askToDiscard(t: Translate): Promise<boolean> {
-  return confirmDialog({
-    title: t('alertsPanel.unsaved'),
-    message: t('scriptStudio.editor.unsavedDefaultMessage'),
-    confirmText: t('configUi.indicator.editor.discard'),
-    cancelText: t('scriptStudio.editor.continueEditing'),
-    variant: 'warning',
-    initialFocus: 'cancel',
-  })
 }
 
 function hasEnded(draft: AlertDraft): boolean {

@@ -68,7 +68,7 @@ export function DrillBoardNameDialog() {
   return (
     <TitledDialog
       open
-      onOpenChange={() => void leave()}
+      onOpenChange={leave}
       size="sm"
       title={t(profile?.boardName ? 'drillUi.name.titleEdit' : 'drillUi.name.title')}
       description={t('drillUi.name.why')}

@@ -51,7 +51,7 @@ export function DrillProfileSettingsDialog({ open, onClose }: { open: boolean; o
   }
 
   return (
-    <TitledDialog open={open} onOpenChange={() => void leave()} size="sm" title={t('drillUi.settings.title')}>
+    <TitledDialog open={open} onOpenChange={leave} size="sm" title={t('drillUi.settings.title')}>
       <DialogBody className="drill-settings">
         {status === 'error' && <ErrorState onRetry={() => void loadDrillProfile({ force: true })} />}
         <div className="drill-settings__name">
