@@ -35,7 +35,7 @@ export default {
     },
     market: {
       title: 'The market beside the chart',
-      body: 'Rankings, sectors, the Dragon-Tiger list and company data open in the right panel.',
+      body: 'Rankings, sectors and company data open in the right panel.',
     },
     review: {
       title: 'Daily review',

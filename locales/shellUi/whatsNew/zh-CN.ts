@@ -35,7 +35,7 @@ export default {
     },
     market: {
       title: '图表旁看市场',
-      body: '排行、板块、龙虎榜和公司资料都在右侧面板中打开。',
+      body: '排行、板块和公司资料都在右侧面板中打开。',
     },
     review: {
       title: '每日复盘',

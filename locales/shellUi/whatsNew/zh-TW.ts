@@ -35,7 +35,7 @@ export default {
     },
     market: {
       title: '在圖表旁看市場',
-      body: '排行、板塊、龍虎榜和公司資料都在右側面板中開啟。',
+      body: '排行、板塊和公司資料都在右側面板中開啟。',
     },
     review: {
       title: '每日複盤',
