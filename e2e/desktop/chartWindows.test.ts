@@ -4,14 +4,21 @@ import type { Page } from 'playwright'
 import { expect, inject, onTestFinished, test } from 'vitest'
 import { drawingsOf, pickTool, untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { registerAccount } from '#e2e/harness/accounts.ts'
+import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
+import type {} from '#e2e/harness/settingsProbe.ts'
 import { exposeChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { signIn } from '#e2e/start/visitor.ts'
+import { signIn, untilOpen } from '#e2e/start/visitor.ts'
 import { settingsFilePath } from '#src/main/settings/SettingsStore.ts'
 import { DesktopProcess, showInLanguage } from './DesktopProcess.ts'
 
-async function openDesktop() {
+const probedFolder = buildProbedProduct('settingsProbe.ts')
+
+async function openDesktop(workingFolder?: string) {
   const { productOrigin, dataOrigin } = inject('stage')
-  const desktop = new DesktopProcess({ OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin })
+  const desktop = new DesktopProcess(
+    { OPERATIONS_API_URL: productOrigin, KS_DATA_MARKET_URL: dataOrigin },
+    workingFolder,
+  )
   onTestFinished(() => desktop.close())
   const main = await desktop.start()
   await main.context().addInitScript(exposeChart)
@@ -77,4 +84,26 @@ test('after a sudden end the windows are back, and so is what was drawn', async 
   await again.bringToFront()
   await waitForSeries(again)
   await expect.poll(() => drawingsOf(again)).toHaveLength(1)
+})
+
+test('what is saved in a chart window is there in the main one, and after a restart, though the window closes at once', async () => {
+  const { desktop, main } = await openDesktop(probedFolder)
+  const unchangedIn = (page: Page) => page.evaluate(() => sharedSettings.unchanged())
+  expect(await unchangedIn(main)).toHaveLength(12)
+  const chart = await popOut(main)
+  const closed = chart.waitForEvent('close')
+  await chart.evaluate(() => {
+    sharedSettings.changeAll()
+    window.close()
+  })
+  await closed
+  await main.bringToFront()
+  // A browser without a display tells no window that it has the focus again.
+  await main.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect.poll(() => unchangedIn(main)).toEqual([])
+  await desktop.stop()
+
+  const again = await desktop.start()
+  await untilOpen(again)
+  await expect.poll(() => unchangedIn(again)).toEqual([])
 })

@@ -15,6 +15,7 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
+import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
@@ -81,6 +82,7 @@ const { getState, setState } = useDrawingsStore
 
 registerUserStore(Object.assign(useDrawingsStore, { persist: { rehydrate: restoreDrawingsFromLocalCache } }))
 useDrawingsStore.subscribe(savePreferences)
+eventBus.on('persistence:cloud-written', ({ key }) => key === PREFERENCES_KEY && void takeInStars())
 onStartFresh(forgetUser)
 onUserNamespaceChange(() => {
   cache?.rescue()
@@ -270,8 +272,21 @@ function readPreferences(stored: unknown) {
 
 function savePreferences(state: DrawingsState, before: DrawingsState): void {
   if (!state.isLoaded || !before.isLoaded || PREFERENCE_FIELDS.every((field) => state[field] === before[field])) return
+  // Of what a chart window knows here, only the stars are for all: it tells the deletions with its drawings.
+  if (isDetachedChartWindow()) {
+    const { favoriteTools } = state
+    if (favoriteTools !== before.favoriteTools)
+      void persistenceManager.persistEntries(PREFERENCES_KEY, { state: { favoriteTools } })
+    return
+  }
   const preferences = Object.fromEntries(PREFERENCE_FIELDS.map((field) => [field, state[field]]))
   void persistenceManager.persist(PREFERENCES_KEY, { state: preferences, version: 0 })
+}
+
+/** This page would write over the stars of another one with its next change. */
+async function takeInStars(): Promise<void> {
+  const { favoriteTools } = readToolPreferences(fieldsOf(await persistenceManager.load(PREFERENCES_KEY))['state'])
+  if (getState().isLoaded && !isSameJson(favoriteTools, getState().favoriteTools)) setState({ favoriteTools })
 }
 
 function forgetUser(): void {

@@ -39,6 +39,7 @@ const FOLLOWED_KEYS: ReadonlySet<string> = new Set([
   'watchlistAddedAt',
   'watchlistPinnedSymbols',
   'watchlistMarketSectionOrder',
+  'drawing-storage',
   'onboarding-storage',
   'alert-storage',
   'chart-agent-notes',
