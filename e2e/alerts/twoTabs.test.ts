@@ -75,5 +75,5 @@ test('an alert edited in two tabs by turns keeps every setting, over a hit and a
   expect(await settingsIn(first)).toEqual(expected)
   await openPicker(first)
   // The name's field was left as it opened.
-  await scriptRow(first, 'My indicator').waitFor()
+  await scriptRow(first, 'Night').waitFor()
 })

@@ -49,5 +49,5 @@ test('a script edited in two tabs by turns keeps every text, and the last is sav
   await expectUser(studio, null)
   await signIn(studio, account)
   await openPicker(studio)
-  for (const title of ['Evening', 'My indicator']) await scriptRow(studio, title).waitFor()
+  for (const title of ['Evening', 'Night']) await scriptRow(studio, title).waitFor()
 })
