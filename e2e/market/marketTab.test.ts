@@ -38,6 +38,22 @@ test('the market tab has everything about the instrument of a second chart, and 
   }
 })
 
+test("the list doesn't jump to its top when the tab moves to another share", async () => {
+  const page = await openWorkbench()
+  await page.locator('[data-row="market"]').click()
+  await page.getByRole('tab', { name: 'Results' }).click()
+  await expect.poll(() => panelsWithoutData(page)).toEqual([])
+  const list = page.locator('.market-tab__panels')
+  await list.evaluate((element) => element.scrollTo({ top: 200 }))
+  await page.evaluate(() =>
+    workspaceState().setChartSymbolAt(0, { code: '000001', market: 'SZ', type: 'stock', name: '' }),
+  )
+  await page.locator('.market-hero').getByText('000001.SZ').waitFor()
+  await expect.poll(() => panelsWithoutData(page)).toEqual([])
+  // The browser keeps what is in view in its place, so rows that have come above it move the list a little.
+  expect(await list.evaluate((element) => element.scrollTop)).toBeGreaterThan(100)
+})
+
 /** Both move while a market is open. It leaves the market tab open. */
 async function changesOf(page: Page, code: string) {
   if (await page.locator('.market-tab').isVisible()) await page.locator('[data-row="watchlist"]').click()

@@ -1,4 +1,4 @@
-import { ChevronDown, Search } from 'lucide-react'
+import { ChevronDown, Lock, Search } from 'lucide-react'
 import { formatTurnoverText } from '#app/i18n/numbers/amounts.ts'
 import { formatChangeText, formatInstrumentPrice } from '#app/i18n/numbers/formatInstrumentPrice.ts'
 import { formatPercent2, formatPercentLabel } from '#app/i18n/numbers/percent.ts'
@@ -31,7 +31,7 @@ import { formatFixed, MISSING_NUMBER, withRealMinus, type MaybeNumber } from '#p
 import type { Translate } from '#app/i18n/i18n.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
-import { dayOf, type DayFigures } from './dayFigures.ts'
+import { basisLabelKey, dayOf, type DayFigures } from './dayFigures.ts'
 import './MobileMarketView.css'
 
 const MarketTab = lazyWithRetry(() => import('#features/market/MarketTab.tsx'), 'MarketTab', {
@@ -89,7 +89,7 @@ export function MobileMarketView({ visible, isFull, onFullChange }: MobileMarket
   if (!stock || isHidden) {
     return (
       <EmptyState
-        icon={<Icon icon={Search} size="lg" />}
+        icon={<Icon icon={isHidden ? Lock : Search} size="lg" />}
         title={t(isHidden ? 'rightPanel.row.hiddenInReplay' : 'rightPanel.market.emptyTitle')}
       />
     )
@@ -188,7 +188,7 @@ function dayRows(stock: StockInfo, day: DayFigures, t: Translate): Figure[] {
       ? []
       : [{ label: t('marketIntel.quote.turnover'), value: formatTurnoverText(day.turnover) }]),
     { label: t('marketIntel.quote.range'), value: formatPercent2(day.amplitudePercent) },
-    { label: t('marketIntel.quote.preClose'), value: price(day.preClose) },
+    { label: t(basisLabelKey(stock)), value: price(day.basis) },
   ]
 }
 

@@ -23,7 +23,7 @@ test.each([
   {
     name: 'a mainland future is compared with its settlement',
     quote: { symbol: 'RB9999.SHF', preClose: 10, previousSettlement: 11 },
-    is: { preClose: 10, basis: 11 },
+    is: { basis: 11 },
   },
 ])('$name', ({ quote, is }) => {
   expect(dayOf(quote, dayBar)).toMatchObject(is)

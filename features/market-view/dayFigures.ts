@@ -1,18 +1,25 @@
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
-import { changeBasisPrice } from '#packages/core/quotes/quoteChange.ts'
+import { changeBasisPrice, usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 
 export interface DayFigures {
   open: number
   high: number
   low: number
-  preClose: number | undefined
   /** What the day's prices are compared with: the previous close, and for a mainland future the previous settlement. */
   basis: number | undefined
   turnover: number | undefined
   /** Of the previous close. */
   amplitudePercent: number | undefined
+}
+
+/** The name of `basis`. */
+export function basisLabelKey(stock: StockInfo): string {
+  const usesSettlement = usesSettlementBasis({ instrumentId: stock.instrumentId, symbol: symbolCodeKey(stock) })
+  return `marketIntel.quote.${usesSettlement ? 'preSettlement' : 'preClose'}`
 }
 
 /** The day as the quote tells it, else as the bar of the day does. A quote may lack the range, and most bars are shorter. */
@@ -25,7 +32,6 @@ export function dayOf(quote: Partial<Quote> | null | undefined, dayBar: Candle |
     open,
     high,
     low,
-    preClose,
     basis: changeBasisPrice(quote ?? {}, preClose, quote?.previousSettlement) ?? undefined,
     turnover: isFiniteNumber(quote?.turnover) ? quote.turnover : undefined,
     amplitudePercent: preClose && (100 * (high - low)) / preClose,

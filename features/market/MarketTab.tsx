@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, ChevronsDownUp, ChevronsUpDown, Lock, Search } from 'lucide-react'
-import { memo, useEffect, useState } from 'react'
+import { memo, useEffect, useState, type UIEvent } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
@@ -124,23 +124,30 @@ const InstrumentView = memo(function InstrumentView({ stock, visible, hasHead }:
         </LateBoundary>
       ) : (
         <PanelChoicesContext value={panelChoices}>
-          <div className="market-tab__panels" key={`${shown.key} ${symbolKey}`}>
-            {visible &&
-              panels.map((key) => (
-                <Section
-                  key={key}
-                  panel={key}
-                  isWaiting={!isLookedUp && key !== 'market'}
-                  isCollapsed={collapsedPanels.includes(key)}
-                  onToggle={() => toggleCollapse(key)}
-                />
-              ))}
+          <div className="market-tab__panels" key={shown.key} onScroll={noteReach}>
+            <div key={symbolKey}>
+              {visible &&
+                panels.map((key) => (
+                  <Section
+                    key={key}
+                    panel={key}
+                    isWaiting={!isLookedUp && key !== 'market'}
+                    isCollapsed={collapsedPanels.includes(key)}
+                    onToggle={() => toggleCollapse(key)}
+                  />
+                ))}
+            </div>
           </div>
         </PanelChoicesContext>
       )}
     </MarketInstrumentContext>
   )
 })
+
+/** While the next instrument's panels load, the list stays this high, so that it keeps its place. */
+function noteReach({ currentTarget: list }: UIEvent<HTMLElement>): void {
+  list.style.setProperty('--reach', `${list.scrollTop + list.clientHeight}px`)
+}
 
 interface SectionProps {
   panel: PanelKey

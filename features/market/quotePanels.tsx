@@ -5,6 +5,7 @@ import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatPercent2 } from '#app/i18n/numbers/percent.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
+import { basisLabelKey } from '#features/market-view/dayFigures.ts'
 import { closedSinceText } from './closedSinceText.ts'
 import { LiveFigure } from './LiveFigure.tsx'
 import { useMarketInstrument } from './MarketInstrument.ts'
@@ -24,6 +25,7 @@ import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { formatFixed, MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
+import { changeBasisPrice } from '#packages/core/quotes/quoteChange.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { selectActiveTimeframe } from '#state/workspace/symbols/chartSlots.ts'
@@ -55,6 +57,7 @@ export function QuoteOverviewPanel() {
     )
   }
   const [turnover, preClose] = [quote?.turnover, quote?.preClose]
+  const basis = changeBasisPrice(quote ?? {}, preClose, quote?.previousSettlement)
   const priceText = (value: MaybeNumber) => formatInstrumentPrice(value, stock.market, stock.code)
   const hasRange = isFiniteNumber(open) && isFiniteNumber(high) && isFiniteNumber(low)
   const range = hasRange && preClose ? (100 * (high - low)) / preClose : null
@@ -65,7 +68,7 @@ export function QuoteOverviewPanel() {
   const facts = [
     { label: t('marketIntel.quote.open'), value: priceText(open) },
     { label: t('marketIntel.quote.volume'), value: live(formatVolumeByAsset(volume, stock.market, stock.code)) },
-    { label: t('marketIntel.quote.preClose'), value: priceText(preClose) },
+    { label: t(basisLabelKey(stock)), value: priceText(basis) },
     { label: t('marketIntel.quote.turnover'), value: live(formatTurnoverText(turnover)) },
     ...(isAverage ? [{ label: t('marketIntel.quote.average'), value: live(priceText(average)) }] : []),
     ...(activity

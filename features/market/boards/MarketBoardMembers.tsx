@@ -6,13 +6,11 @@ import { useStateOf } from '#app/kit/useStateOf.ts'
 import { FundamentalLoading } from '#features/market/panelParts.tsx'
 import { ResearchLoadError } from '#features/market/research/InfowayResourceGate.tsx'
 import { InstrumentOpenButton, ResearchCard } from '#features/market/research/researchParts.tsx'
-import { StarButton } from '#features/picker/list/PickerRows.tsx'
-import { usePickerSelect } from '#features/picker/select/usePickerSelect.ts'
+import { RowStar } from '#features/picker/list/PickerRows.tsx'
+import { usePickerWatchlistStar } from '#features/picker/list/usePickerWatchlistStar.tsx'
 import { marketOverviewLang } from '#market-data/reference/infoway/DataMarketOverviewClient.ts'
 import { fetchPlateMembers } from '#market-data/reference/infoway/marketBoards.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
-import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
-import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { MAX_MEMBER_PAGES, MEMBER_PAGE_ROWS } from '#packages/core/wire/marketBoards.ts'
 import { useMarketBoardsResource } from './useMarketBoardsResource.ts'
@@ -28,6 +26,7 @@ interface MarketBoardMembersProps {
 /** The members of a board, each of which opens on the chart and can join the watchlist. */
 export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersProps) {
   const { t, locale } = useI18n()
+  const star = usePickerWatchlistStar()
   const [page, setPage] = useStateOf(plate, 1)
   const lang = marketOverviewLang(locale)
   const { data, loading, error, retry, isStale } = useMarketBoardsResource(
@@ -63,25 +62,12 @@ export function MarketBoardMembers({ market, plate, name }: MarketBoardMembersPr
               </span>
               <span>{formatInstrumentPrice(last, market, symbol)}</span>
               <span data-sign={Math.sign(changePct ?? 0)}>{withRealMinus(formatPercentLabel(changePct))}</span>
-              {stock && <WatchStar stock={stock} />}
+              {stock && <RowStar item={stock} star={star} />}
             </li>
           )
         })}
       </ul>
+      {star.groupMenu}
     </ResearchCard>
-  )
-}
-
-function WatchStar({ stock }: { stock: StockInfo }) {
-  const { t } = useI18n()
-  const { watchlistCodes, handleToggleStar } = usePickerSelect()
-  const isWatched = watchlistCodes.has(toQualifiedCode(stock))
-  return (
-    <StarButton
-      isWatched={isWatched}
-      aria-pressed={isWatched}
-      aria-label={t(isWatched ? 'chartUi.picker.removeFromWatchlist' : 'chartUi.picker.addToWatchlist')}
-      onClick={(event) => handleToggleStar(event, stock)}
-    />
   )
 }

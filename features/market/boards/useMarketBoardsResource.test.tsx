@@ -5,13 +5,14 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useMarketBoardsResource } from './useMarketBoardsResource.ts'
 
-test('a list loads at once, and by itself again and again while the service fails', async () => {
+test('a list loads at once, again and again while the service fails, and whenever the user asks', async () => {
   adoptCredentials('ann', 'ann')
   useAuthStore.setState({ isLoggedIn: true })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const answers = [
     () => Promise.reject(new TypeError('Failed to fetch')),
+    () => Promise.reject(new HttpError('Broken', { status: 500 })),
     () => Promise.reject(new HttpError('Broken', { status: 500 })),
     () => Promise.resolve({ rows: [] }),
   ]
@@ -29,5 +30,8 @@ test('a list loads at once, and by itself again and again while the service fail
   await pass(31_000)
   expect(load).toHaveBeenCalledTimes(2)
   await pass(31_000)
+  expect(load).toHaveBeenCalledTimes(3)
+  result.current.retry()
+  await pass(0)
   expect(result.current).toMatchObject({ data: { rows: [] }, error: undefined })
 })

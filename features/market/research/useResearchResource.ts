@@ -3,6 +3,7 @@ import { SnapshotCooldownError } from '#market-data/facade/SnapshotCache.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
 import { fetchInfowayReference, type InfowayParameters } from '#market-data/reference/infoway/InfowayReferenceClient.ts'
 import { referenceMetaOf } from '#market-data/reference/referenceClient.ts'
+import { referenceSnapshotCache } from '#market-data/reference/referenceSnapshotCache.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
@@ -20,7 +21,7 @@ export interface ResearchResource<Data> {
   data: Data | undefined
   loading: boolean
   error: unknown
-  /** Loads again, past fresh copies. */
+  /** For the user's own wish. It loads again, past fresh copies and the pause after a failure. */
   retry: () => void
   refresh: () => void
   isLoggedIn: boolean
@@ -88,6 +89,7 @@ export function useResearchResource<Data>(
 
   const refresh = useCallback(() => setAttempt((count) => count + 1), [])
   const retry = useCallback(() => {
+    referenceSnapshotCache.clearFailures()
     isForced.current = true
     refresh()
   }, [refresh])

@@ -12,6 +12,7 @@ import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
 import { isMainlandIndex } from '#features/picker/categories/instrumentMarketKey.ts'
 import { displayCodeOf, venueTextOf, type PickerInstrument } from '#features/picker/PickerInstrument.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { PickerStar } from './usePickerWatchlistStar.tsx'
 import './PickerRows.css'
@@ -118,8 +119,8 @@ export function PickerRows({ label, isBusy, isStale, ...rows }: PickerRowsProps)
             <RowStar
               item={items[index]!}
               star={star}
-              rowId={`${rowIdPrefix}-${index}`}
-              isSelected={index === selectedIndex}
+              aria-describedby={`${rowIdPrefix}-${index}`}
+              tabIndex={index === selectedIndex ? 0 : -1}
             />
           </div>
         ))}
@@ -186,14 +187,12 @@ function PickerInstrumentRow({ index, style, ...rows }: RowsProps & { index: num
   )
 }
 
-interface RowStarProps {
-  item: PickerInstrument
+interface RowStarProps extends Pick<ComponentProps<typeof IconButton>, 'aria-describedby' | 'tabIndex'> {
+  item: StockInfo
   star: PickerStar
-  rowId: string
-  isSelected: boolean
 }
 
-function RowStar({ item, star, rowId, isSelected }: RowStarProps) {
+export function RowStar({ item, star, ...button }: RowStarProps) {
   const { t } = useI18n()
   const key = toQualifiedCode(item)
   const isWatched = star.watchlistCodes.has(key)
@@ -201,8 +200,7 @@ function RowStar({ item, star, rowId, isSelected }: RowStarProps) {
     <StarButton
       isWatched={isWatched}
       aria-label={t(starTextKey(isWatched, star.hasWatchlistGroups))}
-      aria-describedby={rowId}
-      tabIndex={isSelected ? 0 : -1}
+      {...button}
       {...(star.hasWatchlistGroups
         ? { 'aria-haspopup': 'menu', 'aria-expanded': star.groupMenuStockKey === key }
         : { 'aria-pressed': isWatched })}

@@ -1,6 +1,7 @@
 export default {
   open: 'Open',
   preClose: 'Prev close',
+  preSettlement: 'Prev settlement',
   volume: 'Volume',
   turnover: 'Turnover',
   range: 'Range',

@@ -1,6 +1,7 @@
 export default {
   open: '始値',
   preClose: '前日終値',
+  preSettlement: '前日清算値',
   volume: '出来高',
   turnover: '売買代金',
   range: '値幅',

@@ -1,6 +1,7 @@
 export default {
   open: '시가',
   preClose: '전일 종가',
+  preSettlement: '전일 정산가',
   volume: '거래량',
   turnover: '거래대금',
   range: '변동폭',

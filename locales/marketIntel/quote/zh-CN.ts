@@ -1,6 +1,7 @@
 export default {
   open: '今开',
   preClose: '昨收',
+  preSettlement: '昨结',
   volume: '成交量',
   turnover: '成交额',
   range: '振幅',

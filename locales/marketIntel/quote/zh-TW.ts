@@ -1,6 +1,7 @@
 export default {
   open: '開盤',
   preClose: '昨收',
+  preSettlement: '昨結',
   volume: '成交量',
   turnover: '成交金額',
   range: '振幅',
