@@ -54,6 +54,21 @@ export function updateButtonLabel(state: UpdateState, t: Translate): string {
   }
 }
 
+/** Empty while there is nothing to point out. */
+export function updateButtonClassName({ status }: UpdateState): string {
+  switch (status) {
+    case 'latest':
+      return 'settings-modal__version-check--latest'
+    case 'manual':
+    case 'downloaded':
+      return 'settings-modal__version-check--available'
+    case 'error':
+      return 'settings-modal__version-check--error'
+    default:
+      return ''
+  }
+}
+
 /** The text beside the product's name. */
 export function updateVersionHint(state: UpdateState, version: string, t: Translate): string {
   const ver = version && `v${version}`

@@ -1,6 +1,5 @@
 import { byEdition } from '#packages/core/markets/edition.ts'
-import { httpOriginOf } from './address.ts'
-import { CONFIGURED_ORIGINS, HOST_ORIGINS } from './options.ts'
+import { CONFIGURED_ORIGINS, HOST_ORIGINS, readPageOrigin } from './options.ts'
 import {
   getDefaultOfficialSiteUrl,
   resolveDataKlineOrigin,
@@ -15,8 +14,7 @@ import { isDesktopHost, isNativeShell } from './shell.ts'
 declare const KESTRUNE_VERSION: string
 
 const setting: PageSetting = {
-  // The address of a desktop page leads nowhere outside its window.
-  pageOrigin: HOST_ORIGINS ? '' : httpOriginOf(globalThis.location?.origin ?? ''),
+  pageOrigin: readPageOrigin(),
   shell: isNativeShell() ? 'phone' : isDesktopHost() ? 'desktop' : 'browser',
   configured: CONFIGURED_ORIGINS,
 }

@@ -1,5 +1,6 @@
 import { DESKTOP_EDITION } from '#packages/core/desktop/desktopEdition.ts'
 import { readServiceOrigins, SERVICE_ORIGINS_META } from '#packages/core/desktop/serviceOrigins.ts'
+import { httpOriginOf } from './address.ts'
 
 /** An empty text is not configured. */
 export interface ConfiguredOrigins {
@@ -23,6 +24,11 @@ const LOCAL_DATA_SERVICE = 'http://127.0.0.1:8020'
 export const HOST_ORIGINS = readServiceOrigins(
   globalThis.document?.querySelector?.(`meta[name="${SERVICE_ORIGINS_META}"]`)?.getAttribute('content'),
 )
+
+/** Empty for a desktop page, whose address leads nowhere outside its window. */
+export function readPageOrigin(): string {
+  return HOST_ORIGINS ? '' : httpOriginOf(globalThis.location?.origin ?? '')
+}
 
 export const CONFIGURED_ORIGINS: ConfiguredOrigins = {
   // The empty text means the page's own origin.

@@ -1,6 +1,6 @@
 import { getDesktopBridge } from '#app/platform/bridge/desktopBridge.ts'
 import { isIpcErrorReply } from '#packages/core/desktop/HostBridge.ts'
-import { RELAY_MESSAGES, type RealtimeCustomMessage } from '#packages/core/desktop/realtime.ts'
+import { MAX_QUOTES_PER_WINDOW, RELAY_MESSAGES, type RealtimeCustomMessage } from '#packages/core/desktop/realtime.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -109,9 +109,12 @@ export class HostRelay implements PollingHost {
     const topics = new Set(this.topics.references)
     if (topics.size > 0) topics.add(ACCOUNT_TOPIC)
     const { instrumentIds = [], channelInstrumentIds = {}, instrumentIntervals = {} } = this.subscription ?? {}
+    // Charts are what wants bars, trades and the like.
+    const inCharts = [...Object.keys(instrumentIntervals), ...Object.values(channelInstrumentIds).flat()]
+    const quotesFirstForCharts = [...new Set([...inCharts, ...instrumentIds])]
     const reply = await getDesktopBridge().realtimePollingUpdate?.({
       accountKey,
-      quoteInstrumentIds: instrumentIds,
+      quoteInstrumentIds: quotesFirstForCharts.slice(0, MAX_QUOTES_PER_WINDOW),
       barSeries: Object.entries(instrumentIntervals).flatMap(([instrumentId, intervals]) =>
         intervals.map((interval) => ({ instrumentId, interval, adjustment: 'raw' as const })),
       ),

@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { writeServiceOrigins } from '#packages/core/desktop/serviceOrigins.ts'
 import type { ErrorReport } from '#packages/core/wire/operationsRoutes.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
 import type { ErrorRecord } from './errorRecords.ts'
@@ -97,6 +98,16 @@ test('neither a secret nor a context with a cycle nor a full storage spoils a re
   await passSeconds(30)
   expect(sentBatches()).toEqual([['cyclic', 'Bearer [hidden] at /#handoff=[hidden]']])
   expect(JSON.stringify([page.requests[0]!.body, page.logged])).not.toContain('SECRET')
+})
+
+test('a desktop page, whose own address leads nowhere, reports to the service that the host names', async () => {
+  const content = writeServiceOrigins({ operations: 'https://api.example', data: 'https://data.example' })
+  vi.stubGlobal('document', { querySelector: () => ({ getAttribute: () => content }) })
+  vi.stubGlobal('location', new URL('https://kestrune.localhost/'))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  vi.resetModules()
+  const desktop = await import('./ErrorReporter.ts')
+  expect(desktop.resolveErrorReportEndpoint()).toBe('https://api.example/api/v1/client-errors/report')
 })
 
 test.each([

@@ -7,6 +7,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { OPERATIONS_ROUTES, type ErrorReport } from '#packages/core/wire/operationsRoutes.ts'
 import { httpOriginOf, withoutTrailingSlashes } from '#services/config/address.ts'
 import { env } from '#services/config/env.ts'
+import { readPageOrigin } from '#services/config/options.ts'
 import { operationsClientHeaders, operationsCredentialsMode } from '#services/http/operationsHeaders.ts'
 import {
   isErrorRecord,
@@ -250,7 +251,7 @@ export class ErrorReporter extends Owner {
 }
 
 export function resolveErrorReportEndpoint(): string {
-  return buildErrorReportEndpoint(globalThis.location?.origin ?? '', env.OPERATIONS_API_URL)
+  return buildErrorReportEndpoint(readPageOrigin(), env.OPERATIONS_API_URL)
 }
 
 /** A browser page reports to its own origin, and a desktop page, which has none, to the operations service. */

@@ -1,4 +1,5 @@
 import { useEffect, type ComponentType } from 'react'
+import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
 import { WECHAT_PATHS } from '#packages/core/wire/identities.ts'
 import { APP_PATH } from '#services/auth/api/wechatCalls.ts'
@@ -25,6 +26,7 @@ export function WechatPage() {
     <>
       {Page && <Page />}
       <ToastHost />
+      <ConfirmDialog />
     </>
   )
 }

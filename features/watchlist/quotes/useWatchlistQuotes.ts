@@ -8,7 +8,8 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { publishWatchlistRowQuotes } from './rowQuotes.ts'
 import { WatchlistQuotePoller } from './WatchlistQuotePoller.ts'
 
-export const MAX_LIVE_ROWS = 500
+/** The rest is polled. A desktop window may stream 500 instruments, and its charts and panels need some of them. */
+export const MAX_LIVE_ROWS = 400
 
 interface WatchlistQuotesOptions {
   enabled: boolean

@@ -1,3 +1,6 @@
+/** The host refuses a demand for more as a whole. */
+export const MAX_QUOTES_PER_WINDOW = 500
+
 /** All live data that one window wants. A later demand replaces the earlier one. */
 export interface RealtimeWindowSubscription {
   /** The id of the user whose streams the window wants. */

@@ -1,5 +1,9 @@
 // The check of what a window demands. Its messages reach the page that sent the demand.
-import type { RealtimeBarSeries, RealtimeWindowSubscription } from '#packages/core/desktop/realtime.ts'
+import {
+  MAX_QUOTES_PER_WINDOW,
+  type RealtimeBarSeries,
+  type RealtimeWindowSubscription,
+} from '#packages/core/desktop/realtime.ts'
 import type { WindowIpcRole } from '#packages/core/desktop/windowArgs.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { fieldsOf, isJsonObject, isOneOf } from '#packages/core/records/readFields.ts'
@@ -10,7 +14,6 @@ const MAX_ACCOUNT_KEY_LENGTH = 256
 const MAX_INSTRUMENT_ID_LENGTH = 256
 const MAX_INTERVAL_LENGTH = 32
 const MAX_TOPIC_LENGTH = 256
-const MAX_QUOTES_PER_WINDOW = 500
 const MAX_BAR_SERIES_PER_WINDOW = 500
 const MAX_HIGH_COST_IDS_PER_WINDOW = 100
 const MAX_TOPICS_PER_WINDOW = 200

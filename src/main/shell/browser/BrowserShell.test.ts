@@ -148,3 +148,19 @@ test('the windows come back when the browser has crashed', async () => {
   await loaded
   expect(await window.evaluate('typeof desktopBridge.storeGet')).toBe('function')
 })
+
+test('without a desktop of its own, the host shows notices by the main window’s page', async () => {
+  const { shell, openWindow } = await openShell()
+  const window = await openWindow()
+  await window.evaluate(`void (globalThis.Notification = class extends Notification {
+    constructor(title, options) {
+      super(title, options)
+      globalThis.shown = { title, body: options.body, permission: Notification.permission }
+      setTimeout(() => this.onclick())
+    }
+  })`)
+  const onClick = vi.fn()
+  expect(shell.notify({ title: 'Alert', body: '"Gold" above 10', onClick })).toBe(true)
+  await expect.poll(() => onClick.mock.calls.length).toBe(1)
+  expect(await window.evaluate('shown')).toEqual({ title: 'Alert', body: '"Gold" above 10', permission: 'granted' })
+})

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync } from 'node:fs'
+import { pathToFileURL } from 'node:url'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type {
@@ -34,6 +35,7 @@ import { PageAddresses } from './PageAddresses.ts'
 import { PageFiles } from './PageFiles.ts'
 import { PageServer } from './PageServer.ts'
 import { PageTraffic } from './PageTraffic.ts'
+import { showPageNotice } from './showPageNotice.ts'
 
 type Reply = (from: Sender, ...args: unknown[]) => unknown
 
@@ -57,7 +59,7 @@ const WATCH_INTERVAL_MS = 1000
 const MIN_RUN_MS = 60_000
 
 const GRANTED = ['microphone', 'local-network-access', 'loopback-network', 'local-network']
-/** Whatever else a page could ask the user for. */
+/** Whatever else a page could ask the user for. The host permits notifications when it has no other way to show one. */
 const DENIED = ['camera', 'geolocation', 'notifications', 'midi', 'clipboard-read', 'idle-detection', 'local-fonts']
 
 const log = createLogger('Shell')
@@ -202,7 +204,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   }
 
   notify(notice: Notice): boolean {
-    return this.#desktop?.notify(notice) ?? false
+    return this.#desktop?.notify(notice) ?? this.#notifyByPage(notice)
   }
 
   async messageBox(window: ShellWindow, { message, detail }: Box): Promise<void> {
@@ -238,6 +240,20 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
     })
   }
 
+  /** On Windows and on a Mac only the browser can show notices, and only for a page. The main window is the first. */
+  #notifyByPage({ iconPath, ...notice }: Notice): boolean {
+    const [window] = this.#windows
+    if (!window || !this.#running) return false
+    const tools = this.#running.browser.devTools.browser
+    const permission = { origin: APP_ORIGIN, permission: { name: 'notifications' }, setting: 'granted' } as const
+    const icon = iconPath && this.#addresses.toApp(pathToFileURL(iconPath).href)
+    tools
+      .send('Browser.setPermission', permission)
+      .then(() => showPageNotice(window, { ...notice, icon }))
+      .catch((error) => log.warn('A notice could not be shown.', messageOf(error)))
+    return true
+  }
+
   /** Loaded while the browser starts. */
   async #connectDesktop() {
     const { LinuxDesktop } = await import('#src/main/shell/system/LinuxDesktop.ts')
@@ -270,6 +286,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
       lang,
       browser: tools,
       systemWindows,
+      knownSystemWindows: new Set(),
       processId: browser.processId,
       toFileAddress: (url) => this.#addresses.toFile(url),
       answer: async (channel, from, args) => {
@@ -337,6 +354,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   #open(window: BrowserWindow): Promise<void> {
     const open = async () => {
       const { browser, host } = this.#running!
+      for (const id of (await host.systemWindows?.listOf(host.processId)) ?? []) host.knownSystemWindows.add(id)
       const attached = new Promise<void>((resolve, reject) => {
         this.#takePage = (sessionId, targetId) => {
           this.#takePage = undefined
@@ -347,7 +365,7 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
       window.place(this.#displays)
     }
     const opened = this.#opening.then(open)
-    this.#opening = opened.catch(() => {})
+    this.#opening = opened.then(() => window.systemWindowSearch).catch(() => {})
     return opened
   }
 

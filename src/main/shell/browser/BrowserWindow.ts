@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { delay } from '#packages/core/lifetime/abort.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type {
@@ -29,6 +30,8 @@ export interface WindowHost {
   browser: DevToolsSession
   processId: number
   systemWindows: XWindows | undefined
+  /** Those that were there before the window which opens now, also when they are hidden and no longer listed. */
+  knownSystemWindows: Set<number>
   /** The address by which the host's services know a page. */
   toFileAddress(address: string): string
   answer(channel: string, from: Sender, args: unknown[]): Promise<unknown>
@@ -57,6 +60,9 @@ const MAX_MESSAGE_LENGTH = 64 * 1024 * 1024
 const CLOSE_ANSWER_MS = 3000
 /** The browser takes a few milliseconds to replace a document, and longer when it is busy. */
 const CLOSE_RETRY_MS = 20
+/** A page that never loads must not keep other windows from opening. */
+const SYSTEM_WINDOW_WAIT_MS = 2000
+const SYSTEM_WINDOW_POLL_MS = 20
 /** A page that crashes again sooner than this stays away, until the user reloads it. */
 const MIN_RUN_BEFORE_RELOAD_MS = 60_000
 
@@ -81,6 +87,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   /** The browser may open the window maximised, as it was. It then takes its place when it is that no longer. */
   #wantedBounds?: Partial<Bounds>
   #placed?: Promise<void>
+  /** Resolves when the system's window is known, or was looked for in vain. */
+  systemWindowSearch?: Promise<void>
+  #hasLoaded = false
   /** Runs while the page's answer to the wish to close is awaited. */
   #closeAnswer?: NodeJS.Timeout
   #isClosing = false
@@ -125,6 +134,8 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     this.#page = page
     this.#targetId = targetId
     this.#systemWindow = undefined
+    this.#hasLoaded = false
+    this.systemWindowSearch = this.#findSystemWindow(host).catch((error) => log.warn(messageOf(error)))
     this.#linked = undefined
     this.#contexts.clear()
     this.#listen(page)
@@ -212,9 +223,9 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
       this.#isWithdrawn = false
       const isAsBefore = state === this.#shownState
       const shown = this.#host!.systemWindows!.show(this.#systemWindow!)
-      void shown.then(() => isAsBefore || this.#write({ windowState: state }))
+      void shown.then(() => isAsBefore || this.#writeState(state))
     } else {
-      this.#write({ windowState: state })
+      this.#writeState(state)
     }
     this.#takeState(state)
   }
@@ -347,24 +358,34 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     this.#hasRetriedLink = false
     // The browser asks before closing only a page that the user has touched. This counts as a touch.
     await this.#page?.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {})
-    await this.#placed
-    this.#systemWindow ??= await this.#findSystemWindow()
+    this.#hasLoaded = true
+    await Promise.all([this.#placed, this.systemWindowSearch])
     // A browser that has replaced a crashed one shows every window.
     if (this.state === 'hidden') this.#hide()
     if (!this.#isReady) this.emit('ready')
     this.#isReady = true
   }
 
+  /**
+   * The window appears in the system's list a little later than its page in the browser, and where the system has no such
+   * list, never. The last look is when the page is there.
+   */
+  async #findSystemWindow({ systemWindows, knownSystemWindows, processId }: WindowHost) {
+    const deadlineMs = performance.now() + SYSTEM_WINDOW_WAIT_MS
+    let isLastLook = false
+    while (systemWindows && !this.#systemWindow && !isLastLook) {
+      isLastLook = this.#hasLoaded || this.isDestroyed || performance.now() > deadlineMs
+      this.#systemWindow = (await systemWindows.listOf(processId)).find((id) => !knownSystemWindows.has(id))
+      if (this.#systemWindow) knownSystemWindows.add(this.#systemWindow)
+      else if (!isLastLook) await delay(SYSTEM_WINDOW_POLL_MS)
+    }
+  }
+
   #hide() {
     const systemWindows = this.#host?.systemWindows
     this.#isWithdrawn = Boolean(systemWindows && this.#systemWindow)
     if (this.#isWithdrawn) void systemWindows!.hide(this.#systemWindow!)
-    else this.#write({ windowState: 'minimized' })
-  }
-
-  async #findSystemWindow(): Promise<number | undefined> {
-    const windows = (await this.#host?.systemWindows?.listOf(this.#host.processId)) ?? []
-    return windows.at(-1)
+    else this.#writeState('minimized')
   }
 
   #recover() {
@@ -443,6 +464,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     const script = `globalThis[Symbol.for('${RECEIVER_KEY}')]('${quoted}')`
     // The document may have gone meanwhile, and whoever waited in it too.
     this.#page?.post('Runtime.evaluate', `{"uniqueContextId":${JSON.stringify(uniqueId)},"expression":"${script}"}`)
+  }
+
+  /** The browser refuses to minimise or maximise a window in full screen, unless that is normal first. */
+  #writeState(windowState: ShownState) {
+    if (this.state === 'fullscreen') this.#write({ windowState: 'normal' })
+    this.#write({ windowState })
   }
 
   #write(bounds: BrowserBounds) {

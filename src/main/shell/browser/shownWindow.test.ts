@@ -58,9 +58,31 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
     normalBounds: place,
   })
 
+  window.setState('fullscreen')
+  await expect.poll(() => window.bounds.height).toBe(1000)
+  window.setState('minimized')
+  const iconic = await system.atom('_NET_WM_STATE_HIDDEN')
+  await expect.poll(() => system.read(id!, '_NET_WM_STATE')).toContain(iconic)
+  window.focus()
+  await expect.poll(() => system.read(id!, '_NET_WM_STATE')).not.toContain(iconic)
+
   expect(window.setOnTop(true)).toBe(true)
   const above = await system.atom('_NET_WM_STATE_ABOVE')
   await expect.poll(() => system.read(id!, '_NET_WM_STATE')).toContain(above)
+
+  const findPinned = async () => {
+    for (const other of await listed()) {
+      if (other !== id && (await system.read(other, '_NET_WM_STATE')).includes(above)) return other
+    }
+    return undefined
+  }
+  const [pinned, ...others] = await Promise.all([openWindow(), openWindow(), openWindow()])
+  pinned!.setOnTop(true)
+  await expect.poll(findPinned).toBeDefined()
+  pinned!.close()
+  await expect.poll(findPinned).toBeUndefined()
+  for (const other of others) other.close()
+  await expect.poll(listed).toEqual([id])
 
   expect(shell.createTray([shell.icon(16)], [])).toBeDefined()
   expect(shell.notify({ title: 'Alert', body: 'Above 10' })).toBe(true)
