@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { openProduct, photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
+import { WECHAT_PATHS } from '#packages/core/wire/identities.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { ENGLISH, expectUser, openTabBeside, signIn, signOut, untilOpen } from './visitor.ts'
 
@@ -86,4 +87,13 @@ test('somebody who declines a stranger’s link stays in their own account', asy
   const page = await openProduct(`/#handoff=${token}`, { ...ENGLISH, account: own })
   await handoffQuestion(page).getByRole('button', { name: 'Cancel' }).click()
   await expectUser(page, own.username)
+})
+
+test('a link into the pages around WeChat asks the same question, and goes on after the answer', async () => {
+  const own = await registerAccount()
+  const asking = { method: 'POST', token: own.token }
+  const { token } = await operationsClient().call<{ token: string }>(OPERATIONS_ROUTES.ssoHandoff, asking)
+  const page = await openProduct(`${WECHAT_PATHS.link}#handoff=${token}`, ENGLISH)
+  await handoffQuestion(page).getByRole('button', { name: 'Sign in' }).click()
+  await page.getByRole('button', { name: 'Go to WeChat' }).waitFor()
 })
