@@ -124,7 +124,8 @@ function otherEvidenceOf(turn: Turn) {
 /** Whether there is evidence beside the answer. A structure analysis stands in the answer itself. */
 export function hasEvidenceToOpen(turn: Turn): boolean {
   const others = otherEvidenceOf(turn).filter((item) => !('kind' in item && item.kind === 'structure_analysis'))
-  return [...marketEvidenceOf(turn), ...others, ...(turn.researchResults ?? [])].length > 0
+  const { researchResults = [], clientResearch = [] } = turn
+  return [...marketEvidenceOf(turn), ...others, ...researchResults, ...clientResearch].length > 0
 }
 
 /** Where the answer's data comes from, each source once. Empty for an answer without data. */

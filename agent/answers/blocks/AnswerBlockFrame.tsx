@@ -28,7 +28,7 @@ interface AnswerBlockFrameProps {
 export function AnswerBlockFrame(props: AnswerBlockFrameProps) {
   const { title, label, notes, sources, onCopy, onExport, onExpand, expanded = false, bare = false, children } = props
   const { t } = useI18n()
-  const hasHeader = Boolean(title ?? onCopy ?? onExport ?? onExpand)
+  const hasHeader = [title, onCopy, onExport, onExpand].some(Boolean)
   return (
     <section className="answer-block" data-look={expanded ? 'expanded' : bare ? 'bare' : 'normal'} aria-label={label}>
       {hasHeader && (

@@ -106,7 +106,6 @@ function FramedBlock({
   const { t, locale: lang } = useI18n()
   const { a2ui, blockType, sources, serverNotes = [], note, fallbackText, exportable } = block
   const root = useMemo(() => parseAnswerSurface(a2ui), [a2ui])
-  const isExpandable = onExpand !== undefined
   const namesItself = root?.component === 'QuoteCard' && root.quote.name === block.title
   const context = useMemo((): SurfaceContext => {
     const labels = new Map(sources.toReversed().map(({ evidenceId, label }) => [evidenceId, label]))
@@ -118,9 +117,8 @@ function FramedBlock({
       sourceLabel: (evidenceId) => labels.get(evidenceId),
       onlySource: sources.length === 1 ? sources[0]!.label : undefined,
       expanded,
-      expandable: isExpandable,
     }
-  }, [sources, lang, t, title, actions, expanded, isExpandable])
+  }, [sources, lang, t, title, actions, expanded])
 
   const { openSource, copy, exportCsv, quietKline } = actions
   // Candles have no table, though answers that were stored long ago offer one.

@@ -45,8 +45,6 @@ export interface SurfaceContext {
   onlySource: string | undefined
   /** The block has a dialog of its own. */
   expanded: boolean
-  /** The block can be enlarged, so here it may leave out what has no room. */
-  expandable: boolean
 }
 
 /** What an evidence field is named when its value was computed: "pct_change(close)". */
@@ -59,7 +57,7 @@ const VOLUME: AnswerFormat = { style: 'volume' }
 const AMOUNT: AnswerFormat = { style: 'amount' }
 
 export function answerSurfaceView(node: SurfaceNode, context: SurfaceContext): ReactNode {
-  const { lang, t, actions, sourceLabel, expanded, expandable } = context
+  const { lang, t, actions, sourceLabel, expanded } = context
   const label = node.label || context.title
   switch (node.component) {
     case 'Column':
@@ -89,7 +87,6 @@ export function answerSurfaceView(node: SurfaceNode, context: SurfaceContext): R
           label={label}
           sortable={node.sortable}
           roomy={expanded}
-          cutsColumns={expandable}
         />
       )
     case 'ComparisonTable':

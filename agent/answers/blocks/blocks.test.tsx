@@ -55,9 +55,9 @@ test('a surface that fails while it renders leaves the enlarged block with its t
   logged.mockRestore()
 })
 
-test('the dialog has every column, closes for an instrument, and opens no source beneath it', async () => {
+test('a table has every column, and its dialog closes for an instrument and opens no source beneath it', async () => {
   await show(BLOCKS.table)
-  await expect.poll(() => textsOf('columnheader')).toEqual(['Name', 'Last', 'Change'])
+  await expect.poll(() => textsOf('columnheader')).toContain('Turnover')
   await button('Expand').click()
   const dialog = page.getByRole('dialog')
   await expect.element(dialog.getByRole('columnheader', { name: 'Turnover' })).toBeVisible()
@@ -70,7 +70,7 @@ test('the dialog has every column, closes for an instrument, and opens no source
 test('a press on its head sorts a table, and the source of a number shows under the pointer', async () => {
   await show(BLOCKS.table)
   await button('Last').click()
-  expect(textsOf('cell').filter((_, index) => index % 3 === 1)).toEqual(['60240.50', '1771.07', '368.65', '0.0000213'])
+  expect(textsOf('cell').filter((_, index) => index % 5 === 2)).toEqual(['60240.50', '1771.07', '368.65', '0.0000213'])
   await page.getByText('1771.07').hover()
   await expect.element(page.getByRole('tooltip', { name: 'Source Bars' })).toBeVisible()
   await userEvent.keyboard('{Escape}')
@@ -80,7 +80,7 @@ test('a press on its head sorts a table, and the source of a number shows under 
 test.each([
   {
     name: 'under their names',
-    columns: ['Name', 'Last', 'Change'],
+    columns: ['Name', 'Last', 'Change', 'Turnover'],
     first: 'Tinggu Software00700.HK',
     block: BLOCKS.table,
   },

@@ -57,9 +57,21 @@ export function HelpPointers({ turn, hidden = false }: { turn: Turn; hidden?: bo
 function namedControls(text: string): string[] {
   const names = new Set(controlsOnScreen().map(controlName))
   return [...names]
-    .filter((name) => name.length >= SHORTEST_NAME && text.includes(name))
-    .sort((one, other) => text.indexOf(one) - text.indexOf(other))
+    .filter((name) => name.length >= SHORTEST_NAME)
+    .map((name) => ({ name, index: text.search(mentionOf(name)) }))
+    .filter(({ index }) => index >= 0)
+    .sort((one, other) => one.index - other.index)
+    .map(({ name }) => name)
     .slice(0, MOST_POINTERS)
+}
+
+/**
+ * Finds "an alert" and "the indicator picker" for the buttons "Alerts" and "Indicators". Whole words count in Latin
+ * script alone, since the others write no spaces between them.
+ */
+function mentionOf(name: string): RegExp {
+  const singular = name.replace(/(?<=[a-z]{2})s$/i, '').replaceAll(/[.*+?^${}()|[\]\\/]/g, String.raw`\$&`)
+  return new RegExp(String.raw`(?<![\p{Script=Latin}\d])${singular}s?(?![\p{Script=Latin}\d])`, 'iu')
 }
 
 function findControl(name: string): HTMLElement | undefined {

@@ -16,7 +16,7 @@ import { splitBacktestWarnings } from './backtest/splitBacktestWarnings.ts'
 import { HelpPointers } from './HelpPointers.tsx'
 import { ClientResearchCard } from './research/ClientResearchCard.tsx'
 import { ResearchEvidenceCards } from './research/ResearchEvidenceCards.tsx'
-import { structureAnalysisText, structureResonanceText } from './structure/structureAnalysisText.ts'
+import { structureAnalysisText, structureAsOfText, structureResonanceText } from './structure/structureAnalysisText.ts'
 import { turnNotes } from './turnNotes.ts'
 
 const inEnglish: Translate = (key, params) => translateForLocale('en', key, params)
@@ -65,6 +65,44 @@ test('sections of tables fold, and say why they have nothing', async () => {
   await expect.element(page.getByText('The read timed out')).toBeVisible()
   await page.getByRole('button', { name: 'Noted' }).click()
   await expect.element(page.getByText('Begins in March')).toBeVisible()
+})
+
+test('small prices keep their digits on every card', async () => {
+  const values = [0.00004312, 0.00003551]
+  const sections = [
+    {
+      ...reference.sections[0]!,
+      columns: [],
+      rows: [],
+      metrics: values.map((value, index) => ({ key: `edge${index}_price`, label: `Edge ${index}`, value, unit: '' })),
+    },
+  ]
+  const points = values.map((value, index) => ({ date: `2026-03-0${index + 1}`, value }))
+  const book = SAMPLE.market_microstructure
+  const cvd = [{ timeMs: 1, cvd: 1, price: 1.07419 }]
+  await show(
+    { ...reference, sections },
+    { ...SAMPLE.indicator_values, series: [{ name: 'Upper', points }] },
+    { ...book, orderflow: { ...book.orderflow!, vwap: 1.0741873, cvd } },
+  )
+  const [indicator, flow, edges] = ['indicator_values', 'market_microstructure', 'reference'].map(
+    (kind) => document.querySelector(`[data-evidence-kind="${kind}"]`)!.textContent,
+  )
+  for (const text of ['0.00004312', '0.00003551'])
+    expect([indicator, edges]).toEqual([expect.stringContaining(text), expect.stringContaining(text)])
+  expect(flow).toContain('1.07419')
+})
+
+test('of several searches for stocks, those that the answer does not cite are folded', async () => {
+  const spec = { market: 'CN' as const }
+  const screen = { spec, specHash: 'a', tradeDate: '2026-03-05', totalMatched: 2 }
+  const found = ['ref-8', 'ref-9', 'ref-10'].map((id) => ({ ...reference, id, screen }) as KnownEvidence)
+  await show(...found)
+  const shown = () =>
+    [...document.querySelectorAll<HTMLElement>('[data-evidence-id]')].map((card) => card.dataset['evidenceId'])
+  expect(shown()).toEqual(['ref-9'])
+  await page.getByRole('button', { name: 'Other searches (2)' }).click()
+  expect(shown()).toEqual(['ref-9', 'ref-8', 'ref-10'])
 })
 
 test('an instrument of a table can be opened, but not during a replay', async () => {
@@ -133,6 +171,16 @@ test('a copied structure analysis has all that its card shows', () => {
   ])
 })
 
+test('an hourly bar that is still forming is named with its time', () => {
+  const asOf = {
+    ...structure.asOf,
+    interval: '1h' as const,
+    forming: true,
+    time: Date.parse('2026-03-05T10:42:00+08:00'),
+  }
+  expect(structureAsOfText({ ...structure, asOf } as never, inEnglish)).toContain('2026-03-05 10:42, still forming')
+})
+
 const answer = (unknowns: string[]) => ({ interpretation: '', facts: [], unknowns })
 const failed = sampleResearch({ state: 'failed', unknowns: ['No bars'], evidence: undefined })
 
@@ -187,18 +235,24 @@ test('web pages are numbered through all searches, and an unsafe address is no l
 test('a help answer points at the controls that it names, until they are pressed', async () => {
   const turn = sampleTurn(undefined, {
     toolSteps: [{ name: 'search_help', state: 'succeeded' }],
-    answer: { interpretation: 'Press **Indicators** in the toolbar, not Replay.', facts: [], unknowns: [] },
+    answer: {
+      interpretation: 'Create an alert, or open the indicator picker, not Replay or Alertness.',
+      facts: [],
+      unknowns: [],
+    },
   })
   await render(
     <>
       <button data-guide-target="indicators-btn">Indicators</button>
+      <button data-guide-target="alerts-btn">Alerts</button>
+      <button data-guide-target="picks-btn">Pick</button>
       <button data-guide-target="hidden-btn" style={{ display: 'none' }}>
         Replay
       </button>
     </>,
   )
   await render(<HelpPointers turn={turn} />)
-  expect(textsOf('[data-help-pointers] button')).toEqual(['Indicators'])
+  expect(textsOf('[data-help-pointers] button')).toEqual(['Alerts', 'Indicators'])
   const pointer = page.getByRole('button', { name: 'Show where Indicators is' })
   await pointer.click()
   await expect.element(page.getByText('Here')).toBeVisible()

@@ -19,6 +19,7 @@ import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { resolveAndOpenStock } from '#market-data/instruments/resolveAndOpenStock.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
@@ -28,6 +29,7 @@ import { MAX_ROWS } from './runScreen.ts'
 import { ScreenFunnel } from './ScreenFunnel.tsx'
 import {
   formatScreenCells,
+  withNames,
   narrowColumnsOf,
   screenRowInstrument,
   sortOf,
@@ -69,7 +71,8 @@ export function ScreenResultCard({ record, result, isNew, onChange, onRemove }: 
   const rerunWithout = (path: string) => {
     rerun(removeChip(record.spec, { target: { kind: 'where', path } }))
   }
-  const shown = isOff ? undefined : view
+  const { nameOf } = useInstrumentNames()
+  const shown = useMemo(() => (isOff || !view ? undefined : withNames(view, nameOf)), [isOff, view, nameOf])
   const isEmpty = shown?.totalMatched === 0
   return (
     <section ref={card} className="screen-result" aria-label={t('chartAgentScreen.card.title')}>

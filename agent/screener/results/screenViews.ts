@@ -1,10 +1,15 @@
 import { answerTextCell, EMPTY_VALUE, formatAnswerCell, type AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
 import type { AnswerSort, AnswerTableColumn } from '#agent/answers/blocks/table/answerTable.ts'
-import { instrumentCodeOf, instrumentNameOf } from '#agent/answers/answerInstrument.ts'
+import { instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
+import type { InstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
-import type { ReferenceColumn, ReferenceEvidence } from '#packages/core/agent/evidence/referenceEvidence.ts'
+import {
+  namesPrice,
+  type ReferenceColumn,
+  type ReferenceEvidence,
+} from '#packages/core/agent/evidence/referenceEvidence.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { AnswerFormat } from '#packages/core/agent/blocks/answerData.ts'
 import type { ScreenAnswer, ScreenCell, ScreenColumn, ScreenHeader } from '#packages/core/screen/ScreenAnswer.ts'
@@ -31,7 +36,8 @@ const COLUMN_KINDS: Partial<Record<ReferenceColumn['kind'], ScreenColumn['kind']
 
 const PERCENT: AnswerFormat = { style: 'percent', digits: 2 }
 const CHANGE: AnswerFormat = { style: 'percent', digits: 2, signed: true, tone: 'sign' }
-const PLAIN: AnswerFormat = { style: 'price' }
+const PRICE: AnswerFormat = { style: 'price' }
+const PLAIN: AnswerFormat = { style: 'plain' }
 
 export function screenViewFromRun({
   quality,
@@ -50,7 +56,7 @@ export function screenViewFromRun({
   }
 }
 
-/** The table of an answer. Its first column names the stocks by their ids, so the names are looked up. */
+/** The table of an answer. Its first column names the stocks by their ids, and `withNames` adds what they are called. */
 export function screenViewFromEvidence({ screen, sections, scopeNote }: ScreenEvidence): ScreenView {
   const { columns, rows } = sections[0]!
   return {
@@ -62,9 +68,24 @@ export function screenViewFromEvidence({ screen, sections, scopeNote }: ScreenEv
       { key: 'name', kind: 'text', label: columns[0]!.label },
       ...columns.map(({ key, kind, label }) => ({ key, kind: COLUMN_KINDS[kind] ?? 'text', label })),
     ],
-    rows: rows.map((cells) => [instrumentNameOf(String(cells[0])), ...cells]),
+    rows: rows.map((cells) => [null, ...cells]),
     notes: [scopeNote].filter((note) => note.trim()),
   }
+}
+
+/** Fills in the names that a result has come without. One that isn't known yet is requested, and its code stands in. */
+export function withNames(view: ScreenView, nameOf: InstrumentNames['nameOf']): ScreenView {
+  const nameColumn = view.columns.findIndex(({ key }) => key === 'name')
+  const idColumn = view.columns.findIndex(({ kind }) => kind === 'instrument')
+  const rows = view.rows.map((row) => {
+    const id = row[idColumn]
+    if (nameColumn < 0 || row[nameColumn] !== null || typeof id !== 'string') return row
+    const stock = screenRowInstrument(id, '', [])
+    // The code of an unknown stock would pass for its name.
+    const name = stock && nameOf(stock.name === stock.code ? { ...stock, name: '' } : stock)
+    return row.with(nameColumn, name || instrumentCodeOf(id))
+  })
+  return { ...view, rows }
 }
 
 export function formatScreenCells(
@@ -80,7 +101,7 @@ function formatCell({ key, kind }: ScreenColumn, value: ScreenCell, language: Lo
     return answerTextCell(typeof value === 'string' ? instrumentCodeOf(value).replace(MAINLAND_MARKET, '') : null)
   if (kind === 'text') return answerTextCell(value === null ? null : String(value))
   if (typeof value !== 'number') return { text: EMPTY_VALUE, sortValue: null }
-  const format = kind === 'number' ? PLAIN : key === 'pctChg' ? CHANGE : PERCENT
+  const format = kind === 'number' ? (namesPrice(key) ? PRICE : PLAIN) : key === 'pctChg' ? CHANGE : PERCENT
   return formatAnswerCell(value, format, language)
 }
 
@@ -89,7 +110,6 @@ export function tableColumnsOf(columns: readonly ScreenColumn[]): AnswerTableCol
     key,
     label,
     numeric: kind === 'number' || kind === 'percent',
-    minor: kind === 'instrument',
   }))
 }
 

@@ -1,7 +1,7 @@
 import { openAskAi } from '#agent/asking/entry/askAi.ts'
 import { instrumentMentionFor, plainMentionLabel } from '#agent/asking/entry/askedObjects.ts'
 import { entryObjectKey, seatObjectKey } from '#agent/asking/entry/entryKeys.ts'
-import type { Translate } from '#app/i18n/i18n.ts'
+import { t, type Translate } from '#app/i18n/i18n.ts'
 import { resolveListedShare } from '#features/rankings/listedShares.ts'
 import {
   clipEntryText,
@@ -14,6 +14,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
 import type { DailyEntryView } from './dailyEntries.ts'
 import { seatNameText } from './dragonTexts.ts'
+import { readableDragonReason } from './listingReasons.ts'
 
 const LENGTHS = { code: 24, market: 8, reason: 60, seat: 40 }
 const MAX_SEATS = 10
@@ -36,7 +37,8 @@ export async function askAboutListing(
   const [stock, seats] = await Promise.all([resolveListedShare(list.tsCode), loadSeats().catch(() => undefined)])
   if (!isCurrent()) return
   const asked = stock && instrumentMentionFor(stock)
-  const { tsCode, tradeDate, reason } = list
+  const { tsCode, tradeDate } = list
+  const reason = readableDragonReason(list.reason, t)
   const instrumentId = stock?.instrumentId
   openAskAi({
     scene: 'dragon.stock',

@@ -5,9 +5,9 @@ import type { LimitListRow } from '#market-data/reference/fetchLimitList.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { Quality } from '#packages/core/wire/bars.ts'
 import type { DragonBoardEntry, DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
+import { classifyDragonReason } from '#packages/core/markets/dragonReasons.ts'
 import { computeDragonSignals, STRONG_TOP1, type DragonSignals } from './dragonSignals.ts'
 import {
-  classifyDragonReason,
   dragonReasonLabel,
   limitClassOf,
   limitUpReasonLabel,

@@ -9,7 +9,7 @@ import {
   type DailyFilter,
 } from './dailyEntries.ts'
 import { computeDragonSignals, summarizeDragonSeats } from './dragonSignals.ts'
-import { classifyDragonReason } from './listingReasons.ts'
+import { classifyDragonReason } from '#packages/core/markets/dragonReasons.ts'
 import { NO_LIMIT_POOL, type LimitPoolState } from './useLimitPool.ts'
 
 const DAY = '2026-03-03'

@@ -16,4 +16,5 @@ export default {
   without: 'Without it',
   show: 'Show {count}',
   enlarge: 'Enlarge',
+  folded: 'Other searches ({count})',
 }

@@ -15,4 +15,5 @@ export default {
   without: '外すと',
   show: '{count}銘柄を見る',
   enlarge: '拡大',
+  folded: 'その他のスクリーニング結果（{count}件）',
 }

@@ -15,4 +15,5 @@ export default {
   without: '제외하면',
   show: '{count}개 보기',
   enlarge: '크게 보기',
+  folded: '다른 검색 결과 ({count}개)',
 }

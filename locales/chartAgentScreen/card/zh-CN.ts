@@ -15,4 +15,5 @@ export default {
   without: '去掉它',
   show: '看 {count} 只',
   enlarge: '放大',
+  folded: '其他筛选结果（{count}）',
 }

@@ -15,4 +15,5 @@ export default {
   without: '去掉它',
   show: '看 {count} 檔',
   enlarge: '放大',
+  folded: '其他篩選結果（{count}）',
 }

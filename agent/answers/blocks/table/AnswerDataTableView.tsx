@@ -9,7 +9,6 @@ import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
 import { usePhoneLayout } from '#app/platform/device/usePhoneLayout.ts'
-import { useBoxFact } from '#chart/host/useBoxFact.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import { AnswerTableCell } from './AnswerTableCell.tsx'
 import {
@@ -21,15 +20,7 @@ import {
   type AnswerTableRow,
 } from './answerTable.ts'
 import { ProvenanceTooltipLayer } from './ProvenanceTooltipLayer.tsx'
-import {
-  CELL_GAP,
-  countFittingColumns,
-  fractionOf,
-  layoutColumns,
-  measureCellText,
-  tracksOf,
-  type ColumnLayout,
-} from './tableLayout.ts'
+import { CELL_GAP, fractionOf, layoutColumns, measureCellText, tracksOf, type ColumnLayout } from './tableLayout.ts'
 import './AnswerDataTableView.css'
 
 /** A longer table scrolls by itself, and keeps only the rows in sight in the page. */
@@ -53,12 +44,9 @@ export interface AnswerDataTableViewProps {
   rowAction?: AnswerRowAction | undefined
   /** For a table that has a window of its own. */
   roomy?: boolean
-  /** Leaves out the columns that have no room, because the table can be enlarged. Otherwise it scrolls sideways. */
-  cutsColumns?: boolean
 }
 
-interface ShownColumn extends AnswerTableColumn {
-  /** Among all columns, shown or not. */
+interface PlacedColumn extends AnswerTableColumn {
   position: number
   layout: ColumnLayout
 }
@@ -72,7 +60,7 @@ export function AnswerDataTableView(props: AnswerDataTableViewProps) {
 }
 
 function Table(props: AnswerDataTableViewProps) {
-  const { rows, label, sortable = false, defaultSort, rowAction, roomy = false, cutsColumns = false } = props
+  const { rows, label, sortable = false, defaultSort, rowAction, roomy = false } = props
   const { locale } = useI18n()
   const isTouch = usePhoneLayout() && rowAction !== undefined
   const [sort, setSort] = useState<AnswerSort | null>(null)
@@ -83,27 +71,13 @@ function Table(props: AnswerDataTableViewProps) {
 
   const isVirtual = rows.length > MOST_PLAIN_ROWS
   const breaksHeads = !isVirtual && !roomy
-  const [box, setBox] = useState<HTMLElement | null>(null)
-  const allLayouts = useMemo(
+  const layouts = useMemo(
     () => layoutColumns(props.columns, rows, canvasFont(FONT_SIZE_PX), { breaksHeads }),
     [props.columns, rows, breaksHeads],
   )
-  const major = useMemo(() => props.columns.flatMap(({ minor }, column) => (minor ? [] : column)), [props.columns])
-  const room = useBoxFact(box, ({ width }) => {
-    if (!cutsColumns || width === 0 || countFittingColumns(allLayouts, width) === allLayouts.length) return Infinity
-    return countFittingColumns(
-      major.map((column) => allLayouts[column]!),
-      width,
-    )
-  })
-  /** The positions of the columns that are shown. */
-  const shown = useMemo(
-    () => (room === Infinity ? props.columns.map((_, column) => column) : major.slice(0, room)),
-    [props.columns, major, room],
-  )
   const columns = useMemo(
-    () => shown.map((position) => ({ ...props.columns[position]!, position, layout: allLayouts[position]! })),
-    [props.columns, shown, allLayouts],
+    () => props.columns.map((column, position) => ({ ...column, position, layout: layouts[position]! })),
+    [props.columns, layouts],
   )
 
   const hasSubLines = useMemo(() => rows.some((cells) => cells.some((cell) => cell?.sub)), [rows])
@@ -130,20 +104,13 @@ function Table(props: AnswerDataTableViewProps) {
   const body = { order, rows, columns, rowAction }
   if (isVirtual) {
     return (
-      <div
-        ref={setBox}
-        role="table"
-        aria-label={label}
-        aria-rowcount={rows.length + 1}
-        className="answer-table"
-        style={style}
-      >
+      <div role="table" aria-label={label} aria-rowcount={rows.length + 1} className="answer-table" style={style}>
         <ScrollingRows {...body} rowHeight={rowHeight} head={head} />
       </div>
     )
   }
   return (
-    <div ref={setBox} className="answer-table" style={style}>
+    <div className="answer-table" style={style}>
       <div ref={letKeysScroll} role="table" aria-label={label} className="answer-table__scroller">
         {head}
         {order.map((row) => (
@@ -193,7 +160,7 @@ function HeadCell({ column: { label, numeric, hint }, sorted, announcesSort, onS
 interface RowsProps {
   order: readonly number[]
   rows: readonly AnswerTableRow[]
-  columns: readonly ShownColumn[]
+  columns: readonly PlacedColumn[]
   rowAction: AnswerRowAction | undefined
 }
 
@@ -276,7 +243,7 @@ const Row = memo(function Row({ row, cells, columns, rowAction, position, topPx 
 interface CellProps {
   cell: AnswerCell | undefined
   row: number
-  column: ShownColumn
+  column: PlacedColumn
   rowAction: AnswerRowAction | undefined
   isVirtual: boolean
 }

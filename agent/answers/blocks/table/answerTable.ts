@@ -10,8 +10,6 @@ export interface AnswerTableColumn {
   hint?: string | undefined
   /** Long texts take several lines. Only a table of few rows may have such a column. */
   wrap?: boolean
-  /** Says little that the others don't, so it goes first where there isn't room for all. */
-  minor?: boolean
 }
 
 /** Cells in the order of the columns. A row is known by its position in the list, whatever order is shown. */

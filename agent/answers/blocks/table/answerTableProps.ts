@@ -53,7 +53,7 @@ export function answerTableProps(
     columns: shown.map((index) => {
       const { key, label, kind, unit } = columns[index]!
       const hint = unit ? t('chartAgent.answerBlocks.table.columnWithUnit', { label, unit }) : undefined
-      return { key, label, numeric: kind === 'number', hint, minor: kind === 'instrument' && nameColumn >= 0 }
+      return { key, label, numeric: kind === 'number', hint }
     }),
     rows: cells,
     ...(defaultSort && sorted >= 0 && { defaultSort: { column: sorted, desc: defaultSort.desc } }),

@@ -60,13 +60,6 @@ export function layoutColumns(
   })
 }
 
-/** How many columns a width has room for, from the first on. */
-export function countFittingColumns(layouts: readonly ColumnLayout[], widthPx: number): number {
-  let usedPx = 0
-  const beyond = layouts.findIndex(({ minWidthPx }) => (usedPx += minWidthPx) > widthPx + CELL_GAP)
-  return beyond < 0 ? layouts.length : Math.max(1, beyond)
-}
-
 /**
  * In a narrow table the texts take all room that the numbers leave, in a wide one the columns share it. Every row has
  * the same tracks, so that the columns stand in line.

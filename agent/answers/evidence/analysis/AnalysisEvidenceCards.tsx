@@ -1,5 +1,6 @@
 import { MarketEvidenceCards } from '#agent/answers/evidence/market/MarketEvidenceCards.tsx'
 import { CitedEvidence } from '#agent/answers/evidence/cards/CitedEvidence.ts'
+import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { subjectOf } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
 import { analysisEvidenceOf, chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -30,6 +31,11 @@ export function AnalysisEvidenceCards({ turnId, items, citedIds = [], nameOf }: 
     const { instrumentId = '' } = item
     timeframes.set(instrumentId, [...(timeframes.get(instrumentId) ?? []), item])
   }
+  const folded = foldedScreens(items, citedIds)
+  const cardOf = (item: KnownEvidence) => {
+    const Card = chartAgentRegistry.evidenceRenderers.get(item.kind)
+    return Card && <Card key={item.id} turnId={turnId} item={item} />
+  }
   return (
     <CitedEvidence value={citedIds}>
       <div role="group" aria-label={t('chartAgent.analysis.aria')}>
@@ -42,13 +48,23 @@ export function AnalysisEvidenceCards({ turnId, items, citedIds = [], nameOf }: 
           <MultiTimeframeCard key={instrumentId} turnId={turnId} items={own} nameOf={nameOf} />
         ))}
         <MarketEvidenceCards turnId={turnId} items={items} />
-        {items.map((item) => {
-          const Card = chartAgentRegistry.evidenceRenderers.get(item.kind)
-          return Card && <Card key={item.id} turnId={turnId} item={item} />
-        })}
+        {items.filter((item) => !folded.includes(item)).map(cardOf)}
+        {folded.length > 0 && (
+          <FoldSection label={t('chartAgentScreen.card.folded', { count: folded.length })}>
+            {folded.map(cardOf)}
+          </FoldSection>
+        )}
       </div>
     </CitedEvidence>
   )
+}
+
+/** A model may search stocks several times until it has what it tells: what it cites, or else the last result. */
+function foldedScreens(items: readonly KnownEvidence[], citedIds: readonly string[]): KnownEvidence[] {
+  const screens = items.filter((item) => item.kind === 'reference' && item.screen)
+  const cited = screens.filter(({ id }) => citedIds.includes(id))
+  const shown = cited.length > 0 ? cited : screens.slice(-1)
+  return screens.filter((item) => !shown.includes(item))
 }
 
 /** The cards in the fold of an answer's sources. */

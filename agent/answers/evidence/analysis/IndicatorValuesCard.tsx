@@ -1,7 +1,7 @@
 import { EvidenceTable } from '#agent/answers/evidence/cards/EvidenceTable.tsx'
 import { Sparkline } from '#agent/answers/evidence/cards/curves.tsx'
 import { readingTimeText } from '#agent/answers/evidence/cards/evidenceTimes.ts'
-import { formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
+import { commonPriceDecimals, formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { MarketEvidenceFrame } from '#agent/answers/evidence/cards/MarketEvidenceFrame.tsx'
 import { evidenceSourceLabel } from '#agent/registry/answerSections.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
@@ -14,7 +14,7 @@ const SHOWN_POINTS = 5
 /** The newest ones alone fit into a narrow panel. */
 const NARROW_POINTS = 2
 const CURVE_POINTS = 30
-const DECIMALS = 3
+const FEWEST_DECIMALS = 3
 
 interface IndicatorValuesCardProps {
   turnId: string
@@ -48,15 +48,19 @@ export function IndicatorValuesCard({ turnId, item, nameOf }: IndicatorValuesCar
             })),
             { label: t('chartAgent.analysis.trend'), isHeadHidden: true },
           ]}
-          rows={series.map(({ name, points }) => [
-            name,
-            ...points.slice(-SHOWN_POINTS).map(({ date, value }, index) => (
-              <Tooltip key={index} content={date}>
-                <span>{formatPrice(value, DECIMALS)}</span>
-              </Tooltip>
-            )),
-            <Sparkline key="trend" values={points.slice(-CURVE_POINTS).map(({ value }) => value)} />,
-          ])}
+          rows={series.map(({ name, points }) => {
+            const shown = points.slice(-SHOWN_POINTS)
+            const decimals = decimalsOf(shown.map(({ value }) => value))
+            return [
+              name,
+              ...shown.map(({ date, value }, index) => (
+                <Tooltip key={index} content={date}>
+                  <span>{formatPrice(value, decimals)}</span>
+                </Tooltip>
+              )),
+              <Sparkline key="trend" values={points.slice(-CURVE_POINTS).map(({ value }) => value)} />,
+            ]
+          })}
         />
       ) : (
         <p>{t('chartAgent.analysis.noResult')}</p>
@@ -69,4 +73,11 @@ export function IndicatorValuesCard({ turnId, item, nameOf }: IndicatorValuesCar
       </p>
     </MarketEvidenceFrame>
   )
+}
+
+/** Of one line. A value that happens to be near zero would ask for more decimals than the others can tell. */
+function decimalsOf(values: readonly (number | null)[]): number {
+  const sizes = values.map((value) => Math.abs(value ?? 0))
+  const largest = Math.max(...sizes)
+  return Math.max(FEWEST_DECIMALS, commonPriceDecimals(sizes.filter((size) => size > 0 && size >= largest / 10)))
 }

@@ -117,6 +117,7 @@ export function DepthLadder({ depth }: { depth: DepthSection }) {
 export function OrderFlowSection({ flow }: { flow: OrderFlow }) {
   const { t, locale } = useI18n()
   const text = (key: string, params?: Record<string, string>) => t(`chartAgent.micro.flow.${key}`, params)
+  const prices = (flow.cvd ?? []).map(({ price }) => price).filter(isFiniteNumber)
   const volume = (value: number | null, signed = false) =>
     formatAnswerNumber(value, { style: 'volume', signed }, locale)
   return (
@@ -129,7 +130,10 @@ export function OrderFlowSection({ flow }: { flow: OrderFlow }) {
             label: text('netBuy'),
             cell: { text: volume(flow.netBuyVolume, true), tone: signClass(flow.netBuyVolume) },
           },
-          { label: text('vwap'), cell: { text: formatPrice(flow.vwap) } },
+          {
+            label: text('vwap'),
+            cell: { text: formatPrice(flow.vwap, prices.length > 0 ? commonPriceDecimals(prices) : undefined) },
+          },
         ]}
       />
       <CvdCurve points={flow.cvd ?? []} />

@@ -32,7 +32,7 @@ export function ReferenceCell({ column: { kind }, cell, priceDecimals }: Referen
   switch (kind) {
     case 'number':
       if (!isFiniteNumber(cell)) return missing
-      return priceDecimals === undefined ? plainCellText(cell) : formatPrice(cell, priceDecimals)
+      return plainCellText(cell, '', priceDecimals)
     case 'percent':
       return isFiniteNumber(cell) ? formatPct(cell, true) : missing
     case 'datetime':
@@ -58,12 +58,18 @@ export function ReferenceCell({ column: { kind }, cell, priceDecimals }: Referen
   }
 }
 
-/** A figure as it is, with its unit. Large ones are shortened only where no unit says what they count. */
-export function plainCellText(value: Cell, unit = ''): string {
+/** A figure as it is, with its unit. Large ones are shortened only where no unit says what they count, and no price is. */
+export function plainCellText(value: Cell, unit = '', priceDecimals?: number): string {
   if (value === null || value === '') return EMPTY_VALUE
   if (typeof value === 'string') return value + unit
   if (unit === '%') return formatPct(value, true)
-  const text = !unit && Math.abs(value) >= WAN ? formatMagnitude(value, getLocale()) : formatNumber(value)
+  const isLong = !unit && Math.abs(value) >= WAN
+  const text =
+    priceDecimals !== undefined
+      ? formatPrice(value, priceDecimals)
+      : isLong
+        ? formatMagnitude(value, getLocale())
+        : formatNumber(value)
   return unit ? `${text} ${unit}` : text
 }
 

@@ -9,7 +9,7 @@ import { evidenceSourceLabel } from '#agent/registry/answerSections.ts'
 import { ScreenEvidenceResult } from '#agent/screener/results/ScreenEvidenceResult.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
-import { holdsPrices, type ReferenceSection } from '#packages/core/agent/evidence/referenceEvidence.ts'
+import { namesPrice, type ReferenceSection } from '#packages/core/agent/evidence/referenceEvidence.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { plainCellText, ReferenceCell } from './ReferenceCell.tsx'
 
@@ -72,17 +72,18 @@ export function ReferenceSectionBody({ section }: { section: ReferenceSection })
   const { t } = useI18n()
   const { errorCode, note, metrics, columns, rows, totalRows } = section
   if (errorCode) return <p>{note?.trim() || errorText(errorCode, t)}</p>
-  const decimals = columns.map((column, index) =>
-    holdsPrices(column) ? commonPriceDecimals(rows.map((row) => row[index])) : undefined,
+  const decimals = columns.map(({ key, kind }, index) =>
+    kind === 'number' && namesPrice(key) ? commonPriceDecimals(rows.map((row) => row[index])) : undefined,
   )
+  const metricDecimals = commonPriceDecimals(metrics.filter(({ key }) => namesPrice(key)).map(({ value }) => value))
   return (
     <>
       {metrics.length > 0 && (
         <AnswerMetricGridView
-          items={metrics.map(({ label, value, unit, asOf }) => ({
+          items={metrics.map(({ key, label, value, unit, asOf }) => ({
             label,
             cell: {
-              text: plainCellText(value, unit),
+              text: plainCellText(value, unit, namesPrice(key) ? metricDecimals : undefined),
               tone: unit === '%' && isFiniteNumber(value) ? signClass(value) : undefined,
             },
             hint: [label, asOf].filter(Boolean).join(' · '),

@@ -68,14 +68,13 @@ function structureStrengthText(item: StructureAnalysisEvidence, t: Translate): s
 /** Which bars the analysis rests on, and up to when. */
 export function structureAsOfText(item: StructureAnalysisEvidence, t: Translate, timeZone?: string): string {
   const { asOf, instrumentId } = item
-  const date = barEndDate(asOf.time, instrumentId)
   const isIntraday = !isDatedTimeframe(asOf.interval)
   const zone = timeZone ?? agentTimeZoneFor(instrumentId)
+  const date = isIntraday ? agentDateText(asOf.time, zone) : barEndDate(asOf.time, instrumentId)
+  const time = isIntraday ? formatClockInZone(asOf.time, zone) : ''
   const ending = asOf.forming
-    ? t(`${ROOT}.asOfForming`, { date })
-    : isIntraday
-      ? t(`${ROOT}.set.asOfBar`, { date: agentDateText(asOf.time, zone), time: formatClockInZone(asOf.time, zone) })
-      : t(`${ROOT}.asOfClose`, { date })
+    ? t(`${ROOT}.asOfForming`, { date: [date, time].filter(Boolean).join(' ') })
+    : t(isIntraday ? `${ROOT}.set.asOfBar` : `${ROOT}.asOfClose`, { date, time })
   const basis = isVersion2(item) ? basisText(item, t) : translateTimeframeLabel(asOf.interval, t)
   return [basis, t(`chartAgent.evidence.adjustment.${asOf.adjustment}`), ending].join(' · ')
 }

@@ -4,11 +4,7 @@ import { readChartTheme } from '#app/kit/theme/useChartTheme.ts'
 import { hasPagePart } from '#app/platform/pageParts.ts'
 import type { BarMark, MarksSymbolInfo } from '#chart/engine/marks/providers/MarksProvider.ts'
 import { formatDragonAmount } from '#features/rankings/dragon/dragonTexts.ts'
-import {
-  classifyDragonReason,
-  dragonReasonLabel,
-  readableDragonReason,
-} from '#features/rankings/dragon/listingReasons.ts'
+import { dragonReasonLabel, readableDragonReason } from '#features/rankings/dragon/listingReasons.ts'
 import { requestDragonTradeDate } from '#features/rankings/dragon/dragonTradeDate.ts'
 import { dragonReasonText, readDragonMetric } from '#market-data/reference/dragon-tiger/dragonClient.ts'
 import {
@@ -26,6 +22,7 @@ import { formatFixed, formatSigned, withRealMinus } from '#packages/core/numbers
 import type { DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { classifyDragonReason } from '#packages/core/markets/dragonReasons.ts'
 
 /** Bars of a day or longer begin at midnight. Within a day the mark stands at the last bar, since the list follows it. */
 const DAILY = /^\d*(?:d|w|mo|q|y)$/

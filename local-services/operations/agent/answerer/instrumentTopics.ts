@@ -289,7 +289,9 @@ export const indicatorTopic: Topic = {
     if (!found) return answering.write(UNREADABLE[language])
     const last = found.lines.flatMap(({ name, values }) => {
       const value = values.at(-1)
-      return value === null || value === undefined ? [] : `${name} ${withRealMinus(formatPlainNumber(value, 3))}`
+      return value === null || value === undefined
+        ? []
+        : `${name} ${withRealMinus(formatPlainNumber(value, found.decimals))}`
     })
     if (last.length === 0) return answering.write(fillText(NO_VALUES[language], { indicator: found.indicatorId }))
     answering.write(

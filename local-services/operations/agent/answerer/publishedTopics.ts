@@ -234,6 +234,14 @@ const BOOK: Texts = {
   ko: '{name} 종목의 최우선 매수호가는 {bid}, 매도호가는 {ask}입니다. 오늘 매수 주도 {bought}, 매도 주도 {sold}입니다 {ref}.',
 }
 
+const PAST_BOOK: Texts = {
+  'zh-CN': '{name}在 {date} 最后的盘口：买一 {bid}，卖一 {ask}；当天主动买入 {bought}，主动卖出 {sold} {ref}。',
+  'zh-TW': '{name}在 {date} 最後的五檔：買一 {bid}，賣一 {ask}；當天主動買進 {bought}，主動賣出 {sold} {ref}。',
+  en: 'On {date}, {name} was last bid at {bid} and offered at {ask}. Buyers took {bought} that day, and sellers {sold} {ref}.',
+  ja: '{name}の{date}の最終気配は、最良買気配が{bid}、最良売気配が{ask}です。この日の買い主導は{bought}、売り主導は{sold}でした {ref}。',
+  ko: '{name} 종목의 {date} 마지막 최우선 매수호가는 {bid}, 매도호가는 {ask}입니다. 그날 매수 주도 {bought}, 매도 주도 {sold}였습니다 {ref}.',
+}
+
 export const bookTopic: Topic = {
   words: {
     'zh-CN': '盘口|内盘|外盘|买一|卖一|挂单|订单流|主动买入|逐笔|谁在买|谁在卖|买的多|卖的多|抛压',
@@ -253,11 +261,12 @@ export const bookTopic: Topic = {
     const { language } = answering.reading
     const found = await answering.use('read_order_book', { instrumentId })
     if (!found) return tellUnreadable(answering)
-    const { instrument, evidence, flow } = found
+    const { instrument, evidence, flow, pastDate } = found
     const { depth, id } = evidence
     const price = (level: { price: number } | undefined) => (level ? priceText(instrument, level.price) : '—')
     answering.write(
-      fillText(BOOK[language], {
+      fillText((pastDate ? PAST_BOOK : BOOK)[language], {
+        date: pastDate ?? '',
         name: nameIn(instrument, language),
         bid: price(depth?.bids[0]),
         ask: price(depth?.asks[0]),

@@ -2,6 +2,7 @@ import type { AnswerBlock, AnswerBlockSource } from '#packages/core/agent/blocks
 import type { AnswerBoundNumber } from '#packages/core/agent/blocks/answerData.ts'
 import type { AnswerSurface, SurfaceComponent } from '#packages/core/agent/blocks/parseAnswerSurface.ts'
 import { ANSWER_CATALOG_ID, ANSWER_SURFACE_VERSION } from '#packages/core/agent/contract.ts'
+import { isDateText } from '#packages/core/agent/evidence/evidenceFields.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
@@ -49,9 +50,9 @@ export function draftBlock(content: BlockContent): BlockDraft {
   })
 }
 
-/** Names a piece of evidence below a block. */
+/** Names a piece of evidence below a block, and the day of its data where it knows one. */
 export function sourceOf(
-  { id, source }: { id: string; source: string },
+  { id, source, asOf }: { id: string; source: string; asOf?: unknown },
   label: string,
   retrievedAt: string,
 ): AnswerBlockSource {
@@ -60,6 +61,7 @@ export function sourceOf(
     label: cutText(label, SOURCE.label.maxLength),
     source: cutText(source, SOURCE.source.maxLength),
     retrievedAt,
+    ...(isDateText(asOf) && { asOf }),
   }
 }
 

@@ -5,11 +5,12 @@ import { sourceName, term } from '#local-services/operations/agent/wording/terms
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { AnswerFormat, AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
 import type { BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
+import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { bindTo, draftBlock, sourceOf, tableText, type BlockDraft } from './draftBlock.ts'
 import { spreadPositions } from './spreadPositions.ts'
 
 const CHART_POINTS = 250
-const SHOWN_TRADES = 50
+const MAX_TRADES = AGENT_SCHEMA_LIMITS.AnswerTableData.rows.maxItems
 
 const LABELS = {
   winRate: { 'zh-CN': '胜率', 'zh-TW': '勝率', en: 'Win rate', ja: '勝率', ko: '승률' },
@@ -88,6 +89,10 @@ export function drawBacktest({ title, report, evidence, series, doubts, language
       ...doubts,
     ].join('\n\n'),
     remark: doubts[0],
+    notes:
+      trades.rowsTotal > trades.rows.length
+        ? [{ code: 'rows_truncated', rowsShown: trades.rows.length, rowsTotal: trades.rowsTotal }]
+        : [],
   })
 }
 
@@ -113,10 +118,10 @@ function drawEquity({ time, equity, close, config }: BacktestReport, series: Cho
   }
 }
 
-/** The return stands early, because a narrow panel cuts the table. */
+/** The return stands early, because the table is wider than a narrow panel. */
 function tradeTable({ trades }: BacktestReport, series: ChosenSeries, language: Language): AnswerTableData {
   const dateOf = (startMs: number) => dateOfBar(series, { startMs })
-  const shown = trades.slice(-SHOWN_TRADES).toReversed()
+  const shown = trades.slice(-MAX_TRADES).toReversed()
   return {
     columns: [
       { key: 'entry', label: LABELS.entry[language], kind: 'date' },

@@ -1,6 +1,6 @@
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import type { ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
-import { nameIn, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
+import { countVolume, nameIn, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { AnswerKlineData } from '#packages/core/agent/blocks/answerData.ts'
@@ -76,7 +76,7 @@ export function drawKline(drawing: KlineDrawing): BlockDraft | undefined {
           high,
           low,
           close,
-          volume,
+          volume: countVolume(instrument, volume).amount,
         })),
         series: averages.map(({ name: label, tone, values }) => ({
           name: cutText(label, KLINE.series.items.properties.name.maxLength),

@@ -16,7 +16,8 @@ import type { IndicatorValuesEvidence } from '#packages/core/agent/evidence/inst
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { NOTE_LINES } from '#packages/core/analysis/noteLines.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { getIndicatorMeta, OVERLAY_INDICATOR_TYPES } from '#packages/core/indicators/indicatorMeta.ts'
+import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
@@ -28,14 +29,17 @@ const { AnswerChartData: CHART } = AGENT_SCHEMA_LIMITS
 const READ_BARS = 500
 const KEPT_POINTS = 30
 const SHOWN_BARS = 90
+const FEWEST_DECIMALS = 3
 const SHORT_NAME = /^[a-z]{1,3}\d*$/
 
 export interface IndicatorReading {
   series: ChosenSeries
   indicatorId: string
   params: IndicatorParams
-  /** One value for each closed bar; null while the indicator warms up. */
+  /** One value for each closed bar, as exact as it is told; null while the indicator warms up. */
   lines: { name: string; values: (number | null)[] }[]
+  /** Of values from 1 on. Smaller ones keep their significant digits. */
+  decimals: number
   evidenceId: string
 }
 
@@ -68,9 +72,16 @@ export const readIndicator = defineTool({
     const { values } = indicatorEngine.calculate(meta.type, toColumns(bars), params, instrument.displaySymbol)
     // The clouds of Ichimoku reach past the last bar. A shorter column tells the renderer how far they are shifted.
     const columns = Object.entries(values).filter(([, column]) => column.length >= bars.length)
+    const { market, displaySymbol } = instrument
+    // What is drawn among the candles is read beside prices.
+    const decimals = OVERLAY_INDICATOR_TYPES.includes(meta.type)
+      ? Math.max(FEWEST_DECIMALS, instrumentPriceDecimals(bars.at(-1)!.close, market, displaySymbol))
+      : FEWEST_DECIMALS
     const lines = columns.map(([key, column]) => ({
       name: lineName(meta.type, key),
-      values: Array.from(column.slice(0, bars.length), (value) => (Number.isFinite(value) ? value : null)),
+      values: Array.from(column.slice(0, bars.length), (value) =>
+        Number.isFinite(value) ? Number(formatPlainNumber(value, decimals)) : null,
+      ),
     }))
     const evidence: IndicatorValuesEvidence = {
       id: reading.newEvidenceId(),
@@ -92,9 +103,15 @@ export const readIndicator = defineTool({
         })),
       })),
     }
-    const data: IndicatorReading = { series, indicatorId: meta.type, params, lines, evidenceId: evidence.id }
+    const data: IndicatorReading = { series, indicatorId: meta.type, params, lines, decimals, evidenceId: evidence.id }
     const isEmpty = lines.every((line) => line.values.every((value) => value === null))
-    const sources = [sourceOf(evidence, sourceName('bars', language), reading.retrievedAt)]
+    const sources = [
+      sourceOf(
+        { ...evidence, asOf: dateOfBar(series, bars.at(-1)!) },
+        sourceName('bars', language),
+        reading.retrievedAt,
+      ),
+    ]
     return { data, evidence: [evidence], blocks: isEmpty ? [] : [drawLines(data, bars, sources, language)] }
   },
 })
@@ -106,7 +123,7 @@ function shownParamsOf(type: string, { request: { indicators } }: Reading): Indi
 }
 
 function drawLines(
-  { series, indicatorId, lines }: IndicatorReading,
+  { series, indicatorId, lines, decimals }: IndicatorReading,
   bars: MarketBar[],
   sources: BlockDraft['sources'],
   language: Language,
@@ -139,7 +156,7 @@ function drawLines(
       [indicatorId, term('last', language)],
       shown.map(({ name, values }) => [
         name,
-        withRealMinus(formatPlainNumber(values.findLast((value) => value !== null) ?? 0, 3)),
+        withRealMinus(formatPlainNumber(values.findLast((value) => value !== null) ?? 0, decimals)),
       ]),
     ),
   })

@@ -15,6 +15,7 @@ import {
   type OrderFlowSection,
   type TradesSection,
 } from '#packages/core/agent/evidence/microstructureEvidence.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal } from './AgentTool.ts'
 import { chooseSeries, instrumentIdArg } from './chosenSeries.ts'
@@ -36,6 +37,8 @@ export interface OrderBookReading {
   evidence: MicrostructureEvidence
   /** Of the whole day. */
   flow: FlowSum
+  /** The day of the book, once its trading is over or pauses. */
+  pastDate: string | undefined
 }
 
 const args = z.object({
@@ -119,16 +122,17 @@ export const readOrderBook = defineTool({
       orderflow,
     }
     const title = BOOK[language]
-    const data: OrderBookReading = { instrument, evidence, flow: total }
+    const date = dateKeyOfDay(instrument.schedule.tradingDayOf(book.timeMs))
+    const data: OrderBookReading = { instrument, evidence, flow: total, pastDate: isOpen ? undefined : date }
     return {
       data,
       evidence: [evidence],
       blocks: [
         tableBlock(bookTable(instrument, evidence.depth!, language), {
           title,
-          sources: [sourceOf(evidence, title, retrievedAt)],
+          sources: [sourceOf({ ...evidence, asOf: date }, title, retrievedAt)],
           language,
-          notes: [{ code: 'not_level2' }],
+          notes: [{ code: 'not_level2' }, ...(isOpen ? [] : [{ code: 'stale_source' as const }])],
         }),
       ],
     }

@@ -89,9 +89,9 @@ export function isValidReferenceSection(section: unknown): section is ReferenceS
   )
 }
 
-/** Prices of one column are written with the same decimals. The service names such a column "price" or "…_price". */
-export function holdsPrices({ key, kind }: ReferenceColumn): boolean {
-  return kind === 'number' && /(?:^|_)price$/.test(key)
+/** Prices that stand together are written with the same decimals. The service names them "price" or "…_price". */
+export function namesPrice(key: string): boolean {
+  return /(?:^|_)price$/.test(key)
 }
 
 export type ReferenceEvidence = Guarded<typeof hasReferenceFields>

@@ -5,17 +5,26 @@ import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, tableSection, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
+import type { Language } from '#local-services/operations/api/languages.ts'
 import type { DragonTigerEvidence } from '#packages/core/agent/evidence/marketEvidence.ts'
+import { classifyDragonReason, DRAGON_REASON_NAMES } from '#packages/core/markets/dragonReasons.ts'
 import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { DragonItem, DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import en from '#locales/panelExtras/dragonDaily/en.ts'
+import ja from '#locales/panelExtras/dragonDaily/ja.ts'
+import ko from '#locales/panelExtras/dragonDaily/ko.ts'
+import zhTW from '#locales/panelExtras/dragonDaily/zh-TW.ts'
 import { describeReference } from './describeReference.ts'
 
 const HISTORY_DAYS = 90
 const MAX_APPEARANCES = 12
 const MAX_ROWS = 40
+
+/** The exchange words its reasons in simplified Chinese. All other readers are told what kind of reason it is. */
+const REASON_TEXTS = { 'zh-CN': undefined, 'zh-TW': zhTW, en, ja, ko } satisfies Record<Language, unknown>
 
 export interface DragonMarket {
   date: string
@@ -93,7 +102,7 @@ export async function readDragonHistory(instrument: Instrument, reading: Reading
       const sumOf = (side: 'buy' | 'sell') => seats.reduce((sum, seat) => sum + seat[side], 0) / WAN
       return {
         tradeDate: listing.asOf,
-        reason: listing.reason.displayName,
+        reason: reasonText(listing, language),
         pctChange: numberOf(listing, 'pctChange'),
         buy: sumOf('buy'),
         sell: sumOf('sell'),
@@ -118,9 +127,9 @@ export async function readDragonHistory(instrument: Instrument, reading: Reading
   const blocks =
     listings.length > 0
       ? [
-          tableBlock(historyTable(listings), {
+          tableBlock(historyTable(listings, language), {
             title,
-            sources: [sourceOf(evidence, title, reading.retrievedAt)],
+            sources: [sourceOf({ ...evidence, asOf: evidence.windowTo }, title, reading.retrievedAt)],
             language,
           }),
         ]
@@ -142,7 +151,7 @@ function readReturns(instrument: Instrument, { markets }: Reading) {
   }
 }
 
-function listingTable(listings: DragonBoardEntry[], { markets }: Reading): MarketTable {
+function listingTable(listings: DragonBoardEntry[], { markets, language }: Reading): MarketTable {
   return {
     columns: [
       { key: 'instrument', label: 'instrument', form: 'instrument' },
@@ -156,12 +165,12 @@ function listingTable(listings: DragonBoardEntry[], { markets }: Reading): Marke
       numberOf(listing, 'pctChange'),
       numberOf(listing, 'netBuy'),
       numberOf(listing, 'turnoverRate'),
-      listing.reason.displayName,
+      reasonText(listing, language),
     ]),
   }
 }
 
-function historyTable(listings: DragonBoardEntry[]): MarketTable {
+function historyTable(listings: DragonBoardEntry[], language: Language): MarketTable {
   return {
     columns: [
       { key: 'date', label: 'date', form: 'date' },
@@ -173,9 +182,14 @@ function historyTable(listings: DragonBoardEntry[]): MarketTable {
       listing.asOf,
       numberOf(listing, 'pctChange'),
       numberOf(listing, 'netBuy'),
-      listing.reason.displayName,
+      reasonText(listing, language),
     ]),
   }
+}
+
+function reasonText({ reason }: DragonBoardEntry, language: Language): string {
+  const name = DRAGON_REASON_NAMES[classifyDragonReason(reason.displayName)]
+  return (name && REASON_TEXTS[language]?.[name]) ?? reason.displayName
 }
 
 function numberOf({ metrics }: DragonItem, name: string): number | null {

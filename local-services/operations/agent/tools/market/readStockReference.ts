@@ -111,7 +111,7 @@ function drawBands({ instrument, evidence }: ChipReading, { language, retrievedA
   return draftBlock({
     type: 'chart',
     title: `${nameIn(instrument, language)} · ${CHIPS[language]}`,
-    sources: [sourceOf(evidence, CHIPS[language], retrievedAt)],
+    sources: [sourceOf({ ...evidence, asOf: evidence.tradeDate }, CHIPS[language], retrievedAt)],
     components: [{ component: 'SeriesChart', data: { path: '/chart' }, kind: 'bar' }],
     data: {
       chart: {
