@@ -326,6 +326,21 @@ strategy.entry("E", (other != weekly) == (close > open) ? strategy.long : strate
     expect(await lastPlotted('plot(request.financial(syminfo.tickerid, "REVENUE", "FQ"))')).toEqual([2])
   })
 
+  test('shares one read of the statements with the next runs for a minute, also when it fails', async () => {
+    const down = vi.fn(() => Promise.reject(new Error('down')))
+    provideFinancialReaders({ fetchFinaIndicatorsWithFallback: down, fetchIncomeStatementsWithFallback: down })
+    const code = 'strategy("T")\nplot(request.financial(syminfo.tickerid, "REVENUE", "FQ"))'
+    const bars = await barsFor()
+    const nowMs = Date.now()
+    const readsAfterRunAt = async (timeMs: number) => {
+      vi.setSystemTime(timeMs)
+      await finished(code, { bars })
+      return down.mock.calls.length
+    }
+    const counts = [await readsAfterRunAt(nowMs), await readsAfterRunAt(nowMs + 50_000)]
+    expect([...counts, await readsAfterRunAt(nowMs + 61_000)]).toEqual([2, 2, 4])
+  })
+
   test('plots the earnings of a company from the morning after their report', async () => {
     provideFinancialReaders(MarketDataFacade)
     const bars = await barsFor({ symbol: listedStock('600519.SH') })
