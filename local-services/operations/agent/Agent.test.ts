@@ -62,6 +62,15 @@ test('a client that was cut off after any frame gets the rest', async () => {
   expect(await agent.framesAfter(turnId!, 2)).toEqual([{ ...frames.at(-1), sequence: 3 }])
 })
 
+test("an account's newest 20 answers keep their frames, and older ones only the last", async () => {
+  const agent = await openAgent(() => Promise.resolve())
+  const answers: AgentStreamEvent[][] = []
+  for (let i = 0; i < 21; i++) answers.push(await agent.ask(question()))
+  const [oldest, next] = answers
+  expect(await agent.framesAfter(oldest![0]!.turnId!, 0)).toEqual([{ ...oldest!.at(-1), sequence: 1 }])
+  expect(await agent.framesAfter(next![0]!.turnId!, 0)).toEqual(next)
+})
+
 test('a turn goes on when its client leaves', async () => {
   const { answerer, writer } = openAnswer()
   const agent = await openAgent(answerer)

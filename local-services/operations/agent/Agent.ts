@@ -35,6 +35,8 @@ import { SERVICE_ENDED, turnIdOf, TurnStore, type StoredTurn, type TurnTicket } 
 const MAX_RUNNING_TURNS = 3
 /** In Unicode code points. */
 const TITLE_LENGTH = 40
+/** The frames of a long answer take megabytes, and an account may get many answers within `FRAMES_KEPT_MS`. */
+const MAX_KEPT_TURNS = 20
 /** What an answerer may look back on. */
 const MAX_EARLIER_TURNS = 20
 
@@ -97,7 +99,7 @@ export class Agent extends Owner {
   readonly models: AgentModels
   private readonly backtests = this.own(new BacktestThread())
   private readonly running = new Map<string, Running>()
-  /** Turns that ended a short time ago, for clients that are still reading. */
+  /** Turns that ended a short time ago, the oldest first, for clients that are still reading. */
   private readonly ended = new Map<string, { live: LiveTurn; atMs: number }>()
   private means: Promise<Means> | undefined
 
@@ -426,10 +428,12 @@ export class Agent extends Owner {
   }
 
   private end({ live }: Running, event: TurnEvent): void {
-    const { id } = live.ticket
+    const { id, owner } = live.ticket
     this.running.delete(id)
     this.ended.set(id, { live, atMs: this.operations.now() })
     live.end(event)
+    const kept = [...this.ended.values()].map((ended) => ended.live.ticket).filter((ticket) => ticket.owner === owner)
+    for (const ticket of kept.slice(0, -MAX_KEPT_TURNS)) this.ended.delete(ticket.id)
   }
 
   private dropOldFrames(): void {
