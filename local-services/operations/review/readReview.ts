@@ -12,6 +12,7 @@ import type { Turns } from '#local-services/http/turns.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { MAX_NOTE_LENGTH } from '#packages/core/review/ledger/bookSnapshots.ts'
 import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
@@ -22,6 +23,8 @@ import { MAX_TRADES_OF_HOLDING } from '#packages/core/wire/review.ts'
 
 const MAX_SNAPSHOTS = 5000
 const MAX_THESIS_LENGTH = 20_000
+/** Of each free-form record in a review. All reviews of a day are one document, which is written anew with each. */
+const MAX_THESIS_RECORD_BYTES = 2 ** 14
 const MAX_CHANGED_PARTS = 2 * MAX_TRADES_OF_HOLDING
 const HOLDING_STATUSES = ['active', 'closed', 'hidden'] as const
 
@@ -94,14 +97,19 @@ export function readCapitalEntry(id: string, value: unknown, latestDate: string)
 
 export function readHoldingReview(holdingId: string, reviewDate: string, value: unknown): HoldingReview {
   const given = readRecord('review', value)
-  const { decision, conclusion, thesisFeedback } = given
+  const { decision, conclusion, thesisFeedback, thesisValidity } = given
+  for (const [name, record] of Object.entries({ thesisFeedback, thesisValidity })) {
+    if (jsonBytes(record) > MAX_THESIS_RECORD_BYTES) {
+      throw new InvalidField(name, `may have ${MAX_THESIS_RECORD_BYTES} bytes at most`)
+    }
+  }
   return withoutUndefined<HoldingReview>({
     id: readFilledText('id', given['id']),
     reviewDate,
     holdingId,
     decision: decision === undefined ? undefined : readChoice('decision', decision, HOLDING_DECISIONS),
     conclusion: readText('conclusion', conclusion, MAX_THESIS_LENGTH),
-    thesisValidity: given['thesisValidity'],
+    thesisValidity,
     thesisFeedback: thesisFeedback ? readRecord('thesisFeedback', thesisFeedback) : null,
     createdAt: readTime('createdAt', given['createdAt']),
     updatedAt: readTime('updatedAt', given['updatedAt']),

@@ -208,6 +208,10 @@ test('malformed input is refused and changes nothing', async () => {
     '400 INVALID_REQUEST',
   )
   expect(await outcome('PUT', '/capital/c', { entry: { ...capital('c', NaN, 1) } })).toBe('400 INVALID_REQUEST')
+  for (const large of [{ thesisFeedback: { text: 'x'.repeat(2 ** 14) } }, { thesisValidity: ['x'.repeat(2 ** 14)] }]) {
+    const review = { id: 'r', conclusion: '', createdAt: 1, updatedAt: 1, ...large }
+    expect(await outcome('PUT', `${DAY}/holding-reviews/h`, { review, changed: [] })).toBe('400 INVALID_REQUEST')
+  }
   expect(await read()).toEqual({ holdings: [], capitalLedger: [] })
   expect(await services.outcome(`${OPERATIONS_ROUTES.review}${DAY}`)).toBe('401 UNAUTHORIZED')
 })
