@@ -532,6 +532,11 @@ async function timeReviewRoutes(): Promise<void> {
   await time('the longest note', `${day}/notes/plan`, note)
   const other = { method: 'PUT', body: write({ content: text.replaceAll('line', 'word'), madeFrom: '' }) }
   await time('the same of another device', `${day}/notes/plan`, other)
+  const empty = { method: 'PUT', body: write({ content: '\n'.repeat(MAX_NOTE_OF_DAY_LENGTH), madeFrom: '' }) }
+  await time('the longest note of empty lines', `${day}/notes/news`, empty)
+  const shortLines = listOf(MAX_NOTE_OF_DAY_LENGTH / 2, () => 'a').join('\n')
+  const short = { method: 'PUT', body: write({ content: shortLines, madeFrom: '' }) }
+  await time('one of short lines of another device', `${day}/notes/news`, short)
   // A whole picture in a file that is far too large for it. The reading has a thread of its own.
   const picture = Buffer.concat([Buffer.from(SMALLEST_PNG, 'base64'), randomBytes(MAX_SHOT_BYTES - 100)])
   const image = { mime: 'image/png', data: picture.toString('base64') }

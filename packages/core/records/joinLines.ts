@@ -6,20 +6,35 @@ export function joinLines(stored: string, written: string, madeFrom: string): st
   if (stored === madeFrom || stored === written) return written
   const known = countLines(madeFrom)
   const lines = written ? written.split('\n') : []
-  const present = new Set(lines)
+  const placesOf = placesByLine(lines)
+  const joined: string[] = []
+  // How many of the written lines are in `joined`.
   let place = 0
   for (const line of stored.split('\n')) {
     const left = known.get(line) ?? 0
-    if (left > 0 || !line.trim() || present.has(line)) {
+    const places = placesOf.get(line)
+    if (left > 0 || !line.trim() || places) {
       if (left > 0) known.set(line, left - 1)
-      const found = lines.indexOf(line, place)
-      if (found >= 0) place = found + 1
+      while (places?.length && places.at(-1)! < place) places.pop()
+      const end = (places?.pop() ?? -1) + 1
+      while (place < end) joined.push(lines[place++]!)
       continue
     }
-    lines.splice(place, 0, line)
-    place++
+    joined.push(line)
   }
-  return lines.join('\n')
+  while (place < lines.length) joined.push(lines[place++]!)
+  return joined.join('\n')
+}
+
+/** The next place of a line is the last one of its list, so that taking it moves no other. */
+function placesByLine(lines: readonly string[]): Map<string, number[]> {
+  const places = new Map<string, number[]>()
+  for (let index = lines.length - 1; index >= 0; index--) {
+    const line = lines[index]!
+    if (!places.has(line)) places.set(line, [])
+    places.get(line)!.push(index)
+  }
+  return places
 }
 
 function countLines(text: string): Map<string, number> {
