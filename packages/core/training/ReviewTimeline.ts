@@ -81,6 +81,7 @@ export interface ReviewBarState {
   /** A null entry fills at the next open. */
   pendingPlan: { entry: number | null } | null
   scaleOrders: Partial<Record<ScaleKind, { price: number }>>
+  /** A rate, on the account, as the two below are. */
   roundPnl: number
   /** What reductions have already brought in this round. */
   realizedPnl: number
