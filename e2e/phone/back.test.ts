@@ -76,6 +76,19 @@ test('back closes only the topmost sheet, page or step', async () => {
   }
 })
 
+test('back asks each time before it closes an editor with changes', async () => {
+  const page = await openWorkbench('/', PHONE)
+  await pressRow(page, 'alerts')
+  await page.getByRole('button', { name: 'New alert' }).tap()
+  await page.getByRole('button', { name: 'Add MACD' }).tap()
+  for (const answer of ['Keep editing', 'Keep editing', 'Discard']) {
+    await page.goBack()
+    await page.getByRole('button', { name: answer }).tap()
+  }
+  await page.locator('.alert-editor').waitFor({ state: 'detached' })
+  await page.locator('.alerts-panel').waitFor()
+})
+
 test('the offer to install the page does not come back after it was closed', async () => {
   const page = await openWorkbench('/', {
     ...PHONE,
