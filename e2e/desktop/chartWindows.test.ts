@@ -6,7 +6,9 @@ import { drawingsOf, pickTool, untilDrawable } from '#e2e/drawings/drawingJourne
 import { registerAccount } from '#e2e/harness/accounts.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import type {} from '#e2e/harness/settingsProbe.ts'
+import { openPicker } from '#e2e/indicators/indicatorJourney.ts'
 import { exposeChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { drawnPlots } from '#e2e/scripts/scriptJourney.ts'
 import { signIn, untilOpen } from '#e2e/start/visitor.ts'
 import { settingsFilePath } from '#src/main/settings/SettingsStore.ts'
 import { DesktopProcess, showInLanguage } from './DesktopProcess.ts'
@@ -52,6 +54,13 @@ async function drawLine(page: Page, y: number): Promise<void> {
 test('a chart has a window of its own, with live prices, and what is drawn there is on the main chart', async () => {
   const { main } = await openDesktop()
   const chart = await popOut(main)
+  // It has neither a ledger nor a token for the community.
+  await expect.poll(() => chart.locator('.watchlist [role="tab"]').allTextContents()).toEqual(['All'])
+  await openPicker(chart)
+  const categories = await chart.locator('.indicator-modal__category').allTextContents()
+  expect(categories.join()).not.toContain('Community')
+  await chart.keyboard.press('Escape')
+
   const priceOf = () => chart.locator('.watchlist-row', { hasText: 'Bitcoin' }).innerText()
   const before = await priceOf()
   await expect.poll(priceOf).not.toBe(before)
@@ -90,7 +99,9 @@ test('what is saved in a chart window is there in the main one, and after a rest
   const { desktop, main } = await openDesktop(probedFolder)
   const unchangedIn = (page: Page) => page.evaluate(() => sharedSettings.unchanged())
   expect(await unchangedIn(main)).toHaveLength(12)
+  await main.evaluate(() => sharedSettings.addScript('Own'))
   const chart = await popOut(main)
+  await expect.poll(() => drawnPlots(chart)).toEqual(['Own'])
   const closed = chart.waitForEvent('close')
   await chart.evaluate(() => {
     sharedSettings.changeAll()

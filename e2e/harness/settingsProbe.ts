@@ -1,6 +1,8 @@
 // A probe for journeys about settings that every window shares. It changes one of each kind through the command that its
 // screen calls, and says which of them the page has. The pins and the order of the watchlist belong to a component, so
 // the probe stores them as that does.
+import { newScriptId } from '#scripts/library/SavedScript.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { drawingSettings } from '#state/drawings/drawingSettings.ts'
 import { useDrawingTemplatesStore } from '#state/drawings/DrawingTemplatesStore.ts'
@@ -78,6 +80,16 @@ const SETTINGS: Record<string, Setting> = {
 }
 
 const probe = {
+  /** Saves a script of the user's own, and puts it on the chart. */
+  async addScript(title: string): Promise<void> {
+    const id = newScriptId()
+    const code = `//@version=5\nindicator("${title}", overlay = true)\nplot(close, "${title}")`
+    const times = { createdAt: Date.now(), updatedAt: Date.now() }
+    const script = { id, title, code, kind: 'indicator', language: 'pine', ...times } as const
+    await new Promise((onPersist) => useScriptStore.getState().addScript(script, { write: { onPersist } }))
+    useScriptStore.getState().activateScript(id)
+  },
+
   /** It doesn't wait for anything to be stored. */
   changeAll() {
     for (const { change } of Object.values(SETTINGS)) void change()

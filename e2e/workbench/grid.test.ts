@@ -1,6 +1,7 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { typeSymbol } from '#e2e/liveChart/openChart.ts'
+import { closeEditor, editInStudio, openStudio, runFirstBacktest, TWO_AVERAGES } from '#e2e/scripts/studioJourney.ts'
 import { NINE_INSTRUMENTS, showGrid, waitForCharts } from './grid.ts'
 import { cellOf, chooseFromMenu, openWorkbench, pickInstrument } from './openWorkbench.ts'
 
@@ -157,4 +158,36 @@ test('ticks and a moving pointer change nothing in the bars around the charts', 
   }
   // The first answers of a page, such as the one about a new daily brief, put their dots there at any time.
   await expect.poll(changesDuringTick).toEqual([])
+})
+
+test('with the second chart active, it is replayed on another timeframe, and a trade of a report moves the first', async () => {
+  const page = await openWorkbench('/', { viewport: { width: 1600, height: 900 } })
+  await showGrid(page, { rows: 1, cols: 2 }, [SHARE, BITCOIN])
+  await cellOf(page, 1).locator('.chart-container').click()
+  await expect.poll(() => activeIndexOf(page)).toBe(1)
+
+  const replay = page.locator('[data-row="replay"]')
+  await replay.click()
+  await page.getByText('Choose the bar to start from').waitFor()
+  await cellOf(page, 1)
+    .locator('.chart-container')
+    .click({ position: { x: 100, y: 250 } })
+  await page.locator('.replay-controls').waitFor()
+  await page.getByRole('button', { name: '1h', exact: true }).click()
+  await page.waitForFunction(() => workspaceState().replaySnapshot?.timeframe === '1h')
+  await replay.click()
+  await page.locator('.replay-bar').waitFor({ state: 'detached' })
+  await waitForCharts(page, ['600519', 'BTC/USDT'])
+
+  await openStudio(page)
+  await editInStudio(page, TWO_AVERAGES)
+  await closeEditor(page)
+  await runFirstBacktest(page)
+  const [first, second] = await endTimesOf(page)
+  await page.locator('.report-trades tbody tr[tabindex]').first().click()
+  await expect.poll(async () => (await endTimesOf(page))[0]).toBeLessThan(first!)
+  expect({ active: await activeIndexOf(page), moved: (await endTimesOf(page))[1]! < second! }).toEqual({
+    active: 1,
+    moved: false,
+  })
 })
