@@ -4,6 +4,7 @@ import { TestServices } from '#local-services/services.testing.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { answerBlockToTable } from '#agent/answers/turns/answerBlockToTable.ts'
+import type { AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
 import type { EvidenceKind, EvidenceOf } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { RESEARCH_EVIDENCE_FIELDS } from '#packages/core/agent/evidenceChecks.ts'
 import { toolTextKey } from '#packages/core/agent/toolTexts.ts'
@@ -137,6 +138,19 @@ test('patterns and trading ranges are those that the data service finds', async 
   const { structures } = await readData<WyckoffResult>(DATA_ROUTES.wyckoff, body)
   const edges = wyckoff!.sections[0]!.metrics.flatMap(({ key, value }) => (key.endsWith('_price') ? value : []))
   expect(structures.map(({ range }) => [range.resistance, range.support])).toContainEqual(edges)
+})
+
+test('a backtest lists its newest 500 trades, and says that there were more', async () => {
+  const context = chartOf(services, '600519.SH')
+  const turn = await agent.answer(question({ question: 'Backtest my strategy', context }))
+  const [block] = turn.answerBlocks!
+  const { trades } = block!.a2ui['dataModel'] as { trades: AnswerTableData }
+  const { rowsTotal } = trades
+  expect({ shown: trades.rows.length, hasMore: rowsTotal > 500, notes: block!.serverNotes }).toEqual({
+    shown: 500,
+    hasMore: true,
+    notes: [{ code: 'rows_truncated', rowsShown: 500, rowsTotal }],
+  })
 })
 
 test('what is compared with two others is compared too', async () => {
