@@ -236,6 +236,11 @@ async function timeOperationsRoutes(): Promise<void> {
     await textSeen(reply.setEncoding('utf8'), '"last"')
     reply.destroy()
   })
+  const docs = services.operations.documentsOf(id)
+  services.operations.database.transaction(() => {
+    for (let i = 0; i < 10_000; i++) docs.put('ticket', `${i}`, { status: 'open', content: 'x'.repeat(2000) })
+  })
+  await time('a page of 10,000 tickets', OPERATIONS.tickets, { headers: { Authorization: `Bearer ${readerToken}` } })
 }
 
 async function timeTicksUnderLoad(): Promise<void> {

@@ -7,6 +7,7 @@ import { Failure, languageOf } from '#local-services/operations/api/failures.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { publishNotice } from '#local-services/operations/notices/notices.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
+import type { Database } from '#local-services/operations/storage/Database.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { IMAGE_KIND } from '#local-services/operations/uploads/Images.ts'
 import type { Fields } from '#packages/core/records/readFields.ts'
@@ -25,6 +26,12 @@ import {
 
 const KIND = 'ticket'
 const DEFAULT_PAGE_SIZE = 20
+
+/** A damaged document would else keep the whole table from being read. */
+const IS_TICKET = `kind = '${KIND}' AND NOT gone AND json_valid(body)`
+const STATUS = `json_extract(body, '$.status')`
+/** With it a page of the list reads its own tickets only, however many there are. */
+const INDEX = `CREATE INDEX IF NOT EXISTS ticketsByStatus ON docs (owner, ${STATUS}) WHERE ${IS_TICKET}`
 
 const FIRST_REPLY: Texts = {
   'zh-CN': '这张工单只保存在本机，不会有人查看或回复。',
@@ -49,7 +56,8 @@ export function ticketsOf(docs: Documents): StoredTicket[] {
 }
 
 export function addTicketRoutes(api: Api, operations: Operations): void {
-  const { images, now } = operations
+  const { images, now, database } = operations
+  database.define(INDEX)
   const show = (docs: Documents, { objectKeys, isFromAgent: _origin, ...ticket }: StoredTicket): Ticket => ({
     ...ticket,
     attachments: objectKeys.flatMap((objectKey) => {
@@ -63,7 +71,7 @@ export function addTicketRoutes(api: Api, operations: Operations): void {
   api.signedIn('POST', ROUTES.tickets, ({ docs, session, context, body }) => {
     return show(docs, openTicket(operations, { owner: session.userId, language: languageOf(context), fields: body }))
   })
-  api.signedIn('GET', ROUTES.tickets, listTickets)
+  api.signedIn('GET', ROUTES.tickets, (call) => listTickets(database, call))
   api.signedIn('GET', one, (call) => show(call.docs, findTicket(call)))
   api.signedIn('PUT', `${one}/close`, (call) => save(call.docs, { ...findTicket(call), status: 'closed' }))
   api.signedIn('POST', `${one}/reply`, (call) => {
@@ -112,15 +120,28 @@ export function openTicket(operations: Operations, order: TicketOrder): StoredTi
   return docs.put(KIND, ticket.id, ticket).body
 }
 
-function listTickets({ docs, query }: SignedInCall): TicketPage {
+function listTickets(database: Database, { session, query }: SignedInCall): TicketPage {
   const page = readWhole('page', query['page'], 1) ?? 1
   const limit = readWhole('limit', query['limit'], 1, TICKET_MAX_PAGE_SIZE) ?? DEFAULT_PAGE_SIZE
   const wanted = query['status'] === undefined ? undefined : readChoice('status', query['status'], TICKET_STATUSES)
-  const tickets = ticketsOf(docs).filter(({ status }) => !wanted || status === wanted)
-  const items = tickets
-    .slice((page - 1) * limit, page * limit)
-    .map(({ id, subject, category, status, createdAt }) => ({ id, subject, category, status, createdAt }))
-  return { items, total: tickets.length, page }
+  const matching = `FROM docs INDEXED BY ticketsByStatus
+    WHERE owner = ? AND ${IS_TICKET} ${wanted ? `AND ${STATUS} = ?` : ''}`
+  const values = wanted ? [session.userId, wanted] : [session.userId]
+  const { total } = database.get<{ total: number }>(`SELECT count(*) AS total ${matching}`, ...values)!
+  // A page beyond the last one may have a number that is too large for the database.
+  const offset = Math.min((page - 1) * limit, total)
+  const rows = database.all<{ body: string }>(
+    `SELECT body FROM docs WHERE rowid IN (SELECT rowid ${matching} ORDER BY rowid DESC LIMIT ? OFFSET ?)
+      ORDER BY rowid DESC`,
+    ...values,
+    limit,
+    offset,
+  )
+  const items = rows.map(({ body }) => {
+    const { id, subject, category, status, createdAt } = JSON.parse(body) as StoredTicket
+    return { id, subject, category, status, createdAt }
+  })
+  return { items, total, page }
 }
 
 function findTicket({ docs, params }: SignedInCall): StoredTicket {
