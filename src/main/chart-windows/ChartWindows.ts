@@ -16,11 +16,12 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import type { IpcGate } from '#src/main/ipc/IpcGate.ts'
 import { createMainLogger } from '#src/main/logger.ts'
 import type { SettingsStore } from '#src/main/settings/SettingsStore.ts'
+import { isBoundsVisible } from '#src/main/shell/isBoundsVisible.ts'
 import type { Bounds, Shell, ShellWindow } from '#src/main/shell/Shell.ts'
 import { getWindowArgs, type MainWindow } from '#src/main/window/MainWindow.ts'
 import { DrawingReports } from './DrawingReports.ts'
 import { clampChartWindowLimit, parseSavedChartWindows, type SavedChartWindow } from './payloads.ts'
-import { centeredOn, CHART_WINDOW_MIN_SIZE, defaultBoundsForNewWindow, isBoundsVisible } from './placement.ts'
+import { centeredOn, CHART_WINDOW_MIN_SIZE, defaultBoundsForNewWindow } from './placement.ts'
 
 export const CHART_WINDOWS_STORAGE_KEY = 'chartWindowsState'
 const SAVE_DELAY_MS = 400

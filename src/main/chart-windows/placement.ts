@@ -6,8 +6,6 @@ import type { Bounds, Display, Size } from '#src/main/shell/Shell.ts'
 export const CHART_WINDOW_MIN_SIZE: Size = { width: 640, height: 400 }
 const SHARE_OF_DISPLAY = 0.8
 const CASCADE_STEP_PX = 32
-/** How far below its top edge a window must still be on a display, or nobody could take hold of it. */
-const GRIP_DEPTH_PX = 40
 
 interface Surroundings {
   displays: readonly Display[]
@@ -37,18 +35,6 @@ export function centeredOn({ workArea }: Display): Bounds {
     width,
     height,
   }
-}
-
-export function isBoundsVisible({ x, y, width, height }: Bounds, displays: readonly Display[]): boolean {
-  const gripX = x + width / 2
-  const gripY = y + Math.min(height / 2, GRIP_DEPTH_PX)
-  return displays.some(
-    ({ workArea }) =>
-      gripX >= workArea.x &&
-      gripX < workArea.x + workArea.width &&
-      gripY >= workArea.y &&
-      gripY < workArea.y + workArea.height,
-  )
 }
 
 /** The display that shows most of a window. One that lies outside all of them matches none. */

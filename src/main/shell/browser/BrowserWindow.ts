@@ -12,6 +12,7 @@ import type {
   WindowOptions,
   WindowState,
 } from '#src/main/shell/Shell.ts'
+import { isBoundsVisible } from '#src/main/shell/isBoundsVisible.ts'
 import type { XWindows } from '#src/main/shell/system/XWindows.ts'
 import type { DevToolsSession } from './DevTools.ts'
 import { RECEIVER_KEY, SEND_BINDING, type PageMessage, type ShellMessage } from './linkMessages.ts'
@@ -180,10 +181,12 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
   /** Moves a window that has just opened to where it was, or where the host wants it. The page loads meanwhile. */
   place(displays: KnownDisplays): void {
-    const { x, y, ...size }: Partial<Bounds> = (this.#isReady ? this.normalBounds : this.options.bounds) ?? {}
+    const wanted: Partial<Bounds> = (this.#isReady ? this.normalBounds : this.options.bounds) ?? {}
+    const { x, y, ...size } = wanted
+    const whole = { ...this.normalBounds, ...wanted }
     const move = async () => {
       displays.take(await this.readDisplays())
-      const isVisible = x !== undefined && y !== undefined && displays.list.some(({ bounds }) => isWithin(x, y, bounds))
+      const isVisible = x !== undefined && y !== undefined && isBoundsVisible(whole, displays.list)
       this.#wantedBounds = isVisible ? { x, y, ...size } : size
       await this.refreshBounds()
     }
@@ -510,8 +513,4 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
 function isTooSmall({ width, height }: Size, minSize: Size): boolean {
   return width < minSize.width || height < minSize.height
-}
-
-function isWithin(x: number, y: number, bounds: Bounds): boolean {
-  return x >= bounds.x && x < bounds.x + bounds.width && y >= bounds.y && y < bounds.y + bounds.height
 }

@@ -84,6 +84,13 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
   for (const other of others) other.close()
   await expect.poll(listed).toEqual([id])
 
+  const overTheEdge = { x: -300, y: 50, width: 1100, height: 700 }
+  const hanging = await openWindow(overTheEdge)
+  hanging.setState('normal')
+  await expect.poll(() => hanging.bounds).toEqual(overTheEdge)
+  hanging.close()
+  await expect.poll(listed).toEqual([id])
+
   expect(shell.createTray([shell.icon(16)], [])).toBeDefined()
   expect(shell.notify({ title: 'Alert', body: 'Above 10' })).toBe(true)
   await expect.poll(() => [panel.icons.length, server.notices.length]).toEqual([1, 1])
