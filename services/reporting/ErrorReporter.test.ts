@@ -1,5 +1,4 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { writeServiceOrigins } from '#packages/core/desktop/serviceOrigins.ts'
 import type { ErrorReport } from '#packages/core/wire/operationsRoutes.ts'
 import { createGate, noAnswer, openTestPage, refusal, success, type TestPage } from '#services/page.testing.ts'
 import type { ErrorRecord } from './errorRecords.ts'
@@ -100,19 +99,11 @@ test('neither a secret nor a context with a cycle nor a full storage spoils a re
   expect(JSON.stringify([page.requests[0]!.body, page.logged])).not.toContain('SECRET')
 })
 
-test('a desktop page, whose own address leads nowhere, reports to the service that the host names', async () => {
-  const content = writeServiceOrigins({ operations: 'https://api.example', data: 'https://data.example' })
-  vi.stubGlobal('document', { querySelector: () => ({ getAttribute: () => content }) })
-  vi.stubGlobal('location', new URL('https://kestrune.localhost/'))
-  onTestFinished(() => void vi.unstubAllGlobals())
-  vi.resetModules()
-  const desktop = await import('./ErrorReporter.ts')
-  expect(desktop.resolveErrorReportEndpoint()).toBe('https://api.example/api/v1/client-errors/report')
-})
-
 test.each([
   ['https://app.example', 'https://api.example', 'https://app.example/api/v1/client-errors/report'],
   ['file://', 'https://api.example/', 'https://api.example/api/v1/client-errors/report'],
+  // The host names the service of a desktop page, whose own address leads nowhere.
+  ['', 'https://api.example', 'https://api.example/api/v1/client-errors/report'],
   ['file://', '', ''],
 ])('a page at %s with the service at "%s" reports to "%s"', (pageOrigin, service, endpoint) => {
   expect(buildErrorReportEndpoint(pageOrigin, service)).toBe(endpoint)
