@@ -164,12 +164,14 @@ test('on a phone a scroll or a long press toggles nothing, and back closes one l
   const touch = await page.context().newCDPSession(page)
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
     touch.send('Input.dispatchTouchEvent', { type, touchPoints: y ? [{ x: 120, y }] : [] })
-  await rowOf(page, 3).tap({ trial: true })
-  await send('touchStart', (await rowOf(page, 3).boundingBox())!.y + 20)
+  // The analyses, which come first, can't be favorites.
+  const row = page.locator('.indicator-tab-row:has(.indicator-star)').first()
+  await row.tap({ trial: true })
+  await send('touchStart', (await row.boundingBox())!.y + 20)
   await page.getByRole('menuitem', { name: 'Add to favorites' }).waitFor()
   await send('touchEnd')
   await page.getByRole('menuitem', { name: 'Add to favorites' }).tap()
-  await rowOf(page, 3).tap({ trial: true })
+  await row.tap({ trial: true })
   await Promise.all([send('touchStart', 600), ...[560, 500, 440].map((y) => send('touchMove', y)), send('touchEnd')])
   expect(await indicatorsOf(page)).toEqual([])
   expect(await page.evaluate(() => workspaceState().favoriteIndicators)).toHaveLength(1)
