@@ -75,11 +75,13 @@ test('a price alert is edited, restored and deleted, and its webhook secret neve
   await page.getByText('already at or past this level').waitFor()
   await price.fill('9000000')
   // Neither a new version nor a stray press on the rail takes the alert away.
-  await page.evaluate(() => {
+  const announceVersion = () => {
     const detail = { type: 'app:upgrade', payload: { platform: 'both', version: '99.0.0' } }
     dispatchEvent(new CustomEvent('ws:app-message', { detail }))
-  })
-  await page.locator('.update-prompt').getByText('This alert is not saved yet').waitFor()
+  }
+  // The page begins to listen some time after its first chart.
+  const blocked = page.locator('.update-prompt').getByText('This alert is not saved yet')
+  await expect.poll(() => page.evaluate(announceVersion).then(() => blocked.isVisible())).toBe(true)
   await page.getByRole('button', { name: 'In an hour' }).click()
   const rail = await page.locator('[data-guide-target="alerts-tab"]').boundingBox()
   await page.mouse.click(rail!.x + 5, rail!.y + 5)
