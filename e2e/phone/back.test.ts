@@ -84,6 +84,8 @@ test('back asks each time before it closes an editor with changes', async () => 
   for (const answer of ['Keep editing', 'Keep editing', 'Discard']) {
     await page.goBack()
     await page.getByRole('button', { name: answer }).tap()
+    // A step back in the moment of the answer would still belong to the question.
+    await page.locator('.ks-dialog__confirm-dialog').waitFor({ state: 'detached' })
   }
   await page.locator('.alert-editor').waitFor({ state: 'detached' })
   await page.locator('.alerts-panel').waitFor()
