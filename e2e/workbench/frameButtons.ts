@@ -35,6 +35,8 @@ export async function* eachBarButton(page: Page, bars = BARS): AsyncGenerator<Lo
     yield button
     await closeLayers(page)
     await page.evaluate(() => {
+      // A replay refuses the intraday view.
+      workspaceState().setReplayMode(false)
       workspaceState().setChartLayout({ rows: 1, cols: 1 })
       workspaceState().setTimeframe('1d')
     })
