@@ -109,9 +109,14 @@ test('what is saved in a chart window is there in the main one, and after a rest
   })
   await closed
   await main.bringToFront()
-  // A browser without a display tells no window that it has the focus again.
-  await main.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await expect.poll(() => unchangedIn(main)).toEqual([])
+  await expect
+    .poll(async () => {
+      // The main window shows what it has stored by the time that it gets the focus. Without a display, the browser tells
+      // it of none.
+      await main.evaluate(() => window.dispatchEvent(new Event('focus')))
+      return unchangedIn(main)
+    })
+    .toEqual([])
   await desktop.stop()
 
   const again = await desktop.start()

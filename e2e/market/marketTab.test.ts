@@ -44,7 +44,11 @@ test("the list doesn't jump to its top when the tab moves to another share", asy
   await page.getByRole('tab', { name: 'Results' }).click()
   await expect.poll(() => panelsWithoutData(page)).toEqual([])
   const list = page.locator('.market-tab__panels')
-  await list.evaluate((element) => element.scrollTo({ top: 200 }))
+  await list.evaluate(async (element) => {
+    const scrolled = new Promise((resolve) => element.addEventListener('scroll', resolve, { once: true }))
+    element.scrollTo({ top: 200 })
+    await scrolled
+  })
   await page.evaluate(() =>
     workspaceState().setChartSymbolAt(0, { code: '000001', market: 'SZ', type: 'stock', name: '' }),
   )
