@@ -1,7 +1,8 @@
 // What a user reads and changes of their own account.
+import { callerOf } from '#local-services/http/callerOf.ts'
 import { readText, type Body } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
-import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
+import type { Api, Call, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { NICKNAME_MAX_LENGTH } from '#packages/core/accounts/accountFields.ts'
@@ -26,7 +27,7 @@ export function addProfileRoutes(api: Api, operations: Operations): void {
   api.signedIn('POST', ROUTES.dataExport, (call) => exportAccount(operations, call))
   api.signedInWithWait('POST', ROUTES.bindPhone, (call) => bindPhone(operations, call))
   api.signedInWithWait('PUT', ROUTES.password, (call) => changePassword(operations, call))
-  api.open('POST', ROUTES.resetPassword, ({ body }) => resetPassword(operations, body))
+  api.open('POST', ROUTES.resetPassword, (call) => resetPassword(operations, call))
 }
 
 function toSignedInUser(user: User, session: Session): SignedInUser {
@@ -52,23 +53,24 @@ function bindPhone({ secrets, sessions, users }: Operations, { body, session }: 
   }
 }
 
-async function changePassword(operations: Operations, { body, session }: SignedInCall): Promise<() => void> {
+async function changePassword(operations: Operations, { body, session, context }: SignedInCall): Promise<() => void> {
   const { secrets, users } = operations
+  const asker = { name: session.userId, hangUp: callerOf(context).hangUp }
   const currentPassword = readPassword(body, 'currentPassword')
   const newPassword = readNewPassword(body, 'newPassword')
   secrets.countAttempt('passwordAttempts', session.userId)
-  const isRight = await isPasswordOf(currentPassword, users.get(session.userId).passwordHash)
+  const isRight = await isPasswordOf(currentPassword, users.get(session.userId).passwordHash, asker)
   if (!isRight) throw new Failure('CURRENT_PASSWORD_WRONG')
-  const passwordHash = await hashPassword(newPassword)
+  const passwordHash = await hashPassword(newPassword, asker)
   return () => replacePassword(operations, session.userId, passwordHash, session.id)
 }
 
-async function resetPassword(operations: Operations, body: Body): Promise<void> {
+async function resetPassword(operations: Operations, { body, context }: Call): Promise<void> {
   const { database, secrets, users } = operations
   const answer = readCodeAnswer(body, readContact(body, 'account'), 'reset_password')
   const newPassword = readNewPassword(body, 'newPassword')
   secrets.checkCode(answer)
-  const passwordHash = await hashPassword(newPassword)
+  const passwordHash = await hashPassword(newPassword, { name: answer.target, hangUp: callerOf(context).hangUp })
   database.transaction(() => {
     secrets.useCode(answer)
     const user = users.find(answer.target)

@@ -1,4 +1,5 @@
 // The ways into an account: registration, password and code, and the proofs that they ask for.
+import { callerOf } from '#local-services/http/callerOf.ts'
 import { readChoice, readText, type Body } from '#local-services/http/readRequest.ts'
 import type { Api, Call } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
@@ -51,25 +52,26 @@ async function register(operations: Operations, { body, context }: Call, kind: C
   takeCaptcha(operations, body)
   // The code comes before the question whether the contact is taken, so that only its owner learns the answer.
   secrets.checkCode(answer)
-  const passwordHash = await hashPassword(password)
+  const passwordHash = await hashPassword(password, { name: username, hangUp: callerOf(context).hangUp })
   return database.transaction(() => {
     secrets.useCode(answer)
     return signIn(context, sessions, createUser(operations, { username, contact, passwordHash }, consents))
   })
 }
 
-async function signInWithPassword(operations: Operations, { body, context }: Call): Promise<SessionReply> {
-  if (body['captchaId'] !== undefined) takeCaptcha(operations, body)
-  const prove = await provePassword(operations, body)
-  return operations.database.transaction(() => signIn(context, operations.sessions, prove()))
+async function signInWithPassword(operations: Operations, call: Call): Promise<SessionReply> {
+  if (call.body['captchaId'] !== undefined) takeCaptcha(operations, call.body)
+  const prove = await provePassword(operations, call)
+  return operations.database.transaction(() => signIn(call.context, operations.sessions, prove()))
 }
 
 /**
  * Takes an account with its password or a code, as the sign-in does. The returned function belongs into the caller's
  * transaction, and gives the account's owner.
  */
-export async function proveAccount(operations: Operations, body: Body): Promise<() => User> {
-  if (body['code'] === undefined) return provePassword(operations, body)
+export async function proveAccount(operations: Operations, call: Call): Promise<() => User> {
+  const { body } = call
+  if (body['code'] === undefined) return provePassword(operations, call)
   const { secrets, users } = operations
   const contact = readContact(body, 'account')
   const answer = readCodeAnswer(body, contact, 'login')
@@ -82,12 +84,12 @@ export async function proveAccount(operations: Operations, body: Body): Promise<
   }
 }
 
-async function provePassword({ secrets, users }: Operations, body: Body): Promise<() => User> {
+async function provePassword({ secrets, users }: Operations, { body, context }: Call): Promise<() => User> {
   const account = normalizeAccount(readText('account', body['account']))
   const password = readPassword(body, 'password')
   const found = users.find(account)
   secrets.countAttempt('passwordAttempts', found?.id ?? account)
-  const isRight = await isPasswordOf(password, found?.passwordHash)
+  const isRight = await isPasswordOf(password, found?.passwordHash, { name: account, hangUp: callerOf(context).hangUp })
   if (!found || !isRight) throw new Failure('INVALID_CREDENTIALS')
   return () => {
     const user = users.get(found.id)

@@ -164,9 +164,10 @@ function bindTaken({ identities, now }: Operations, { docs, session }: SignedInC
 }
 
 /** The owner of a placeholder account proves that another one is theirs, which then takes everything over. */
-async function claim(operations: Operations, { body, context, session }: SignedInCall): Promise<() => SessionReply> {
+async function claim(operations: Operations, call: SignedInCall): Promise<() => SessionReply> {
   const { identities, sessions, users } = operations
-  const prove = await proveAccount(operations, body)
+  const { context, session } = call
+  const prove = await proveAccount(operations, call)
   return () => {
     const placeholder = users.get(session.userId)
     if (!isPlaceholder(placeholder)) throw new Failure('SIGN_IN_OUT_OF_DATE')
