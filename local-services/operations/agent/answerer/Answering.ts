@@ -37,6 +37,7 @@ import type {
 } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { QuestionDetails } from './QuestionDetails.ts'
 
 const MAX_BLOCKS = AGENT_SCHEMA_LIMITS.Turn.answerBlocks.maxItems
 
@@ -81,6 +82,8 @@ export type Answerer = (answering: Answering) => Promise<void>
 export class Answering {
   /** What is being answered: the user's words, without what they ask to be done, and with what they leave out. */
   question: string
+  /** What the question says beside its topic. */
+  details: QuestionDetails
   text = ''
   readonly facts: AnswerFact[] = []
   readonly unknowns: string[] = []
@@ -97,8 +100,8 @@ export class Answering {
   readonly evidence: Pick<Turn, EvidenceList> = {}
   readonly blocks: AnswerBlock[] = []
   readonly steps: ToolStep[] = []
-  /** The reports that have been told, by instrument. One that could not be read is undefined. See `addReport`. */
-  readonly reports = new Map<string | undefined, ReportReading | undefined>()
+  /** The reports that have been told, by instrument and timeframe. One that could not be read is undefined. See `addReport`. */
+  readonly reports = new Map<string, ReportReading | undefined>()
   /** The script that the answer gives. */
   draft: PineDraft | undefined
   /** What the page is asked to do when the answer is there. */
@@ -117,6 +120,7 @@ export class Answering {
     private readonly live: { emit(event: TurnEvent): void; signal: AbortSignal },
   ) {
     this.question = ground.request.question
+    this.details = new QuestionDetails(this.question, ground.markets)
     const newEvidenceId = () => `${EVIDENCE_ID_PREFIX}${++this.evidenceCount}`
     this.hasOthersWords = bringsOthersWords(ground.request)
     this.reading = {
@@ -173,6 +177,10 @@ export class Answering {
   /** Sets what is written next apart from what stands there already. */
   startParagraph(): void {
     if (this.text && !this.text.endsWith('\n\n')) this.write('\n\n')
+  }
+
+  startLine(): void {
+    if (this.text && !this.text.endsWith('\n')) this.write('\n')
   }
 
   /** Tells the user that the answerer has begun to reason. Each round has a number, from 1. */

@@ -1,7 +1,6 @@
 import { changeText, ledgerText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
-import { wholeYearIn } from './datesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 
 const RESULTS: Texts = {
@@ -39,13 +38,16 @@ export const accountsTopic: Topic = {
     ko: '최근 실적은 어떤가요?',
   },
   async answer(answering, instrumentId) {
-    const { language, markets } = answering.reading
+    const { language } = answering.reading
     // A year that is not over has no result yet, and then the last quarter tells the most.
-    const year = wholeYearIn(answering.question, markets.catalogue.day)
+    const year = answering.details.takeYear()
+    if (year === undefined) answering.details.take('timeframe')
     const found = await answering.use('read_company_financials', { instrumentId, year })
     if (!found) return tellUnreadable(answering)
     const { instrument, quarters, evidenceId } = found
-    const { period, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = quarters[0]!
+    const asked = quarters.find(({ period }) => period === answering.details.quarter)
+    if (asked) answering.details.take('days')
+    const { period, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = asked ?? quarters[0]!
     if (ASKS_NEXT.test(answering.question)) answering.write(`${NEXT_UNKNOWN[language]}\n`)
     const { currency } = instrument
     const amount = (value: number) => moneyText(value, currency, language)

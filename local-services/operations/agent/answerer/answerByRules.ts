@@ -1,4 +1,3 @@
-import type { BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
@@ -14,6 +13,7 @@ import { helpTopic } from './helpTopic.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { greetingTopic, scriptsTopic, trainingTopic, TRY } from './memberTopics.ts'
 import { newsTopic } from './publishedTopics.ts'
+import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
 import {
   namesInQuestion,
@@ -31,7 +31,9 @@ import { comparisonTopic } from './instrumentTopics.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
 import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
-import { course, findTopic, TOPICS } from './topics.ts'
+import { course } from './barTopics.ts'
+import { INDICES } from './marketTopics.ts'
+import { findTopic, TOPICS } from './topics.ts'
 import { BEYOND_FIGURES, holdsAny } from './words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
@@ -116,8 +118,10 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
   const { request, language } = reading
   const parts = partsOf(question)
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
+  const details: QuestionDetails[] = []
   for (const [index, part] of parts.entries()) {
     answering.startParagraph()
+    answering.details = new QuestionDetails(part.text, reading.markets, { question })
     const { context } = request
     const chartIds = context ? [context.instrumentId] : []
     const earlierIds = subject.instrumentIds.length > 0 ? subject.instrumentIds : chartIds
@@ -136,6 +140,7 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
       if (parts.length === 1) return
       continue
     }
+    if (!part.topic || !ABOUT_PROGRAM.includes(part.topic)) details.push(answering.details)
     const hasSubject = subject.instrumentIds.length > 0 || request.context !== null
     if (isAboutMarket(part.topic) || (part.topic && 'answerMarket' in part.topic && !hasSubject)) {
       await part.topic.answerMarket!(answering)
@@ -155,6 +160,12 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
       return
     }
     await answerAbout(answering, part.topic ?? course, subject.instrumentIds, earlierIds)
+  }
+
+  const leftOut = new Set(details.flatMap((one) => one.leftOut))
+  if (leftOut.size > 0) {
+    answering.startParagraph()
+    answering.write(tellLeftOut([...leftOut], language))
   }
 
   const [{ topic }] = parts
@@ -193,8 +204,6 @@ function topicBesideComparison(text: string): Topic {
 }
 
 const MARKET_INDEX = /大盘|大盤|指数|指數|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/i
-const INDICES: Record<BoardMarket, string> = { CN: '000300.SH', HK: 'HSI', US: 'SPX' }
-
 /** "Does it beat the market?" compares it with the index of its market. */
 function marketIndexIn({ reading }: Answering, text: string): string[] {
   if (!MARKET_INDEX.test(text)) return []
@@ -289,14 +298,14 @@ function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic, AboutM
   return topic !== undefined && !('answer' in topic || 'answerTogether' in topic)
 }
 
-/** Nobody goes on from an answer to these. */
-const SAID_ONCE: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic, scriptsTopic]
+/** These are about the program itself, so that nobody goes on from an answer to them, and a date in a question means nothing. */
+const ABOUT_PROGRAM: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic, scriptsTopic]
 
 /** The topics that follow in the table, so that going on from answer to answer leads through all of them. */
 function examplesBeside(answered: Topic, language: Language): string[] {
   const next = TOPICS.indexOf(answered) + 1
   return [...TOPICS.slice(next), ...TOPICS.slice(0, next - 1)]
-    .filter((topic) => !SAID_ONCE.includes(topic))
+    .filter((topic) => !ABOUT_PROGRAM.includes(topic))
     .map(({ example }) => example[language])
     .slice(0, MAX_FOLLOW_UPS)
 }

@@ -115,7 +115,7 @@ export async function changeCharts(answering: Answering, question: string): Prom
   if (analysis) await act(answering.use('set_research_tool', { quote, op, tool: analysis }))
   const goes = holdsAny(question, GO)
   if (isAboutChart && (isDone || goes || adds)) {
-    const timeframe = findTimeframe(question)
+    const { timeframe } = findTimeframe(question) ?? {}
     const grid = findKey(question, GRID_WORDS)
     if (timeframe) await act(answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe }))
     if (grid) await act(answering.use('set_workspace', { quote, change: { what: 'grid', grid } }))

@@ -137,6 +137,8 @@ export const economyTopic: Topic = {
 
 async function tellTables(answering: Answering, words: Words, instrumentId?: string): Promise<void> {
   const { language } = answering.reading
+  // Each table has rows of its own days, months or quarters.
+  answering.details.take('timeframe')
   const asked = Object.entries(words).filter(([, texts]) => holdsAny(answering.question, anyWordOf(texts)))
   const told: string[] = []
   for (const [dataset] of asked) {

@@ -39,7 +39,9 @@ const MONTHS = [
   'november',
   'december',
 ]
+const MONTH = `(${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slice(3)})?${name === 'september' ? '|sept' : ''}`).join('|')})`
 const CHINESE_WEEKDAYS = '日一二三四五六'
+const QUARTERS = '一二三四'
 
 /** Earlier than any bar. */
 const FIRST_YEAR = 1990
@@ -60,6 +62,32 @@ const RULES: SpanRule[] = [
     read: (_, match) => oneDay(dayOf(match.slice(1))),
   },
   {
+    words: /(20\d\d)[-/.年] ?(\d{1,2})(?:月份?|(?![\d-/.]))/,
+    read: (_, [, year, month]) => wholeMonth(dayOfDate(Number(year), Number(month), 1)),
+  },
+  {
+    words: new RegExp(
+      String.raw`\b${MONTH}\.? (\d{1,2})(?:st|nd|rd|th)? ?(?:-|–|to|until|and) ?(?:${MONTH}\.? )?(\d{1,2})(?:st|nd|rd|th)?\b(?:,? (20\d\d))?`,
+      'i',
+    ),
+    read(today, [, month, day, lastMonth = month, lastDay, year]) {
+      const to = dateIn(year, today, monthNamed(lastMonth), Number(lastDay))
+      return { from: latestDate(to, monthNamed(month), Number(day)), to }
+    },
+  },
+  {
+    words: new RegExp(String.raw`\b${MONTH}\.? (\d{1,2})(?:st|nd|rd|th)?\b(?:,? (20\d\d))?`, 'i'),
+    read: (today, [, month, day, year]) => oneDay(dateIn(year, today, monthNamed(month), Number(day))),
+  },
+  {
+    words: new RegExp(String.raw`\b(\d{1,2})(?:st|nd|rd|th)?(?! may [a-z])(?: of)? ${MONTH}\b(?:,? (20\d\d))?`, 'i'),
+    read: (today, [, day, month, year]) => oneDay(dateIn(year, today, monthNamed(month), Number(day))),
+  },
+  {
+    words: new RegExp(String.raw`\b${MONTH} (20\d\d)\b`, 'i'),
+    read: (_, [, month, year]) => wholeMonth(dayOfDate(Number(year), monthNamed(month), 1)),
+  },
+  {
     words:
       /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日號号일]? ?(?:[-–~〜至到]|から|부터) ?(?:(\d{1,2}) ?[月월] ?)?(\d{1,2}) ?[日號号일]/,
     read(today, [, month, day, lastMonth = month, lastDay]) {
@@ -70,6 +98,34 @@ const RULES: SpanRule[] = [
   {
     words: /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[日號号일]/,
     read: (today, [, month, day]) => oneDay(latestDate(today, Number(month), Number(day))),
+  },
+  {
+    // The month stands first, unless it can't be one.
+    words: /(?<![\d/.])(\d{1,2})\/(\d{1,2})(?:\/(20\d\d))?(?![\d/.])/,
+    read(today, [, first, second, year]) {
+      const [month, day] = Number(first) > 12 ? [second, first] : [first, second]
+      return oneDay(dateIn(year, today, Number(month), Number(day)))
+    },
+  },
+  {
+    words: /(?<![\d月])(\d{1,2}) ?[号號](?!线|線)|\bon the (\d{1,2})(?:st|nd|rd|th)\b/i,
+    read(today, [, chinese, english]) {
+      const { year, month, day } = dateOfDay(today)
+      const asked = Number(chinese ?? english)
+      return oneDay(dayOfDate(year, asked <= day ? month : month - 1, asked))
+    },
+  },
+  {
+    words: new RegExp(
+      String.raw`${NUMBER}\s*(?:个|個)?(天|日|周|週|星期|月)(?:之|以)?前|\b${NUMBER} (day|week|month)s? ago\b`,
+      'i',
+    ),
+    read(today, [, count, unit, english, englishUnit]) {
+      const back = numberOf(count ?? english)
+      const name = unit ?? englishUnit!.toLowerCase()
+      if (name === '月' || name === 'month') return oneDay(monthsBefore(today, back).from - 1)
+      return oneDay(today - back * (/[天日]|day/.test(name) ? 1 : 7))
+    },
   },
   {
     words:
@@ -111,15 +167,31 @@ const RULES: SpanRule[] = [
     read: (today) => ({ from: dayOfDate(dateOfDay(today).year, 1, 1), to: today }),
   },
   {
-    words: new RegExp(`(\\d{1,2})月(?:份)?(?:以来|以來|至今|到现在|到現在)|\\bsince (${MONTHS.join('|')})\\b`, 'i'),
-    read: (today, [, number, name]) => ({ from: latestMonth(today, monthOf(number, name)), to: today }),
+    words: new RegExp(
+      `(?<!\\d)(\\d{1,2})月(?:份)?(?!\\s*\\d|线|線|K)|\\b(?:in|since|during|for|of|last) (${MONTHS.join('|')})\\b`,
+      'i',
+    ),
+    read: (today, [, number, name]) => wholeMonth(latestDate(today, number ? Number(number) : monthNamed(name), 1)),
   },
   {
-    words: new RegExp(`(?<!\\d)(\\d{1,2})月(?:份)?(?!\\s*\\d|线|線|K)|\\bin (${MONTHS.join('|')})\\b`, 'i'),
-    read(today, [, number, name]) {
-      const from = latestMonth(today, monthOf(number, name))
-      return { from, to: monthStart(from, 1) - 1 }
+    words:
+      /(?<!than |compared to |vs )\b(?:in |since )?(?:the )?Q([1-4])\b(?: (20\d\d))?|(?:(20\d\d)年?)?第?([一二三四1-4])季度?(?![线線])/i,
+    read(today, [, english, year, chineseYear = year, chinese]) {
+      const quarter = Number(english ?? (QUARTERS.indexOf(chinese!) + 1 || chinese))
+      const from = dateIn(chineseYear, today, 3 * quarter - 2, 1)
+      return { from, to: monthStart(from, 3) - 1 }
     },
+  },
+  {
+    words: beforeNow('last quarter|上个?季度?(?![线線])|上個?季度?(?![线線])|前四半期|지난 분기'),
+    read(today) {
+      const from = quarterStart(today, -1)
+      return { from, to: monthStart(from, 3) - 1 }
+    },
+  },
+  {
+    words: /this quarter|本季度?|这个?季度|這個?季度|今四半期|이번 분기/i,
+    read: (today) => ({ from: quarterStart(today), to: today }),
   },
   { words: /\bin (20\d\d)\b|(20\d\d) ?[年년]/i, read: (_, [, english, other]) => wholeYear(Number(english ?? other)) },
   {
@@ -135,6 +207,7 @@ const RULES: SpanRule[] = [
     words: /this week|本周|本週|这周|這週|这个?星期|今週|이번 주/i,
     read: (today) => ({ from: monday(today), to: today }),
   },
+  { words: /大前[天日]/, read: (today) => oneDay(today - 3) },
   { words: /\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제/i, read: (today) => oneDay(today - 2) },
   { words: /\byesterday\b|昨[天日]|어제/i, read: (today) => oneDay(today - 1) },
   { words: /\btoday\b|今天|今日|오늘/i, read: oneDay },
@@ -142,16 +215,32 @@ const RULES: SpanRule[] = [
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일`,
+  `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*(?:个|個)?(?:交易)?[天日](?![均线線])|(?:past|last)\\s+${NUMBER}\\s+(?:trading )?days|直近${NUMBER}日|최근 ${NUMBER}일|(?<!月\\s*)${NUMBER}\\s*[日天](?=[涨漲跌振内內])|${NUMBER}[- ]day (?:change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS =
   /[这這]几天|這幾天|最近几天|最近幾天|近几[天日]|近幾[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
 const FEW = 5
+/** Shorter times than a day, of which no bars are summed up. */
+const HOURS = new RegExp(
+  `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*[个個]?(?:小时|小時|分钟|分鐘)|\\b(?:past|last)\\s+(?:${NUMBER} )?(?:hours?|minutes?)\\b|直近${NUMBER}(?:時間|分)|최근 ${NUMBER}(?:시간|분)`,
+  'i',
+)
 const ALL_WORDS = new RegExp(
-  [LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)].map(({ source }) => source).join('|'),
+  [HOURS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)].map(({ source }) => source).join('|'),
   'gi',
 )
+
+/** "Since Monday" and "3月2日以来" go on until now. */
+const SINCE = /^since\b/i
+const SINCE_BEFORE = /\bsince\s*$/i
+const SINCE_AFTER = /^\s*(?:以来|以來|至今|到现在|到現在|到今天|到目前|以降|이후)/
+
+/** The words by which a question names days, as they were written. "These days" names none. */
+export function dateWordsIn(question: string): string | undefined {
+  const rows = [HOURS, LAST_DAYS, ...RULES.map(({ words }) => words)]
+  return rows.reduce<string | undefined>((found, words) => found ?? words.exec(question)?.[0], undefined)
+}
 
 /** How many of the newest trading days a question asks about. */
 export function lastDaysIn(question: string): number | undefined {
@@ -165,8 +254,12 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
   for (const { words, read } of RULES) {
     const match = words.exec(question)
     if (!match) continue
-    const span = read(today, match)
-    return span.from <= today ? { from: span.from, to: Math.min(span.to, today) } : undefined
+    const { from, to } = read(today, match)
+    const lasts =
+      SINCE.test(match[0]) ||
+      SINCE_BEFORE.test(question.slice(0, match.index)) ||
+      SINCE_AFTER.test(question.slice(match.index + match[0].length))
+    return from <= today ? { from, to: lasts ? today : Math.min(to, today) } : undefined
   }
   return undefined
 }
@@ -254,13 +347,14 @@ function dayOf(parts: string[]): Day {
   return dayOfDate(year!, month!, day!)
 }
 
-function monthOf(number: string | undefined, name = ''): number {
-  return number ? Number(number) : MONTHS.indexOf(name.toLowerCase()) + 1
+/** By its English name or the short form of that. */
+function monthNamed(name = ''): number {
+  return MONTHS.findIndex((month) => month.startsWith(name.slice(0, 3).toLowerCase())) + 1
 }
 
-/** The first day of a month that has begun. */
-function latestMonth(today: Day, month: number): Day {
-  return latestDate(today, month, 1)
+/** In the latest year that has reached it, unless a year is given. */
+function dateIn(year: string | undefined, today: Day, month: number, day: number): Day {
+  return year ? dayOfDate(Number(year), month, day) : latestDate(today, month, day)
 }
 
 function latestDate(today: Day, month: number, day: number): Day {
@@ -295,6 +389,15 @@ function yearBefore(day: Day): Day {
 function monthStart(day: Day, later = 0): Day {
   const { year, month } = dateOfDay(day)
   return dayOfDate(year, month + later, 1)
+}
+
+function wholeMonth(from: Day): DaySpan {
+  return { from, to: monthStart(from, 1) - 1 }
+}
+
+function quarterStart(day: Day, later = 0): Day {
+  const { year, month } = dateOfDay(day)
+  return dayOfDate(year, 3 * (Math.ceil(month / 3) + later) - 2, 1)
 }
 
 function monday(day: Day): Day {

@@ -8,7 +8,9 @@ import { withoutDates } from './datesInQuestion.ts'
 import { findIndicators } from './indicatorRequests.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { tellTrendLine } from './patternTopics.ts'
-import { findTopic, tellExtremesOf } from './topics.ts'
+import { takeBars, tellBars } from './tellBars.ts'
+import { tellExtremes } from './tellSummary.ts'
+import { findTopic } from './topics.ts'
 import { anyWordOf, ASKS_NOTHING, findKey, holdsAny, pricesIn, toWords, withoutCounts } from './words.ts'
 
 const OWN = anyWordOf({ 'zh-CN': '我的|我', 'zh-TW': '我的|我', en: 'my|mine', ja: '私の|自分の', ko: '내|제' })
@@ -159,7 +161,7 @@ export async function removeDrawings(answering: Answering, question: string): Pr
 
 /** "Mark yesterday's high". */
 async function markExtremes(answering: Answering, quote: string): Promise<void> {
-  const summary = await tellExtremesOf(answering)
+  const summary = await tellBars(answering, takeBars(answering, undefined), [tellExtremes])
   if (!summary) return
   const { high, low } = summary
   const [wantsHigh, wantsLow] = [HIGH, LOW].map((words) => words.test(quote))

@@ -5,12 +5,14 @@ import type { QuotedInstrument } from '#local-services/operations/agent/tools/re
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
-import { datesInQuestion } from './datesInQuestion.ts'
+import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
 import { OVER_LEVELS } from './overLevels.ts'
+import { tellBars } from './tellBars.ts'
+import { tellMove, tellPrices } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
 
 const UNREADABLE: Texts = {
@@ -71,7 +73,19 @@ export const quoteTopic: Topic = {
     ko: '현재가는 얼마인가요?',
   },
   async answerTogether(answering, instrumentIds) {
-    const { language, markets } = answering.reading
+    const { details, reading } = answering
+    const { language, markets } = reading
+    const asked = instrumentIds.flatMap((instrumentId) => {
+      const instrument = markets.catalogue.find(instrumentId)
+      const days = instrument && details.takeDays(instrument)
+      return days && (days.areOver || days.fromDate < days.toDate) ? { instrumentId, days } : []
+    })
+    // The present price would be none of those days.
+    for (const bars of asked) {
+      answering.startLine()
+      await tellBars(answering, bars, [tellMove, tellPrices])
+    }
+    if (asked.length > 0) return
     const quoted = await answering.use('read_realtime_quote', { instrumentIds })
     if (!quoted) return answering.write(UNREADABLE[language])
     answering.write(quoted.map((one) => tellQuote(one, markets.catalogue.day, language)).join('\n'))
@@ -159,7 +173,10 @@ export const comparisonTopic: Topic = {
     const isAboutOther = instrumentIds.length === 1 || ITSELF.test(answering.question)
     const compared = isAboutOther ? [...earlierIds, ...instrumentIds] : instrumentIds
     if (new Set(compared).size < 2) return answering.write(NEEDS_TWO[language])
-    const found = await answering.use('compare_instruments', { instrumentIds: compared, days: daysCompared(answering) })
+    const found = await answering.use('compare_instruments', {
+      instrumentIds: compared,
+      ...daysCompared(answering, compared),
+    })
     if (!found) return answering.write(UNREADABLE[language])
     const nameOf = ({ instrument }: (typeof found.compared)[number]) => nameIn(instrument, language)
     const growth = found.compared.flatMap((one) =>
@@ -181,34 +198,43 @@ export const comparisonTopic: Topic = {
 /** The fewest and the most days that the comparison takes. */
 const [FEWEST_DAYS, MOST_DAYS] = [5, 250]
 
-/** How many trading days there are since the one that the question names, with the day before, from which they count. */
-function daysCompared({ question, reading: { markets, request } }: Answering): number | undefined {
+/** How many trading days there are in the time that the question names, with the day before, from which they count. */
+function daysCompared({ details, reading: { markets, request } }: Answering, instrumentIds: string[]) {
   const { catalogue, endMs } = markets
-  const schedule = catalogue.find(request.context?.instrumentId ?? '')?.schedule
-  const span = schedule && datesInQuestion(question, catalogue.day)
-  // Days in the past have another end than the comparison.
-  if (!span || span.from === span.to || span.to < catalogue.day) return undefined
-  const opened = schedule.lastOpenedDay(endMs)
+  const instrument = catalogue.find(request.context?.instrumentId ?? instrumentIds[0]!)
+  const asked = instrument && details.takeDays(instrument)
+  if (!asked) return {}
+  const { schedule } = instrument
+  const last = dayOfDateKey(asked.toDate)
   // A day that isn't over has no close to compare.
-  const isOver = schedule.windowsOf(opened).every((window) => window.endMs <= endMs)
+  const isOver = schedule.windowsOf(last).every((window) => window.endMs <= endMs)
   let count = 1
   for (
-    let day = isOver ? opened : schedule.previousTradingDay(opened);
-    day >= span.from && count < MOST_DAYS;
+    let day = isOver ? schedule.previousTradingDay(last + 1) : schedule.previousTradingDay(last);
+    day >= dayOfDateKey(asked.fromDate) && count < MOST_DAYS;
     count++
   ) {
     day = schedule.previousTradingDay(day)
   }
-  return Math.max(FEWEST_DAYS, count)
+  return { days: Math.max(FEWEST_DAYS, count), ...(asked.areOver && { toDate: asked.toDate }) }
 }
 
-const INDICATOR: Texts = {
-  'zh-CN': '{name}{timeframe}最近一根已收盘K线的 {indicator}：{list} {ref}。',
-  'zh-TW': '{name}{timeframe}最近一根已收盤K棒的 {indicator}：{list} {ref}。',
-  en: '{indicator} of {name}, {timeframe}, on its last closed bar: {list} {ref}.',
-  ja: '{name}（{timeframe}）の直近の確定足での{indicator}は、{list}です {ref}。',
-  ko: '{name} {timeframe}의 마지막 마감 봉 기준 {indicator}: {list} {ref}.',
-}
+const INDICATOR = {
+  now: {
+    'zh-CN': '{name}{timeframe}最近一根已收盘K线的 {indicator}：{list} {ref}。',
+    'zh-TW': '{name}{timeframe}最近一根已收盤K棒的 {indicator}：{list} {ref}。',
+    en: '{indicator} of {name}, {timeframe}, on its last closed bar: {list} {ref}.',
+    ja: '{name}（{timeframe}）の直近の確定足での{indicator}は、{list}です {ref}。',
+    ko: '{name} {timeframe}의 마지막 마감 봉 기준 {indicator}: {list} {ref}.',
+  },
+  onDay: {
+    'zh-CN': '{name}{timeframe}在 {date} 收盘时的 {indicator}：{list} {ref}。',
+    'zh-TW': '{name}{timeframe}在 {date} 收盤時的 {indicator}：{list} {ref}。',
+    en: '{indicator} of {name}, {timeframe}, at the close of {date}: {list} {ref}.',
+    ja: '{name}（{timeframe}）の{date}終値時点での{indicator}は、{list}です {ref}。',
+    ko: '{name} {timeframe}의 {date} 마감 기준 {indicator}: {list} {ref}.',
+  },
+} satisfies Record<string, Texts>
 
 const NO_VALUES: Texts = {
   'zh-CN': 'K线太少，还算不出 {indicator}。',
@@ -263,11 +289,10 @@ const COUNTS_AS: Texts = {
   ko: '{low} 아래는 과매도, {high} 위는 과매수로 봅니다.',
 }
 
-/** What people call an indicator, beside its type. */
-const INDICATOR_NAMES: Record<string, string> = { 布林: 'BOLL', 布林带: 'BOLL', 布林線: 'BOLL', 布林通道: 'BOLL' }
-const WORD = /[a-z]{2,12}|布林(?:带|線|通道)?/gi
+const MAX_INDICATORS = 4
 
 export const indicatorTopic: Topic = {
+  isAsked: (question) => indicatorsIn(question).length > 0,
   words: {
     'zh-CN': '超买|超卖|MACD|RSI|KDJ|BOLL|布林带|布林|CCI|WILLR|OBV|DMI|指标',
     'zh-TW': '超買|超賣|布林通道|布林線|指標',
@@ -283,35 +308,58 @@ export const indicatorTopic: Topic = {
     ko: 'MACD는 어때요?',
   },
   async answer(answering, instrumentId) {
-    const { language } = answering.reading
-    const indicatorId = findIndicator(answering.question)
-    const found = await answering.use('read_indicator', { indicatorId, instrumentId })
-    if (!found) return answering.write(UNREADABLE[language])
-    const last = found.lines.flatMap(({ name, values }) => {
-      const value = values.at(-1)
-      return value === null || value === undefined
-        ? []
-        : `${name} ${withRealMinus(formatPlainNumber(value, found.decimals))}`
-    })
-    if (last.length === 0) return answering.write(fillText(NO_VALUES[language], { indicator: found.indicatorId }))
-    answering.write(
-      fillText(INDICATOR[language], {
-        name: nameIn(found.series.instrument, language),
-        timeframe: timeframeName(found.series.interval, language),
-        indicator: found.indicatorId,
-        list: listText(last, language),
-        ref: `[${found.evidenceId}]`,
-      }),
-    )
-    const extremes = EXTREMES.test(answering.question) ? OVER_LEVELS[found.indicatorId] : undefined
-    if (extremes) {
-      const [low, high] = [extremes.falls_to, extremes.rises_to].map((level) => withRealMinus(String(level)))
-      answering.write(`\n${fillText(COUNTS_AS[language], { low: low!, high: high! })}`)
+    const { details, question } = answering
+    const asked =
+      details.indicators.length > 0 ? details.indicators : [{ id: EXTREMES.test(question) ? 'RSI' : 'MACD' }]
+    for (const indicator of asked.slice(0, MAX_INDICATORS)) {
+      answering.startLine()
+      await tellIndicator(answering, indicator, instrumentId)
     }
-    const cross = ASKS_CROSS.test(answering.question) ? tellCross(found, language) : ''
-    if (cross) answering.write(`\n${cross}`)
     answering.writeBlocks()
   },
+}
+
+async function tellIndicator(
+  answering: Answering,
+  indicator: AskedIndicator,
+  instrumentId: string | undefined,
+): Promise<void> {
+  const { details, question, reading } = answering
+  const { language, markets, request } = reading
+  const { id: indicatorId, params, written } = indicator
+  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+  const days = instrument && details.takeDays(instrument)
+  const interval = details.takeTimeframe() ?? indicator.interval
+  if (params) details.take(indicator)
+  const toDate = days?.areOver ? days.toDate : undefined
+  const found = await answering.use('read_indicator', { indicatorId, instrumentId, interval, params, toDate })
+  if (!found) return answering.write(UNREADABLE[language])
+  const name = params ? `${found.indicatorId}(${written})` : found.indicatorId
+  const last = found.lines.flatMap((line) => {
+    const value = line.values.at(-1)
+    return value === null || value === undefined
+      ? []
+      : `${line.name} ${withRealMinus(formatPlainNumber(value, found.decimals))}`
+  })
+  if (last.length === 0) return answering.write(fillText(NO_VALUES[language], { indicator: name }))
+  const { series, date, evidenceId } = found
+  answering.write(
+    fillText(INDICATOR[toDate ? 'onDay' : 'now'][language], {
+      name: nameIn(series.instrument, language),
+      timeframe: timeframeName(series.interval, language),
+      date,
+      indicator: name,
+      list: listText(last, language),
+      ref: `[${evidenceId}]`,
+    }),
+  )
+  const extremes = EXTREMES.test(question) ? OVER_LEVELS[found.indicatorId] : undefined
+  if (extremes) {
+    const [low, high] = [extremes.falls_to, extremes.rises_to].map((level) => withRealMinus(String(level)))
+    answering.write(`\n${fillText(COUNTS_AS[language], { low: low!, high: high! })}`)
+  }
+  const cross = ASKS_CROSS.test(question) ? tellCross(found, language) : ''
+  if (cross) answering.write(`\n${cross}`)
 }
 
 /** On which side the fast line is, and since when. The last closed bar is 0 bars ago. */
@@ -326,12 +374,6 @@ function tellCross({ indicatorId, lines: [fast, slow] }: IndicatorReading, langu
   const count = isAbove.length - 2 - before
   const when = fillText(CROSSES[count === 0 ? 'onLastBar' : 'barsAgo'][language], { count })
   return fillText(CROSSES[last ? 'golden' : 'death'][language], { fast: fast.name, slow: slow.name, when })
-}
-
-function findIndicator(question: string): string {
-  const types = (question.match(WORD) ?? []).map((word) => INDICATOR_NAMES[word] ?? word.toUpperCase())
-  if (/bollinger|ボリンジャー|볼린저/i.test(question)) types.push('BOLL')
-  return types.find((type) => getIndicatorMeta(type)) ?? (EXTREMES.test(question) ? 'RSI' : 'MACD')
 }
 
 export function tellUnreadable(answering: Answering): void {

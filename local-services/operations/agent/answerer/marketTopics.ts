@@ -1,5 +1,6 @@
 // Questions about a whole market: its breadth, its boards, and the shares at their price limits.
 import { BOARD_MARKETS, boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { changeText, listText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
@@ -9,8 +10,9 @@ import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
-import { datesInQuestion } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { takeBars, tellBars } from './tellBars.ts'
+import { tellMove, tellRange } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
 
 const NAMED_BOARDS = 3
@@ -60,6 +62,12 @@ const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
   US: /美股|\b(?:US|U\.S\.)(?!\w)|american|wall street|米国|미국/,
 }
 
+/** The index that stands for its market. */
+export const INDICES: Record<BoardMarket, string> = { CN: '000300.SH', HK: 'HSI', US: 'SPX' }
+/** These ask for shares, and not for the market as a whole. */
+const LEADERS_ASKED =
+  /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|\b(?:gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
+
 export function marketNamedIn(question: string): BoardMarket | undefined {
   return BOARD_MARKETS.find((market) => NAMED_MARKETS[market].test(question))
 }
@@ -83,8 +91,16 @@ export const overviewTopic: Topic = {
     ko: '오늘 증시는 어때요?',
   },
   async answerMarket(answering) {
-    const { language } = answering.reading
-    const breadth = await answering.use('read_market_overview', { market: marketNamedIn(answering.question) })
+    const { details, question, reading } = answering
+    const { language, markets } = reading
+    const market = marketNamedIn(question) ?? marketOfChart(reading)
+    const index = markets.catalogue.findBySymbol(INDICES[market])
+    // Only the newest breadth is known. What is over, the index tells.
+    if (index && !LEADERS_ASKED.test(question) && details.areDaysOver(index)) {
+      await tellBars(answering, takeBars(answering, index.instrumentId), [tellMove, tellRange])
+      return
+    }
+    const breadth = await answering.use('read_market_overview', { market })
     if (!breadth) return tellUnreadable(answering)
     const { up, down, limitUp, limitDown, turnover, gainers, losers, evidenceId } = breadth
     const template = limitUp === null || limitDown === null ? BREADTH.plain : BREADTH.withLimits
@@ -140,14 +156,6 @@ const BOARD: Texts = {
   ko: '{name} {change}, {total}개 중 {rank}위입니다 {ref}.',
 }
 
-const LATEST_ONLY: Texts = {
-  'zh-CN': '这里只有板块最新一个交易日的涨跌。',
-  'zh-TW': '這裡只有板塊最新一個交易日的漲跌。',
-  en: 'Only the changes of the latest trading day are known of industries.',
-  ja: '業種の騰落率は、直近の取引日のものだけがあります。',
-  ko: '업종 등락률은 최근 거래일 것만 있습니다.',
-}
-
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 
 /** "Bank stocks" are those of "Banks". */
@@ -183,8 +191,6 @@ export const sectorTopic: Topic = {
     const named = boardIn(answering.question, marketOfChart(answering.reading))
     const found = await answering.use('read_sector', named ? { board: named.code } : { kind })
     if (!found) return tellUnreadable(answering)
-    const days = datesInQuestion(answering.question, answering.reading.markets.catalogue.day)
-    if (days && days.from < answering.reading.markets.catalogue.day) answering.write(`${LATEST_ONLY[language]}\n`)
     if (found.board) {
       const { board, changePct } = found.board
       const values = {
@@ -270,7 +276,8 @@ export const limitTopic: Topic = {
   async answerMarket(answering) {
     const { language } = answering.reading
     const side = DOWN.test(answering.question) ? 'down' : 'up'
-    const pool = await answering.use('read_limit_pool', { side })
+    const date = answering.details.takePastDay({ schedule: MAINLAND })
+    const pool = await answering.use('read_limit_pool', { side, date })
     if (!pool) return tellUnreadable(answering)
     answering.write(
       fillText(LIMITS[side][language], {
@@ -311,11 +318,11 @@ export const briefTopic: Topic = {
   async answerMarket(answering) {
     const { language, request } = answering.reading
     const { kind, date, session } = fieldsOf(request.entry?.data)
-    const asked = kind === 'daily_brief' && {
-      date: normalizeEntryDate(date),
-      session: isOneOf(session, BRIEF_SESSIONS) ? session : undefined,
-    }
-    const brief = await answering.use('read_daily_brief', asked || {})
+    const asked =
+      kind === 'daily_brief'
+        ? { date: normalizeEntryDate(date), session: isOneOf(session, BRIEF_SESSIONS) ? session : undefined }
+        : { date: answering.details.takePastDay({ schedule: MAINLAND }) }
+    const brief = await answering.use('read_daily_brief', asked)
     if (!brief) return tellUnreadable(answering)
     answering.write(
       fillText(BRIEF[language], {

@@ -4,6 +4,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { withoutDates } from './datesInQuestion.ts'
+import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPICS } from './topics.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
@@ -101,7 +102,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .map((title) => title.trim().toLowerCase())
     .filter(Boolean)
     .toSorted((a, b) => b.length - a.length)
-    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), withoutDates(text))
+    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), takeTimeframe(withoutDates(text)).rest)
   const found = new Set<string>()
   const take = (name: string) => {
     found.add(name)

@@ -117,7 +117,10 @@ export const patternsTopic: Topic = {
   },
   async answer(answering, instrumentId) {
     const { language } = answering.reading
-    const found = await answering.use('read_chart_patterns', { instrumentId })
+    const found = await answering.use('read_chart_patterns', {
+      instrumentId,
+      interval: answering.details.takeTimeframe(),
+    })
     if (!found) return tellUnreadable(answering)
     const { series, patterns, evidenceId } = found
     const { instrument, interval } = series
@@ -165,7 +168,7 @@ export async function tellTrendLine(
   instrumentId?: string,
 ): Promise<TrendLineReading | undefined> {
   const { language } = answering.reading
-  const found = await answering.use('read_trend_line', { instrumentId })
+  const found = await answering.use('read_trend_line', { instrumentId, interval: answering.details.takeTimeframe() })
   if (!found) {
     tellUnreadable(answering)
     return undefined
@@ -196,7 +199,10 @@ export const wyckoffTopic: Topic = {
     ko: '와이코프로는 어떻게 보이나요?',
   },
   async answer(answering, instrumentId) {
-    const found = await answering.use('read_wyckoff_structure', { instrumentId })
+    const found = await answering.use('read_wyckoff_structure', {
+      instrumentId,
+      interval: answering.details.takeTimeframe(),
+    })
     if (!found) return tellUnreadable(answering)
     answering.write(tellWyckoff(found, answering.reading.language))
     answering.writeBlocks()
@@ -206,7 +212,8 @@ export const wyckoffTopic: Topic = {
 /** For a chart that doesn't show its own vote, and for an instrument beside the chart. */
 export async function tellResonance(answering: Answering, instrumentId: string | undefined): Promise<void> {
   const { language } = answering.reading
-  const found = await answering.use('read_resonance_score', { instrumentId })
+  const timeframe = answering.details.takeTimeframe()
+  const found = await answering.use('read_resonance_score', { instrumentId, timeframes: timeframe && [timeframe] })
   if (!found) return tellUnreadable(answering)
   const { series, votes, evidenceId } = found
   const texts = votes.map(({ interval, indicatorCounts: { bullish, bearish } }) => {

@@ -6,6 +6,7 @@ import { timeframeName } from '#local-services/operations/agent/wording/barNames
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { KeyLevel } from '#packages/core/agent/Turn.ts'
+import type { BarInterval } from '#packages/core/wire/bars.ts'
 import type { Answering } from './Answering.ts'
 import { joinSentences } from './tellSummary.ts'
 
@@ -89,13 +90,15 @@ function tellReport({ series, report, levels, evidenceId }: ReportReading, langu
 export async function addReport(
   answering: Answering,
   instrumentId: string | undefined,
+  interval?: BarInterval,
 ): Promise<ReportReading | undefined> {
   const { language, request } = answering.reading
   const chartId = request.context?.instrumentId
   const id = instrumentId ?? chartId
-  if (answering.reports.has(id)) return answering.reports.get(id)
-  const found = await answering.use('read_report', { instrumentId })
-  answering.reports.set(id, found)
+  const key = `${id} ${interval ?? request.context?.interval}`
+  if (answering.reports.has(key)) return answering.reports.get(key)
+  const found = await answering.use('read_report', { instrumentId, interval })
+  answering.reports.set(key, found)
   if (!found) return undefined
   answering.startParagraph()
   answering.write(tellReport(found, language))

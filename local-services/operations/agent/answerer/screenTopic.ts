@@ -4,7 +4,7 @@ import { SCREEN_TEMPLATES, templatesOf } from '#local-services/operations/agent/
 import type { ToolArguments } from '#local-services/operations/agent/tools/agentTools.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
-import { fillText, joinList, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import {
   isScreenLeaf,
   membersOf,
@@ -18,6 +18,7 @@ import { datesInQuestion } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { marketNamedIn } from './marketTopics.ts'
 import { readStockConditions, tellConditions, withoutNewExtremes, type StockConditions } from './stockConditions.ts'
+import { tellLeftOut } from './QuestionDetails.ts'
 import type { Topic } from './Topic.ts'
 import { anyWordOf, holdsAny, joinWords } from './words.ts'
 
@@ -44,14 +45,6 @@ const SEARCHED: Texts = {
   en: 'Conditions: {conditions}.',
   ja: '条件：{conditions}。',
   ko: '조건: {conditions}.',
-}
-
-const LEFT_OUT: Texts = {
-  'zh-CN': '没有考虑：{list}。',
-  'zh-TW': '沒有考慮：{list}。',
-  en: 'Not considered: {list}.',
-  ja: '考慮していないもの：{list}。',
-  ko: '반영하지 않음: {list}.',
 }
 
 /** Today's figures are searched, and those of another day would need another search. */
@@ -104,8 +97,10 @@ export const screenTopic: Topic = {
     return asked !== undefined && asksForFigures(asked)
   },
   async answerMarket(answering) {
-    const { question, reading } = answering
+    const { question, reading, details } = answering
     const { language, markets } = reading
+    // Conditions such as "up for three days" have days of their own, and are told as they were understood.
+    details.take('days', 'otherDays', 'timeframe')
     const market = marketNamedIn(question) ?? marketOfChart(reading)
     const templates = templatesOf(OWN_MARKET)
     // Whoever names a number has conditions of their own.
@@ -120,7 +115,7 @@ export const screenTopic: Topic = {
       if (dates && dates.from < day) return answering.write(TODAY_ONLY[language])
       return tellFound(answering, { market, where: asked.where, unmatched: asked.unmatched })
     }
-    if (asked && asked.unmatched.length > 0) tellLeftOut(answering, asked.unmatched)
+    if (asked && asked.unmatched.length > 0) writeLeftOut(answering, asked.unmatched)
     answering.write(CHOOSE[language])
     answering.followUps = templates.map(({ label }) => fillText(ASK[language], { label: label[language] }))
   },
@@ -140,13 +135,12 @@ interface Found {
 async function tellFound(answering: Answering, { unmatched, ...spec }: Found): Promise<void> {
   const { language } = answering.reading
   answering.write(`${fillText(SEARCHED[language], { conditions: tellConditions(spec.where, language) })}\n`)
-  if (unmatched.length > 0) tellLeftOut(answering, unmatched)
+  if (unmatched.length > 0) writeLeftOut(answering, unmatched)
   await tellScreened(answering, spec)
 }
 
-function tellLeftOut(answering: Answering, unmatched: string[]): void {
-  const { language } = answering.reading
-  answering.write(`${fillText(LEFT_OUT[language], { list: joinList(unmatched.map(plainText), language) })}\n`)
+function writeLeftOut(answering: Answering, unmatched: string[]): void {
+  answering.write(`${tellLeftOut(unmatched.map(plainText), answering.reading.language)}\n`)
 }
 
 function leavesOf(node: ScreenNode): ScreenLeaf[] {

@@ -62,6 +62,7 @@ export const timeframesTopic: Topic = {
   },
   async answer(answering, instrumentId) {
     const { language } = answering.reading
+    answering.details.take('timeframe')
     const found = await answering.use('read_timeframes', { instrumentId })
     if (!found) return tellUnreadable(answering)
     answering.write(
@@ -93,7 +94,10 @@ export const structureTopic: Topic = {
     ja: 'このチャートの構造を分析して',
     ko: '이 차트의 구조를 분석해 줘',
   },
-  answer: (answering, instrumentId) => analyzeStructure(answering, instrumentId),
+  answer(answering, instrumentId) {
+    const timeframe = answering.details.takeTimeframe()
+    return analyzeStructure(answering, instrumentId, timeframe && { selected: [timeframe], primary: timeframe })
+  },
 }
 
 /** Without a choice, the tool takes the chart's timeframe and its neighbours. */

@@ -4,6 +4,7 @@ import { countBars } from '#local-services/operations/agent/wording/barNames.ts'
 import {
   changeText,
   listText,
+  moneyText,
   nameIn,
   percentText,
   priceText,
@@ -152,6 +153,22 @@ const EXTREMES: Texts = {
   ko: '{range} {name} 종목의 고가는 {high}, 저가는 {low}입니다{ref}.',
 }
 
+const PRICES: Texts = {
+  'zh-CN': '开盘 {open}，最高 {high}，最低 {low}。',
+  'zh-TW': '開盤 {open}，最高 {high}，最低 {low}。',
+  en: 'Open {open}, high {high}, low {low}.',
+  ja: '始値{open}、高値{high}、安値{low}。',
+  ko: '시가 {open}, 고가 {high}, 저가 {low}.',
+}
+
+const TURNOVER: Texts = {
+  'zh-CN': '{range}，{name}成交额为 {amount}{ref}。',
+  'zh-TW': '{range}，{name}成交金額為 {amount}{ref}。',
+  en: 'The turnover of {name} was {amount} {range} {ref}.',
+  ja: '{range}、{name}の売買代金は{amount}です{ref}。',
+  ko: '{range} {name} 종목의 거래대금은 {amount}입니다{ref}.',
+}
+
 const VOLUME = {
   one: {
     'zh-CN': '{range}，{name}成交 {total}{ref}。',
@@ -257,6 +274,12 @@ export function tellExtremes(summary: BarSummary, language: Language): string {
   return fillText(EXTREMES[language], { ...subjectOf(summary, language), ...prices })
 }
 
+/** The others beside the close, which `tellMove` tells. */
+export function tellPrices({ instrument, open, high, low }: BarSummary, language: Language): string {
+  const [first, highest, lowest] = [open, high, low].map((price) => priceText(instrument, price))
+  return fillText(PRICES[language], { open: first!, high: highest!, low: lowest! })
+}
+
 export function tellAverages({ close, averages }: BarSummary, language: Language): string {
   const periodsWhere = (matches: (price: number) => boolean) =>
     averages.filter(({ price }) => matches(price)).map(({ period }) => period)
@@ -289,6 +312,11 @@ export function tellVolume(summary: BarSummary, language: Language): string {
   const last = closedVolumes.at(-1)!
   const ratios = { ratio: ratioText(last / average), mostRatio: ratioText(Math.max(...closedVolumes) / average) }
   return joinSentences([total, fillText(VOLUME.last[language], { last: text(last), ...ratios })], language)
+}
+
+export function tellTurnoverOf(summary: BarSummary, language: Language): string {
+  const amount = moneyText(summary.turnover, summary.instrument.currency, language)
+  return fillText(TURNOVER[language], { ...subjectOf(summary, language), amount })
 }
 
 export function tellRange({ instrument, close, high, low }: BarSummary, language: Language): string {

@@ -1,5 +1,5 @@
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { findKey, holdsWord, toWords } from './words.ts'
+import { holdsWord, toWords } from './words.ts'
 
 export const AVERAGE_DAYS = /\d+\s*[日周週天](?:均)?[线線]/g
 
@@ -72,7 +72,9 @@ export function takeTimeframe(text: string): { timeframe?: string; rest: string 
   return { timeframe: found.key, rest: `${text.slice(0, start)} ${text.slice(start + found.word.length)}` }
 }
 
-/** The days of an average are no timeframe: "20日线". */
-export function findTimeframe(text: string): string | undefined {
-  return findKey(text.replaceAll(AVERAGE_DAYS, ' '), TIMEFRAME_WORDS)
+/** The timeframe with the word for it. The days of an average are none: "20日线". */
+export function findTimeframe(text: string): { timeframe: string; word: string } | undefined {
+  const lowerCase = text.replaceAll(AVERAGE_DAYS, ' ').toLowerCase()
+  const found = TIMEFRAME_WORDS.find(({ word }) => holdsWord(lowerCase, word))
+  return found && { timeframe: found.key, word: found.word }
 }

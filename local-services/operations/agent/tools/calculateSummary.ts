@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { isAdjustable } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketBar } from '#local-services/market/readings/MarketBar.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
@@ -7,10 +6,9 @@ import { tellFacts } from '#local-services/operations/agent/wording/tellFacts.ts
 import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import type { MarketDataEvidence, ResearchTarget } from '#packages/core/agent/Turn.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { isBarInterval } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
-import { chooseSeries, lastTradedUntil } from './chosenSeries.ts'
+import { chooseSeries, intervalArg, lastTradedUntil } from './chosenSeries.ts'
 
 /** Those of the chart's moving averages, unless the user has chosen others. */
 export const AVERAGE_PERIODS = [5, 10, 20, 60]
@@ -24,6 +22,8 @@ export interface BarSummary {
   target: ResearchTarget
   evidence: MarketDataEvidence
   barCount: number
+  /** Of the first bar. */
+  open: number
   close: number
   /** From the close before the first bar, or from the first open when there is none. */
   changePercent: number
@@ -33,6 +33,8 @@ export interface BarSummary {
   low: number
   /** Of all bars, in the unit of the market's own bars. */
   volume: number
+  /** In the instrument's currency. */
+  turnover: number
   /** Of the closed bars alone, since one that is still forming has traded for a part of its time. */
   closedVolumes: number[]
   /** Of the closes up to the last bar. A period that the history doesn't fill is left out. */
@@ -47,8 +49,13 @@ interface Subject extends Pick<ResearchTarget, 'instrumentId' | 'interval' | 'ad
 
 const args = z.object({
   instrumentId: z.string().max(191).optional().describe("An instrument's id. Without it: the bars of the chart."),
-  interval: z.string().max(16).optional().describe('Of another instrument: 1m to 12h, 1d, 1w, 1mo, 1q or 1y.'),
-  bars: z.int().min(1).max(MAX_RECENT_BARS).optional().describe('Of another instrument: how many recent bars.'),
+  interval: intervalArg,
+  bars: z
+    .int()
+    .min(1)
+    .max(MAX_RECENT_BARS)
+    .optional()
+    .describe('Of another instrument or timeframe than that of the chart: how many recent bars.'),
   fromDate: z.iso.date().optional().describe('With toDate: the daily bars of these days alone, as 2026-03-05.'),
   toDate: z.iso.date().optional(),
 })
@@ -72,7 +79,7 @@ export const calculateSummary = defineTool({
 })
 
 function chooseSubject(
-  { instrumentId: wantedId, interval = '1d', bars = RECENT_BARS, fromDate, toDate }: z.output<typeof args>,
+  { instrumentId: wantedId, interval: wantedInterval, bars = RECENT_BARS, fromDate, toDate }: z.output<typeof args>,
   reading: Reading,
 ): Subject {
   const { request, markets } = reading
@@ -97,7 +104,8 @@ function chooseSubject(
       range: { fromMs, toMs },
     }
   }
-  if (context && markets.catalogue.find(context.instrumentId)?.instrumentId === instrumentId) {
+  const isOnChart = context !== null && markets.catalogue.find(context.instrumentId) === instrument
+  if (isOnChart && (wantedInterval === undefined || wantedInterval === context.interval)) {
     const { selectedRange, visibleFromMs, visibleToMs } = context
     return {
       ...context,
@@ -107,10 +115,10 @@ function chooseSubject(
       range: selectedRange ?? { fromMs: visibleFromMs, toMs: visibleToMs },
     }
   }
-  const recent = isBarInterval(interval) ? markets.newestBars(instrument, interval, bars) : []
+  const { interval, adjustment } = chooseSeries({ instrumentId, interval: wantedInterval ?? '1d' }, reading)
+  const recent = markets.newestBars(instrument, interval, bars)
   if (recent.length === 0) throw new ToolRefusal('no_bars')
   const range = { fromMs: recent[0]!.startMs, toMs: recent.at(-1)!.startMs }
-  const adjustment = isAdjustable(instrument) ? 'qfq' : 'raw'
   return { instrument, instrumentId, interval, adjustment, source: 'named', rangeKind: 'recent', range }
 }
 
@@ -130,12 +138,14 @@ async function summarize(subject: Subject, reading: Reading): Promise<BarSummary
     target: describeTarget(subject, bars, reading),
     evidence: describeEvidence(subject, bars, reading),
     barCount: bars.length,
+    open: bars[0]!.open,
     close: last.close,
     changePercent: (last.close / before - 1) * 100,
     lastChangePercent: (last.close / (closes.at(-2) ?? last.open) - 1) * 100,
     high: bars.reduce((high, bar) => Math.max(high, bar.high), -Infinity),
     low: bars.reduce((low, bar) => Math.min(low, bar.low), Infinity),
     volume: sumOf(bars.map(({ volume }) => volume)),
+    turnover: sumOf(bars.map(({ turnover }) => turnover)),
     closedVolumes: bars.filter((bar) => markets.isClosed(bar)).map(({ volume }) => volume),
     averages: AVERAGE_PERIODS.filter((period) => period <= closes.length).map((period) => ({
       period,

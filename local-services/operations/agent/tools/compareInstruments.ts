@@ -15,7 +15,7 @@ import type { AnswerBoundNumber, AnswerFormat } from '#packages/core/agent/block
 import type { ComparisonEvidence } from '#packages/core/agent/evidence/instrumentEvidence.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TRADING_DAYS_PER_YEAR } from '#packages/core/chart/marketConstants.ts'
-import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 
@@ -66,6 +66,7 @@ const args = z.object({
     .max(COMPARISON.entities.maxItems)
     .describe("The instruments' ids."),
   days: z.int().min(5).max(MAX_DAYS).optional().describe('How many days on which all of them traded.'),
+  toDate: z.iso.date().optional().describe('The last of these days. Without it: the newest.'),
 })
 
 export const compareInstruments = defineTool({
@@ -75,11 +76,15 @@ export const compareInstruments = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  run({ instrumentIds, days = DEFAULT_DAYS }: z.output<typeof args>, reading) {
+  run({ instrumentIds, days = DEFAULT_DAYS, toDate }: z.output<typeof args>, reading) {
     const { markets, language } = reading
     const instruments = [...new Set(instrumentIds.flatMap((id) => markets.catalogue.find(id) ?? []))]
     if (instruments.length < 2) throw new ToolRefusal('unknown_instrument')
-    const { commonDays, compared } = readCommonDays(instruments, days, reading)
+    const { commonDays, compared } = readCommonDays(
+      instruments,
+      { count: days, lastDay: toDate ? dayOfDateKey(toDate) : Infinity },
+      reading,
+    )
     const evidence = describe(compared, commonDays, reading)
     const sources = [sourceOf(evidence, sourceName('bars', language), reading.retrievedAt)]
     return {
@@ -94,10 +99,18 @@ export const compareInstruments = defineTool({
 })
 
 /** An instrument that did not trade lately has no common days with the others, and must not leave them without any. */
-function readCommonDays(instruments: Instrument[], count: number, { markets }: Reading) {
+function readCommonDays(
+  instruments: Instrument[],
+  { count, lastDay }: { count: number; lastDay: Day },
+  { markets }: Reading,
+) {
+  const laterDays = Math.max(0, markets.catalogue.day - lastDay)
   const closesOf = (instrument: Instrument) => {
-    const bars = markets.newestBars(instrument, '1d', count + SPARE_DAYS, 'qfq').filter((bar) => markets.isClosed(bar))
-    return new Map(bars.map(({ startMs, close }) => [instrument.schedule.dayOfDailyBar(startMs), close]))
+    const bars = markets
+      .newestBars(instrument, '1d', count + SPARE_DAYS + laterDays, 'qfq')
+      .filter((bar) => markets.isClosed(bar))
+    const days = bars.map(({ startMs, close }) => [instrument.schedule.dayOfDailyBar(startMs), close] as const)
+    return new Map(days.filter(([day]) => day <= lastDay))
   }
   const all = instruments.map((instrument) => ({ instrument, closes: closesOf(instrument) }))
   const newest = Math.max(...all.map(({ closes }) => lastDayOf(closes)))

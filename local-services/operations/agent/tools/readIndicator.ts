@@ -40,6 +40,9 @@ export interface IndicatorReading {
   lines: { name: string; values: (number | null)[] }[]
   /** Of values from 1 on. Smaller ones keep their significant digits. */
   decimals: number
+  /** Of the last closed bar. */
+  date: string
+  close: number
   evidenceId: string
 }
 
@@ -52,6 +55,7 @@ const args = z.object({
     .describe(
       'Such as {"period": 50} for SMA or {"periods": [50]} for EMA. Without them: as the chart shows it, else the usual ones.',
     ),
+  toDate: z.iso.date().optional().describe('The last day whose bars count. Without it: the newest.'),
 })
 
 export const readIndicator = defineTool({
@@ -66,7 +70,10 @@ export const readIndicator = defineTool({
     if (!meta) throw new ToolRefusal('unknown_indicator')
     const params = indicatorParamsWith(meta, wanted.params ?? shownParamsOf(meta.type, reading))
     const { instrument, interval, adjustment } = series
-    const bars = markets.newestBars(instrument, interval, READ_BARS, adjustment).filter((bar) => markets.isClosed(bar))
+    const { toDate = '9999' } = wanted
+    const bars = markets
+      .newestBars(instrument, interval, READ_BARS, adjustment)
+      .filter((bar) => markets.isClosed(bar) && dateOfBar(series, bar) <= toDate)
     if (bars.length === 0) throw new ToolRefusal('no_bars')
 
     const { values } = indicatorEngine.calculate(meta.type, toColumns(bars), params, instrument.displaySymbol)
@@ -103,15 +110,19 @@ export const readIndicator = defineTool({
         })),
       })),
     }
-    const data: IndicatorReading = { series, indicatorId: meta.type, params, lines, decimals, evidenceId: evidence.id }
+    const last = bars.at(-1)!
+    const data: IndicatorReading = {
+      series,
+      indicatorId: meta.type,
+      params,
+      lines,
+      decimals,
+      date: dateOfBar(series, last),
+      close: last.close,
+      evidenceId: evidence.id,
+    }
     const isEmpty = lines.every((line) => line.values.every((value) => value === null))
-    const sources = [
-      sourceOf(
-        { ...evidence, asOf: dateOfBar(series, bars.at(-1)!) },
-        sourceName('bars', language),
-        reading.retrievedAt,
-      ),
-    ]
+    const sources = [sourceOf({ ...evidence, asOf: data.date }, sourceName('bars', language), reading.retrievedAt)]
     return { data, evidence: [evidence], blocks: isEmpty ? [] : [drawLines(data, bars, sources, language)] }
   },
 })

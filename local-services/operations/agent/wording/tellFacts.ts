@@ -2,7 +2,8 @@ import type { BarSummary } from '#local-services/operations/agent/tools/calculat
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { LATEST_CLOSE_LABELS } from '#packages/core/agent/latestClose.ts'
 import type { AnswerFact, KeyLevel } from '#packages/core/agent/Turn.ts'
-import { changeText, priceText, volumeText } from './figures.ts'
+import { changeText, moneyText, priceText, volumeText } from './figures.ts'
+import { term } from './terms.ts'
 
 const LABELS = {
   close: LATEST_CLOSE_LABELS,
@@ -21,7 +22,7 @@ const LABELS = {
 
 /** The figures of a summary, each with its name and its source. */
 export function tellFacts(summary: BarSummary, language: Language): AnswerFact[] {
-  const { instrument, close, changePercent, high, low, volume, averages, evidence } = summary
+  const { instrument, close, changePercent, high, low, volume, turnover, averages, evidence } = summary
   const price = (value: number) => priceText(instrument, value)
   const facts: [label: string, value: string][] = [
     [LABELS.close[language], price(close)],
@@ -29,6 +30,7 @@ export function tellFacts(summary: BarSummary, language: Language): AnswerFact[]
     [LABELS.high[language], price(high)],
     [LABELS.low[language], price(low)],
     [LABELS.volume[language], volumeText(instrument, volume, language)],
+    [term('turnover', language), moneyText(turnover, instrument.currency, language)],
     ...averages.map(({ period, price: average }): [string, string] => [averageName(period, language), price(average)]),
   ]
   return facts.map(([label, value]) => ({ label, value, evidenceId: evidence.id }))

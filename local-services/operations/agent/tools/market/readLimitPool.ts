@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, tableSection, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
-import { defineTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { lastPublishedDay, readDataset } from '#local-services/operations/agent/tools/readDataset.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
@@ -52,17 +52,20 @@ export interface LimitPool {
 
 const args = z.object({
   side: z.enum(['up', 'down', 'opened']).optional().describe('"opened" touched the upper limit and fell back.'),
+  date: z.iso.date().optional().describe('Without it: the last closed trading day.'),
 })
 
 export const readLimitPool = defineTool({
-  purpose: 'The A-shares that closed at their price limit on the last closed trading day, with the days in a row.',
+  purpose: 'The A-shares that closed at their price limit on a trading day, with the days in a row.',
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  async run({ side = 'up' }: z.output<typeof args>, reading) {
+  async run({ side = 'up', date }: z.output<typeof args>, reading) {
     const { language } = reading
-    const day = lastPublishedDay(MAINLAND.profile.weeklySchedule.mon.at(-1)!.endMinute, reading)
+    const lastDay = lastPublishedDay(MAINLAND.profile.weeklySchedule.mon.at(-1)!.endMinute, reading)
+    const day = date ? Math.min(dayOfDateKey(date), lastDay) : lastDay
     const rows = await readDataset(DATASET, { trade_date: dateKeyOfDay(day) }, reading)
+    if (rows.length === 0) throw new ToolRefusal('no_data')
     const { limit, title } = SIDES[side]
     const pool = rows
       .filter((row) => row['limit'] === limit)

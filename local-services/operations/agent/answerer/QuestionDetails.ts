@@ -1,0 +1,169 @@
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
+import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { dateKeyOfDay, dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
+import {
+  datesInQuestion,
+  dateWordsIn,
+  lastDaysIn,
+  spansCompared,
+  wholeYearIn,
+  withoutDates,
+  type DaySpan,
+} from './datesInQuestion.ts'
+import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
+import { findTimeframe } from './timeframesInQuestion.ts'
+
+/** Trading days, for the tools. */
+export interface AskedDays {
+  fromDate: string
+  toDate: string
+  /** They lie in the past, so that the present says nothing of them. */
+  areOver: boolean
+}
+
+const LEFT_OUT: Texts = {
+  'zh-CN': '没有考虑：{list}。',
+  'zh-TW': '沒有考慮：{list}。',
+  en: 'Not taken into account: {list}.',
+  ja: '考慮していないもの：{list}。',
+  ko: '반영하지 않음: {list}.',
+}
+
+export function tellLeftOut(list: readonly string[], language: Language): string {
+  return fillText(LEFT_OUT[language], { list: joinList(list, language) })
+}
+
+type Detail = 'days' | 'otherDays' | 'timeframe'
+
+/**
+ * What a question says beside its topic: the days, the timeframe, and the parameters of indicators. It is read once, and a
+ * topic takes from here what it can tell about. Whatever no topic has taken is named below the answer, since nothing else
+ * would show that the figures are those of today, or of another timeframe.
+ */
+export class QuestionDetails {
+  /** The indicators that are asked about, but for plain averages. */
+  readonly indicators: readonly AskedIndicator[]
+  /** What no topic has taken yet, as it was written. */
+  private readonly left = new Map<Detail | AskedIndicator, string>()
+  /** The part of the question that names the days. */
+  private readonly dateText: string
+  private readonly timeframe: string | undefined
+  private readonly menuDays: DaySpan | undefined
+
+  /**
+   * `text` is a part of the `question`. What it doesn't say itself it takes from there, as in "On the hourly chart, how is
+   * the trend, and where is the support?" `menuDays` are those that a choice of a menu stands for.
+   */
+  constructor(
+    text: string,
+    private readonly markets: MarketMoment,
+    { question = text, menuDays }: { question?: string; menuDays?: DaySpan | undefined } = {},
+  ) {
+    this.menuDays = menuDays
+    this.indicators = indicatorsIn(withoutDates(text))
+    for (const indicator of this.indicators) {
+      if (indicator.written) this.left.set(indicator, `${indicator.id}(${indicator.written})`)
+    }
+    const named = findTimeframe(withoutDates(text))
+    this.timeframe = (named ?? findTimeframe(withoutDates(question)))?.timeframe
+    // What is published comes out on days, so that "daily" asks for nothing else.
+    if (named && named.timeframe !== '1d') this.left.set('timeframe', named.word)
+    const dates = dateWordsIn(text)
+    this.dateText = dates === undefined ? question : text
+    if (menuDays || dates === undefined) return
+    this.left.set('days', dates)
+    const others = dateWordsIn(text.replace(dates, ' '))
+    if (others !== undefined) this.left.set('otherDays', others)
+  }
+
+  /** The past year that the question is about, if it is about a whole one. */
+  takeYear(): number | undefined {
+    const year = wholeYearIn(this.dateText, this.markets.catalogue.day)
+    if (year !== undefined) this.left.delete('days')
+    return year
+  }
+
+  /** A quarter of the accounts, such as "2025Q3", when the question is about one. */
+  get quarter(): string | undefined {
+    const span = this.menuDays ?? datesInQuestion(this.dateText, this.markets.catalogue.day)
+    if (!span) return undefined
+    const { year, month } = dateOfDay(span.from)
+    const isQuarter =
+      month % 3 === 1 && span.from === dayOfDate(year, month, 1) && span.to === dayOfDate(year, month + 3, 0)
+    return isQuarter ? `${year}Q${Math.ceil(month / 3)}` : undefined
+  }
+
+  /** The days on which an instrument was traded. */
+  takeDays(instrument: Pick<Instrument, 'schedule'>): AskedDays | undefined {
+    const days = this.daysOf(instrument)
+    if (days) this.left.delete('days')
+    return days
+  }
+
+  areDaysOver(instrument: Pick<Instrument, 'schedule'>): boolean {
+    return this.daysOf(instrument)?.areOver === true
+  }
+
+  /** The date of a single day that is over, for an answer that can tell one day alone. */
+  takePastDay(instrument: Pick<Instrument, 'schedule'>): string | undefined {
+    const days = this.daysOf(instrument)
+    if (!days?.areOver || days.fromDate !== days.toDate) return undefined
+    this.left.delete('days')
+    return days.toDate
+  }
+
+  /** The two times of "more than yesterday?". */
+  takeComparedDays(today: Day, previousTradingDay: (day: Day) => Day): ReturnType<typeof spansCompared> {
+    const spans = this.menuDays ? undefined : spansCompared(this.dateText, today, previousTradingDay)
+    if (spans) this.take('days', 'otherDays')
+    return spans
+  }
+
+  takeTimeframe(): BarInterval | undefined {
+    if (!isBarInterval(this.timeframe)) return undefined
+    this.left.delete('timeframe')
+    return this.timeframe
+  }
+
+  /** For a topic whose answer holds them anyhow. */
+  take(...details: (Detail | AskedIndicator)[]): void {
+    for (const detail of details) this.left.delete(detail)
+  }
+
+  /** An answer that always tells the newest day has told what was asked when that is the day. */
+  acceptDay(day: Day): void {
+    const span = datesInQuestion(this.dateText, this.markets.catalogue.day)
+    if (span?.from === day && span.to === day) this.take('days')
+  }
+
+  /** Before a day's first trade, and on a holiday, the last day tells the price. */
+  private daysOf({ schedule }: Pick<Instrument, 'schedule'>): AskedDays | undefined {
+    const { endMs } = this.markets
+    const opened = schedule.lastOpenedDay(endMs)
+    const lastDays = this.menuDays ? undefined : lastDaysIn(this.dateText)
+    if (lastDays) {
+      let from = opened
+      for (let left = lastDays; left > 1; left--) from = schedule.previousTradingDay(from)
+      return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(opened), areOver: false }
+    }
+    const today = zonedDay(endMs, schedule.profile.timezone)
+    const span = this.menuDays ?? datesInQuestion(this.dateText, today)
+    if (!span) return undefined
+    const areOver = span.to < today
+    if (span.from < span.to) {
+      return { fromDate: dateKeyOfDay(Math.min(span.from, opened)), toDate: dateKeyOfDay(span.to), areOver }
+    }
+    // An evening session may belong to the next date already.
+    const day = dateKeyOfDay(span.to === today ? opened : Math.min(schedule.previousTradingDay(span.to + 1), opened))
+    return { fromDate: day, toDate: day, areOver }
+  }
+
+  /** What the answer has not told about. That it tells of today needs no words. */
+  get leftOut(): string[] {
+    this.acceptDay(this.markets.catalogue.day)
+    return [...this.left.values()].map((text) => text.trim())
+  }
+}

@@ -1,0 +1,98 @@
+// Which indicators a question asks about, and with which parameters: "RSI(7)", "the 14-day RSI", "MACD 5,35,5".
+import { changeIndicatorParams } from '#packages/core/agent/actions/indicatorSettings.ts'
+import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import type { BarInterval } from '#packages/core/wire/bars.ts'
+
+export interface AskedIndicator {
+  /** A type of the catalogue. */
+  id: string
+  params?: IndicatorParams
+  /** Its parameters as they were written, such as "7". */
+  written?: string
+  /** Of the bars that its period counts: "14 days" are daily ones on any chart. */
+  interval?: BarInterval
+}
+
+/** Other words than the types of the catalogue. */
+const NAMES: Record<string, string> = {
+  布林: 'BOLL',
+  布林带: 'BOLL',
+  布林線: 'BOLL',
+  布林线: 'BOLL',
+  布林通道: 'BOLL',
+  bollinger: 'BOLL',
+  ボリンジャー: 'BOLL',
+  볼린저: 'BOLL',
+  stochastic: 'KDJ',
+}
+/** Those that people also write in small letters. Of others, such as "mom", these are words. */
+const WELL_KNOWN = /^(?:ema|sma|macd|rsi|kdj|boll|cci|atr|obv|dmi|adx|willr|vwap|sar|bias|trix|roc|mfi)$/
+
+const NUMBER = String.raw`\d{1,3}(?:\.\d+)?(?!\d)`
+const NUMBERS = String.raw`${NUMBER}(?:\s*[,，、/]\s*${NUMBER})*`
+/** "RSI 70以上" is about a value. */
+const NO_PARAMETER = String.raw`(?!\s*(?:[%％:：]|以[上下]|上方|下方))`
+const INDICATOR = new RegExp(
+  String.raw`(?:(?<!\d)(\d{1,3})[\s-]*(日|天|周期|週期|周|週|根|期|일|days?|weeks?|periods?|bars?)[\s-]*的?\s*)?` +
+    String.raw`((?<![a-z])[a-z]{2,12}(?![a-z])|布林(?:带|線|线|通道)?|ボリンジャー|볼린저)` +
+    String.raw`(?:\s*[（(]\s*(${NUMBERS})\s*[）)]|\s?(${NUMBERS})${NO_PARAMETER})?`,
+  'gi',
+)
+
+/** An average's periods: "20日均线", "the 200 day", "MA60". */
+const AVERAGE =
+  /(\d{1,3})\s*([日天周週])(?:均|移)?[线線动動]|(\d{1,3})\s*(일)\s*(?=이동|이평|선)|(\d{1,3})[\s-]*(day|week|bar|period)s?\b|\bMA\s?\(?(\d{1,3})/gi
+
+const UNITS: [RegExp, BarInterval][] = [
+  [/^(?:日|天|일|days?)$/i, '1d'],
+  [/^(?:周|週|weeks?)$/i, '1w'],
+]
+
+export function indicatorsIn(question: string): AskedIndicator[] {
+  const found = [...question.matchAll(INDICATOR)].flatMap(([, count, unit = '', name = '', inBrackets, behind]) => {
+    const id = typeOf(name)
+    if (!id) return []
+    const written = inBrackets ?? behind ?? count
+    return [describe(id, written, unit)]
+  })
+  return found.filter(({ id }, index) => found.findIndex((other) => other.id === id) === index)
+}
+
+/** Each period with the bars that it counts, if the question says it. */
+export function averagePeriodsIn(question: string): { period: number; interval?: BarInterval }[] {
+  return [...question.matchAll(AVERAGE)].map(([, ...parts]) => {
+    const at = parts.findIndex(Boolean)
+    return { period: Number(parts[at]), ...countedIn(parts[at + 1]) }
+  })
+}
+
+function typeOf(name: string): string | undefined {
+  const type = NAMES[name.toLowerCase()] ?? name.toUpperCase()
+  const isCode = name === type || WELL_KNOWN.test(name.toLowerCase()) || type !== name.toUpperCase()
+  // An average has a topic of its own.
+  return isCode && type !== 'MA' && getIndicatorMeta(type) ? type : undefined
+}
+
+function describe(id: string, written: string | undefined, unit: string): AskedIndicator {
+  if (written === undefined) return { id }
+  const params = paramsOf(id, written.split(/[^\d.]+/).map(Number))
+  return { id, written, ...(params && { params }), ...countedIn(unit) }
+}
+
+function countedIn(unit = ''): { interval?: BarInterval } {
+  const interval = UNITS.find(([words]) => words.test(unit))?.[1]
+  return interval ? { interval } : {}
+}
+
+/** The numbers in the order of the indicator's settings. Undefined when it can't have them. */
+function paramsOf(id: string, numbers: number[]): IndicatorParams | undefined {
+  const meta = getIndicatorMeta(id)!
+  const [first] = meta.paramsMeta
+  const given =
+    first?.type === 'multi-period'
+      ? { [first.key]: numbers }
+      : Object.fromEntries(numbers.map((value, index) => [meta.paramsMeta[index]?.key ?? '', value]))
+  const changed = changeIndicatorParams(meta, {}, given)
+  return changed.ok ? changed.params : undefined
+}

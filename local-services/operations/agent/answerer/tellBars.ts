@@ -1,0 +1,57 @@
+// Reads the bars that a question is about, and tells them.
+import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
+import { tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import type { BarInterval } from '#packages/core/wire/bars.ts'
+import type { Answering } from './Answering.ts'
+import type { AskedDays } from './QuestionDetails.ts'
+import { joinSentences } from './tellSummary.ts'
+
+export const UNREADABLE: Texts = {
+  'zh-CN': '读取不到这些K线，所以没有可以说明的数字。',
+  'zh-TW': '讀取不到這些K棒，所以沒有可以說明的數字。',
+  en: 'These bars could not be read, so there are no figures to tell.',
+  ja: 'このローソク足を読み取れないため、お伝えできる数字がありません。',
+  ko: '이 봉을 읽을 수 없어 알려 드릴 수치가 없습니다.',
+}
+
+/** What is asked of an instrument's bars. Without days and timeframe, these are the chart's. */
+export interface AskedBars {
+  instrumentId: string | undefined
+  days?: AskedDays | undefined
+  interval?: BarInterval | undefined
+}
+
+/** The bars that the question means. Days have daily bars, so that a timeframe beside them is left out. */
+export function takeBars({ details, reading }: Answering, instrumentId: string | undefined): AskedBars {
+  const { markets, request } = reading
+  const instrument = markets.catalogue.find(instrumentId ?? request.context?.instrumentId ?? '')
+  const days = instrument && details.takeDays(instrument)
+  return { instrumentId, days, interval: days ? undefined : details.takeTimeframe() }
+}
+
+/**
+ * Sums the bars up, and tells what the topic is about. With bars that the user has selected go their high, low and
+ * averages, as a list that can be marked on the chart.
+ */
+export async function tellBars(
+  answering: Answering,
+  { instrumentId, days, interval }: AskedBars,
+  sentences: ((summary: BarSummary, language: Language) => string)[],
+): Promise<BarSummary | undefined> {
+  const { language } = answering.reading
+  const { fromDate, toDate } = days ?? {}
+  const summary = await answering.use('calculate_summary', { instrumentId, fromDate, toDate, interval })
+  if (!summary) {
+    answering.write(UNREADABLE[language])
+    return undefined
+  }
+  answering.write(
+    joinSentences(
+      sentences.map((tell) => tell(summary, language)),
+      language,
+    ),
+  )
+  if (summary.target.rangeKind === 'selected') answering.addLevels(tellLevels(summary, language))
+  return summary
+}
