@@ -1,16 +1,18 @@
-import { Hono } from 'hono'
+import { Hono, type Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { etag } from 'hono/etag'
 import { TrieRouter } from 'hono/router/trie-router'
-import { callerOf } from '#local-services/http/callerOf.ts'
+import { callerOf, VISITORS } from '#local-services/http/callerOf.ts'
 import { guardLoopback } from '#local-services/http/guardLoopback.ts'
-import { readBody, readChoice, readTexts } from '#local-services/http/readRequest.ts'
+import { openDoor, RETRY_AFTER_MS } from '#local-services/http/openDoor.ts'
+import { readBearer, readBody, readChoice, readTexts } from '#local-services/http/readRequest.ts'
 import { notFound, notImplemented, Refusal, succeed } from '#local-services/http/Refusal.ts'
 import { succeedWithList } from '#local-services/http/succeedWithList.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { ANONYMOUS_INTERVALS } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -64,6 +66,8 @@ const MAX_BODY_BYTES = 2 ** 20
 /** Clients know this route, but the service does not provide it. They get 501 instead of 404. */
 const UNSERVED_ROUTE = '/v5/k/plate-heatmap'
 
+const OUTDATED = 'outdated tokens'
+
 const log = createLogger('DataService')
 
 /** Serves the simulated markets in the formats of `packages/core/wire/`. */
@@ -76,10 +80,9 @@ export function createDataService(options: DataServiceOptions): DataService {
   const app = new Hono({ router: new TrieRouter() })
   app.use(guardLoopback(options.isPagePort, (_, code, message) => new Refusal(403, code, message).toResponse()))
   app.use(allowPages())
+  app.use(openDoor({ findParty: (context) => findParty(context, checkToken), refuse: refuseCrowd }))
   app.use(failRoutes(sources.faults))
   app.post('*', bodyLimit({ maxSize: MAX_BODY_BYTES, onError: refuseLargeBody }))
-  // Each request starts in a turn of its own, so that a tick can go out between any two that arrive together.
-  app.use((context, next) => Turns.of(context).next().then(next))
 
   addOpenRoutes(app, sources)
   addBarsRoute(app, sources, checkToken)
@@ -232,6 +235,17 @@ function addFaultRoute(app: Hono, sources: Sources, checkToken: TokenCheck): voi
     applyFaultRequest(sources, await readBody(context))
     return succeed({ nowMs: sources.clock.now() })
   })
+}
+
+/** Requests with an outdated token wait for no visitors, so that their senders soon learn to renew it. */
+async function findParty(context: Context, checkToken: TokenCheck): Promise<string> {
+  const token = readBearer(context)
+  return token === undefined ? VISITORS : ((await checkToken(token)) ?? OUTDATED)
+}
+
+function refuseCrowd(): Response {
+  const refusal = new Refusal(429, 'too_many_requests', 'Too many requests of this account are waiting.')
+  return refusal.toResponse({ 'Retry-After': String(RETRY_AFTER_MS / SECOND_MS) })
 }
 
 function refuseLargeBody(): Response {

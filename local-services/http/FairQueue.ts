@@ -4,6 +4,10 @@ export class FairQueue<Item> {
   private readonly lines = new Map<string, Item[]>()
   private lastServed: string | undefined
 
+  get isEmpty(): boolean {
+    return this.lines.size === 0
+  }
+
   push(owner: string, item: Item): void {
     const line = this.lines.get(owner)
     if (line) line.push(item)

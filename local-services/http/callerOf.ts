@@ -11,6 +11,10 @@ export interface Caller {
   cutOff(): void
 }
 
+/** The party of all requests without an account. */
+export const VISITORS = 'visitors'
+const PARTY_KEY = 'party'
+
 const callers = new WeakMap<Socket, Caller>()
 
 /**
@@ -21,6 +25,15 @@ export function callerOf(context: Context): Caller {
   const { socket } = (context.env as HttpBindings).incoming
   if (!callers.has(socket)) callers.set(socket, watch(socket))
   return callers.get(socket)!
+}
+
+/** Whoever a request is for: an account, or the visitors. `guardDoor` names it before any route. */
+export function partyOf(context: Context): string {
+  return (context.get(PARTY_KEY) as string | undefined) ?? VISITORS
+}
+
+export function nameParty(context: Context, party: string): void {
+  context.set(PARTY_KEY, party)
 }
 
 function watch(socket: Socket): Caller {

@@ -1,26 +1,35 @@
 // Both services share one thread. Long work therefore runs in short turns, between which the event loop serves
-// sockets and timers. Only one turn runs in each round of the loop, however many pieces of work are waiting.
+// sockets and timers. Only one turn runs in each round of the loop, however many pieces of work are waiting, and the
+// parties for which they run take turns too.
 import { setImmediate } from 'node:timers'
 import type { Context } from 'hono'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
-import { callerOf } from './callerOf.ts'
+import { callerOf, partyOf } from './callerOf.ts'
+import { FairQueue } from './FairQueue.ts'
 
 const TURN_MS = 5
+
+/** The party of the services' own work. */
+export const SERVICES = 'services'
 
 /** A stream's tick is urgent. The two kinds alternate, so that neither can starve the other. */
 type Urgency = 'urgent' | 'ordinary'
 
-const waiting: Record<Urgency, (() => void)[]> = { urgent: [], ordinary: [] }
+const waiting: Record<Urgency, FairQueue<() => void>> = { urgent: new FairQueue(), ordinary: new FairQueue() }
 let lastServed: Urgency = 'ordinary'
 
 /** The turns of one piece of work. Its loop says `if (turns.isOver) await turns.next()` between any two steps. */
 export class Turns {
   private endMs = performance.now() + TURN_MS
 
-  constructor(private readonly hangUp?: AbortSignal) {}
+  /** The party is the account that has asked for the work. */
+  constructor(
+    readonly party = SERVICES,
+    private readonly hangUp?: AbortSignal,
+  ) {}
 
   static of(context: Context): Turns {
-    return new Turns(callerOf(context).hangUp)
+    return new Turns(partyOf(context), callerOf(context).hangUp)
   }
 
   get isOver(): boolean {
@@ -30,7 +39,7 @@ export class Turns {
   /** Throws when the client has left meanwhile, which ends the work. */
   async next(urgency: Urgency = 'ordinary'): Promise<void> {
     if (!isAnybodyWaiting()) setImmediate(serveOne)
-    await new Promise<void>((resolve) => waiting[urgency].push(resolve))
+    await new Promise<void>((resolve) => waiting[urgency].push(this.party, resolve))
     this.hangUp?.throwIfAborted()
     this.endMs = performance.now() + TURN_MS
   }
@@ -59,12 +68,12 @@ export function every(intervalMs: number, run: () => void): Release {
 }
 
 function isAnybodyWaiting(): boolean {
-  return waiting.urgent.length + waiting.ordinary.length > 0
+  return !waiting.urgent.isEmpty || !waiting.ordinary.isEmpty
 }
 
 function serveOne(): void {
   const other = lastServed === 'urgent' ? 'ordinary' : 'urgent'
-  if (waiting[other].length > 0) lastServed = other
+  if (!waiting[other].isEmpty) lastServed = other
   waiting[lastServed].shift()!()
   if (isAnybodyWaiting()) setImmediate(serveOne)
 }

@@ -1,6 +1,8 @@
 import { Hono, type Context } from 'hono'
-import { callerOf } from '#local-services/http/callerOf.ts'
+import { callerOf, VISITORS } from '#local-services/http/callerOf.ts'
 import { guardLoopback, refuseForeignLinks } from '#local-services/http/guardLoopback.ts'
+import { openDoor, RETRY_AFTER_MS, SIGNING_IN } from '#local-services/http/openDoor.ts'
+import { readBearer } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -84,6 +86,10 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
 /** The desktop shows these pictures in pages of another origin. */
 const OPEN_TO_OTHER_SITES = [`${OPERATIONS_ROUTES.uploadedFiles}/`, `${OPERATIONS_ROUTES.dailyBriefs}/`]
 
+/** The party of the page's own files. Whoever has signed in needs them too, for each screen that is shown first. */
+const PAGES = 'pages'
+const SIGN_IN_PATH = /^\/api\/v1\/(?:users|oauth)\//
+
 const log = createLogger('Operations')
 
 interface ServiceOptions {
@@ -97,6 +103,12 @@ export function createOperationsService(operations: Operations, { pageFolder, is
   const refuse = (context: Context, code: OperationsErrorCode) => new Failure(code).toResponse(context)
   app.use(guardLoopback(isPagePort, refuse))
   app.use('/api/*', refuseForeignLinks(OPEN_TO_OTHER_SITES, refuse), allowDesktop)
+  app.use(
+    openDoor({
+      findParty: (context) => findParty(context, operations),
+      refuse: (context) => new Failure('TOO_MANY_REQUESTS', { retryAfterMs: RETRY_AFTER_MS }).toResponse(context),
+    }),
+  )
   const api = new Api(app, operations)
   for (const addFamily of FAMILIES) addFamily(api, operations)
   app.all('/api/*', (context) => context.notFound())
@@ -110,6 +122,14 @@ export function createOperationsService(operations: Operations, { pageFolder, is
   app.notFound((context) => new Failure('NOT_FOUND').toResponse(context))
   app.onError((error, context) => toFailure(error, context).toResponse(context))
   return app
+}
+
+/** An outdated token still tells whose request it is. */
+function findParty(context: Context, { sessions }: Operations): string {
+  const { path } = context.req
+  if (!path.startsWith('/api/')) return PAGES
+  const session = path === OPERATIONS_ROUTES.refresh ? undefined : sessions.findByAccessToken(readBearer(context) ?? '')
+  return session?.userId ?? (SIGN_IN_PATH.test(path) ? SIGNING_IN : VISITORS)
 }
 
 function toFailure(error: Error, context: Context): Failure {

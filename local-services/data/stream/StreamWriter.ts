@@ -44,7 +44,7 @@ export class StreamWriter {
   /** A stream that fails is ended: its client then resumes from its cursors, and misses nothing. */
   private async run(): Promise<void> {
     const { connection } = this
-    const turns = new Turns()
+    const turns = new Turns(connection.client.account)
     this.isRunning = true
     try {
       for (const _ of this.steps()) {

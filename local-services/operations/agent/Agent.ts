@@ -208,6 +208,7 @@ export class Agent extends Owner {
     const reading = {
       ...nothing,
       turnId: id,
+      owner,
       request,
       language,
       docs,
@@ -342,6 +343,7 @@ export class Agent extends Owner {
     const docs = documentsOf(live.ticket.owner)
     const reading = {
       turnId: live.ticket.id,
+      owner: live.ticket.owner,
       request,
       language,
       markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),

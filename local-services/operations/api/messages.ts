@@ -48,6 +48,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'リクエストを処理できませんでした。しばらくしてから再試行してください。',
     ko: '요청을 처리하지 못했습니다. 잠시 후 다시 시도하세요.',
   },
+  TOO_MANY_REQUESTS: {
+    'zh-CN': '等待处理的请求过多，请稍后重试',
+    'zh-TW': '等待處理的請求過多，請稍後重試',
+    en: 'Too many requests are waiting. Try again in a moment.',
+    ja: '処理待ちのリクエストが多すぎます。しばらくしてから再試行してください。',
+    ko: '처리를 기다리는 요청이 너무 많습니다. 잠시 후 다시 시도하세요.',
+  },
   DISK_FULL: {
     'zh-CN': '数据文件夹所在的磁盘已满。请清理磁盘空间后重试。',
     'zh-TW': '存放資料的磁碟已滿。請釋出磁碟空間後重試。',

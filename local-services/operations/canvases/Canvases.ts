@@ -196,7 +196,7 @@ export class Canvases extends Owner {
     this.running.set(run.id, { owner, canvasId, run })
     try {
       const { signal } = this.ending
-      const turns = new Turns(signal)
+      const turns = new Turns(owner, signal)
       const world = await this.openWorld(owner, turns, run.date)
       const ground = { ...world, owner, date: run.date, language, turns, signal }
       const author = await chooseAuthor(this.operations.agent, documentsOf(owner), language)

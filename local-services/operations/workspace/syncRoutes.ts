@@ -74,7 +74,7 @@ async function preparePush(call: SignedInCall, { texts, events }: Operations): P
   const { docs, session } = call
   const body = await texts.readBody(call, ['stores', '*', 'data'])
   const values = new Map<string, PushedValue | undefined>()
-  const turns = new Turns()
+  const turns = Turns.of(call.context)
   for (const [key, entry] of readEntries('stores', body['stores'], MAX_KEYS_PER_UPLOAD)) {
     if (turns.isOver) await turns.next()
     if (isSyncedKey(key)) {

@@ -16,6 +16,8 @@ export const OPERATIONS_ERROR_STATUS = {
   NOT_FOUND: 404,
   PAYLOAD_TOO_LARGE: 413,
   INTERNAL_ERROR: 500,
+  /** More requests of the account are waiting than anybody needs. It comes with `retryAfterMs`. */
+  TOO_MANY_REQUESTS: 429,
   /** The data folder's disk has no room. Nothing of the request was stored. */
   DISK_FULL: 507,
 

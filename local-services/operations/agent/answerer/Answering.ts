@@ -59,6 +59,8 @@ export interface AnsweringGround extends Omit<
   | 'draft'
 > {
   turnId: string
+  /** The account that has asked. */
+  owner: string
   earlierTurns(): EarlierTurn[]
   /** The turn whose script the question names. */
   draftTurn(): EarlierTurn | undefined
@@ -128,7 +130,7 @@ export class Answering {
       newEvidenceId,
       proposals: () => this.proposals,
       newShapeId: () => shapeIdOf(ground.turnId, ++this.shapeCount),
-      turns: new Turns(live.signal),
+      turns: new Turns(ground.owner, live.signal),
       hasOthersWords: () => this.hasOthersWords,
       earlierTurns: () => {
         const earlier = ground.earlierTurns()

@@ -69,6 +69,7 @@ async function runBare(): Promise<void> {
     {
       request: question({ context }),
       turnId: id,
+      owner: id,
       sourceTurn: () => undefined,
       draftTurn: () => undefined,
       language: 'en',

@@ -1,4 +1,4 @@
-import { Turns } from '#local-services/http/turns.ts'
+import { SERVICES, Turns } from '#local-services/http/turns.ts'
 import { statusOn } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
@@ -115,7 +115,7 @@ export class Evaluator {
     if (nowMs < this.lastRoundMs) for (const { rule } of Array.from(this.watches.values())) this.watch(rule, nowMs)
     this.lastRoundMs = nowMs
     const { day } = this.markets.market.catalogueAt(nowMs)
-    const turns = new Turns(this.ended.signal)
+    const turns = new Turns(SERVICES, this.ended.signal)
     const failed: [Watch, unknown][] = []
     let count = 0
     for (const { feed, watches } of this.instruments.values()) {

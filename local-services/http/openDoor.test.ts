@@ -1,0 +1,65 @@
+import { Hono } from 'hono'
+import { expect, onTestFinished, test } from 'vitest'
+import { openDoor } from './openDoor.ts'
+import { serveOnLoopback } from './serveOnLoopback.ts'
+
+/** The path names the party. Each request is answered when the test lets it go. */
+async function start() {
+  const app = new Hono()
+  const atWork: { party: string; answer: () => void }[] = []
+  const findParty = ({ req }: { req: { path: string } }) => req.path.slice(1)
+  app.use(openDoor({ findParty, refuse: (context) => context.text('', 429) }))
+  app.get('/:party', async (context) => {
+    await new Promise<void>((answer) => atWork.push({ party: context.req.param('party'), answer }))
+    return context.text('')
+  })
+  // Of those that have left.
+  app.onError((_, context) => context.body(null))
+  const server = await serveOnLoopback(app.fetch, { port: 0 })
+  onTestFinished(() => server.close())
+  const ask = (party: string, signal?: AbortSignal) =>
+    fetch(`${server.origin}/${party}`, { signal: signal ?? null }).then(
+      ({ status }) => status,
+      () => 'left',
+    )
+  return { ask, atWork, partiesAtWork: () => atWork.map(({ party }) => party) }
+}
+
+const many = <Item>(length: number, make: () => Item) => Array.from({ length }, make)
+
+test('an account has 32 requests at work while others are served, and those that have left free their places', async () => {
+  const { ask, atWork, partiesAtWork } = await start()
+  const leaving = new AbortController()
+  const left = many(8, () => ask('ann', leaving.signal))
+  await expect.poll(() => atWork.length).toBe(8)
+  const asked = many(40, () => ask('ann'))
+  await expect.poll(() => atWork.length).toBe(32)
+
+  const other = ask('bob')
+  await expect.poll(partiesAtWork).toEqual([...many(32, () => 'ann'), 'bob'])
+  atWork.pop()!.answer()
+  expect(await other).toBe(200)
+
+  leaving.abort()
+  expect(new Set(await Promise.all(left))).toEqual(new Set(['left']))
+  while (atWork.length > 0) {
+    atWork.shift()!.answer()
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+  expect(new Set(await Promise.all(asked))).toEqual(new Set([200]))
+})
+
+test('of more than a thousand waiting requests, the oldest are refused', async () => {
+  const { ask, atWork } = await start()
+  const working = many(32, () => ask('ann'))
+  await expect.poll(() => atWork.length).toBe(32)
+  const oldest = ask('ann')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const leaving = new AbortController()
+  const flood = many(1000, () => ask('ann', leaving.signal))
+  expect(await oldest).toBe(429)
+  leaving.abort()
+  await Promise.all(flood)
+  for (const { answer } of atWork) answer()
+  expect(new Set(await Promise.all(working))).toEqual(new Set([200]))
+})
