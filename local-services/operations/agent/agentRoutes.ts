@@ -66,19 +66,27 @@ export function addAgentRoutes(api: Api, operations: Operations): void {
     agent.read(session.userId, params['id']!),
   )
 
-  api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/stop`, ({ session, body }) =>
-    agent.stopKey(session.userId, readIdempotencyKey(body['idempotencyKey'])),
+  api.signedIn(
+    'POST',
+    `${CHART_AGENT_ROOT}/turns/stop`,
+    ({ session, body }) => agent.stopKey(session.userId, readIdempotencyKey(body['idempotencyKey'])),
+    { isAlwaysStored: true },
   )
 
-  api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/cancel`, ({ session, params, body }) =>
-    agent.cancel(
-      session.userId,
-      params['id']!,
-      body['reason'] === 'step_failed' ? scalarText(body['actionId']) : undefined,
-    ),
+  api.signedIn(
+    'POST',
+    `${CHART_AGENT_ROOT}/turns/:id/cancel`,
+    ({ session, params, body }) => {
+      const failedActionId = body['reason'] === 'step_failed' ? scalarText(body['actionId']) : undefined
+      return agent.cancel(session.userId, params['id']!, failedActionId)
+    },
+    { isAlwaysStored: true },
   )
-  api.signedIn('POST', `${CHART_AGENT_ROOT}/turns/:id/actions/receipt`, ({ session, params, body }) =>
-    agent.settle(session.userId, params['id']!, body),
+  api.signedIn(
+    'POST',
+    `${CHART_AGENT_ROOT}/turns/:id/actions/receipt`,
+    ({ session, params, body }) => agent.settle(session.userId, params['id']!, body),
+    { isAlwaysStored: true },
   )
 
   for (const command of ['execute', 'undo'] as const) {

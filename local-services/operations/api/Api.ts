@@ -20,6 +20,8 @@ interface RouteOptions {
   maxBodyValues?: number
   /** The handler reads the body from the context itself, as for a form. */
   readsBody?: boolean
+  /** Stores the rest of something that was accepted before, also when the account's budget is used up. */
+  isAlwaysStored?: boolean
 }
 
 export interface Call {
@@ -70,12 +72,15 @@ export class Api {
     const { database, sessions, documentsOf } = this.operations
     const answer = async (context: Context, session: Session) => {
       const call = await readCall(context, options)
-      const commit = await prepare({ ...call, session, docs: documentsOf(session.userId) })
+      const docs = documentsOf(session.userId)
+      const commit = await prepare({ ...call, session, docs })
       // A read needs no transaction, since nothing else runs meanwhile.
       if (method === 'GET') return commit()
       // The session may have ended while the body arrived or the handler waited.
       sessions.requireLive(session.id)
-      return database.transaction(commit)
+      // A deletion may leave a mark that takes more room than it makes.
+      const isAlwaysStored = method === 'DELETE' || options.isAlwaysStored
+      return database.transaction(isAlwaysStored ? commit : () => docs.withinBudget(commit))
     }
     this.add(method, path, options, (context) => {
       const session = authenticate(context, sessions)

@@ -55,6 +55,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: '処理待ちのリクエストが多すぎます。しばらくしてから再試行してください。',
     ko: '처리를 기다리는 요청이 너무 많습니다. 잠시 후 다시 시도하세요.',
   },
+  STORAGE_LIMIT_REACHED: {
+    'zh-CN': '账号的存储空间已满（上限 {limitGiB} GB），这次更改未能保存到账号。请先删除不再需要的内容。',
+    'zh-TW': '帳號的儲存空間已滿（上限 {limitGiB} GB），這次變更未能儲存到帳號。請先刪除不再需要的內容。',
+    en: 'Your account is full at {limitGiB} GB, so this was not saved to it. Delete what you no longer need first.',
+    ja: 'アカウントの保存容量（{limitGiB}GB）がいっぱいのため、この変更はアカウントに保存されませんでした。不要な内容を削除してください。',
+    ko: '계정 저장 공간({limitGiB}GB)이 가득 차서 이번 변경 사항을 계정에 저장하지 못했습니다. 필요 없는 내용을 먼저 삭제하세요.',
+  },
   DISK_FULL: {
     'zh-CN': '数据文件夹所在的磁盘已满。请清理磁盘空间后重试。',
     'zh-TW': '存放資料的磁碟已滿。請釋出磁碟空間後重試。',
@@ -320,6 +327,20 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     en: 'The ticket is closed and takes no more replies',
     ja: 'この問い合わせは終了しているため返信できません',
     ko: '종료된 문의에는 답글을 남길 수 없습니다',
+  },
+  TICKET_LIMIT_REACHED: {
+    'zh-CN': '每个账号最多可有 {limit} 张工单，无法再新建',
+    'zh-TW': '每個帳號最多可有 {limit} 張工單，無法再新增',
+    en: 'An account can have {limit} tickets at most, so no new one was opened',
+    ja: '問い合わせの数がアカウントの上限（{limit}件）に達しているため、新しく作成できません',
+    ko: '문의가 계정 한도({limit}개)에 도달하여 새로 만들 수 없습니다',
+  },
+  TICKET_REPLY_LIMIT_REACHED: {
+    'zh-CN': '每张工单最多可回复 {limit} 次，这条回复未能保存',
+    'zh-TW': '每張工單最多可回覆 {limit} 次，這則回覆未能儲存',
+    en: 'A ticket can have {limit} replies at most, so this one was not saved',
+    ja: '返信の数が1件の問い合わせの上限（{limit}件）に達しているため、この返信は保存されませんでした',
+    ko: '문의 하나의 답글 한도({limit}개)에 도달하여 이 답글을 저장하지 못했습니다',
   },
   DISTRIBUTOR_DISABLED: {
     'zh-CN': '本机不提供推广计划',

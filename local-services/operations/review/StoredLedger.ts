@@ -12,8 +12,9 @@ const CAPITAL = 'reviewCapital'
 /** The days that were recorded from screenshots. They are cleared together with the ledger. */
 export const HOLDING_DAY = 'reviewHoldingDay'
 const CLEARED = 'reviewCleared'
-/** Holdings whose deletion has arrived before their creation, which a lost answer can cause. They are born deleted. */
+/** Records whose deletion has arrived before their creation, which a lost answer can cause. They are born deleted. */
 const EARLY_DELETION = 'reviewEarlyDeletion'
+const MAX_EARLY_DELETIONS = 5000
 
 type StoredCapital = CapitalEntry | { id: string; isDeleted: true }
 
@@ -66,12 +67,14 @@ export class StoredLedger {
   deleteHolding(id: string): void {
     const known = this.docs.get<Holding>(HOLDING, id)?.body
     const deletedAt = this.now()
-    if (!known) this.docs.put(EARLY_DELETION, id, deletedAt)
+    if (!known) this.noteEarlyDeletion(id, deletedAt)
     else if (!known.deletedAt) this.store({ ...known, deletedAt, revision: (known.revision ?? 0) + 1 })
   }
 
-  version(id: string, revision: number): HoldingVersion | undefined {
-    return this.docs.get<HoldingVersion>(versionsKindOf(id), String(revision))?.body
+  /** The holding as a write has left it. Where that version is gone, the present one. */
+  holdingAt(id: string, revision: number): Holding | undefined {
+    const version = this.docs.get<HoldingVersion>(versionsKindOf(id), String(revision))?.body
+    return version?.holding ?? this.docs.get<Holding>(HOLDING, id)?.body
   }
 
   /** As JSON texts, newest first. */
@@ -84,22 +87,15 @@ export class StoredLedger {
     return this.writeList(HOLDING)
   }
 
-  holdings(): Holding[] {
-    return this.docs
-      .list<Holding>(HOLDING)
-      .map(({ body }) => body)
-      .toReversed()
+  /** Newest first. In steps, since a ledger may hold thousands of trades. */
+  *holdings(): Generator<undefined, Holding[]> {
+    return (yield* this.docs.readInSteps<Holding>(HOLDING)).toReversed()
   }
 
-  /** In steps, since a ledger may hold thousands of trades. Hidden holdings are left out, as on the holdings panel. */
+  /** Oldest first. Hidden holdings are left out, as on the holdings panel. */
   *openHoldings(): Generator<undefined, Holding[]> {
-    const open: Holding[] = []
-    for (const key of this.docs.keys(HOLDING)) {
-      const holding = this.docs.get<Holding>(HOLDING, key)?.body
-      if (holding && !holding.deletedAt && holding.quantity > 0 && holding.status !== 'hidden') open.push(holding)
-      yield
-    }
-    return open
+    const holdings = yield* this.docs.readInSteps<Holding>(HOLDING)
+    return holdings.filter(({ deletedAt, quantity, status }) => !deletedAt && quantity > 0 && status !== 'hidden')
   }
 
   saveCapital(sent: CapitalEntry, { isMoved = false } = {}): void {
@@ -107,29 +103,29 @@ export class StoredLedger {
     const hasInitial = isMoved && this.docs.get(CAPITAL, INITIAL_CAPITAL_ID) !== undefined
     const entry = hasInitial ? toDeposit(sent) : sent
     const known = this.docs.get<StoredCapital>(CAPITAL, entry.id)?.body
-    if (known && 'isDeleted' in known) return
+    if (known ? 'isDeleted' in known : this.docs.get(EARLY_DELETION, entry.id)) return
     this.docs.put<StoredCapital>(CAPITAL, entry.id, entry)
   }
 
   deleteCapital(id: string): void {
-    this.docs.put<StoredCapital>(CAPITAL, id, { id, isDeleted: true })
+    if (this.docs.revisionOf(CAPITAL, id) === undefined) this.noteEarlyDeletion(id, this.now())
+    else this.docs.put<StoredCapital>(CAPITAL, id, { id, isDeleted: true })
   }
 
-  /** Newest first. */
-  capital(): CapitalEntry[] {
-    return this.docs
-      .list<StoredCapital>(CAPITAL)
-      .flatMap(({ body }) => ('isDeleted' in body ? [] : body))
-      .sort((a, b) => b.ts - a.ts)
+  /** Newest first, in steps. */
+  *capital(): Generator<undefined, CapitalEntry[]> {
+    const entries = yield* this.docs.readInSteps<StoredCapital>(CAPITAL)
+    return entries.flatMap((entry) => ('isDeleted' in entry ? [] : entry)).sort((a, b) => b.ts - a.ts)
   }
 
   clear(clearedAt: number): void {
     const { docs } = this
     const holdingIds = docs.keys(HOLDING)
-    const ids = new Set([...(this.cleared()?.ids ?? []), ...holdingIds, ...docs.keys(CAPITAL)])
+    const recordIds = [HOLDING, CAPITAL, EARLY_DELETION].flatMap((kind) => docs.keys(kind))
+    const ids = new Set([...(this.cleared()?.ids ?? []), ...recordIds])
     ids.delete(INITIAL_CAPITAL_ID)
     for (const id of holdingIds) docs.keepNewest(versionsKindOf(id), 0)
-    for (const kind of [HOLDING, CAPITAL, HOLDING_DAY]) docs.keepNewest(kind, 0)
+    for (const kind of [HOLDING, CAPITAL, HOLDING_DAY, EARLY_DELETION]) docs.keepNewest(kind, 0)
     docs.put<Cleared>(CLEARED, CLEARED, { clearedAt, ids: [...ids] })
   }
 
@@ -150,13 +146,22 @@ export class StoredLedger {
     return this.docs.get<Cleared>(CLEARED, CLEARED)?.body
   }
 
+  private noteEarlyDeletion(id: string, deletedAt: number): void {
+    this.docs.put(EARLY_DELETION, id, deletedAt)
+    this.docs.keepNewest(EARLY_DELETION, MAX_EARLY_DELETIONS)
+  }
+
   private store(holding: Holding): Holding {
     const { id, revision = 1 } = holding
     // A ledger of thousands of trades is written out once.
     const json = JSON.stringify(holding)
     this.docs.putText(HOLDING, id, json)
     const version = JSON.stringify({ revision, createdAt: this.now() } satisfies Omit<HoldingVersion, 'holding'>)
-    this.docs.putText(versionsKindOf(id), String(revision), `${version.slice(0, -1)},"holding":${json}}`)
+    const text = Buffer.from(`${version.slice(0, -1)},"holding":${json}}`)
+    const versions = versionsKindOf(id)
+    // A full account has no room for one more version. The latest gives way, so that a holding can still be made smaller.
+    if (!this.docs.hasRoomFor(text.length)) this.docs.erase(versions, this.docs.keys(versions).at(-1) ?? '')
+    this.docs.putText(versions, String(revision), text)
     return holding
   }
 

@@ -25,7 +25,7 @@ export const readReviewWorkspace = defineTool({
   args,
   gives: undefined,
   hasOthersWords: false,
-  run({ date, market = DEFAULT_REVIEW_MARKET }: z.output<typeof args>, { docs, markets }) {
+  async run({ date, market = DEFAULT_REVIEW_MARKET }: z.output<typeof args>, { docs, markets, turns }) {
     const nowMs = markets.read((_market, timeMs) => timeMs)
     const now = () => nowMs
     const today = reviewMarketToday(nowMs, market)
@@ -34,10 +34,11 @@ export const readReviewWorkspace = defineTool({
     const latest = days.dates(market).findLast((day) => day <= today) ?? today
     const shownDate = date && date <= today ? date : latest
     const { notes = {}, workflow, holdingReviews = [], session } = days.read({ market, date: shownDate })
-    const open = new StoredLedger(docs, now).holdings().flatMap((holding) => {
-      const position = computePositionFromTrades(holding.trades, today)
-      return !holding.deletedAt && position.quantity > 0 ? { holding, position } : []
+    const holdings = await turns.run(new StoredLedger(docs, now).holdings())
+    const positions = await turns.map(holdings, (holding) => {
+      return { holding, position: computePositionFromTrades(holding.trades, today) }
     })
+    const open = positions.filter(({ holding, position }) => !holding.deletedAt && position.quantity > 0)
     return {
       data: {
         date: shownDate,

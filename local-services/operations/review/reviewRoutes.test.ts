@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { market as sharedMarket } from '#local-services/data/dataService.testing.ts'
+import { Turns } from '#local-services/http/turns.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { AGENT_TOOLS } from '#local-services/operations/agent/tools/agentTools.ts'
 import { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
@@ -222,7 +223,7 @@ test('the agent reads the review and the ledger as they were at the moment that 
   await send('PUT', `${DAY}/notes/plan`, { content: 'wait', madeFrom: '' })
   await send('PUT', '/days/2026-03-06/notes/plan', { content: 'later', madeFrom: '' })
   const markets = new MarketMoment(sharedMarket, Date.parse('2026-03-04T12:00:00+08:00'))
-  const reading = { docs: services.operations.documentsOf(id), markets } as Reading
+  const reading = { docs: services.operations.documentsOf(id), markets, turns: new Turns() } as Reading
   const { data } = await AGENT_TOOLS.read_review_workspace.run({}, reading)
   expect(data).toMatchObject({ date: DATE, notes: { plan: 'wait' }, holdings: [{ name: 'Share', quantity: 100 }] })
 })

@@ -1,6 +1,6 @@
 import { readChoice, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
 import { Turns } from '#local-services/http/turns.ts'
-import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
+import { replyInPieces, type Step } from '#local-services/http/replyInPieces.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
@@ -98,7 +98,8 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
       if (turns.isOver) await turns.next()
       return () => {
         const first = call.docs.get<StoredAnswer>(ANSWER, writeId)?.body
-        if (first && 'revision' in first) return ledger.version(first.holdingId, first.revision)?.holding
+        const answered = first && 'revision' in first && ledger.holdingAt(first.holdingId, first.revision)
+        if (answered) return answered
         const stored = ledger.saveHolding(sent, changed, joined)
         remember<StoredAnswer>(call.docs, ANSWER, writeId, { holdingId: id, revision: stored.revision! })
         return stored
@@ -164,8 +165,8 @@ function addressOf({ params, query }: SignedInCall): DayAddress {
 }
 
 /** The ledger belongs to no date, and comes with each. */
-function* writeDay(days: StoredDays, ledger: StoredLedger, address: DayAddress): Generator<JsonPiece> {
-  const own = { ...days.read(address), capitalLedger: ledger.capital() }
+function* writeDay(days: StoredDays, ledger: StoredLedger, address: DayAddress): Generator<Step> {
+  const own = { ...days.read(address), capitalLedger: yield* ledger.capital() }
   yield `${JSON.stringify(own).slice(0, -1)},"holdings":`
   yield* ledger.writeHoldings()
   yield '}'

@@ -37,3 +37,27 @@ test('a transaction that throws or waits leaves nothing behind', () => {
   expect(() => database.transaction(() => Promise.resolve(ann.put('note', 'a', 1)))).toThrow('cannot wait')
   expect(ann.list('note')).toEqual([])
 })
+
+test('the sum for the budget is what the documents add up to, however they were written', () => {
+  const { database, ann } = openDocuments()
+  const sum = () => {
+    ann.withinBudget(() => undefined)
+    return database.get<{ bytes: number }>('SELECT bytes FROM countedBytes')!.bytes
+  }
+  const long = 'é'.repeat(3000)
+  ann.put('note', 'before', long)
+  const bytes = [sum()]
+  ann.put('note', 'a', long)
+  ann.put('note', 'a', 'short')
+  ann.put('drawings', 'has a bound of its own', long)
+  for (const key of ['b', 'c', 'd']) ann.put('version', key, long)
+  ann.remove('version', 'd')
+  ann.put('version', 'd', 1)
+  ann.remove('note', 'before')
+  ann.keepNewest('version', 2)
+  ann.erase('version', 'c')
+  bytes.push(sum())
+  database.run('DELETE FROM countedBytes')
+  bytes.push(sum())
+  expect(bytes).toEqual([6144, 2176, 2176])
+})

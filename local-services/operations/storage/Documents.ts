@@ -1,4 +1,5 @@
 import { InvalidField } from '#local-services/http/Refusal.ts'
+import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Database } from './Database.ts'
 
 /** The owner of what belongs to the service itself. A user's id is a UUID, so no user has this one. */
@@ -24,8 +25,39 @@ export interface DocText {
   json: Buffer
 }
 
-/** Else an account could store millions of empty documents, and counting them would hold up everybody. */
-const MIN_COUNTED_BYTES = 2 ** 10
+const GIB = 2 ** 30
+/** What the documents of an account may take in all, besides those of the kinds below. */
+const MAX_BYTES_OF_ACCOUNT = 2 * GIB
+
+/**
+ * These kinds have a bound of their own, and the budget leaves them alone. An account that has reached it still syncs its
+ * workspace, gets its alerts, and can make room: the service notes down what was deleted, and which write was answered.
+ */
+const BOUNDED_KINDS = [
+  'account',
+  'agentPreferences',
+  'agentStop',
+  'alertHit',
+  'consent',
+  'deletedScript',
+  'drawings',
+  'notice',
+  'reviewAnswer',
+  'reviewEarlyDeletion',
+  'reviewSeries',
+  'script',
+  'scriptOrigin',
+  'scriptVersions',
+  'store',
+  'watchlist',
+  'wechatLink',
+]
+
+/**
+ * What a document counts for. Else an account could store millions of empty ones, and counting them would hold up
+ * everybody. The steps leave room for a mark, such as the time of a deletion. Of a removed document only the row is left.
+ */
+const COUNTED_BYTES = `CASE WHEN gone THEN 128 ELSE (octet_length(key) + octet_length(body) + 1023) / 1024 * 1024 END`
 
 const ONE = 'owner = ? AND kind = ? AND key = ?'
 
@@ -46,10 +78,32 @@ export class Documents {
     return row && toDoc(row)
   }
 
-  /** Returns the documents in the order in which they were first written. */
+  /**
+   * Returns the documents in the order in which they were first written. Only for kinds of which there are few: parsing
+   * thousands holds up everybody.
+   */
   list<Body>(kind: string): Doc<Body>[] {
     const sql = 'SELECT key, rev, at, body FROM docs WHERE owner = ? AND kind = ? AND NOT gone ORDER BY rowid'
     return this.database.all<Row>(sql, this.owner, kind).map((row) => toDoc(row))
+  }
+
+  /** The bodies in the order of `list`, for `Turns.run`. */
+  *readInSteps<Body>(kind: string): Generator<undefined, Body[]> {
+    const bodies: Body[] = []
+    for (const key of this.keys(kind)) {
+      const doc = this.get<Body>(kind, key)
+      if (doc) bodies.push(doc.body)
+      yield
+    }
+    return bodies
+  }
+
+  /** The bodies that were first written last, the newest first. */
+  newest<Body>(kind: string, count: number): Body[] {
+    // The inner query finds them without reading the others' bodies.
+    const sql = `SELECT body FROM docs WHERE rowid IN
+      (SELECT rowid FROM docs WHERE owner = ? AND kind = ? AND NOT gone ORDER BY rowid DESC LIMIT ?) ORDER BY rowid DESC`
+    return this.database.all<Row>(sql, this.owner, kind, count).map(({ body }) => JSON.parse(body) as Body)
   }
 
   /** For a reply that passes documents on unparsed, which takes a large one a tenth of the time of `get`. */
@@ -70,11 +124,26 @@ export class Documents {
     return this.database.get<{ rev: number }>(sql, this.owner, kind, key)?.rev
   }
 
-  /** The bytes that the documents of a kind take on the disk, where a small one takes as much as one of 1 KiB. */
+  /** The bytes that the documents of a kind take on the disk. */
   bytesOf(kind: string): number {
-    const sql = `SELECT total(max(${MIN_COUNTED_BYTES}, octet_length(key) + octet_length(body))) AS bytes
-      FROM docs WHERE owner = ? AND kind = ?`
+    const sql = `SELECT total(${COUNTED_BYTES}) AS bytes FROM docs WHERE owner = ? AND kind = ?`
     return this.database.get<{ bytes: number }>(sql, this.owner, kind)!.bytes
+  }
+
+  /**
+   * Refuses what leaves the account larger than before and above its budget. Call it inside a transaction, which the
+   * refusal undoes.
+   */
+  withinBudget<Result>(write: () => Result): Result {
+    const bytesBefore = this.countedBytes()
+    const result = write()
+    if (this.countedBytes() <= Math.max(bytesBefore, MAX_BYTES_OF_ACCOUNT)) return result
+    throw new Failure('STORAGE_LIMIT_REACHED', { details: { limitGiB: MAX_BYTES_OF_ACCOUNT / GIB } })
+  }
+
+  /** Whether the budget has room for so many bytes more. */
+  hasRoomFor(bytes: number): boolean {
+    return this.countedBytes() + bytes <= MAX_BYTES_OF_ACCOUNT
   }
 
   /** In the order of `list`, for documents that are too many or too large to read in one turn. */
@@ -102,28 +171,67 @@ export class Documents {
   putText(kind: string, key: string, json: string | Buffer): Omit<Doc<never>, 'body'> {
     // The driver would read such a key back cut off at the NUL.
     if (key.includes('\0')) throw new InvalidField('key', 'must not hold a NUL character')
-    const { database, owner } = this
-    const at = this.now()
-    const old = database.get<{ rev: number }>(`SELECT rev FROM docs WHERE ${ONE}`, owner, kind, key)
-    const rev = Math.max(at, (old?.rev ?? 0) + 1)
-    const sql = `INSERT INTO docs VALUES (?, ?, ?, ?, ?, 0, CAST(? AS TEXT))
-      ON CONFLICT DO UPDATE SET rev = excluded.rev, at = excluded.at, gone = 0, body = excluded.body`
-    database.run(sql, owner, kind, key, rev, at, json)
-    return { key, rev, at }
+    return this.database.transaction(() => {
+      const at = this.now()
+      const old = this.measure(kind, key)
+      const rev = Math.max(at, (old?.rev ?? 0) + 1)
+      const sql = `INSERT INTO docs VALUES (?, ?, ?, ?, ?, 0, CAST(? AS TEXT))
+        ON CONFLICT DO UPDATE SET rev = excluded.rev, at = excluded.at, gone = 0, body = excluded.body`
+      this.database.run(sql, this.owner, kind, key, rev, at, json)
+      this.count(kind, this.measure(kind, key)!.bytes - (old?.bytes ?? 0))
+      return { key, rev, at }
+    })
   }
 
   /** Returns whether there was such a document. Its row stays, so that a revision is never used twice for a key. */
   remove(kind: string, key: string): boolean {
-    const sql = `UPDATE docs SET gone = 1, body = 'null', rev = max(?, rev + 1), at = ? WHERE ${ONE} AND NOT gone`
-    const at = this.now()
-    return this.database.run(sql, at, at, this.owner, kind, key) > 0
+    return this.database.transaction(() => {
+      const at = this.now()
+      const old = this.measure(kind, key)
+      const sql = `UPDATE docs SET gone = 1, body = 'null', rev = max(?, rev + 1), at = ? WHERE ${ONE} AND NOT gone`
+      const isRemoved = this.database.run(sql, at, at, this.owner, kind, key) > 0
+      if (isRemoved) this.count(kind, this.measure(kind, key)!.bytes - old!.bytes)
+      return isRemoved
+    })
+  }
+
+  /** Removes a document without a trace. Its key must never be used again. */
+  erase(kind: string, key: string): void {
+    this.eraseWhere(kind, 'key = ?', key)
   }
 
   /** Erases all but the `count` documents of a kind that were added last. */
   keepNewest(kind: string, count: number): void {
-    const sql = `DELETE FROM docs WHERE rowid IN
-      (SELECT rowid FROM docs WHERE owner = ? AND kind = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)`
-    this.database.run(sql, this.owner, kind, count)
+    const surplus = 'SELECT rowid FROM docs WHERE owner = ? AND kind = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?'
+    this.eraseWhere(kind, `rowid IN (${surplus})`, this.owner, kind, count)
+  }
+
+  private eraseWhere(kind: string, condition: string, ...values: (string | number)[]): void {
+    const sql = `DELETE FROM docs WHERE owner = ? AND kind = ? AND ${condition} RETURNING ${COUNTED_BYTES} AS bytes`
+    this.database.transaction(() => {
+      const erased = this.database.all<{ bytes: number }>(sql, this.owner, kind, ...values)
+      this.count(kind, -erased.reduce((sum, { bytes }) => sum + bytes, 0))
+    })
+  }
+
+  /** Also finds what is left of a removed document. */
+  private measure(kind: string, key: string): { rev: number; bytes: number } | undefined {
+    return this.database.get(`SELECT rev, ${COUNTED_BYTES} AS bytes FROM docs WHERE ${ONE}`, this.owner, kind, key)
+  }
+
+  private count(kind: string, addedBytes: number): void {
+    if (addedBytes === 0 || BOUNDED_KINDS.includes(kind)) return
+    // Changes nothing before `countedBytes` has first been asked.
+    this.database.run('UPDATE countedBytes SET bytes = bytes + ? WHERE owner = ?', addedBytes, this.owner)
+  }
+
+  /** The sum is kept beside the documents. The first call adds up those that were stored before there was one. */
+  private countedBytes(): number {
+    const known = this.database.get<{ bytes: number }>('SELECT bytes FROM countedBytes WHERE owner = ?', this.owner)
+    if (known) return known.bytes
+    const sql = `INSERT INTO countedBytes SELECT ?, total(${COUNTED_BYTES}) FROM docs
+      WHERE owner = ? AND kind NOT IN (${BOUNDED_KINDS.map((kind) => `'${kind}'`).join()}) RETURNING bytes`
+    return this.database.get<{ bytes: number }>(sql, this.owner, this.owner)!.bytes
   }
 }
 

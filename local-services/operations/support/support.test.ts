@@ -110,3 +110,19 @@ test('a skip after the answers erases none of them', async () => {
   expect(await services.call(ROUTES.profileSurvey, { token })).toEqual({ completed: true })
   expect(services.operations.documentsOf(id).get('account', 'profileSurvey')?.body).toEqual({ market: 'crypto' })
 })
+
+test('an account has 1,000 tickets at most, and each takes 100 replies', async () => {
+  const services = await startTestServices()
+  const { token, id: userId } = await services.register()
+  const { id } = await services.call<Ticket>(ROUTES.tickets, { token, body: TICKET })
+  const docs = services.operations.documentsOf(userId)
+  const { body: stored } = docs.get<Ticket>('ticket', id)!
+  const replies = Array(99).fill({ author: 'user', content: 'x', createdAt: 1 })
+  docs.put('ticket', id, { ...stored, replies: [...stored.replies, ...replies] })
+  for (let count = 1; count < 999; count++) docs.put('ticket', `${count}`, stored)
+
+  const reply = () => services.outcome(`${ROUTES.tickets}/${id}/reply`, { token, body: { content: 'x' } })
+  const open = () => services.outcome(ROUTES.tickets, { token, body: TICKET })
+  expect([await reply(), await reply()]).toEqual(['ok', '413 TICKET_REPLY_LIMIT_REACHED'])
+  expect([await open(), await open()]).toEqual(['ok', '413 TICKET_LIMIT_REACHED'])
+})

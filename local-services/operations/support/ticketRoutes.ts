@@ -26,12 +26,18 @@ import {
 
 const KIND = 'ticket'
 const DEFAULT_PAGE_SIZE = 20
+const MAX_TICKETS = 1000
+/** Of the user, in one ticket. */
+const MAX_REPLIES = 100
 
 /** A damaged document would else keep the whole table from being read. */
 const IS_TICKET = `kind = '${KIND}' AND NOT gone AND json_valid(body)`
 const STATUS = `json_extract(body, '$.status')`
 /** With it a page of the list reads its own tickets only, however many there are. */
 const INDEX = `CREATE INDEX IF NOT EXISTS ticketsByStatus ON docs (owner, ${STATUS}) WHERE ${IS_TICKET}`
+const CREATED_AT = `json_extract(body, '$.createdAt')`
+const IS_FROM_AGENT = `${IS_TICKET} AND json_extract(body, '$.isFromAgent')`
+const AGENT_INDEX = `CREATE INDEX IF NOT EXISTS ticketsOfAgent ON docs (owner, ${CREATED_AT}) WHERE ${IS_FROM_AGENT}`
 
 const FIRST_REPLY: Texts = {
   'zh-CN': '这张工单只保存在本机，不会有人查看或回复。',
@@ -48,16 +54,28 @@ interface StoredTicket extends Omit<Ticket, 'attachments'> {
 }
 
 /** The newest first. */
-export function ticketsOf(docs: Documents): StoredTicket[] {
-  return docs
-    .list<StoredTicket>(KIND)
-    .map(({ body }) => body)
-    .toReversed()
+export function newestTickets(docs: Documents, count: number): StoredTicket[] {
+  return docs.newest<StoredTicket>(KIND, count)
+}
+
+export function countTickets(docs: Documents): number {
+  return docs.keys(KIND).length
+}
+
+export function findTicket(docs: Documents, id: string): StoredTicket | undefined {
+  return docs.get<StoredTicket>(KIND, id)?.body
+}
+
+/** How many tickets the agent has written for a user since then. */
+export function countTicketsOfAgent({ database }: Operations, owner: string, sinceMs: number): number {
+  const sql = `SELECT count(*) AS count FROM docs INDEXED BY ticketsOfAgent
+    WHERE owner = ? AND ${IS_FROM_AGENT} AND ${CREATED_AT} > ?`
+  return database.get<{ count: number }>(sql, owner, sinceMs)!.count
 }
 
 export function addTicketRoutes(api: Api, operations: Operations): void {
   const { images, now, database } = operations
-  database.define(INDEX)
+  for (const index of [INDEX, AGENT_INDEX]) database.define(index)
   const show = (docs: Documents, { objectKeys, isFromAgent: _origin, ...ticket }: StoredTicket): Ticket => ({
     ...ticket,
     attachments: objectKeys.flatMap((objectKey) => {
@@ -72,12 +90,15 @@ export function addTicketRoutes(api: Api, operations: Operations): void {
     return show(docs, openTicket(operations, { owner: session.userId, language: languageOf(context), fields: body }))
   })
   api.signedIn('GET', ROUTES.tickets, (call) => listTickets(database, call))
-  api.signedIn('GET', one, (call) => show(call.docs, findTicket(call)))
-  api.signedIn('PUT', `${one}/close`, (call) => save(call.docs, { ...findTicket(call), status: 'closed' }))
+  api.signedIn('GET', one, (call) => show(call.docs, requireTicket(call)))
+  api.signedIn('PUT', `${one}/close`, (call) => save(call.docs, { ...requireTicket(call), status: 'closed' }))
   api.signedIn('POST', `${one}/reply`, (call) => {
-    const ticket = findTicket(call)
+    const ticket = requireTicket(call)
     const content = readFilledText('content', call.body['content'], TICKET_CONTENT_MAX_LENGTH)
     if (ticket.status === 'closed') throw new Failure('TICKET_CLOSED')
+    if (ticket.replies.filter(({ author }) => author === 'user').length >= MAX_REPLIES) {
+      throw new Failure('TICKET_REPLY_LIMIT_REACHED', { details: { limit: MAX_REPLIES } })
+    }
     ticket.replies.push({ author: 'user', content, createdAt: now() })
     return save(call.docs, ticket)
   })
@@ -95,6 +116,7 @@ interface TicketOrder {
 export function openTicket(operations: Operations, order: TicketOrder): StoredTicket {
   const { owner, language, fields, isFromAgent } = order
   const docs = operations.documentsOf(owner)
+  if (countTickets(docs) >= MAX_TICKETS) throw new Failure('TICKET_LIMIT_REACHED', { details: { limit: MAX_TICKETS } })
   const createdAt = operations.now()
   const firstReply = FIRST_REPLY[language]
   const ticket: StoredTicket = {
@@ -144,10 +166,10 @@ function listTickets(database: Database, { session, query }: SignedInCall): Tick
   return { items, total, page }
 }
 
-function findTicket({ docs, params }: SignedInCall): StoredTicket {
-  const found = docs.get<StoredTicket>(KIND, params['id']!)
-  if (!found) throw new Failure('NOT_FOUND')
-  return found.body
+function requireTicket({ docs, params }: SignedInCall): StoredTicket {
+  const ticket = findTicket(docs, params['id']!)
+  if (!ticket) throw new Failure('NOT_FOUND')
+  return ticket
 }
 
 function readFilledText(name: string, value: unknown, maxLength: number): string {

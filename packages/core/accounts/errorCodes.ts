@@ -18,6 +18,8 @@ export const OPERATIONS_ERROR_STATUS = {
   INTERNAL_ERROR: 500,
   /** More requests of the account are waiting than anybody needs. It comes with `retryAfterMs`. */
   TOO_MANY_REQUESTS: 429,
+  /** The account's documents take all the room that they may. Whatever makes them smaller is still accepted. */
+  STORAGE_LIMIT_REACHED: 413,
   /** The data folder's disk has no room. Nothing of the request was stored. */
   DISK_FULL: 507,
 
@@ -71,6 +73,8 @@ export const OPERATIONS_ERROR_STATUS = {
   UNSUPPORTED_IMAGE: 415,
   UPLOAD_QUOTA_EXCEEDED: 413,
   TICKET_CLOSED: 409,
+  TICKET_LIMIT_REACHED: 413,
+  TICKET_REPLY_LIMIT_REACHED: 413,
   DISTRIBUTOR_DISABLED: 403,
 
   WATCHLIST_LIMIT_EXCEEDED: 409,

@@ -60,9 +60,9 @@ export const updateReview = defineTool({
   args,
   gives: undefined,
   hasOthersWords: false,
-  run({ quote, rows }: z.output<typeof args>, reading) {
+  async run({ quote, rows }: z.output<typeof args>, reading) {
     const nowMs = reading.markets.read((_market, timeMs) => timeMs)
-    const holdings = new StoredLedger(reading.docs, () => nowMs).holdings()
+    const holdings = await reading.turns.run(new StoredLedger(reading.docs, () => nowMs).holdings())
     const ops = rows.map((row) => toOp(row, holdings, reading))
     const held = ops.flatMap(({ op, instrument }) => (op.endsWith('_holding') && instrument?.instrumentId) || [])
     if (new Set(held).size < held.length) {

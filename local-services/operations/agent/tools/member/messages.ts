@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { noticesOf } from '#local-services/operations/notices/notices.ts'
-import { ticketsOf } from '#local-services/operations/support/ticketRoutes.ts'
+import { countTickets, findTicket, newestTickets } from '#local-services/operations/support/ticketRoutes.ts'
 import { isoOrNull, knownUntilMs } from './memberData.ts'
 
 const MAX_TICKETS = 50
@@ -43,9 +43,11 @@ export const readTickets = defineTool({
   gives: undefined,
   hasOthersWords: true,
   run({ ticketId }: z.output<typeof ticketArgs>, { docs }) {
-    const tickets = ticketsOf(docs)
-      .filter(({ id }) => ticketId === undefined || id === ticketId)
-      .map(({ content, replies, objectKeys, createdAt, ...ticket }) => ({
+    const found = ticketId === undefined ? newestTickets(docs, MAX_TICKETS) : [findTicket(docs, ticketId)]
+    const tickets = found.map((stored) => {
+      if (!stored) throw new ToolRefusal('ticket_not_found', 'The user has no such ticket.')
+      const { content, replies, objectKeys, createdAt, ...ticket } = stored
+      return {
         ...ticket,
         createdAt: isoOrNull(createdAt),
         pictures: objectKeys.length,
@@ -53,10 +55,8 @@ export const readTickets = defineTool({
           content,
           replies: replies.map((reply) => ({ ...reply, createdAt: isoOrNull(reply.createdAt) })),
         }),
-      }))
-    if (ticketId !== undefined && tickets.length === 0) {
-      throw new ToolRefusal('ticket_not_found', 'The user has no such ticket.')
-    }
-    return { data: { count: tickets.length, tickets: tickets.slice(0, MAX_TICKETS) } }
+      }
+    })
+    return { data: { count: ticketId === undefined ? countTickets(docs) : 1, tickets } }
   },
 })
