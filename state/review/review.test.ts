@@ -72,6 +72,31 @@ test('what the service refuses stays with its reason, lets all else pass, and is
   expect(tab.state).toMatchObject({ outbox: [], cloudError: null, holdings: [{ thesis: 'sound', quantity: 101 }] })
 })
 
+test('a full account keeps what it could not take on the device, and takes it once there is room', async () => {
+  const { tab, service, account } = await openReview()
+  const long = 'x'.repeat(5000)
+  tab.state.updateNote('plan', long)
+  await tab.review.outbox.settle()
+  const other = await ReviewTab.open(service, account)
+  await other.state.hydrateFromCloud()
+  other.network = offline
+  other.state.updateNote('market', long)
+  await other.review.outbox.settle()
+
+  const fullBytes = 2 ** 31
+  service.operations.database.run('UPDATE countedBytes SET bytes = ? WHERE owner = ?', fullBytes, account.id)
+  other.network = (pass) => pass()
+  await other.state.hydrateFromCloud()
+  expect(other.state.outbox).toMatchObject([{ kind: 'note', content: long, refusal: expect.stringContaining('2 GB') }])
+  expect(other.state.cloudError).toContain('2 GB')
+
+  tab.state.updateNote('plan', '')
+  await tab.review.outbox.settle()
+  expect(tab.state).toMatchObject({ outbox: [], cloudError: null })
+  await other.state.hydrateFromCloud()
+  expect(other.state).toMatchObject({ outbox: [], cloudError: null })
+})
+
 test('a ledger that was cleared elsewhere takes the offline changes of its records with it', async () => {
   const { tab, service, account } = await openReview()
   tab.state.upsertHolding({ ...share, trades: [entry('buy 100 @10')] })

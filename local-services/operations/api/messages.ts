@@ -56,11 +56,11 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ko: '처리를 기다리는 요청이 너무 많습니다. 잠시 후 다시 시도하세요.',
   },
   STORAGE_LIMIT_REACHED: {
-    'zh-CN': '账号的存储空间已满（上限 {limitGiB} GB），这次更改未能保存到账号。请先删除不再需要的内容。',
-    'zh-TW': '帳號的儲存空間已滿（上限 {limitGiB} GB），這次變更未能儲存到帳號。請先刪除不再需要的內容。',
-    en: 'Your account is full at {limitGiB} GB, so this was not saved to it. Delete what you no longer need first.',
-    ja: 'アカウントの保存容量（{limitGiB}GB）がいっぱいのため、この変更はアカウントに保存されませんでした。不要な内容を削除してください。',
-    ko: '계정 저장 공간({limitGiB}GB)이 가득 차서 이번 변경 사항을 계정에 저장하지 못했습니다. 필요 없는 내용을 먼저 삭제하세요.',
+    'zh-CN': '账号的存储空间已达 {limitGiB} GB 上限。请删除不再需要的内容后重试。',
+    'zh-TW': '帳號的儲存空間已達 {limitGiB} GB 上限。請刪除不再需要的內容後重試。',
+    en: 'Your account has reached its limit of {limitGiB} GB. Delete what you no longer need and try again.',
+    ja: 'アカウントの保存容量が上限の{limitGiB}GBに達しました。不要な内容を削除してから再試行してください。',
+    ko: '계정 저장 공간이 한도({limitGiB}GB)에 도달했습니다. 필요 없는 내용을 삭제한 후 다시 시도하세요.',
   },
   DISK_FULL: {
     'zh-CN': '数据文件夹所在的磁盘已满。请清理磁盘空间后重试。',

@@ -83,7 +83,7 @@ export class StoredDays {
     const { text: stored = '', series = [] } = day.notes[key] ?? {}
     const before = series.find((own) => own.id === id)?.text ?? madeFrom
     const text = joinLines(stored, content, before)
-    const others = series.filter((own) => own.id !== id)
+    const others = this.docs.isFull ? [] : series.filter((own) => own.id !== id)
     this.save(address, {
       ...day,
       notes: { ...day.notes, [key]: { text, series: [{ id, text: content }, ...others].slice(0, MAX_SERIES) } },

@@ -156,12 +156,13 @@ export class StoredLedger {
     // A ledger of thousands of trades is written out once.
     const json = JSON.stringify(holding)
     this.docs.putText(HOLDING, id, json)
+    // In a full account a holding can still be made smaller, and its deletion makes room.
+    if (this.docs.isFull) {
+      if (holding.deletedAt) this.docs.keepNewest(versionsKindOf(id), 0)
+      return holding
+    }
     const version = JSON.stringify({ revision, createdAt: this.now() } satisfies Omit<HoldingVersion, 'holding'>)
-    const text = Buffer.from(`${version.slice(0, -1)},"holding":${json}}`)
-    const versions = versionsKindOf(id)
-    // A full account has no room for one more version. The latest gives way, so that a holding can still be made smaller.
-    if (!this.docs.hasRoomFor(text.length)) this.docs.erase(versions, this.docs.keys(versions).at(-1) ?? '')
-    this.docs.putText(versions, String(revision), text)
+    this.docs.putText(versionsKindOf(id), String(revision), `${version.slice(0, -1)},"holding":${json}}`)
     return holding
   }
 

@@ -28,6 +28,8 @@ export interface DocText {
 const GIB = 2 ** 30
 /** What the documents of an account may take in all, besides those of the kinds below. */
 const MAX_BYTES_OF_ACCOUNT = 2 * GIB
+/** More than any single write needs, so an account that was refused one has less than this left. */
+const LITTLE_ROOM_BYTES = 4 * 2 ** 20
 
 /**
  * These kinds have a bound of their own, and the budget leaves them alone. An account that has reached it still syncs its
@@ -141,9 +143,9 @@ export class Documents {
     throw new Failure('STORAGE_LIMIT_REACHED', { details: { limitGiB: MAX_BYTES_OF_ACCOUNT / GIB } })
   }
 
-  /** Whether the budget has room for so many bytes more. */
-  hasRoomFor(bytes: number): boolean {
-    return this.countedBytes() + bytes <= MAX_BYTES_OF_ACCOUNT
+  /** Whether the budget is all but used up. Then a feature gives up the past versions of what the user writes. */
+  get isFull(): boolean {
+    return this.countedBytes() > MAX_BYTES_OF_ACCOUNT - LITTLE_ROOM_BYTES
   }
 
   /** In the order of `list`, for documents that are too many or too large to read in one turn. */

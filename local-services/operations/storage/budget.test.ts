@@ -4,7 +4,7 @@ import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 const DAY = `${OPERATIONS_ROUTES.review}/days/2026-03-02`
-const HOLDING = `${OPERATIONS_ROUTES.review}/holdings/h`
+const HOLDINGS = `${OPERATIONS_ROUTES.review}/holdings`
 const REFUSED = '413 STORAGE_LIMIT_REACHED'
 
 let writes = 0
@@ -18,11 +18,10 @@ async function openAccount(services: TestServices) {
   return {
     send,
     saveNote: (key: string, content: string) => send('PUT', `${DAY}/notes/${key}`, { content, madeFrom: '' }),
-    saveHolding: (note: string) =>
-      send('PUT', HOLDING, {
-        holding: { ...holdingOf([entry('buy 1 @1')], { id: 'h' }), thesis: note },
-        changed: ['thesis'],
-      }),
+    saveHolding: (id: string, thesis: string) => {
+      const holding = { ...holdingOf([entry('buy 1 @1')], { id }), thesis }
+      return send('PUT', `${HOLDINGS}/${id}`, { holding, changed: ['thesis'] })
+    },
     read: () => services.call<{ notes: object }>(DAY, { token }),
     /** As if the account had stored so much that this is all that is left of its 2 GiB. */
     leaveRoomFor: (bytes: number) =>
@@ -30,22 +29,23 @@ async function openAccount(services: TestServices) {
   }
 }
 
-test('a full account can read, shrink and delete what it has, and save again once there is room', async () => {
+test('a full account can read, shrink and delete what it has, and whatever it deletes makes room', async () => {
   const services = await startTestServices()
   const { send, saveNote, saveHolding, read, leaveRoomFor } = await openAccount(services)
   const long = 'x'.repeat(10_000)
-  expect([await saveNote('plan', long), await saveHolding(long)]).toEqual(['ok', 'ok'])
+  expect([await saveNote('plan', long), await saveHolding('h', long)]).toEqual(['ok', 'ok'])
 
   leaveRoomFor(5000)
-  expect({ note: await saveNote('market', long), holding: await saveHolding(long + long) }).toEqual({
-    note: REFUSED,
-    holding: REFUSED,
-  })
+  expect([await saveNote('market', long), await saveHolding('new', long)]).toEqual([REFUSED, REFUSED])
   expect((await read()).notes).toEqual({ plan: long })
-  expect({
-    smallerHolding: await saveHolding('x'),
-    deletion: await send('DELETE', HOLDING),
-    emptiedNote: await send('PUT', `${DAY}/notes/plan`, { content: '', madeFrom: long }),
-  }).toEqual({ smallerHolding: 'ok', deletion: 'ok', emptiedNote: 'ok' })
-  expect(await saveNote('market', long)).toBe('ok')
+  expect([await send('DELETE', `${HOLDINGS}/h`), await saveHolding('new', long)]).toEqual(['ok', 'ok'])
+  expect([await saveHolding('new', long + long), await saveHolding('new', 'x')]).toEqual([REFUSED, 'ok'])
+
+  leaveRoomFor(0)
+  const emptyPlan = () => send('PUT', `${DAY}/notes/plan`, { content: '', madeFrom: long })
+  expect([await saveNote('market', long), await emptyPlan(), await saveNote('market', long)]).toEqual([
+    REFUSED,
+    'ok',
+    'ok',
+  ])
 })

@@ -30,6 +30,8 @@ export const SCRIPT = 'script'
 const DELETED_SCRIPT = 'deletedScript'
 /** The id that was given for a device's local id, so that a request whose reply was lost creates nothing twice. */
 const SCRIPT_ORIGIN = 'scriptOrigin'
+/** So many of each of these marks are kept. */
+const MAX_MARKS = 40 * MAX_SCRIPTS_OF_ACCOUNT
 
 interface Item {
   id?: string
@@ -99,7 +101,7 @@ class ScriptSync {
     const id = this.docs.get<string>(SCRIPT_ORIGIN, givenId)?.body ?? givenId
     this.reply.deleted.push(givenId, id)
     if (!this.stored.delete(id)) return
-    this.docs.remove(SCRIPT, id)
+    this.docs.erase(SCRIPT, id)
     forgetScriptVersions(this.docs, id)
     this.docs.put(DELETED_SCRIPT, id, true)
   }
@@ -113,6 +115,9 @@ class ScriptSync {
   }
 
   finish(): SyncOutcome {
+    if (this.reply.deleted.length > 0) {
+      for (const kind of [DELETED_SCRIPT, SCRIPT_ORIGIN]) this.docs.keepNewest(kind, MAX_MARKS)
+    }
     const changed = [...this.stored].filter(([id, revision]) => this.sentStamps.get(id) !== revision)
     return { ...this.reply, deleted: [...new Set(this.reply.deleted)], pulledIds: changed.map(([id]) => id) }
   }

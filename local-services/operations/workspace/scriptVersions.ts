@@ -34,7 +34,7 @@ export function keepScriptVersion(
 }
 
 export function forgetScriptVersions(docs: Documents, scriptId: string): void {
-  docs.remove(SCRIPT_VERSIONS, scriptId)
+  docs.erase(SCRIPT_VERSIONS, scriptId)
 }
 
 /** The newest first. */

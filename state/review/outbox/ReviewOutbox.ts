@@ -27,6 +27,7 @@ const UNAUTHORIZED = [401, 403]
 /** The service has understood these and will never accept them. */
 const REFUSALS = [400, 404, 409, 413, 415, 422]
 const SESSION_KINDS: readonly EntryKind[] = ['completeReview', 'reopenReview']
+const DELETIONS: readonly EntryKind[] = ['deleteHolding', 'deleteCapital']
 
 /**
  * The writes that the service has not answered yet. They are stored with the review, so they outlast the page.
@@ -126,6 +127,8 @@ export class ReviewOutbox {
       if (generation !== this.generation) return
       // What was refused before is still owed, and only its reason tells the user what to correct.
       const refusal = this.owed().find((owed) => owed.refusal)?.refusal
+      // The deletion may have made the room for which another write was refused.
+      if (refusal && DELETIONS.includes(entry.kind)) return void this.replayOutbox()
       this.store.setState(refusal ? { cloudError: refusal, cloudRetryable: false } : { cloudError: null })
     } catch (error) {
       if (generation !== this.generation || !this.isOwed(entry)) return
