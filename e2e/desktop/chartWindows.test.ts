@@ -10,6 +10,7 @@ import { openPicker } from '#e2e/indicators/indicatorJourney.ts'
 import { exposeChart, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { drawnPlots } from '#e2e/scripts/scriptJourney.ts'
 import { signIn, untilOpen } from '#e2e/start/visitor.ts'
+import { chooseFromMenu } from '#e2e/workbench/openWorkbench.ts'
 import { settingsFilePath } from '#src/main/settings/SettingsStore.ts'
 import { DesktopProcess, showInLanguage } from './DesktopProcess.ts'
 
@@ -77,6 +78,41 @@ test('a chart has a window of its own, with live prices, and what is drawn there
   await expect.poll(() => drawingsOf(main)).toHaveLength(2)
 })
 
+test('linked charts share range and crosshair between windows, and an opening window moves none', async () => {
+  const { main } = await openDesktop()
+  const endTimeOf = (page: Page) => page.evaluate(() => hostedChart.controller.getViewport().getRange().endTime)
+  const scrollBack = async (page: Page, barsBack: number) => {
+    await page.evaluate((bars) => {
+      const { controller } = hostedChart
+      controller.scrollToIndex(controller.getViewport().getAllCandles().length - bars)
+    }, barsBack)
+    return endTimeOf(page)
+  }
+  const crosshairOf = (page: Page) =>
+    page.evaluate(() => hostedChart.controller.getContext().mousePosition?.time ?? 'none')
+
+  await chooseFromMenu(main, 'display', 'Link charts')
+  const earlier = await scrollBack(main, 100)
+  const chart = await popOut(main)
+  expect(await endTimeOf(main)).toBe(earlier)
+
+  const later = await scrollBack(chart, 150)
+  expect(later).not.toBe(earlier)
+  await expect.poll(() => endTimeOf(main)).toBe(later)
+  await chart.locator('.chart-container').hover()
+  await expect.poll(() => crosshairOf(main)).toBe(await crosshairOf(chart))
+  await chart.locator('.chart-window-bar').hover()
+  await expect.poll(() => crosshairOf(main)).toBe('none')
+
+  await main.bringToFront()
+  const back = await scrollBack(main, 120)
+  await expect.poll(() => endTimeOf(chart)).toBe(back)
+  await chooseFromMenu(main, 'display', 'Link charts')
+  await chart.waitForFunction(() => !workspaceState().chartSyncEnabled)
+  await scrollBack(main, 100)
+  expect(await endTimeOf(chart)).toBe(back)
+})
+
 test('after a sudden end the windows are back, and so is what was drawn', async () => {
   const { desktop, main } = await openDesktop()
   const chart = await popOut(main)
@@ -109,14 +145,8 @@ test('what is saved in a chart window is there in the main one, and after a rest
   })
   await closed
   await main.bringToFront()
-  await expect
-    .poll(async () => {
-      // The main window shows what it has stored by the time that it gets the focus. Without a display, the browser tells
-      // it of none.
-      await main.evaluate(() => window.dispatchEvent(new Event('focus')))
-      return unchangedIn(main)
-    })
-    .toEqual([])
+  // Nobody needs to come back to the main window for that.
+  await expect.poll(() => unchangedIn(main)).toEqual([])
   await desktop.stop()
 
   const again = await desktop.start()

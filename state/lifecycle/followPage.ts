@@ -99,7 +99,7 @@ export function followPage(): Release {
     listen(window, 'pagehide', () => flush({ isLeaving: true })),
     listen(window, 'online', () => void cloudSync.resume()),
     listen(window, 'storage', followOtherTab),
-    isDetachedChartWindow() ? () => {} : persistenceManager.receiveWindowChanges(followKey),
+    isDetachedChartWindow() ? () => {} : persistenceManager.receiveWindowChanges(followChartWindow),
     listen(window, 'ws:app-message', followOtherDevice),
     () => watchlistTimer.clear(),
     () => workspaceTimer.clear(),
@@ -147,6 +147,12 @@ function followOtherTab({ key: changedName, newValue }: StorageEvent): void {
 function followKey(key: string): void {
   if (isFollowed(key)) announceCloudWrite(key)
   else missedKeys.add(key)
+}
+
+/** The user has made the change beside this window, and may close the chart window without ever coming back to this one. */
+function followChartWindow(key: string): void {
+  if (isFollowed(key)) announceCloudWrite(key)
+  else takeIn([key])
 }
 
 /** The main window alone has the switch that links the charts of all windows. */

@@ -363,6 +363,17 @@ describe('a chart window', () => {
     })
   })
 
+  test('loses no change of single entries when it closes at once', async () => {
+    const { device, main, openMain } = openBeside()
+    await main.persist('drawing-storage', { state: { deleted: ['a'] }, old: 1 })
+    const closing = device.openTab()
+    vi.spyOn(closing.adapter, 'get').mockReturnValue(new Promise(() => {}))
+    const chart = new PersistenceManager(closing, () => true)
+    void chart.persistEntries('drawing-storage', { state: { stars: ['b'] }, old: undefined })
+    openMain(main)
+    await expect.poll(() => main.load('drawing-storage')).toEqual({ state: { deleted: ['a'], stars: ['b'] } })
+  })
+
   test('hears that a change was refused, because another user is signed in or there is no room', async () => {
     const { device, main, chart, openMain } = openBeside()
     openMain(main)

@@ -167,9 +167,12 @@ export class PersistenceManager {
   /** Changes only these entries of a stored record. Its others may have been changed by another tab, and stay. */
   persistEntries(key: string, changes: RecordChanges, options: PersistenceOptions = {}): Promise<void> {
     const { context = this.context } = options
-    if (!this.writableAddress(key, options, 'write')) return Promise.resolve()
+    const address = this.writableAddress(key, options, 'write')
+    if (!address) return Promise.resolve()
     this.noteChange(key, Date.now())
-    return this.track(this.entryWrites.run(() => this.writeEntries(key, changes, { ...options, context })))
+    const write = () => this.writeEntries(address, changes, { ...options, context })
+    // A chart window may close at once, so its changes wait for nothing. The main window knows the record.
+    return this.track(this.isChartWindow() ? write() : this.entryWrites.run(write))
   }
 
   /** Writes the last value given for the key once none has come for the delay, or they have kept coming too long. */
@@ -332,8 +335,15 @@ export class PersistenceManager {
     this._localModifiedAt.clear()
   }
 
-  private async writeEntries(key: string, changes: RecordChanges, options: PersistenceOptions): Promise<void> {
+  private async writeEntries(
+    address: Address,
+    changes: RecordChanges,
+    options: PersistenceOptions & { context: NamespaceContext },
+  ): Promise<void> {
+    const { key } = address
+    const { context, intent } = options
     try {
+      if (this.isChartWindow()) return await this.sendToMainWindow(address, { changes, intent }, context)
       // A record that cannot be read must not be replaced by its changes alone.
       const stored = await this.load(key, { ...options, throwOnError: true })
       await this.write(key, withChanges(stored, changes), options)
@@ -387,19 +397,20 @@ export class PersistenceManager {
   /** Resolves once the change is stored there, and rejects when it can't be. */
   private async sendToMainWindow(
     { namespace, key }: Address,
-    { value, intent }: Pick<WindowChange, 'value' | 'intent'>,
+    change: Pick<WindowChange, 'value' | 'changes' | 'intent'>,
     context: NamespaceContext,
   ): Promise<void> {
     const seen = this.seenEntries.get(key) ?? []
-    this.seenEntries.set(key, [...new Set([...seen, ...namesOfEntries(key, toStoredForm(key, value, 0))])])
-    await this.windowChanges.send({ namespace, key, value, intent, seen })
+    this.seenEntries.set(key, [...new Set([...seen, ...namesOfEntries(key, toStoredForm(key, change.value, 0))])])
+    await this.windowChanges.send({ namespace, key, ...change, seen })
     this.assertNamespaceContext(context)
   }
 
-  private async storeWindowChange({ namespace, key, value, intent, seen }: WindowChange): Promise<void> {
+  private async storeWindowChange({ namespace, key, value, changes, intent, seen }: WindowChange): Promise<void> {
     const { context } = this
     if (namespace !== context.namespace) throw new Error('Another user is signed in.')
     const options = { context, intent, throwOnError: true }
+    if (changes) return this.persistEntries(key, changes, options)
     if (value === undefined) return this.remove(key, options)
     const stored = await this.loadRaw(key, options)
     // What either side has deleted since the window read the list stays deleted.

@@ -2,10 +2,12 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { asStringList, fieldsOf } from '#packages/core/records/readFields.ts'
 import { VIEW_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { MADE_LIST_KEYS } from './madeLists.ts'
+import { asJsonRecord, type RecordChanges } from './recordChanges.ts'
 import { KEY_PREFIX, type PageEntries } from './adapters/PageEntries.ts'
 
 const ENTRY_PREFIX = `${KEY_PREFIX}window-change:`
@@ -26,6 +28,8 @@ export interface WindowChange {
   key: string
   /** Absent when the key is removed. */
   value?: unknown
+  /** In place of a value: the entries of a record that change. */
+  changes?: RecordChanges
   intent?: string
   /** The entries of the key's lists that the window has seen, as `namesOfEntries` names them. */
   seen: readonly string[]
@@ -50,7 +54,7 @@ export class WindowChanges {
     if (KEYS_OF_CHART_WINDOW.has(change.key)) return Promise.resolve()
     const order = `${Date.now()}-${String(++this.lastNumber).padStart(6, '0')}`
     const name = `${ENTRY_PREFIX}${order}-${crypto.randomUUID()}`
-    this.entries.set(name, JSON.stringify(change))
+    this.entries.set(name, JSON.stringify({ ...change, changes: change.changes && asJsonRecord(change.changes) }))
     return new Promise((resolve, reject) => this.waiting.set(name, { resolve, reject }))
   }
 
@@ -87,7 +91,14 @@ export class WindowChanges {
 }
 
 function readChange(text: string | null): WindowChange | undefined {
-  const { namespace, key, value, intent, seen } = fieldsOf(parseJson(text ?? ''))
+  const { namespace, key, value, changes, intent, seen } = fieldsOf(parseJson(text ?? ''))
   if (typeof namespace !== 'string' || typeof key !== 'string') return undefined
-  return { namespace, key, value, intent: typeof intent === 'string' ? intent : undefined, seen: asStringList(seen) }
+  return {
+    namespace,
+    key,
+    value,
+    ...(isPlainRecord(changes) && { changes }),
+    ...(typeof intent === 'string' && { intent }),
+    seen: asStringList(seen),
+  }
 }

@@ -1,5 +1,5 @@
 // Changes of a stored record: each entry that differs, by its new value. A record within it is changed by its own
-// entries, and undefined removes an entry.
+// entries, and undefined removes an entry. So does null, which stands for it in JSON.
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 
 export type RecordChanges = Readonly<Record<string, unknown>>
@@ -20,8 +20,15 @@ export function withChanges(stored: unknown, changes: RecordChanges): Record<str
   const before = isPlainRecord(stored) ? stored : {}
   const changed = Object.entries(changes).map(([name, next]) => [
     name,
-    isPlainRecord(next) ? withChanges(Object.hasOwn(before, name) ? before[name] : {}, next) : next,
+    isPlainRecord(next) ? withChanges(Object.hasOwn(before, name) ? before[name] : {}, next) : (next ?? undefined),
   ])
   const entries = Object.entries({ ...before, ...Object.fromEntries(changed) })
   return Object.fromEntries(entries.filter(([, value]) => value !== undefined))
+}
+
+/** Changes that JSON can carry without losing the removals. */
+export function asJsonRecord(changes: RecordChanges): RecordChanges {
+  return Object.fromEntries(
+    Object.entries(changes).map(([name, next]) => [name, isPlainRecord(next) ? asJsonRecord(next) : (next ?? null)]),
+  )
 }

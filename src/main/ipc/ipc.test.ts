@@ -109,19 +109,33 @@ test.each([
   expect(main.state).toBe('minimized')
 })
 
-test('of what windows announce, only the theme reaches others', async () => {
+test('theme, range and crosshair of a window reach all others, and its drawings none', async () => {
   const { shell, main, charts } = await openHandlers()
-  const heard = () => [main, ...charts].map((window) => window.sent.splice(0).map(({ args }) => args[0]))
-  const theme = { theme: 'eye-dark' }
-  shell.post(charts[0], 'window:sync-theme', theme)
-  expect(heard()).toEqual([[theme], [], [theme]])
-  shell.post(main, 'window:sync-theme', theme)
-  expect(heard()).toEqual([[], [theme], [theme]])
-
-  const viewport = { startTime: 2, endTime: 1, candleWidth: 4 }
-  for (const window of [main, charts[0]]) shell.post(window, 'window:sync-viewport', viewport)
-  for (const wrong of [{ theme: 'dark' }, { ...theme, more: 1 }, null]) shell.post(main, 'window:sync-theme', wrong)
-  expect(heard()).toEqual([[], [], []])
+  const announce = (channel: string, payload?: unknown) => {
+    for (const window of [charts[0], main]) shell.post(window, channel, payload)
+    return [main, ...charts].map((window) => window.sent.splice(0).map(({ args }) => args[0]))
+  }
+  const range = { startTime: 1, endTime: 2, candleWidth: 4 }
+  const [theme, time] = [{ theme: 'eye-dark' }, { time: 5 }]
+  expect({
+    theme: announce('window:sync-theme', theme),
+    range: announce('window:sync-viewport', range),
+    crosshair: announce('window:sync-crosshair', time),
+    end: announce('window:sync-crosshair-clear'),
+    drawings: announce('window:sync-drawing-snapshot', { symbolKey: 'AAPL', sourceChartIndex: 0, drawings: [] }),
+    unknownTheme: announce('window:sync-theme', { theme: 'dark' }),
+    noWidth: announce('window:sync-viewport', { ...range, candleWidth: 0 }),
+    more: announce('window:sync-crosshair', { ...time, price: 1 }),
+  }).toEqual({
+    theme: [[theme], [theme], [theme, theme]],
+    range: [[range], [range], [range, range]],
+    crosshair: [[time], [time], [time, time]],
+    end: [[null], [null], [null, null]],
+    drawings: [[], [], []],
+    unknownTheme: [[], [], []],
+    noWidth: [[], [], []],
+    more: [[], [], []],
+  })
 })
 
 test.each([

@@ -41,15 +41,20 @@ const SYNC_PAYLOADS: Partial<Record<IpcChannel, Record<string, Guard<unknown>>>>
   [IPC_CHANNELS.WINDOW_SYNC_DRAWING_PREVIEW]: { ...DRAWING_FIELDS, baseSnapshotVersion: optionalOf(isFiniteNumber) },
 }
 
+/** Drawings reach other windows by another way: the main window stores them first. */
+const KEPT_BACK: ReadonlySet<IpcChannel> = new Set([
+  IPC_CHANNELS.WINDOW_SYNC_DRAWING_SNAPSHOT,
+  IPC_CHANNELS.WINDOW_SYNC_DRAWING_PREVIEW,
+])
+
 /**
- * Passes on what a window announces about its view. Chart windows are independent, so only a change of the theme reaches
- * them; all other announcements of theirs are dropped.
+ * Passes on what a window announces about its view to all other windows. Each page decides whether its charts follow the
+ * range and the crosshair of others.
  */
 export function registerWindowHandlers({ shell, gate, getMainWindow, getChartWindows }: Surroundings): void {
   function broadcastToWindows(channel: IpcChannel, senderPageId: number, payload: unknown): void {
-    const isTheme = channel === IPC_CHANNELS.WINDOW_SYNC_THEME
-    if (!isTheme && gate.getRegisteredWindowIpcRole(senderPageId) === 'chart') return
-    for (const window of [getMainWindow(), ...(isTheme ? getChartWindows() : [])]) {
+    if (KEPT_BACK.has(channel)) return
+    for (const window of [getMainWindow(), ...getChartWindows()]) {
       if (window && !window.isDestroyed && window.pageId !== senderPageId) window.send(channel, payload)
     }
   }
