@@ -38,8 +38,8 @@ const MAX_AUTH_RETRIES = 1
 
 declare module '#services/events/pageEvents.ts' {
   interface PageEvents {
-    /** The service could not store something. Most callers try again by themselves, and tell the user nothing. */
-    'operations:disk-full': undefined
+    /** The service has no room for what it was to store. Most callers tell the user nothing, or not the reason. */
+    'operations:no-room': { isDiskFull: boolean }
   }
 }
 
@@ -115,7 +115,9 @@ export async function apiFetch<Data = unknown>(path: string, options: ApiRequest
   const { status, code } = failure
   // Too many wrong passwords say nothing about the load on the service.
   if (status === 429 && code !== 'TOO_MANY_ATTEMPTS') requestScheduler.report429(failure.retryAfterMs)
-  if (code === 'DISK_FULL') eventBus.emit('operations:disk-full')
+  if (code === 'DISK_FULL' || code === 'STORAGE_LIMIT_REACHED') {
+    eventBus.emit('operations:no-room', { isDiskFull: code === 'DISK_FULL' })
+  }
 
   // A late answer for a session that has been left must neither refresh nor end the new one.
   const concernsThisSession = () => carriesSession && isAuthOperationCurrent(operation)

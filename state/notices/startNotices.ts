@@ -7,7 +7,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 /** How long each toast stays. */
 const SHOWN_MS = {
   migration: 8000,
-  diskFull: 8000,
+  noRoom: 8000,
   adjustment: 6000,
   scriptLimit: 8000,
   scriptAuth: 6000,
@@ -66,7 +66,7 @@ export function startNotices(): Release {
       if (type === 'adjustment_failed') queuedToast.warning(message, SHOWN_MS.adjustment)
     }),
     eventBus.on('script:sync-error', showScriptSyncError),
-    eventBus.on('operations:disk-full', showDiskFull),
+    eventBus.on('operations:no-room', showNoRoom),
     eventBus.on('auth:login', resetDataWarningThrottle),
     eventBus.on('auth:logout', resetDataWarningThrottle),
   )
@@ -88,9 +88,9 @@ function showScriptSyncError({ reason, code = 'none', message }: ScriptSyncError
   else queuedToast.warning(message, reason === 'auth' ? SHOWN_MS.scriptAuth : SHOWN_MS.script)
 }
 
-function showDiskFull(): void {
-  if (!passThrottle(syncErrors, 'diskFull', REPEAT_AFTER_MS, Date.now())) return
-  queuedToast.error(t('stateUi.persistence.diskFull'), SHOWN_MS.diskFull)
+function showNoRoom({ isDiskFull }: { isDiskFull: boolean }): void {
+  const textKey = isDiskFull ? 'stateUi.persistence.diskFull' : 'stateUi.persistence.accountFull'
+  if (passThrottle(syncErrors, textKey, REPEAT_AFTER_MS, Date.now())) queuedToast.error(t(textKey), SHOWN_MS.noRoom)
 }
 
 function passThrottle(shownAt: Map<string, number>, key: string, windowMs: number, nowMs: number): boolean {

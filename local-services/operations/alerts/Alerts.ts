@@ -13,7 +13,7 @@ import { PUBLIC_NETWORK, type SendOutcome, type WebhookNetwork } from './deliver
 import { SealedSecrets } from './delivery/SealedSecrets.ts'
 import { Evaluator, type Markets } from './evaluation/Evaluator.ts'
 import type { Hit } from './evaluation/Watch.ts'
-import { HIT, RULE, rulesOf, type StoredHit, type StoredRule } from './storedAlerts.ts'
+import { HIT, listLivingRules, LIVING_RULES_INDEX, RULE, type StoredHit, type StoredRule } from './storedAlerts.ts'
 
 /** Real time, like the next. How late after its instant a tick may be checked. */
 const PULSE_MS = 100
@@ -55,10 +55,12 @@ export class Alerts extends Owner {
   start(): void {
     const { database, documentsOf } = this.operations
     const savedMs = documentsOf(SERVICE_OWNER).get<number>(...PROGRESS)?.body ?? -Infinity
-    for (const { owner } of database.all<{ owner: string }>('SELECT DISTINCT owner FROM docs WHERE kind = ?', RULE)) {
-      for (const rule of rulesOf(documentsOf(owner))) {
-        this.evaluator.follow(rule, Math.max(savedMs, rule.armedAtMs, rule.checkedUntilMs ?? -Infinity))
-      }
+    database.define(LIVING_RULES_INDEX)
+    for (const { owner, id } of listLivingRules(database)) {
+      const rule = documentsOf(owner).get<StoredRule>(RULE, id)!.body
+      this.evaluator.follow(rule, Math.max(savedMs, rule.armedAtMs, rule.checkedUntilMs ?? -Infinity))
+    }
+    for (const { owner } of database.all<{ owner: string }>('SELECT DISTINCT owner FROM docs WHERE kind = ?', HIT)) {
       for (const { body } of documentsOf(owner).list<StoredHit>(HIT)) this.deliveries.send(owner, body)
     }
     this.own(every(PULSE_MS, () => this.evaluator.pulse()))

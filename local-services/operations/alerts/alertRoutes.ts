@@ -44,7 +44,7 @@ export function addAlertRoutes(api: Api, operations: Operations): void {
   ) =>
     api.signedInWithWait(method, path, async (call) => {
       operations.sessions.requireLive(call.session.id)
-      const answer = operations.database.transaction(() => write(bookOf(call), call))
+      const answer = operations.database.transaction(() => call.docs.withinBudget(() => write(bookOf(call), call)))
       await operations.alerts.evaluator.check()
       return answer
     })

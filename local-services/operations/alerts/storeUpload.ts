@@ -49,10 +49,11 @@ export async function storeUpload(
     for (let index = 0; index < list.length;) {
       await turns.next()
       operations.sessions.requireLive(session.id)
-      operations.database.transaction(() => {
+      const writeSome = () => {
         do write(list[index++]!)
         while (index < list.length && !turns.isOver)
-      })
+      }
+      operations.database.transaction(() => (list === items ? book.docs.withinBudget(writeSome) : writeSome()))
     }
   }
 

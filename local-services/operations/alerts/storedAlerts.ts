@@ -1,5 +1,7 @@
 // The documents of a user's alerts: each rule, its versions, and the ledger of hits.
 import { randomUUID } from 'node:crypto'
+import type { Turns } from '#local-services/http/turns.ts'
+import type { Database } from '#local-services/operations/storage/Database.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import type { DeliveryFailure } from '#packages/core/alerts/Alert.ts'
 import type {
@@ -65,8 +67,24 @@ export interface StoredHit {
   webhook?: { url: string; handle: string }
 }
 
-export function rulesOf(docs: Documents): StoredRule[] {
-  return docs.list<StoredRule>(RULE).map(({ body }) => body)
+/** Deleted rules stay, and each may hold a whole script. So the living ones are found without reading any. */
+const IS_LIVING = `kind = '${RULE}' AND NOT gone AND json_valid(body) AND json_extract(body, '$.status') <> 'deleted'`
+export const LIVING_RULES_INDEX = `CREATE INDEX IF NOT EXISTS livingAlerts ON docs (owner) WHERE ${IS_LIVING}`
+
+/** Of all accounts. */
+export function listLivingRules(database: Database): { owner: string; id: string }[] {
+  return database.all(`SELECT owner, key AS id FROM docs INDEXED BY livingAlerts WHERE ${IS_LIVING}`)
+}
+
+export function countLivingRules(database: Database, owner: string): number {
+  const sql = `SELECT count(*) AS count FROM docs INDEXED BY livingAlerts WHERE owner = ? AND ${IS_LIVING}`
+  return database.get<{ count: number }>(sql, owner)!.count
+}
+
+/** The rules of an account that are not deleted, the oldest first. */
+export async function readLivingRules(docs: Documents, turns: Turns): Promise<StoredRule[]> {
+  const rules = await turns.map(docs.each<StoredRule>(RULE), (rule) => (rule.status === 'deleted' ? [] : [rule]))
+  return rules.flat()
 }
 
 /** The numbers of the versions that are kept, newest first. */

@@ -39,7 +39,7 @@ export interface Member {
   unknownHoldings: number
 }
 
-/** A ledger may hold thousands of trades, so it is read in turns. */
+/** Hidden holdings are left out, as on the holdings panel. */
 export async function readMember(
   docs: Documents,
   ledger: StoredLedger,
@@ -47,8 +47,9 @@ export async function readMember(
 ): Promise<Member> {
   const held = new Map<InstrumentId, HeldStock>()
   let unknownHoldings = 0
-  for (const holding of await turns.run(ledger.openHoldings())) {
+  for (const holding of ledger.holdings()) {
     if (turns.isOver) await turns.next()
+    if (holding.deletedAt || holding.quantity <= 0 || holding.status === 'hidden') continue
     const instrument = findHeld(catalogue, holding)
     const trades = ledgerTradesOf(holding)
     const position = reviewedPosition(trades, dateKeyOfDay(day))

@@ -87,15 +87,9 @@ export class StoredLedger {
     return this.writeList(HOLDING)
   }
 
-  /** Newest first. In steps, since a ledger may hold thousands of trades. */
-  *holdings(): Generator<undefined, Holding[]> {
-    return (yield* this.docs.readInSteps<Holding>(HOLDING)).toReversed()
-  }
-
-  /** Oldest first. Hidden holdings are left out, as on the holdings panel. */
-  *openHoldings(): Generator<undefined, Holding[]> {
-    const holdings = yield* this.docs.readInSteps<Holding>(HOLDING)
-    return holdings.filter(({ deletedAt, quantity, status }) => !deletedAt && quantity > 0 && status !== 'hidden')
+  /** Oldest first. A ledger may hold thousands of trades, so read it in turns. */
+  holdings(): Iterable<Holding> {
+    return this.docs.each<Holding>(HOLDING)
   }
 
   saveCapital(sent: CapitalEntry, { isMoved = false } = {}): void {
@@ -112,10 +106,15 @@ export class StoredLedger {
     else this.docs.put<StoredCapital>(CAPITAL, id, { id, isDeleted: true })
   }
 
-  /** Newest first, in steps. */
-  *capital(): Generator<undefined, CapitalEntry[]> {
-    const entries = yield* this.docs.readInSteps<StoredCapital>(CAPITAL)
-    return entries.flatMap((entry) => ('isDeleted' in entry ? [] : entry)).sort((a, b) => b.ts - a.ts)
+  /** As JSON texts, in the order in which they were first stored. */
+  *writeCapital(): Generator<JsonPiece> {
+    let separator = '['
+    for (const entry of this.docs.each<StoredCapital>(CAPITAL)) {
+      if ('isDeleted' in entry) continue
+      yield separator + JSON.stringify(entry)
+      separator = ','
+    }
+    yield separator === '[' ? '[]' : ']'
   }
 
   clear(clearedAt: number): void {

@@ -34,11 +34,15 @@ export const readReviewWorkspace = defineTool({
     const latest = days.dates(market).findLast((day) => day <= today) ?? today
     const shownDate = date && date <= today ? date : latest
     const { notes = {}, workflow, holdingReviews = [], session } = days.read({ market, date: shownDate })
-    const holdings = await turns.run(new StoredLedger(docs, now).holdings())
-    const positions = await turns.map(holdings, (holding) => {
-      return { holding, position: computePositionFromTrades(holding.trades, today) }
+    const held = await turns.map(new StoredLedger(docs, now).holdings(), (holding) => {
+      const { id, symbol, name, thesis, trades, deletedAt } = holding
+      const { quantity, avgCost, cycleStart, realizedPnl, dividends } = computePositionFromTrades(trades, today)
+      if (deletedAt || quantity <= 0) return undefined
+      const { decision, conclusion } = holdingReviews.find(({ holdingId }) => holdingId === id) ?? {}
+      const figures = { quantity, avgCost, heldSince: cycleStart, realizedPnl, dividends }
+      return { symbol, name, currency: holdingCurrency(holding), ...figures, thesis, decision, conclusion }
     })
-    const open = positions.filter(({ holding, position }) => !holding.deletedAt && position.quantity > 0)
+    const newestFirst = held.filter((holding) => holding !== undefined).toReversed()
     return {
       data: {
         date: shownDate,
@@ -50,14 +54,8 @@ export const readReviewWorkspace = defineTool({
         plan: workflow?.battlePlanItems ?? [],
         memo: workflow?.battleMemo ?? null,
         watchItems: (workflow?.watchItems ?? []).filter(({ status }) => status === 'active'),
-        holdings: open.slice(0, MAX_HOLDINGS).map(({ holding, position }) => {
-          const { id, symbol, name, thesis } = holding
-          const { quantity, avgCost, cycleStart, realizedPnl, dividends } = position
-          const { decision, conclusion } = holdingReviews.find(({ holdingId }) => holdingId === id) ?? {}
-          const figures = { quantity, avgCost, heldSince: cycleStart, realizedPnl, dividends }
-          return { symbol, name, currency: holdingCurrency(holding), ...figures, thesis, decision, conclusion }
-        }),
-        holdingCount: open.length,
+        holdings: newestFirst.slice(0, MAX_HOLDINGS),
+        holdingCount: newestFirst.length,
       },
     }
   },

@@ -1,6 +1,6 @@
 import { readChoice, readRecord, readText, type Body } from '#local-services/http/readRequest.ts'
 import { Turns } from '#local-services/http/turns.ts'
-import { replyInPieces, type Step } from '#local-services/http/replyInPieces.ts'
+import { replyInPieces, type JsonPiece } from '#local-services/http/replyInPieces.ts'
 import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
@@ -165,9 +165,11 @@ function addressOf({ params, query }: SignedInCall): DayAddress {
 }
 
 /** The ledger belongs to no date, and comes with each. */
-function* writeDay(days: StoredDays, ledger: StoredLedger, address: DayAddress): Generator<Step> {
-  const own = { ...days.read(address), capitalLedger: yield* ledger.capital() }
-  yield `${JSON.stringify(own).slice(0, -1)},"holdings":`
+function* writeDay(days: StoredDays, ledger: StoredLedger, address: DayAddress): Generator<JsonPiece> {
+  yield '{"holdings":'
   yield* ledger.writeHoldings()
-  yield '}'
+  yield ',"capitalLedger":'
+  yield* ledger.writeCapital()
+  const day = JSON.stringify(days.read(address))
+  yield day === '{}' ? day.slice(1) : `,${day.slice(1)}`
 }

@@ -89,15 +89,15 @@ export class Documents {
     return this.database.all<Row>(sql, this.owner, kind).map((row) => toDoc(row))
   }
 
-  /** The bodies in the order of `list`, for `Turns.run`. */
-  *readInSteps<Body>(kind: string): Generator<undefined, Body[]> {
-    const bodies: Body[] = []
+  /**
+   * The bodies in the order of `list`, each read when its turn comes. For kinds of which there may be any number: together
+   * with `Turns`, it neither holds anybody up nor fills the memory.
+   */
+  *each<Body>(kind: string): Generator<Body, void> {
     for (const key of this.keys(kind)) {
       const doc = this.get<Body>(kind, key)
-      if (doc) bodies.push(doc.body)
-      yield
+      if (doc) yield doc.body
     }
-    return bodies
   }
 
   /** The bodies that were first written last, the newest first. */

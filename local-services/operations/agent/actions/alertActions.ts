@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { RuleBook } from '#local-services/operations/alerts/RuleBook.ts'
-import { findVersion, RULE, rulesOf, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
+import { countLivingRules, findVersion, RULE, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
 import { readContent } from '#local-services/operations/alerts/storeUpload.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
@@ -25,8 +25,7 @@ const FIRST_VERSION = 1
 export const createPriceAlert: ServiceAction = {
   execute({ id, alertProposal }, { operations, owner }) {
     const book = new RuleBook(operations, owner)
-    const living = rulesOf(book.docs).filter(({ status }) => status !== 'deleted')
-    if (living.length >= MAX_ALERTS_OF_ACCOUNT) throw conflict('alert_limit')
+    if (countLivingRules(operations.database, owner) >= MAX_ALERTS_OF_ACCOUNT) throw conflict('alert_limit')
     // The id of the action makes it the same rule, however often it is asked for.
     const alert = toAlert(id, alertProposal!, deliveryOf(book.docs), operations.now())
     const content = readContent({ ...buildCloudAlertPayload(alert) })

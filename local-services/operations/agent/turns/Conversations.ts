@@ -56,6 +56,9 @@ const CONDITIONS: Record<ListName, string> = {
   deleted: `${field('deletedAt')} IS NOT NULL AND ? IS NOT NULL`,
 }
 
+/** A deleted project stays, so that it can be restored. */
+const IS_PROJECT = `kind = '${PROJECT}' AND NOT gone AND json_valid(body) AND json_extract(body, '$.deletedAt') IS NULL`
+
 /**
  * The indexes over the conversations' documents. With them a page of the list reads its own entries only, however many
  * there are.
@@ -65,7 +68,8 @@ const INDEXES = `
   CREATE INDEX IF NOT EXISTS conversationsByEntry ON docs (owner, ${field('entryKey')})
     WHERE ${IS_CONVERSATION} AND ${field('entryKey')} IS NOT NULL;
   CREATE INDEX IF NOT EXISTS conversationsInBin ON docs (${field('deletedAt')})
-    WHERE ${IS_CONVERSATION} AND ${field('deletedAt')} IS NOT NULL;`
+    WHERE ${IS_CONVERSATION} AND ${field('deletedAt')} IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS projectsInUse ON docs (owner) WHERE ${IS_PROJECT};`
 
 /** The conversations and projects of all users, as documents of their owners. */
 export class Conversations {
@@ -165,11 +169,13 @@ export class Conversations {
       WHERE owner = ? AND ${IS_CONVERSATION} AND ${field('deletedAt')} IS NULL GROUP BY 1`
     const rows = this.operations.database.all<{ projectId: string | null; count: number }>(sql, owner)
     const counts = new Map(rows.map(({ projectId, count }) => [projectId, count]))
-    const projects = this.docs(owner).list<StoredProject>(PROJECT)
-    const items = projects.flatMap(({ key: projectId, body: { title, deletedAt } }) => {
-      return deletedAt ? [] : [{ projectId, title, conversationCount: counts.get(projectId) ?? 0 }]
+    const projectSql = `SELECT key, json_extract(body, '$.title') AS title FROM docs INDEXED BY projectsInUse
+      WHERE owner = ? AND ${IS_PROJECT} ORDER BY rowid DESC`
+    const projects = this.operations.database.all<{ key: string; title: string }>(projectSql, owner)
+    const items = projects.map(({ key: projectId, title }) => {
+      return { projectId, title, conversationCount: counts.get(projectId) ?? 0 }
     })
-    return { items: items.toReversed(), unassignedConversationCount: counts.get(null) ?? 0 }
+    return { items, unassignedConversationCount: counts.get(null) ?? 0 }
   }
 
   createProject(owner: string, title: string): AgentProject {

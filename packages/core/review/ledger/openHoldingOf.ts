@@ -1,13 +1,15 @@
 import { toQualifiedCode, type CodeAndMarket } from '#packages/core/instruments/toQualifiedCode.ts'
 import { ledgerTradesOf, type Holding } from './Holding.ts'
 
+type Position = Pick<Holding, 'deletedAt' | 'quantity' | 'symbol' | 'market'>
+
 /** A finished holding keeps its trades: what is bought again later begins a new one. */
-export function openHoldingOf(holdings: readonly Holding[], stock: CodeAndMarket): Holding | null {
+export function openHoldingOf<Held extends Position>(holdings: readonly Held[], stock: CodeAndMarket): Held | null {
   return openHoldingsOf(holdings, stock)[0] ?? null
 }
 
 /** One for each broker account that holds the instrument. */
-export function openHoldingsOf(holdings: readonly Holding[], stock: CodeAndMarket): Holding[] {
+export function openHoldingsOf<Held extends Position>(holdings: readonly Held[], stock: CodeAndMarket): Held[] {
   const code = toQualifiedCode(stock)
   return holdings.filter(
     ({ deletedAt, quantity, symbol, market }) =>

@@ -6,7 +6,7 @@ import { defineTool, ToolRefusal, type Reading } from '#local-services/operation
 import {
   findVersion,
   keptVersionsOf,
-  rulesOf,
+  readLivingRules,
   type StoredRule,
 } from '#local-services/operations/alerts/storedAlerts.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
@@ -191,9 +191,9 @@ export const manageAlert = defineTool({
   args: manageArgs,
   gives: undefined,
   hasOthersWords: false,
-  run(args: z.output<typeof manageArgs>, reading) {
+  async run(args: z.output<typeof manageArgs>, reading) {
     const { quote, op, alertIds = [], instrumentId } = args
-    const rules = rulesOf(reading.docs).filter(({ status }) => status !== 'deleted')
+    const rules = await readLivingRules(reading.docs, reading.turns)
     const meant = rules.filter((rule) => {
       return op === 'delete_by_symbol' ? rule.instrumentId === instrumentId : alertIds.includes(rule.id)
     })

@@ -62,7 +62,8 @@ export const updateReview = defineTool({
   hasOthersWords: false,
   async run({ quote, rows }: z.output<typeof args>, reading) {
     const nowMs = reading.markets.read((_market, timeMs) => timeMs)
-    const holdings = await reading.turns.run(new StoredLedger(reading.docs, () => nowMs).holdings())
+    const ledger = new StoredLedger(reading.docs, () => nowMs)
+    const holdings = (await reading.turns.map(ledger.holdings(), toHeld)).toReversed()
     const ops = rows.map((row) => toOp(row, holdings, reading))
     const held = ops.flatMap(({ op, instrument }) => (op.endsWith('_holding') && instrument?.instrumentId) || [])
     if (new Set(held).size < held.length) {
@@ -75,7 +76,15 @@ export const updateReview = defineTool({
   },
 })
 
-function toOp(row: Row, holdings: readonly Holding[], reading: Reading): ReviewOp {
+type Held = ReturnType<typeof toHeld>
+
+/** What the rows need of a holding, whose trades may take a MiB. */
+function toHeld({ id, symbol, market, quantity, deletedAt, accountName, revision, trades }: Holding) {
+  const recordedTrades = trades.filter(({ kind }) => kind !== 'opening').length
+  return { id, symbol, market, quantity, deletedAt, accountName, revision, recordedTrades }
+}
+
+function toOp(row: Row, holdings: readonly Held[], reading: Reading): ReviewOp {
   const { op, instrument: query, fromPicture, ...fields } = row
   requireTexts(row)
   const isFromPicture = fromPicture && (reading.request.attachments ?? []).length > 0
@@ -106,16 +115,11 @@ function toOp(row: Row, holdings: readonly Holding[], reading: Reading): ReviewO
   return { ...named, instrument: describe(fitting[0]!, reading), ...seenOf(fitting[0]!) }
 }
 
-function seenHolding(holdings: readonly Holding[], instrument: Instrument): SeenHolding {
+function seenHolding(holdings: readonly Held[], instrument: Instrument): SeenHolding {
   const holding = holdingOf(holdings, instrument)
   if (!holding) return {}
-  const { id: holdingId, accountName, revision: expectedRevision = 1, trades } = holding
-  return {
-    holdingId,
-    ...(accountName && { accountName }),
-    expectedRevision,
-    recordedTrades: trades.filter(({ kind }) => kind !== 'opening').length,
-  }
+  const { id: holdingId, accountName, revision: expectedRevision = 1, recordedTrades } = holding
+  return { holdingId, ...(accountName && { accountName }), expectedRevision, recordedTrades }
 }
 
 function requireTexts({ op, step, text: written = '' }: Row): void {
@@ -145,7 +149,7 @@ function findAll(query: string, { markets }: Reading): readonly Instrument[] {
   return named ? [named] : matchName(markets.catalogue, query)
 }
 
-function holdingOf(holdings: readonly Holding[], { displaySymbol, market }: Instrument): Holding | null {
+function holdingOf(holdings: readonly Held[], { displaySymbol, market }: Instrument): Held | null {
   return openHoldingOf(holdings, { code: displaySymbol, market })
 }
 

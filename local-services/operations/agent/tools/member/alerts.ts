@@ -1,6 +1,11 @@
 import { z } from 'zod'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { HIT, rulesOf, type StoredHit, type StoredRule } from '#local-services/operations/alerts/storedAlerts.ts'
+import {
+  HIT,
+  readLivingRules,
+  type StoredHit,
+  type StoredRule,
+} from '#local-services/operations/alerts/storedAlerts.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isoOrNull, knownUntilMs, percentBetween } from './memberData.ts'
 
@@ -16,10 +21,10 @@ export const listAlerts = defineTool({
   args: listArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ instrumentId }: z.output<typeof listArgs>, reading) {
+  async run({ instrumentId }: z.output<typeof listArgs>, reading) {
     const untilMs = knownUntilMs(reading)
-    const rules = rulesOf(reading.docs)
-      .filter(({ status, storedAtMs }) => status !== 'deleted' && storedAtMs <= untilMs)
+    const rules = (await readLivingRules(reading.docs, reading.turns))
+      .filter(({ storedAtMs }) => storedAtMs <= untilMs)
       .filter((rule) => !instrumentId || rule.instrumentId === instrumentId)
     const alerts = rules.slice(0, MAX_ALERTS).map((rule) => describeRule(rule, reading))
     return { data: { count: rules.length, alerts }, hasOthersWords: alerts.some(isNamedByOthers) }
