@@ -54,6 +54,7 @@ function sent(request: TurnSendRequest = {}, state: Partial<TurnSendState> = {})
   return result
 }
 
+const fourPictures = [1, 2, 3, 4].map(samplePicture)
 const replaying = chartsOfTest({ chartState: () => ({ kind: 'replay', cutoffMs: 20, chartIndex: 0 }) })
 const later = sampleTurn(undefined, { context: sampleContext({ replayCutoffMs: 30 }) })
 const bank: Mention = { kind: 'instrument', id: 'cn.stock.szse.000001', name: 'the bank' }
@@ -82,6 +83,12 @@ test.each<[string, TurnSendRequest, Partial<TurnSendState>, string | undefined]>
     {},
     { ...adding({ attachments: [samplePicture(1)] }), policy: { ...policy, imageInput }, model: blindModel },
     'Small cannot read images',
+  ],
+  [
+    'one picture too many',
+    {},
+    { ...adding({ attachments: [...fourPictures, samplePicture(5)] }), policy: { ...policy, imageInput } },
+    'up to 4 images',
   ],
   [
     'a training drill',
@@ -176,6 +183,12 @@ test.each<[string, TurnSendRequest, Partial<TurnSendState>, object]>([
     { question: 'Why did it rise?', ...adding({ prefill }) },
     { origin: 'edited_prefill' },
   ],
+  [
+    'as many pictures as a question can have',
+    {},
+    { ...adding({ attachments: fourPictures }), policy: { ...policy, imageInput } },
+    { attachments: fourPictures },
+  ],
   ['a question below an answer', { followUp: 'And now?' }, {}, { origin: 'follow_up', question: 'And now?' }],
   [
     'a group of the watchlist',
@@ -250,6 +263,8 @@ test('the results of the analyses go with a question when they fit, are wanted a
   expect(sent({}, roomy).input.clientResearch).toEqual(research)
   expect(sent().input).not.toHaveProperty('clientResearch')
   expect(sent({}, { ...roomy, ...adding({ off: new Set(['research']) }) }).input).not.toHaveProperty('clientResearch')
+  const replayed = { ...replaying, captureContext: () => sampleContext({ replayCutoffMs: 20 }) }
+  expect(sent({}, { ...roomy, charts: replayed }).input).not.toHaveProperty('clientResearch')
   const omitted = sent({}, { ...roomy, skipClientResearch: true })
   expect(omitted).toMatchObject({
     omitRejectedSnapshot: true,

@@ -145,18 +145,40 @@ test('a stock that is watched and planned in one change goes back as a whole, an
   expect([look(), both.outcome()]).toEqual([EMPTY, 'undone undone undone'])
 })
 
+test('a plan that the answer has rewritten gets its own words back', async () => {
+  const { op, change } = await openReview()
+  const planned = () => {
+    const items = review().workflowByDate[review().reviewDate]!.battlePlanItems
+    return items.map(({ stance, priceLevel, condition, reason }) => [stance, priceLevel, condition, reason])
+  }
+  await change([op('AAPL', { op: 'set_battle_item', stance: 'probe', priceLevel: '100' })]).execute()
+  const words = { stance: 'core', priceLevel: '90', condition: 'After the open', reason: 'Cheap' } as const
+  const { execute, undo } = change([op('AAPL', { op: 'set_battle_item', ...words })])
+  await execute()
+  expect(planned()).toEqual([Object.values(words)])
+  await undo()
+  expect(planned()).toEqual([['probe', '100', undefined, undefined]])
+})
+
 test('the position that the user picks is compared with what the answer knew of it', async () => {
   const { op, change } = await openReview()
   await change([op('AAPL', { op: 'add_holding', quantity: 10, avgCost: 100 })]).execute()
   const { id: holdingId, revision: expectedRevision } = review().holdings[0]!
-  const { instrument, ...row } = op('AAPL', { op: 'update_holding', stopLoss: 90, resolution: 'ambiguous' })
-  const { action, execute, outcome } = change([
+  const marks = { stopLoss: 90, targetPrice: 120, thesis: 'Cheap' }
+  const { instrument, ...row } = op('AAPL', { op: 'update_holding', ...marks, resolution: 'ambiguous' })
+  const { action, execute, undo, outcome } = change([
     { ...row, candidates: [{ ...instrument!, holdingId, expectedRevision: expectedRevision! }] },
   ])
   openReviewDrafts(action)
   changeReviewDraft(action, 0, { instrumentId: instrument!.instrumentId })
   await execute()
-  expect({ outcome: outcome(), stop: review().holdings[0]!.stopLoss }).toEqual({ outcome: 'applied applied', stop: 90 })
+  const marksNow = () => {
+    const { stopLoss, targetPrice, thesis } = review().holdings[0]!
+    return { stopLoss, targetPrice, thesis }
+  }
+  expect({ outcome: outcome(), marks: marksNow() }).toEqual({ outcome: 'applied applied', marks })
+  await undo()
+  expect(marksNow()).toEqual({ thesis: '' })
 })
 
 test('of a share in two accounts, the position that the answer named is changed', async () => {

@@ -1,5 +1,7 @@
 // Friday, 6 March 2026, and the Monday after it.
 import { beforeEach, expect, test, vi } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import type { HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
 import { login, logout } from '#services/auth/actions/accountActions.ts'
@@ -9,6 +11,7 @@ import { eventually } from '#tools/testing/eventually.ts'
 import { findOutstandingRows, findUnsold } from './applyHoldingDayImport.ts'
 import { holdingDayApi, type HoldingDayApi } from './holdingDayApi.ts'
 import { HoldingDayRecorder } from './HoldingDayRecorder.ts'
+import { buildChangeMap, holdingChangeLabel, summarizeChanges } from './recordedRows.ts'
 
 const world = useRealService()
 const A = { symbol: '600519.SH', name: 'A', quantity: 100, cost: 9 }
@@ -58,6 +61,26 @@ test('a complete list goes into the ledger unasked, and what it lacks the next d
   await recorder.submitPrice('600526.SH', 10)
   expect(ledger().toSorted()).toEqual(['600519.SH 150 active', '600526.SH 0 closed'])
   expect(failed).toEqual([])
+})
+
+test('a day tells by how much each position has changed since the one before', async () => {
+  await speak('en')
+  const recorder = openRecorder()
+  recorder.watch()
+  show(A, B)
+  await recorder.upload([new File([], 'shot')])
+  await eventually(() => expect(recorder.store.getState()).toMatchObject({ confirming: false, loading: false }))
+
+  setDay('09')
+  show({ ...A, quantity: 150 }, { ...B, quantity: 50 })
+  await recorder.upload([new File([], 'shot')])
+  await eventually(() => expect(recorder.store.getState().lastConfirmed?.day.day).toBe('2026-03-09'))
+  const { diff } = recorder.store.getState().lastConfirmed!
+  const changes = [...buildChangeMap(diff)].map(([symbol, change]) => `${symbol} ${holdingChangeLabel(t, change)}`)
+  expect({ changes: changes.toSorted(), summary: summarizeChanges(t, diff) }).toEqual({
+    changes: ['600519.SH +50', '600526.SH −150'],
+    summary: 'Added to 1 · Reduced 1',
+  })
 })
 
 test('a figure that waits while another row is left out goes to its own position', async () => {

@@ -6,8 +6,9 @@ import type { ConditionGroup, ConditionLeaf, ConditionNode, ConditionRhs } from 
 import { EMPTY_ROOT } from '#packages/core/canvas/conditionTree.ts'
 import { comparableFields } from '#packages/core/canvas/FieldCatalog.ts'
 import { blockLine, canvasRunBlocker } from './blockTexts.ts'
-import { CATALOG, leafOf, LIBRARY, sampleDraft } from './canvases.testing.ts'
+import { CATALOG, leafOf, LIBRARY, runOf, sampleDraft } from './canvases.testing.ts'
 import { conditionText, findField } from './conditionText.ts'
+import { composeRunSections } from './results/composeRunSections.ts'
 import { searchCatalogFields } from './searchCatalogFields.ts'
 
 beforeEach(() => speak('en'))
@@ -88,4 +89,21 @@ test.each([
   { query: 's', found: ['unlocks', 'close', 'industry'] },
 ])('a search for "$query" finds the best match first', ({ query, found }) => {
   expect(searchCatalogFields(CATALOG, query).map(({ id }) => id)).toEqual(found)
+})
+
+test('one page for several prompts says which of them it answers, and what a filter has kept', () => {
+  const { blocks, answers } = runOf({ ...sampleDraft(), version: 1 })
+  const more = [0, 1, 2].map((index) => newBlock(blocks, 'prompt', { name: ['Risks', 'Leaders', 'Keep the quiet'][index]! }))
+  const [written] = answers
+  const filtered = { ...written!, uid: more[2]!.uid, mode: 'filter' as const, kept: 12, removed: 28, notes: [' '] }
+  const covers = [blocks.at(-1)!.uid, more[0]!.uid]
+  const shared = { ...written!, covers }
+  const own = { ...written!, uid: more[1]!.uid, title: 'Leaders' }
+  const run = { layout: 'composed' as const, blocks: [...blocks, ...more], answers: [shared, own, filtered] }
+  const page = composeRunSections(run, t)!
+  expect({ ...page, sections: page.sections.map(({ names }) => names) }).toEqual({
+    sections: [['Common ground', 'Risks'], []],
+    covered: 3,
+    filterLines: ['As you asked, 12 of 40 stocks were kept'],
+  })
 })

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { fetchGlobalIndexQuotes } from '#features/review/global/indexQuotes.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { fetchReviewScreener } from '#market-data/end-of-day/endOfDayReaders.ts'
-import { beijing, connectDataService, listedStocks, marketBars, within } from '#market-data/dataService.testing.ts'
+import { beijing, connectDataService, listedStock, listedStocks, marketBars, within } from '#market-data/dataService.testing.ts'
 import { loadMarketOverview } from './loadMarketOverview.ts'
 import { buildMarketFacts, summarizeBreadth } from './marketFacts.ts'
 import { assembleMarketOverview } from './overview.ts'
@@ -68,6 +69,22 @@ test('a missing source is named, and leaves its figures unknown', async () => {
     limits: [overview.limitUp, overview.limitUps.length],
     knowsBreadth: overview.up !== null,
   }).toEqual({ failed: ['limitList'], limits: [null, 0], knowsBreadth: true })
+})
+
+test('the indices of another market are those of the day under review, with the change since the day before', async () => {
+  connectDataService(EVENING)
+  const { value, failures } = await within(5000, fetchGlobalIndexQuotes('HK', '2026-02-27'))
+  const [dayBefore, day] = marketBars(listedStock('HSI.HK'), '1d', 2, beijing('02-28 00:00:00'))
+  expect({ failures, count: value.length, first: value[0] }).toEqual({
+    failures: [],
+    count: 3,
+    first: expect.objectContaining({
+      code: 'HSI.HK',
+      asOfDate: '2026-02-27',
+      price: day!.close,
+      changePercent: expect.closeTo((day!.close / dayBefore!.close - 1) * 100),
+    }),
+  })
 })
 
 test('northbound figures that could not be read are asked for again', async () => {
