@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, inject, onTestFinished, test } from 'vitest'
+import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { drawingsOf, pickTool, untilDrawable } from '#e2e/drawings/drawingJourney.ts'
 import { registerAccount } from '#e2e/harness/accounts.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
@@ -44,6 +45,14 @@ async function popOut(main: Page): Promise<Page> {
   const chart = await opened
   await useChartWindow(chart)
   return chart
+}
+
+/** What a window keeps beside its drawings. */
+function look(page: Page) {
+  return page.evaluate(() => {
+    const { currentSymbol, timeframe, indicators } = workspaceState()
+    return { symbol: currentSymbol!.code, timeframe, indicators: indicators.map(({ type }) => type) }
+  })
 }
 
 async function drawLine(page: Page, y: number): Promise<void> {
@@ -115,7 +124,14 @@ test('linked charts share range and crosshair between windows, and an opening wi
 
 test('after a sudden end the windows are back, and so is what was drawn', async () => {
   const { desktop, main } = await openDesktop()
+  await main.getByRole('button', { name: '1h', exact: true }).click()
   const chart = await popOut(main)
+  expect((await look(chart)).timeframe).toBe('1h')
+  await chart.evaluate((rsi) => {
+    workspaceState().setTimeframe('4h')
+    workspaceState().addIndicator(rsi)
+  }, createIndicatorInstance('RSI'))
+  const shown = await look(chart)
   await drawLine(chart, 150)
   const settings = () => readFileSync(settingsFilePath(join(desktop.folder, 'desktop')), 'utf8')
   await expect.poll(settings).toContain('trendLine')
@@ -126,6 +142,9 @@ test('after a sudden end the windows are back, and so is what was drawn', async 
   await again.reload()
   const isChart = (page: Page) => page.url().includes('mode=chart')
   await expect.poll(() => again.context().pages().filter(isChart)).toHaveLength(1)
+  const chartAgain = again.context().pages().find(isChart)!
+  await useChartWindow(chartAgain)
+  expect(await look(chartAgain)).toEqual(shown)
   await again.bringToFront()
   await waitForSeries(again)
   await expect.poll(() => drawingsOf(again)).toHaveLength(1)

@@ -49,6 +49,11 @@ test('a holding, a sale, a dividend and the capital add up to the cent, also on 
   await other.getByRole('button', { name: 'Capital and cash' }).click()
   await expect.poll(() => figureOf(other, 'Cash')).toBe('16,037.66')
   expect(await figureOf(other, 'Realized P&L')).toBe('+975.32')
+  expect(await figureOf(other, 'Dividends')).toBe('50.00')
+  await fill(other, 'Amount', '16,037.66')
+  await other.getByRole('button', { name: 'Withdraw' }).click()
+  await expect.poll(() => figureOf(other, 'Cash')).toBe('0.00')
+  expect(await figureOf(other, 'Deposits less withdrawals')).toBe('−16,037.66')
   await other.keyboard.press('Escape')
 
   await other.getByRole('button', { name: 'Show all figures' }).click()

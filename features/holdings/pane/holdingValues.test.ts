@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
+import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
 import { heldInstrumentsOf } from './heldInstruments.ts'
 import { liveHoldingQuote, pricedRowOf, sumPaneTotals } from './holdingValues.ts'
@@ -65,7 +66,21 @@ test('where no quote holds, the last screenshot says what a holding is worth, bu
     priceFromShot: true,
     marketValue: 900,
     pnl: 100,
+    pnlPct: 12.5,
     todayPnl: null,
+    todayPct: null,
   })
-  expect(pricedRowOf(held!, quoteOf({ preClose: 10 }), NOON, undefined)).toMatchObject({ price: 10.5, todayPnl: 50 })
+  expect(pricedRowOf(held!, quoteOf({ preClose: 10 }), NOON, undefined)).toMatchObject({
+    price: 10.5,
+    pnlPct: 31.25,
+    todayPnl: 50,
+    todayPct: 5,
+  })
+})
+
+test('the list shows what is held and not hidden, the largest first', () => {
+  const held = (symbol: string, quantity: number, more: Partial<Holding> = {}) =>
+    holdingOf([], { symbol, quantity, avgCost: 10, ...more })
+  const holdings = [held('small', 1), held('hidden', 9, { status: 'hidden' }), held('large', 5), held('sold', 0)]
+  expect(heldInstrumentsOf(holdings).map(({ holding }) => holding.symbol)).toEqual(['large', 'small'])
 })

@@ -30,6 +30,17 @@ test.each<[string, string | undefined, () => string | undefined]>([
   expect(run()).toBe(refusal)
 })
 
+test.each([
+  'buy 100 @12.5 -5 2026-03-02 09:30',
+  'sell 100 @12 -5 2026-03-02',
+  'dividend 50 -1 2026-03-02',
+  'less 10 2026-03-02',
+  'opening 100 @90 2026-03-02',
+])('the form gives back the entry "%s" as it was', (text) => {
+  const recorded = entryOf(text)
+  expect(readTrade(startFields(HELD, recorded, START), recorded.id, recorded)).toMatchObject(recorded)
+})
+
 test('an opening entry shows its own note only, and keeps the snapshots behind it', () => {
   const snapshot = { date: TODAY, source: 'manual', quantity: 100, avgCost: 90 } as const
   const snapshots = [{ ...snapshot, previousQuantity: 0, previousAvgCost: 0, recordedAt: 1 }]

@@ -10,7 +10,9 @@ test('a position that was closed twice tells of its last stretch, its largest si
     entry('buy 100 @13 -10 2026-02-03'),
     entry('sell 200 @10 2026-02-12'),
   ])
-  const [closed] = buildClosedPositions([holding])
+  const soldEarlier = holdingOf([entry('buy 100 @10 2026-01-05'), entry('sell 100 @12 2026-02-11')])
+  const [closed, ...older] = buildClosedPositions([soldEarlier, holding])
+  expect(older.map(({ closedOn }) => closedOn)).toEqual(['2026-02-11'])
   expect({ ...closed, ...moveAfterSale(closed!, 11) }).toEqual({
     key: holding.id,
     stock: expect.objectContaining({ code: '600519.SH' }),

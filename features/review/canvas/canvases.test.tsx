@@ -126,6 +126,17 @@ test('a run that lacks a question shows where, and begins once it is asked', asy
   expect(stored.get('c2')!.blocks.at(-1)!.prompt).toBe('How did they do?')
 })
 
+test('the line says how many stocks enter each block, as the filter counts them and as the last run did', async () => {
+  await openHome()
+  await page.getByRole('button', { name: 'Evening leads' }).click()
+  const counts = () => Array.from(document.querySelectorAll('.canvas-connector__count'), (count) => count.textContent)
+  await page.getByRole('button', { name: '02 Filter' }).click()
+  await expect.poll(counts).toEqual(['5,204', '578'])
+  await page.getByRole('button', { name: 'Run', exact: true }).click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await expect.poll(counts).toEqual(['5,204', '578', '10'])
+})
+
 test.each([
   { failure: 503, code: 'REVIEW_WORKFLOW_DISABLED', mode: 'classic' },
   { failure: 500, code: 'INTERNAL', mode: 'ai' },

@@ -75,6 +75,7 @@ test.each<
   ['float value in hundred millions', 'match', { circMvMinYi: 50, circMvMaxYi: 50 }],
   ['a figure that is missing', 'unknown', { pctChgMin: 1 }],
   ['a missing figure beside one that fails', 'excluded', { pctChgMin: 1, turnoverMin: 5 }],
+  ['listed on the only day', 'match', { listedAfter: '2020-01-02', listedBefore: '2020-01-02' }],
   ['listed too late', 'excluded', { listedBefore: '2020-01-01' }],
   ['one limit-up of two', 'excluded', twoUp, {}, up(1)],
   ['two limit-ups', 'match', twoUp, {}, up(2)],
