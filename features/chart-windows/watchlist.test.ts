@@ -26,7 +26,7 @@ test.each([
       workspace()
         .watchlist.map(({ code }) => code)
         .join('')
-    const stored = { watchlist: [...'ABCD'].map((code) => usStock(code)) }
+    const stored = { watchlist: ['A', 'B', 'C', 'D'].map((code) => usStock(code)) }
 
     await openWorkspace(deviceWith(stored))
     installChartWindowWatchlistProxy()

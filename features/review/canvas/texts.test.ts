@@ -93,7 +93,9 @@ test.each([
 
 test('one page for several prompts says which of them it answers, and what a filter has kept', () => {
   const { blocks, answers } = runOf({ ...sampleDraft(), version: 1 })
-  const more = [0, 1, 2].map((index) => newBlock(blocks, 'prompt', { name: ['Risks', 'Leaders', 'Keep the quiet'][index]! }))
+  const more = [0, 1, 2].map((index) =>
+    newBlock(blocks, 'prompt', { name: ['Risks', 'Leaders', 'Keep the quiet'][index]! }),
+  )
   const [written] = answers
   const filtered = { ...written!, uid: more[2]!.uid, mode: 'filter' as const, kept: 12, removed: 28, notes: [' '] }
   const covers = [blocks.at(-1)!.uid, more[0]!.uid]

@@ -5,7 +5,14 @@ import { fetchGlobalIndexQuotes } from '#features/review/global/indexQuotes.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { fetchReviewScreener } from '#market-data/end-of-day/endOfDayReaders.ts'
-import { beijing, connectDataService, listedStock, listedStocks, marketBars, within } from '#market-data/dataService.testing.ts'
+import {
+  beijing,
+  connectDataService,
+  listedStock,
+  listedStocks,
+  marketBars,
+  within,
+} from '#market-data/dataService.testing.ts'
 import { loadMarketOverview } from './loadMarketOverview.ts'
 import { buildMarketFacts, summarizeBreadth } from './marketFacts.ts'
 import { assembleMarketOverview } from './overview.ts'
