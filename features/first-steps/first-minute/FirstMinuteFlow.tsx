@@ -1,5 +1,5 @@
 import { Minus } from 'lucide-react'
-import { useCallback, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useId, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { CloseIcon, Icon } from '#app/kit/button/Icon.tsx'
@@ -12,6 +12,7 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { FIRST_MINUTE_STEPS, isJourneyOpen, type OnboardingJourney } from '#state/onboarding/onboardingRecord.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
 import { CapabilityMap } from './CapabilityMap.tsx'
 import { CAPABILITIES } from './capabilities.ts'
 import { takeFocusWish } from './firstMinute.ts'
@@ -71,6 +72,8 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
     if (isThrough) useOnboardingStore.getState().setCompleted(true)
   }, [isThrough])
 
+  const endedWith = useMemo(() => (isThrough ? selectCurrentStock(useAppStore.getState()) : null), [isThrough])
+
   const hasUsedDoor = isVeteran && Object.keys(journey.actions).length > 0
   const end = () => {
     const isDone = isMapOpen || isThrough || hasUsedDoor
@@ -116,7 +119,7 @@ export function FirstMinuteFlow({ journey, hidden }: { journey: OnboardingJourne
         ) : StepScreen ? (
           <StepScreen titleId={titleId} />
         ) : isNovice ? (
-          <FirstMinuteDoneStep titleId={titleId} journey={journey} onOpenMap={openMap} />
+          <FirstMinuteDoneStep titleId={titleId} journey={journey} stock={endedWith} onOpenMap={openMap} />
         ) : isVeteran ? (
           <VeteranScreen titleId={titleId} watchlistImport={watchlistImport} onOpenMap={openMap} onClose={end} />
         ) : (

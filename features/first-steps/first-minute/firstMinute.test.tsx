@@ -58,6 +58,15 @@ test('an index that was watched from the start is no choice of the user, one tha
   await expect.poll(() => journey().steps.star).toBeGreaterThan(0)
 })
 
+test('the end of the tour names what it was about, whatever the chart shows by then', async () => {
+  store().chooseDoor('novice', 2)
+  for (const step of ['pick', 'read', 'draw', 'star'] as const) store().completeJourneyStep(step, 3)
+  for (const currentSymbol of [STOCK, INDEX, null]) {
+    useAppStore.setState({ currentSymbol })
+    await expect.element(tour).toHaveTextContent('AAPL is on your watchlist, and its levels are on the chart.')
+  }
+})
+
 test('Escape makes the window small, but not while somebody types', async () => {
   const field = document.body.appendChild(document.createElement('textarea'))
   onTestFinished(() => field.remove())

@@ -9,6 +9,7 @@ import { guideElements, type GuideTarget } from '#features/first-steps/guide/gui
 import { pulseGuideTarget } from '#features/first-steps/guide/spotlight.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
 import {
@@ -162,13 +163,14 @@ export function FirstMinuteStarStep({ titleId }: StepProps) {
 
 interface DoneStepProps extends StepProps {
   journey: OnboardingJourney
+  /** What the tour was about. The chart may show another instrument by now. */
+  stock: StockInfo | null
   onOpenMap: () => void
 }
 
-export function FirstMinuteDoneStep({ titleId, journey: { skipped }, onOpenMap }: DoneStepProps) {
+export function FirstMinuteDoneStep({ titleId, journey: { skipped }, stock, onOpenMap }: DoneStepProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const stock = useAppStore(selectCurrentStock)
   const body = skipped.read ? 'bodySkipped' : skipped.draw ? 'bodyNoLines' : 'body'
   function askPlainly(): void {
     store().recordJourneyAction('plain', Date.now())
@@ -177,7 +179,7 @@ export function FirstMinuteDoneStep({ titleId, journey: { skipped }, onOpenMap }
   return (
     <>
       <h2 id={titleId}>{t('shellUi.firstMinute.done.title')}</h2>
-      <p>{t(`shellUi.firstMinute.done.${body}`, { name: stock ? nameOf(stock) : '' })}</p>
+      {stock && <p>{t(`shellUi.firstMinute.done.${body}`, { name: nameOf(stock) })}</p>}
       {!skipped.read && (
         <p>
           {t('shellUi.firstMinute.done.next')}{' '}
