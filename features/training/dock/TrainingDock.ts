@@ -602,7 +602,7 @@ export class TrainingDock extends Owner {
 
   private rebaseLocalRound(): void {
     const { run } = this
-    const { replaySnapshot } = workspace()
+    const { replaySnapshot, replayRebaseCutoffTime: reachedTime } = workspace()
     const isSame = !run || this.isServerRun || replaySnapshot?.timeframe === run.source.timeframe
     if (isSame || !replaySnapshot?.symbol) return
     const target = createLocalRun({ mode: run.mode })
@@ -629,6 +629,7 @@ export class TrainingDock extends Owner {
       authority,
       noMoreHistory,
       cursorIndex: rebased.cursor,
+      reachedTime,
     })
   }
 

@@ -19,7 +19,8 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedChart } from '#state/workspace/externalFeeds.ts'
-import { barEndTime, replayCutoffTime } from '#state/workspace/replay/replayBars.ts'
+import { barEndTime } from '#state/workspace/replay/replayBars.ts'
+import { replayReachedTime } from '#state/workspace/replay/replaySlice.ts'
 import { useTrainingBlindStore } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import type { TrainingDock } from './TrainingDock.ts'
 
@@ -80,7 +81,7 @@ export async function continueQuestion(dock: TrainingDock): Promise<void> {
   const cursorTime = workspace().replayCursorTime!
   if (!question) return
   if (question.candles.at(-1)!.time <= cursorTime) return dock.say('miscUi.training.dock.revealNoData')
-  practise(dock, question.candles, cursorTime)
+  practise(dock, question.candles, cursorTime, replayReachedTime(workspace()))
   dock.beginLocalRound('practice', { goesOn: true })
 }
 
@@ -93,18 +94,19 @@ export function hasLaterBars({ run, view }: TrainingDock): boolean {
   return lastTime !== undefined && bucketStartTime(lastTime, source.timeframe) > source.candles[cursor]!.time
 }
 
-function practise(dock: TrainingDock, candles: readonly Candle[], cursorTime: number): void {
+function practise(dock: TrainingDock, candles: readonly Candle[], cursorTime: number, reachedTime?: number): void {
   const { replaySnapshot } = workspace()
   const cursorIndex = candles.findLastIndex(({ time }) => time <= cursorTime)
   if (!replaySnapshot?.symbol || cursorIndex < 0) return
   hideFuture()
   if (isExternalFeedChart(dock.chartId)) {
     setDrillTimeframeProvider((timeframe) => practisedBars(dock, timeframe))
-    resyncDrillFeed(dock.chartId, { candles, cursorIndex })
+    resyncDrillFeed(dock.chartId, { candles, cursorIndex, reachedTime })
   } else {
     const { symbol, timeframe, marketAuthority: authority, noMoreHistory } = replaySnapshot
     const { chartId } = dock
-    setReplaySnapshotFromTraining({ chartId, symbol, timeframe, candles, authority, noMoreHistory, cursorIndex })
+    const facts = { chartId, symbol, timeframe, authority, noMoreHistory }
+    setReplaySnapshotFromTraining({ ...facts, candles, cursorIndex, reachedTime })
   }
 }
 
@@ -116,16 +118,16 @@ async function practisedBars(dock: TrainingDock, timeframe: string): Promise<Pro
   }
   if (!asDrillTimeframe(timeframe)) return refuse('drillSessionUi.timeframeOutOfRange')
   const question = await readWholeQuestion(dock, timeframe)
-  const { replaySnapshot, replayIndex, replayRebaseFloorTime } = workspace()
-  const shownUntil = replaySnapshot && replayCutoffTime(replaySnapshot, replayIndex, -1)
-  if (!question || !shownUntil) return refuse('drillSessionUi.noTimeframeData')
+  const { replaySnapshot, replayRebaseFloorTime } = workspace()
+  const reachedTime = replayReachedTime(workspace())
+  if (!question || !replaySnapshot || !reachedTime) return refuse('drillSessionUi.noTimeframeData')
   const endOf = (bar: Candle) => barEndTime({ ...replaySnapshot, timeframe }, bar)
-  const cursorIndex = question.candles.findLastIndex((bar) => endOf(bar) <= shownUntil)
+  const cursorIndex = question.candles.findLastIndex((bar) => endOf(bar) <= reachedTime)
   const cursor = question.candles[cursorIndex]
   if (!cursor) return refuse('chartUi.replay.shell.timeframeNoHistory')
   const isBeforeTrade = replayRebaseFloorTime !== null && endOf(cursor) <= replayRebaseFloorTime
   if (isBeforeTrade) return refuse('chartUi.replay.shell.timeframeTrainingUnfinished')
-  return { candles: question.candles, cursorIndex }
+  return { candles: question.candles, cursorIndex, reachedTime }
 }
 
 async function readWholeQuestion(dock: TrainingDock, timeframe?: string): Promise<WholeQuestion | null> {

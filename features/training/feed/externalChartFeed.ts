@@ -26,10 +26,12 @@ interface FedBars {
   candles: readonly Candle[]
   /** The last bar that the user may see. */
   cursorIndex: number
+  /** The time that the user has reached, if that bar ends before it. */
+  reachedTime?: number
 }
 
 /** The question's bars in another timeframe. Null when the user has been told why there are none. */
-export type ProvidedBars = Pick<FedBars, 'candles' | 'cursorIndex'> | null
+export type ProvidedBars = Pick<FedBars, 'candles' | 'cursorIndex' | 'reachedTime'> | null
 
 type TimeframeProvider = (timeframe: string) => Promise<ProvidedBars>
 
@@ -110,7 +112,7 @@ export function resyncDrillFeed(chartId: string, fed: Partial<FedBars> & Pick<Fe
     return false
   }
   const session = fedSession(chartId, { symbol, timeframe, candles }, 'replace')
-  useAppStore.setState({ timeframe, ...withSession(session), ...replayAt(session, cursor.time) })
+  useAppStore.setState({ timeframe, ...withSession(session), ...replayAt(session, cursor.time, fed.reachedTime) })
   return true
 }
 
@@ -188,13 +190,13 @@ function withSession(session: ChartSession) {
 }
 
 /** The replay's fields go into the store together with the bars, since each change is worked through by every chart. */
-function replayAt(session: ChartSession, cursorTime: number): Partial<AppState> {
+function replayAt(session: ChartSession, cursorTime: number, reachedTime?: number): Partial<AppState> {
   if (!workspace().replayMode) return {}
   return {
     replaySnapshot: { ...session, lastMutation: null },
     replayIndex: session.candles.findIndex(({ time }) => time === cursorTime),
     replayCursorTime: cursorTime,
     replayPhase: -1,
-    replayRebaseCutoffTime: null,
+    replayRebaseCutoffTime: reachedTime ?? null,
   }
 }

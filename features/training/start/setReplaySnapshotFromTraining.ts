@@ -13,6 +13,8 @@ interface TrainedSeries {
   noMoreHistory: boolean
   /** The last bar that the user may see. */
   cursorIndex: number
+  /** The time that the user has reached, if that bar ends before it. */
+  reachedTime?: number | null
 }
 
 /** Makes the chart replay these bars, whatever its own session holds. */
@@ -24,6 +26,7 @@ export function setReplaySnapshotFromTraining({
   authority,
   noMoreHistory,
   cursorIndex,
+  reachedTime = null,
 }: TrainedSeries): void {
   const session = useAppStore.getState().getChartSession(chartId)
   useAppStore.setState({
@@ -47,5 +50,6 @@ export function setReplaySnapshotFromTraining({
     replayIndex: cursorIndex,
     replayCursorTime: candles[cursorIndex]!.time,
     replayPhase: -1,
+    replayRebaseCutoffTime: reachedTime,
   })
 }

@@ -57,6 +57,21 @@ test('a longer timeframe never shows a bar that has not closed yet', () => {
   expect(position()).toMatchObject({ timeframe: '1w', time: 0 })
 })
 
+test('a look at longer timeframes takes nobody back, unless they move there', () => {
+  const weeks = barsOf(200, -200, 0, 200)
+  const days = barsOf(100, -100, 0, 100, 200, 300)
+  workspace().setReplayIndex(1)
+  switchTo('1w', weeks)
+  switchTo('1M', weeks)
+  switchTo('1d', days)
+  expect(position()).toMatchObject({ timeframe: '1d', time: 200 })
+
+  switchTo('1w', weeks)
+  workspace().setReplayIndex(0)
+  switchTo('1d', days)
+  expect(position()).toMatchObject({ timeframe: '1d', time: -100 })
+})
+
 test.each([
   { name: 'has no bar for the moment', index: 0, floor: null, bars: HOURS.slice(1), toast: 'no bars' },
   { name: 'would land before the training began', index: 1, floor: 300, bars: HOURS, toast: 'since training began' },

@@ -25,7 +25,10 @@ interface ReplayPosition {
   /** The time of that bar. It outlasts the snapshot while the timeframe changes. */
   replayCursorTime: number | null
   replayPhase: ReplayPhase
-  /** While the timeframe changes: no bar of the new series that ends after this time may be shown. */
+  /**
+   * From a change of the timeframe until the user moves: the time that they had reached. No bar of the new series that
+   * ends after it may be shown.
+   */
   replayRebaseCutoffTime: number | null
 }
 
@@ -179,14 +182,14 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
     },
 
     prepareReplaySeriesChange(chartId, symbol, timeframe) {
-      const { replaySnapshot: snapshot, replayIndex, replayPhase, replayCursorTime } = get()
+      const { replaySnapshot: snapshot, replayIndex, replayPhase, replayCursorTime, replayRebaseCutoffTime } = get()
       if (!snapshot || replayedSession()?.chartId !== chartId || isExternalFeedChart(chartId)) return
       if (!showsSymbol(snapshot, symbol) || showsTimeframe(snapshot, timeframe)) return
       set({
         ...NO_POSITION,
         replayCursorTime,
-        replayRebaseCutoffTime: replayCutoffTime(snapshot, replayIndex, replayPhase) ?? replayCursorTime,
-        positionBeforeRebase: positionAt(snapshot, replayIndex, replayPhase),
+        replayRebaseCutoffTime: replayReachedTime(get()) ?? replayCursorTime,
+        positionBeforeRebase: { ...positionAt(snapshot, replayIndex, replayPhase), replayRebaseCutoffTime },
       })
     },
 
@@ -204,7 +207,7 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
       if (replayRebaseFloorTime !== null && barEndTime(session, bar) <= replayRebaseFloorTime) {
         return returnToOldTimeframe(chartId, 'chartUi.replay.shell.timeframeTrainingUnfinished')
       }
-      set({ ...positionAt(freeze(session), index, -1), positionBeforeRebase: null })
+      set({ ...positionAt(freeze(session), index, -1), replayRebaseCutoffTime: cutoff, positionBeforeRebase: null })
     },
   }
 }
@@ -222,6 +225,16 @@ export function isReplayed(
   if (replayCursorTime === null || replayChartIndex === null) return false
   if (blindQuestionOf(replayChartIndex)) return true
   return isSameInstrument(replaySnapshot?.symbol ?? chartSessions[chartIdOf(replayChartIndex)]?.symbol, stock)
+}
+
+/**
+ * Returns the time that the user has reached. After a change to a longer timeframe, the last bar that is shown may end
+ * before it, and another change must not take the user back to there.
+ */
+export function replayReachedTime(position: ReplayPosition): number | undefined {
+  const { replaySnapshot, replayIndex, replayPhase, replayRebaseCutoffTime } = position
+  if (replayRebaseCutoffTime !== null) return replayRebaseCutoffTime
+  return replaySnapshot ? replayCutoffTime(replaySnapshot, replayIndex, replayPhase) : undefined
 }
 
 function freeze(session: ChartSession): ChartSession {
