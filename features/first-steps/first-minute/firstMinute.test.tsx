@@ -63,7 +63,9 @@ test('the end of the tour names what it was about, whatever the chart shows by t
   for (const step of ['pick', 'read', 'draw', 'star'] as const) store().completeJourneyStep(step, 3)
   for (const currentSymbol of [STOCK, INDEX, null]) {
     useAppStore.setState({ currentSymbol })
-    await expect.element(tour).toHaveTextContent('AAPL is on your watchlist, and its levels are on the chart.')
+    await expect
+      .element(tour)
+      .toHaveTextContent('Qiaomo Software is on your watchlist, and its levels are on the chart.')
   }
 })
 
