@@ -1,6 +1,6 @@
 import type { Translate } from '#app/i18n/i18n.ts'
 import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
-import { dragonSeatCategory } from '#packages/core/markets/dragonSeats.ts'
+import { dragonSeatCategory, shortSeatName } from '#packages/core/markets/dragonSeats.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { MISSING_NUMBER, type MaybeNumber } from '#packages/core/numbers/decimals.ts'
 import type { DragonSeatRow } from '#packages/core/wire/dragonTiger.ts'
@@ -35,7 +35,7 @@ export function seatNameText(name: string, t: Translate): string {
     case 'connect':
       return t('panelExtras.dragonDaily.seatConnect')
     default:
-      return name.replace(/(?:证券)?(?:股份)?有限(?:责任)?公司/, '').replace(/证券营业部$/, '')
+      return shortSeatName(name)
   }
 }
 

@@ -1,7 +1,10 @@
 import { z } from 'zod'
 import { defineTool } from '#local-services/operations/agent/tools/AgentTool.ts'
+import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
-import { holdingCurrency } from '#packages/core/review/ledger/Holding.ts'
+import { holdingCurrency, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { computeHoldingDayPnl, hasPayoutOn } from '#packages/core/review/ledger/profits.ts'
 import {
   DEFAULT_REVIEW_MARKET,
   REVIEW_MARKET_TABLE,
@@ -34,7 +37,8 @@ export const readReviewWorkspace = defineTool({
     const latest = days.dates(market).findLast((day) => day <= today) ?? today
     const shownDate = date && date <= today ? date : latest
     const { notes = {}, workflow, holdingReviews = [], session } = days.read({ market, date: shownDate })
-    const held = await turns.map(new StoredLedger(docs, now).holdings(), (holding) => {
+    const ledger = new StoredLedger(docs, now).holdings()
+    const held = await turns.map(ledger, (holding) => {
       const { id, symbol, name, thesis, trades, deletedAt } = holding
       const { quantity, avgCost, cycleStart, realizedPnl, dividends } = computePositionFromTrades(trades, today)
       if (deletedAt || quantity <= 0) return undefined
@@ -43,6 +47,8 @@ export const readReviewWorkspace = defineTool({
       return { symbol, name, currency: holdingCurrency(holding), ...figures, thesis, decision, conclusion }
     })
     const newestFirst = held.filter((holding) => holding !== undefined).toReversed()
+    // What was sold on the day has earned or lost something, too.
+    const dayProfits = await turns.map(ledger, (holding) => dayProfitOf(holding, markets))
     return {
       data: {
         date: shownDate,
@@ -56,7 +62,24 @@ export const readReviewWorkspace = defineTool({
         watchItems: (workflow?.watchItems ?? []).filter(({ status }) => status === 'active'),
         holdings: newestFirst.slice(0, MAX_HOLDINGS),
         holdingCount: newestFirst.length,
+        dayProfits: dayProfits.filter((one) => one !== undefined).slice(0, MAX_HOLDINGS),
       },
     }
   },
 })
+
+/** What the last trading day has brought a holding, as the holdings panel counts it. Undefined when that isn't known. */
+function dayProfitOf(holding: Holding, markets: MarketMoment) {
+  const { symbol, name, trades, deletedAt } = holding
+  const instrument = deletedAt ? undefined : markets.catalogue.findBySymbol(symbol)
+  const currency = holdingCurrency(holding)
+  if (!instrument || instrument.currency !== currency) return undefined
+  const { last, previousClose, asOfMs } = markets.read((market, nowMs) => market.quote(instrument, nowMs))
+  const date = dateKeyOfDay(instrument.schedule.lastOpenedDay(asOfMs))
+  const { quantity } = computePositionFromTrades(trades, date)
+  const isConcerned = quantity > 0 || trades.some((trade) => trade.date === date)
+  // A quote's previous close has been lowered by the day's payout, which the ledger counts by itself.
+  const rawClose = hasPayoutOn(trades, date) ? markets.newestBars(instrument, '1d', 2)[0]?.close : undefined
+  const profit = isConcerned ? computeHoldingDayPnl(trades, date, last, rawClose ?? previousClose) : null
+  return profit === null ? undefined : { symbol, name, currency, date, profit }
+}

@@ -62,6 +62,7 @@ export default {
     read_market_news: 'Reading the news flash',
     read_market_calendar: 'Reading the economic & earnings calendar',
     read_dragon_tiger_market: 'Reading the market-wide Dragon-Tiger list',
+    read_dragon_tiger_seat: 'Reading the history of a Dragon-Tiger seat',
     read_daily_brief: 'Reading the daily brief',
   },
   referenceTool: {

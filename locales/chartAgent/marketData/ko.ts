@@ -62,6 +62,7 @@ export default {
     read_market_news: '속보 읽기',
     read_market_calendar: '경제·실적 일정 읽기',
     read_dragon_tiger_market: '시장 전체 용호방 읽기',
+    read_dragon_tiger_seat: '용호방 창구 내역 읽기',
     read_daily_brief: '데일리 브리핑 읽기',
   },
   referenceTool: {

@@ -62,6 +62,7 @@ export default {
     read_market_news: '读取市场快讯',
     read_market_calendar: '读取经济与财报日历',
     read_dragon_tiger_market: '读取全市场龙虎榜',
+    read_dragon_tiger_seat: '读取龙虎榜席位的历史',
     read_daily_brief: '读取每日简报',
   },
   referenceTool: {

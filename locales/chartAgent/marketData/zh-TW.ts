@@ -62,6 +62,7 @@ export default {
     read_market_news: '讀取市場快訊',
     read_market_calendar: '讀取經濟與財報行事曆',
     read_dragon_tiger_market: '讀取全市場龍虎榜',
+    read_dragon_tiger_seat: '讀取龍虎榜席位的歷史',
     read_daily_brief: '讀取每日簡報',
   },
   referenceTool: {

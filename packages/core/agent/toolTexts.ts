@@ -9,6 +9,7 @@ const TOOLS_BY_GROUP = {
     'read_market_news',
     'read_market_calendar',
     'read_dragon_tiger_market',
+    'read_dragon_tiger_seat',
     'read_daily_brief',
   ],
   'chartAgent.marketData.referenceTool': [

@@ -28,3 +28,8 @@ export function dragonSeatCategory(name: string): DragonSeatCategory {
 export function isAnonymousSeat(name: string): boolean {
   return !['quant', 'branch'].includes(dragonSeatCategory(name))
 }
+
+/** A branch without the forms of its company, as the page shows it. */
+export function shortSeatName(name: string): string {
+  return name.replace(/(?:证券)?(?:股份)?有限(?:责任)?公司/, '').replace(/证券营业部$/, '')
+}

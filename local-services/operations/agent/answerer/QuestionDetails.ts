@@ -36,6 +36,12 @@ export function tellLeftOut(list: readonly string[], language: Language): string
   return fillText(LEFT_OUT[language], { list: joinList(list, language) })
 }
 
+/** What a choice of a menu says by itself. */
+export interface MenuDetails {
+  days: DaySpan | undefined
+  indicatorId: string | undefined
+}
+
 type Detail = 'days' | 'otherDays' | 'timeframe'
 
 /**
@@ -50,21 +56,29 @@ export class QuestionDetails {
   private readonly left = new Map<Detail | AskedIndicator, string>()
   /** The part of the question that names the days. */
   private readonly dateText: string
-  private readonly timeframe: string | undefined
-  private readonly menuDays: DaySpan | undefined
+  private readonly timeframe: string | undefined = undefined
+  private readonly menu: MenuDetails | undefined
 
   /**
    * `text` is a part of the `question`. What it doesn't say itself it takes from there, as in "On the hourly chart, how is
-   * the trend, and where is the support?" `menuDays` are those that a choice of a menu stands for.
+   * the trend, and where is the support?" The dates and numbers in the text of a `menu` only describe an object.
    */
   constructor(
     text: string,
     private readonly markets: MarketMoment,
-    { question = text, menuDays }: { question?: string; menuDays?: DaySpan | undefined } = {},
+    { question = text, menu }: { question?: string; menu?: MenuDetails | undefined } = {},
   ) {
-    this.menuDays = menuDays
-    this.indicators = indicatorsIn(withoutDates(text))
-    for (const indicator of this.indicators) {
+    this.menu = menu
+    const indicators = indicatorsIn(withoutDates(text))
+    if (menu) {
+      const { indicatorId: id, days } = menu
+      this.indicators = id ? [indicators.find((indicator) => indicator.id === id) ?? { id }] : indicators
+      this.dateText = ''
+      if (days) this.left.set('days', [...new Set([days.from, days.to])].map(dateKeyOfDay).join(' – '))
+      return
+    }
+    this.indicators = indicators
+    for (const indicator of indicators) {
       if (indicator.written) this.left.set(indicator, `${indicator.id}(${indicator.written})`)
     }
     const named = findTimeframe(withoutDates(text))
@@ -73,7 +87,7 @@ export class QuestionDetails {
     if (named && named.timeframe !== '1d') this.left.set('timeframe', named.word)
     const dates = dateWordsIn(text)
     this.dateText = dates === undefined ? question : text
-    if (menuDays || dates === undefined) return
+    if (dates === undefined) return
     this.left.set('days', dates)
     const others = dateWordsIn(text.replace(dates, ' '))
     if (others !== undefined) this.left.set('otherDays', others)
@@ -88,7 +102,7 @@ export class QuestionDetails {
 
   /** A quarter of the accounts, such as "2025Q3", when the question is about one. */
   get quarter(): string | undefined {
-    const span = this.menuDays ?? datesInQuestion(this.dateText, this.markets.catalogue.day)
+    const span = this.spanOn(this.markets.catalogue.day)
     if (!span) return undefined
     const { year, month } = dateOfDay(span.from)
     const isQuarter =
@@ -101,6 +115,18 @@ export class QuestionDetails {
     const days = this.daysOf(instrument)
     if (days) this.left.delete('days')
     return days
+  }
+
+  /** Whether the question names today, and no other day. */
+  get asksToday(): boolean {
+    const { day } = this.markets.catalogue
+    const span = this.spanOn(day)
+    return span?.from === day && span.to === day
+  }
+
+  get asksOneDay(): boolean {
+    const span = this.spanOn(this.markets.catalogue.day)
+    return span !== undefined && span.from === span.to
   }
 
   areDaysOver(instrument: Pick<Instrument, 'schedule'>): boolean {
@@ -117,7 +143,7 @@ export class QuestionDetails {
 
   /** The two times of "more than yesterday?". */
   takeComparedDays(today: Day, previousTradingDay: (day: Day) => Day): ReturnType<typeof spansCompared> {
-    const spans = this.menuDays ? undefined : spansCompared(this.dateText, today, previousTradingDay)
+    const spans = spansCompared(this.dateText, today, previousTradingDay)
     if (spans) this.take('days', 'otherDays')
     return spans
   }
@@ -135,22 +161,26 @@ export class QuestionDetails {
 
   /** An answer that always tells the newest day has told what was asked when that is the day. */
   acceptDay(day: Day): void {
-    const span = datesInQuestion(this.dateText, this.markets.catalogue.day)
+    const span = this.spanOn(this.markets.catalogue.day)
     if (span?.from === day && span.to === day) this.take('days')
+  }
+
+  private spanOn(today: Day): DaySpan | undefined {
+    return this.menu ? this.menu.days : datesInQuestion(this.dateText, today)
   }
 
   /** Before a day's first trade, and on a holiday, the last day tells the price. */
   private daysOf({ schedule }: Pick<Instrument, 'schedule'>): AskedDays | undefined {
     const { endMs } = this.markets
     const opened = schedule.lastOpenedDay(endMs)
-    const lastDays = this.menuDays ? undefined : lastDaysIn(this.dateText)
+    const lastDays = lastDaysIn(this.dateText)
     if (lastDays) {
       let from = opened
       for (let left = lastDays; left > 1; left--) from = schedule.previousTradingDay(from)
       return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(opened), areOver: false }
     }
     const today = zonedDay(endMs, schedule.profile.timezone)
-    const span = this.menuDays ?? datesInQuestion(this.dateText, today)
+    const span = this.spanOn(today)
     if (!span) return undefined
     const areOver = span.to < today
     if (span.from < span.to) {

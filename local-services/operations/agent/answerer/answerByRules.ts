@@ -33,6 +33,7 @@ import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { course } from './barTopics.ts'
 import { INDICES } from './marketTopics.ts'
+import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
 import { findTopic, TOPICS } from './topics.ts'
 import { BEYOND_FIGURES, holdsAny } from './words.ts'
 
@@ -93,41 +94,49 @@ export const answerByRules: Answerer = async (answering) => {
   if (preset === TURN_PRESETS.checkup) return checkWatchlist(answering, checkupGroupId)
   if (preset === TURN_PRESETS.structure) return analyzeStructure(answering, presetTarget?.instrumentId, structure)
   if (request.screenSpec) return tellScreened(answering, request.screenSpec)
-  const { data } = request.entry ?? {}
+  const { data, intent } = request.entry ?? {}
   if (data?.kind === 'training') return answering.write(tellTraining(data, language))
   const entry = data && tellEntry(data, language)
   if (entry) answering.write(`${entry}\n\n`)
   if (entry && isWholeAnswer(data)) return answering.write(sayWhy(NO_MODEL, answering.reading))
-  if (data && request.entry?.intent === DISTANCE_INTENT && (await tellDrawing(answering, data))) return
+  if (data && intent === DISTANCE_INTENT && (await tellDrawing(answering, data))) return
   // A question that another screen has written names indicators and drawings, and asks for no change of them.
-  const isPrepared = request.entry !== undefined && request.entry.intent !== 'custom'
-  if (entry || isPrepared) return answerQuestion(answering, { isAboutEntry: entry !== undefined })
+  if (request.entry && intent !== 'custom') {
+    const menu = menuQuestionOf(request.entry, answering.question, answering.reading.markets)
+    return menu
+      ? answerQuestion(answering, { menu })
+      : answering.write(sayWhy(entry ? NO_MODEL : STRANGE, answering.reading))
+  }
+  if (entry) return answerQuestion(answering, { isAboutEntry: true })
   const { question, marks } = await carryOutCommands(answering)
   if (question === '') return
   answering.question = question
   answering.question = completeQuestion(answering)
   const topic = findTopic(answering.question)
   if (!topic || topic === course) answering.question = correctSpelling(answering.question)
-  await answerQuestion(answering, { isAboutEntry: false })
+  await answerQuestion(answering)
   if (marks) await changeCharts(answering, marks)
 }
 
 /** `isAboutEntry` tells that what another screen has sent along is told already. */
-async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutEntry: boolean }): Promise<void> {
+async function answerQuestion(
+  answering: Answering,
+  { isAboutEntry = false, menu }: { isAboutEntry?: boolean; menu?: MenuQuestion } = {},
+): Promise<void> {
   const { question, reading } = answering
   const { request, language } = reading
-  const parts = partsOf(question)
+  const parts = request.entry ? [partOfEntry(question, menu)] : partsOf(question)
   let subject: Subject = { instrumentIds: [], isUnderstood: false }
   const details: QuestionDetails[] = []
   for (const [index, part] of parts.entries()) {
     answering.startParagraph()
-    answering.details = new QuestionDetails(part.text, reading.markets, { question })
+    answering.details = new QuestionDetails(part.text, reading.markets, { question, menu })
     const { context } = request
     const chartIds = context ? [context.instrumentId] : []
     const earlierIds = subject.instrumentIds.length > 0 ? subject.instrumentIds : chartIds
     // "AAPL's volume compared with yesterday" compares it with no other instrument.
     if (part.topic === comparisonTopic && comparesTimes(part.text)) part.topic = topicBesideComparison(part.text)
-    const next = await findSubject(answering, part, earlierIds)
+    const next = await findSubject(answering, part, { earlierIds, menu })
     if (part.topic === comparisonTopic && next.instrumentIds.length === 0 && !next.isUnclear) {
       next.instrumentIds = marketIndexIn(answering, part.text)
       if (next.instrumentIds.length === 0) part.topic = topicBesideComparison(part.text)
@@ -142,8 +151,12 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
     }
     if (!part.topic || !ABOUT_PROGRAM.includes(part.topic)) details.push(answering.details)
     const hasSubject = subject.instrumentIds.length > 0 || request.context !== null
-    if (isAboutMarket(part.topic) || (part.topic && 'answerMarket' in part.topic && !hasSubject)) {
-      await part.topic.answerMarket!(answering)
+    if (
+      menu?.isAboutMarket ||
+      isAboutMarket(part.topic) ||
+      (part.topic && 'answerMarket' in part.topic && !hasSubject)
+    ) {
+      await (part.topic as Partial<AboutMarket>).answerMarket!(answering)
       continue
     }
     if (isAboutEntry && !part.topic && subject.instrumentIds.length === 0)
@@ -168,7 +181,8 @@ async function answerQuestion(answering: Answering, { isAboutEntry }: { isAboutE
     answering.write(tellLeftOut([...leftOut], language))
   }
 
-  const [{ topic }] = parts
+  if (menu) return
+  const [{ topic }] = parts as [QuestionPart]
   // What moved a price can't be told by rules, but what was published may tell it.
   if (WHY.test(question) && (!topic || topic === course)) {
     answering.startParagraph()
@@ -216,6 +230,12 @@ interface QuestionPart {
   topic: Topic | undefined
 }
 
+/** Such a question names its object first: "The news of 14:10: What does it say?" What is asked stands at the end. */
+function partOfEntry(question: string, menu: MenuQuestion | undefined): QuestionPart {
+  const ask = question.split(/:\s|：/).at(-1)!
+  return { text: question, topic: menu?.topic ?? findTopic(ask) ?? findTopic(question) }
+}
+
 /** "How does … stand, how does it compare with …, and which industries gain?" asks three things. */
 function partsOf(question: string): [QuestionPart, ...QuestionPart[]] {
   const parts: QuestionPart[] = []
@@ -247,7 +267,7 @@ interface Subject {
 async function findSubject(
   answering: Answering,
   { text, topic }: QuestionPart,
-  earlierIds: string[],
+  { earlierIds, menu }: { earlierIds: string[]; menu: MenuQuestion | undefined },
 ): Promise<Subject> {
   const { reading } = answering
   const { request, markets } = reading
@@ -257,7 +277,8 @@ async function findSubject(
   const { names, rest, isComparison } = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
   const isUnderstood = rest === ''
   const mentioned = mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id)
-  const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned
+  const ofMenu = menu?.instrumentId ? [menu.instrumentId] : []
+  const chosen = presetTarget ? [presetTarget.instrumentId] : mentioned.length > 0 ? mentioned : ofMenu
   if (chosen.length > 0) return { instrumentIds: chosen.slice(0, limit), isUnderstood }
   const unclearBefore = answering.clarifications.length
   // "A or B, which is better?" names both, also when neither is listed.

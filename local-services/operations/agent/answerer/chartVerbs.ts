@@ -11,7 +11,8 @@ export const ADD = anyWordOf({
 export const REMOVE = anyWordOf({
   'zh-CN': '去掉|关闭|关掉|关了|删除|删掉|删了|移除|清除|清空|擦掉|取消|隐藏',
   'zh-TW': '去掉|關閉|關掉|關了|刪除|刪掉|刪了|移除|清除|清空|擦掉|取消|隱藏',
-  en: 'remove|close|delete|hide|turn off|switch off|erase|clear|take away',
+  // "Take the RSI away"
+  en: 'take(?= [^,.]{1,30} away)|get rid of|remove|close|delete|hide|turn off|switch off|erase|clear|take away',
   ja: '削除|消して|外して|閉じて|オフにして|消去',
   ko: '삭제|제거|지워|꺼|닫아|없애',
 })

@@ -1,12 +1,14 @@
 // What a question asks to be done, before anything of it is answered.
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
+import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
 import { changeCharts } from './chartCommands.ts'
 import { hasChartVerb, REMOVE } from './chartVerbs.ts'
 import { marksLevels } from './drawingRequests.ts'
 import { lastChangeCommandOf, removeSpokenOf } from './lastChange.ts'
 import { memberCommandOf, type Command } from './memberCommands.ts'
-import { requestIn, withoutPoliteness } from './requestIn.ts'
+import { asksForChange, requestIn, withoutPoliteness } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
 import { findTopic } from './topics.ts'
 import { ASKS_NOTHING, EXCEPTS, holdsAny } from './words.ts'
@@ -23,6 +25,23 @@ const NAME_EACH: Texts = {
   en: 'It is not clear what is to go. Name each, as in "Remove MACD and RSI".',
   ja: '何を削除するのかがわかりません。「MACDとRSIを削除して」のように、ひとつずつ指定してください。',
   ko: "무엇을 삭제할지 분명하지 않습니다. 'MACD와 RSI를 삭제해 줘'처럼 하나씩 지정하세요.",
+}
+
+/** `{reason}` is why no language model answers. */
+const CANNOT_CHANGE: Texts = {
+  'zh-CN': '{reason}，这项改动做不了：「{request}」。',
+  'zh-TW': '{reason}，這項變更做不了：「{request}」。',
+  en: '{reason}, so this change can\'t be made: "{request}".',
+  ja: '{reason}、この変更はできません：「{request}」。',
+  ko: "{reason} 이 변경은 할 수 없습니다: '{request}'.",
+}
+
+const NOTHING_CHANGED: Texts = {
+  'zh-CN': '没有改动，因为这里做不到：「{request}」。',
+  'zh-TW': '沒有變更，因為這裡做不到：「{request}」。',
+  en: 'Nothing has changed, since this isn\'t possible here: "{request}".',
+  ja: '変更はありません。ここではできない操作です：「{request}」。',
+  ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
 }
 
 /** "If it drops below 1900, alert me", "在1900、2000设提醒": the clause says nothing without the next one. */
@@ -61,7 +80,10 @@ export async function carryOutCommands(answering: Answering): Promise<LeftToAnsw
     }
     const command = request ? commandOf(request) : undefined
     if (request && !command && clauses.length > 1 && marksLevels(request)) marks = request
-    else if (!request || !(await carryOut(answering, request, command))) left.push(clause)
+    else if (request && (await carryOut(answering, request, command))) continue
+    // What stands on the chart, or is known of an instrument, would be the answer to another question.
+    else if (request && asksForChange(request)) refuse(answering, request)
+    else left.push(clause)
   }
   if (left.length === clauses.length) return { question, marks }
   const rest = left.filter((clause) => /[\p{L}\d]/u.test(clause) && !THANKS.test(clause)).join('\n')
@@ -70,12 +92,32 @@ export async function carryOutCommands(answering: Answering): Promise<LeftToAnsw
   return { question: '', marks: undefined }
 }
 
+/** Returns false for a request that no rule understands. */
 async function carryOut(answering: Answering, request: string, command: Command | undefined): Promise<boolean> {
+  const [textBefore, proposalsBefore] = [answering.text, answering.proposals.length]
+  const isUnderstood = await understand(answering, request, command)
+  // "Remove the RSI" when the chart has none.
+  const isRefused = answering.steps.at(-1)?.state === 'rejected'
+  if (isUnderstood && isRefused && answering.text === textBefore && answering.proposals.length === proposalsBefore) {
+    answering.write(fillText(NOTHING_CHANGED[answering.reading.language], { request: plainText(request.trim()) }))
+  }
+  return isUnderstood
+}
+
+async function understand(answering: Answering, request: string, command: Command | undefined): Promise<boolean> {
   if (holdsAny(request, REMOVE) && EXCEPTS.test(request)) {
     answering.write(NAME_EACH[answering.reading.language])
     return true
   }
   return command ? (await command(answering, request.trim())) !== false : changeCharts(answering, request)
+}
+
+function refuse(answering: Answering, request: string): void {
+  const { reading } = answering
+  answering.startParagraph()
+  answering.write(
+    fillText(CANNOT_CHANGE[reading.language], { reason: whyByRules(reading), request: plainText(request.trim()) }),
+  )
 }
 
 function commandOf(text: string): Command | undefined {

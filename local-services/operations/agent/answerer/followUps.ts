@@ -2,6 +2,7 @@
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { namesInQuestion, withoutTopics } from './namesInQuestion.ts'
+import { takeTimeframe } from './timeframesInQuestion.ts'
 import { findTopic } from './topics.ts'
 
 /** "And the volume?", "那茅台呢". */
@@ -24,7 +25,10 @@ export function completeQuestion({ question, reading }: Answering): string {
   return earlier === undefined ? question : joinQuestions(question, earlier)
 
   function joinQuestions(next: string, before: string): string {
-    const kept = findTopic(next) ? withoutTopics(before) : before
+    const timeframe = takeTimeframe(next)
+    const earlier = timeframe.timeframe === undefined ? before : takeTimeframe(before).rest
+    // "And the weekly chart?" asks the same of another timeframe.
+    const kept = findTopic(timeframe.rest) ? withoutTopics(earlier) : earlier
     const { names } = namesInQuestion(next, catalogue)
     const others = names.length > 0 ? namesInQuestion(before, catalogue).names : []
     const rest = others.reduce((text, name) => text.replaceAll(name, ' '), kept)

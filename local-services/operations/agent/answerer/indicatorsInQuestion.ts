@@ -1,7 +1,7 @@
 // Which indicators a question asks about, and with which parameters: "RSI(7)", "the 14-day RSI", "MACD 5,35,5".
 import { changeIndicatorParams } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 
 export interface AskedIndicator {
@@ -16,27 +16,33 @@ export interface AskedIndicator {
 
 /** Other words than the types of the catalogue. */
 const NAMES: Record<string, string> = {
-  布林: 'BOLL',
   布林带: 'BOLL',
   布林線: 'BOLL',
   布林线: 'BOLL',
   布林通道: 'BOLL',
+  布林: 'BOLL',
   bollinger: 'BOLL',
   ボリンジャー: 'BOLL',
   볼린저: 'BOLL',
   stochastic: 'KDJ',
 }
 /** Those that people also write in small letters. Of others, such as "mom", these are words. */
-const WELL_KNOWN = /^(?:ema|sma|macd|rsi|kdj|boll|cci|atr|obv|dmi|adx|willr|vwap|sar|bias|trix|roc|mfi)$/
+const WELL_KNOWN =
+  /^(?:ema|sma|macd|rsi|kdj|boll|cci|atr|obv|dmi|adx|willr|vwap|sar|bias|trix|roc|mfi|supertrend|ichimoku|donchian|keltner|zigzag|aroon)$/
 
+/** An average has a topic of its own. */
+const NAMED = [...INDICATOR_META_MAP.keys()]
+  .filter((type) => type !== 'MA')
+  .toSorted((a, b) => b.length - a.length)
+  .join('|')
 const NUMBER = String.raw`\d{1,3}(?:\.\d+)?(?!\d)`
 const NUMBERS = String.raw`${NUMBER}(?:\s*[,，、/]\s*${NUMBER})*`
 /** "RSI 70以上" is about a value. */
 const NO_PARAMETER = String.raw`(?!\s*(?:[%％:：]|以[上下]|上方|下方))`
 const INDICATOR = new RegExp(
   String.raw`(?:(?<!\d)(\d{1,3})[\s-]*(日|天|周期|週期|周|週|根|期|일|days?|weeks?|periods?|bars?)[\s-]*的?\s*)?` +
-    String.raw`((?<![a-z])[a-z]{2,12}(?![a-z])|布林(?:带|線|线|通道)?|ボリンジャー|볼린저)` +
-    String.raw`(?:\s*[（(]\s*(${NUMBERS})\s*[）)]|\s?(${NUMBERS})${NO_PARAMETER})?`,
+    String.raw`((?<![a-z])(?:${NAMED})(?![a-z])|${Object.keys(NAMES).join('|')})` +
+    String.raw`(?: ?bands?)?(?:\s*[（(]\s*(${NUMBERS})\s*[）)]|\s?(${NUMBERS})${NO_PARAMETER})?`,
   'gi',
 )
 
@@ -70,8 +76,7 @@ export function averagePeriodsIn(question: string): { period: number; interval?:
 function typeOf(name: string): string | undefined {
   const type = NAMES[name.toLowerCase()] ?? name.toUpperCase()
   const isCode = name === type || WELL_KNOWN.test(name.toLowerCase()) || type !== name.toUpperCase()
-  // An average has a topic of its own.
-  return isCode && type !== 'MA' && getIndicatorMeta(type) ? type : undefined
+  return isCode ? type : undefined
 }
 
 function describe(id: string, written: string | undefined, unit: string): AskedIndicator {

@@ -318,10 +318,11 @@ export const briefTopic: Topic = {
   async answerMarket(answering) {
     const { language, request } = answering.reading
     const { kind, date, session } = fieldsOf(request.entry?.data)
+    const day = answering.details.takePastDay({ schedule: MAINLAND })
     const asked =
       kind === 'daily_brief'
         ? { date: normalizeEntryDate(date), session: isOneOf(session, BRIEF_SESSIONS) ? session : undefined }
-        : { date: answering.details.takePastDay({ schedule: MAINLAND }) }
+        : { date: day }
     const brief = await answering.use('read_daily_brief', asked)
     if (!brief) return tellUnreadable(answering)
     answering.write(

@@ -4,6 +4,9 @@ import { plainText } from '#local-services/operations/agent/wording/plainText.ts
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
+import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
+import { decimalSum } from '#packages/core/math/Decimal.ts'
+import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
 
@@ -61,8 +64,9 @@ export const holdingsTopic: Topic = {
   },
   async answerMarket(answering) {
     const { language, markets } = answering.reading
-    const { holdings } = (await answering.use('read_review_workspace', {})) ?? {}
+    const { holdings, dayProfits = [] } = (await answering.use('read_review_workspace', {})) ?? {}
     if (!holdings) return tellUnreadable(answering)
+    if (answering.details.asksToday && holdings.length + dayProfits.length > 0) return tellDay(answering, dayProfits)
     if (holdings.length === 0) return answering.write(HOLDINGS.none[language])
     const held = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
     const instrumentIds = held.flatMap(({ instrument }) => instrument?.instrumentId ?? []).slice(0, MAX_HOLDINGS)
@@ -88,6 +92,54 @@ export const holdingsTopic: Topic = {
     })
     answering.write([fillText(HOLDINGS.lead[language], { count: holdings.length }), '', ...lines].join('\n'))
   },
+}
+
+const DAY = {
+  total: {
+    'zh-CN': '持仓在 {date} 的盈亏：{list}。',
+    'zh-TW': '持股在 {date} 的損益：{list}。',
+    en: 'Your holdings on {date}: {list}.',
+    ja: '保有銘柄の{date}の損益：{list}。',
+    ko: '보유 종목의 {date} 손익: {list}.',
+  },
+  unknown: {
+    'zh-CN': '当天才记入账本的持仓没有当天盈亏。',
+    'zh-TW': '當天才記入帳本的持股沒有當天損益。',
+    en: 'Holdings that were entered on the day have no profit of the day.',
+    ja: '当日に記録した保有銘柄には当日損益がありません。',
+    ko: '당일 기록한 보유 종목에는 당일 손익이 없습니다.',
+  },
+} satisfies Record<string, Texts>
+
+type DayProfit = ToolData<'read_review_workspace'>['dayProfits'][number]
+
+/** What the last trading day has brought. Markets with another currency may have traded on another day. */
+function tellDay(answering: Answering, profits: DayProfit[]): void {
+  const { language, markets } = answering.reading
+  if (profits.length === 0) return answering.write(DAY.unknown[language])
+  const amount = (value: number, currency: string) => `${signedAmount(value)} ${currency}`
+  const days = [...new Set(profits.map(({ date }) => date))].map((date) => {
+    const ofDay = profits.filter((one) => one.date === date)
+    const sums = [...new Set(ofDay.map(({ currency }) => currency))].map((currency) => {
+      const own = ofDay.filter((one) => one.currency === currency)
+      return amount(
+        own.reduce((sum, { profit }) => decimalSum(sum, profit), 0),
+        currency,
+      )
+    })
+    const lines = ofDay
+      .toSorted((a, b) => Math.abs(b.profit) - Math.abs(a.profit))
+      .map(({ symbol, name, profit, currency }) => {
+        const instrument = markets.catalogue.findBySymbol(symbol)
+        return `- ${instrument ? nameIn(instrument, language) : plainText(name)} ${amount(profit, currency)}`
+      })
+    return [fillText(DAY.total[language], { date, list: listText(sums, language) }), '', ...lines].join('\n')
+  })
+  answering.write(days.join('\n\n'))
+}
+
+function signedAmount(value: number): string {
+  return `${value > 0 ? '+' : ''}${withRealMinus(formatPlainNumber(value, 2))}`
 }
 
 const REVIEW = {

@@ -1,13 +1,25 @@
 // Questions about what is published of an instrument: its news, announcements, orders, and who trades it.
-import { nameIn, percentText, priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
+import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
+import { branchIn } from '#local-services/operations/agent/tools/market/readDragonSeat.ts'
+import { seatText } from '#local-services/operations/agent/tools/market/readDragonTiger.ts'
+import {
+  listText,
+  nameIn,
+  percentText,
+  priceText,
+  volumeText,
+} from '#local-services/operations/agent/wording/figures.ts'
 import type { NewsReading } from '#local-services/operations/agent/tools/market/readNews.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
+
+const MAX_SEATS = 2
+const MAX_DEALS = 3
 
 /** These ask about all instruments, also beside the chart of one. */
 const WHOLE_MARKET =
@@ -120,6 +132,20 @@ const LISTED = {
     ja: '{name}は直近90日間、龍虎榜に載っていません {ref}。',
     ko: '{name} 종목은 최근 90일 동안 용호방에 오르지 않았습니다 {ref}.',
   },
+  seats: {
+    'zh-CN': '{date} 买入最多的席位：{buyers}；卖出最多的席位：{sellers} {ref}。',
+    'zh-TW': '{date} 買進最多的席位：{buyers}；賣出最多的席位：{sellers} {ref}。',
+    en: 'The seats that bought most on {date}: {buyers}. Those that sold most: {sellers} {ref}.',
+    ja: '{date}の買い上位の席は{buyers}、売り上位の席は{sellers}です {ref}。',
+    ko: '{date} 매수 상위 창구: {buyers}. 매도 상위 창구: {sellers} {ref}.',
+  },
+  notThen: {
+    'zh-CN': '{date} 没有上榜。',
+    'zh-TW': '{date} 沒有上榜。',
+    en: 'It was not on the list of {date}.',
+    ja: '{date}には載っていません。',
+    ko: '{date}에는 오르지 않았습니다.',
+  },
   market: {
     'zh-CN': '{date} 龙虎榜有 {count} 只股票，净买入最多的是{name}，{net} {ref}。',
     'zh-TW': '{date} 龍虎榜有 {count} 檔股票，淨買進最多的是{name}，{net} {ref}。',
@@ -129,10 +155,13 @@ const LISTED = {
   },
 } satisfies Record<string, Texts>
 
+/** "Was it on the list on March 4?" asks about the chart's instrument. */
+const WAS_LISTED = /上[过過]|上榜|\b(?:it|this)\b/i
+
 export const dragonTopic: Topic = {
   words: {
-    'zh-CN': '龙虎榜|游资|上榜',
-    'zh-TW': '龍虎榜|游資|上榜',
+    'zh-CN': '龙虎榜|游资|上榜|营业部',
+    'zh-TW': '龍虎榜|游資|上榜|營業部',
     en: 'dragon tiger|dragon-tiger',
     ja: '龍虎榜',
     ko: '용호방',
@@ -145,15 +174,30 @@ export const dragonTopic: Topic = {
     ko: '최근 용호방에 올랐나요?',
   },
   async answer(answering, instrumentId) {
-    const { language } = answering.reading
-    if (instrumentId === undefined && WHOLE_MARKET.test(answering.question)) return tellDragonMarket(answering)
-    const found = await answering.use('read_stock_reference', { instrumentId, topic: 'dragon_tiger' })
+    const { details, question, reading } = answering
+    const { language } = reading
+    if (branchIn(question)) return tellSeat(answering)
+    const isAboutList = WHOLE_MARKET.test(question) || (details.asksOneDay && !WAS_LISTED.test(question))
+    if (instrumentId === undefined && isAboutList) return tellDragonMarket(answering)
+    const date = details.takePastDay({ schedule: MAINLAND })
+    const found = await answering.use('read_stock_reference', { instrumentId, topic: 'dragon_tiger', date })
     if (found?.evidence.kind !== 'dragon_tiger') {
       // Only A-shares can be on the list, so on another chart the question is about the list itself.
       return instrumentId === undefined ? tellDragonMarket(answering) : tellUnreadable(answering)
     }
-    const { appearances, id } = found.evidence
+    const { appearances, seats, id } = found.evidence
     const [newest] = appearances
+    const seatsOf = (side: 'buy' | 'sell') =>
+      seats
+        .filter((seat) => seat.side === side)
+        .slice(0, MAX_SEATS)
+        .map((seat) => `${seatText(seat.name, language)} ${formatMagnitude((seat[side] ?? 0) * WAN, language)}`)
+    const [told] = seats
+    if (date && newest && !told) answering.write(`${fillText(LISTED.notThen[language], { date })}\n`)
+    if (told) {
+      const sides = { buyers: listText(seatsOf('buy'), language), sellers: listText(seatsOf('sell'), language) }
+      answering.write(`${fillText(LISTED.seats[language], { date: told.tradeDate ?? '', ...sides, ref: `[${id}]` })}\n`)
+    }
     answering.write(
       fillText(LISTED[newest ? 'some' : 'none'][language], {
         name: nameIn(found.instrument, language),
@@ -170,12 +214,14 @@ export const dragonTopic: Topic = {
 
 async function tellDragonMarket(answering: Answering): Promise<void> {
   const { language } = answering.reading
-  const found = await answering.use('read_dragon_tiger_market', {})
+  if (branchIn(answering.question)) return tellSeat(answering)
+  const date = answering.details.takePastDay({ schedule: MAINLAND })
+  const found = await answering.use('read_dragon_tiger_market', { date })
   if (!found?.mostBought) return tellUnreadable(answering)
-  const { date, count, mostBought, evidenceId } = found
+  const { count, mostBought, evidenceId } = found
   answering.write(
     fillText(LISTED.market[language], {
-      date,
+      date: found.date,
       count,
       name: nameIn(mostBought.instrument, language),
       net: formatMagnitude(mostBought.netBuy, language),
@@ -183,6 +229,49 @@ async function tellDragonMarket(answering: Answering): Promise<void> {
     }),
   )
   answering.writeBlocks()
+}
+
+const SEAT = {
+  some: {
+    'zh-CN': '{seat}在 {from} 至 {to} 上榜时买卖了 {count} 只股票：{list} {ref}。',
+    'zh-TW': '{seat}在 {from} 至 {to} 上榜時買賣了 {count} 檔股票：{list} {ref}。',
+    en: 'Stocks that {seat} traded on the lists from {from} to {to}: {count}. The latest, with what it bought net: {list} {ref}.',
+    ja: '{seat}が{from}から{to}までの掲載日に売買した銘柄は{count}件です。直近の買い越し：{list} {ref}。',
+    ko: '{seat} 창구가 {from}부터 {to}까지 명단에서 거래한 종목은 {count}개입니다. 최근 순매수: {list} {ref}.',
+  },
+  none: {
+    'zh-CN': '{seat}在 {from} 至 {to} 没有上榜 {ref}。',
+    'zh-TW': '{seat}在 {from} 至 {to} 沒有上榜 {ref}。',
+    en: '{seat} was on no list from {from} to {to} {ref}.',
+    ja: '{seat}は{from}から{to}まで掲載されていません {ref}。',
+    ko: '{seat} 창구는 {from}부터 {to}까지 명단에 없습니다 {ref}.',
+  },
+} satisfies Record<string, Texts>
+
+/** What the seat that the question names has traded lately. */
+async function tellSeat(answering: Answering): Promise<void> {
+  const { language } = answering.reading
+  const found = await answering.use('read_dragon_tiger_seat', { seat: branchIn(answering.question)!.name })
+  if (!found) return tellUnreadable(answering)
+  const { name, fromDate, toDate, deals, evidenceId } = found
+  const latest = deals.slice(0, MAX_DEALS).flatMap(({ instrument, date, bought, sold }) => {
+    return instrument ? `${nameIn(instrument, language)} ${date} ${signedMagnitude(bought - sold, language)}` : []
+  })
+  answering.write(
+    fillText(SEAT[latest.length > 0 ? 'some' : 'none'][language], {
+      seat: name,
+      from: fromDate,
+      to: toDate,
+      count: deals.length,
+      list: listText(latest, language),
+      ref: `[${evidenceId}]`,
+    }),
+  )
+  answering.writeBlocks()
+}
+
+function signedMagnitude(value: number, language: Language): string {
+  return `${value > 0 ? '+' : ''}${withRealMinus(formatMagnitude(value, language))}`
 }
 
 const CHIPS: Texts = {

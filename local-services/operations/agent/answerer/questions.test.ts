@@ -140,7 +140,7 @@ test.each<[string, RegExp]>([
   ['把20日均线改成30日', /indicatorId:MA,params:periods:5,10,30,/],
   ['打开形态识别', />.*PATTERNS/],
   ['Set the averages to 5, 10 and 30', /indicatorId:MA,params:periods:5,10,30,/],
-  ['Set RSI overbought to 70', /^RSI of[^>]*$/],
+  ['Set RSI overbought to 70', /this change can't be made: "Set RSI overbought to 70"[^>]*$/],
   ['remove all indicators except the average', /^It is not clear what is to go[^>]*$/],
   ['The averages are in the way. Remove them.', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
   ['均线用不上，去掉', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
@@ -263,6 +263,54 @@ test.each<[string, RegExp]>([
   expect(look(await converse([text]))).toMatch(leads)
 })
 
+/** Days, timeframes and parameters are in the answer, or it ends with what it leaves out. */
+test.each<[string, RegExp]>([
+  ['What was the price on September 30?', /2261\.11 on 2025-09-30 .*Open 2265\.73/],
+  ['9月30日的价格是多少', /^2025-09-30，.*开盘 2265\.73/],
+  ['价格9月30日和10月10日', /^2025-09-30，[^]*没有考虑：10月10日。$/],
+  ['What was the price 3 days ago?', /on 2026-03-03 /],
+  ['9月30日成交额', /^2025-09-30，岚川酒业成交额/],
+  ['turnover last week', /from 2026-02-24 to 2026-02-27/],
+  ['上个月涨了多少', /^2026-02-02 至 2026-02-27 (?!.*技术评分)/s],
+  ['Where were the highs last month?', /from 2026-02-02 to 2026-02-27 (?!.*out of 100)/s],
+  ['15分钟走势怎么样', /^最近 60 根15分K线里[^]*15分横盘/],
+  ['support on the hourly chart', /1-hour bars .*1 h trend/s],
+  ['How has the volume been on the weekly chart?', /60 weekly bars/],
+  ['过去一小时涨了多少', /没有考虑：过去一小时。$/],
+  ['RSI(7)是多少', /RSI\(7\)：RSI 42\.025/],
+  ['What is the 14-day RSI?', /RSI\(14\) .*Daily/],
+  ['RSI on the hourly chart', /, 1 h, .*RSI 54\.283/],
+  ['MACD(5,35,5) yesterday', /MACD\(5,35,5\) .*at the close of 2026-03-05/],
+  ['RSI和MACD怎么样', /RSI 45[^]*DIF/],
+  ['200日均线在9月30日是多少', /在 2025-09-30 的 200 根日K线均线/],
+  ['AAPL和600519上个月谁涨得多', /峤墨软件 \+4\.06%、岚川酒业 \+0\.85%/],
+  ['4小时趋势线在哪', /岚川酒业4小时/],
+  ['Which patterns does the weekly chart show?', /, Weekly /],
+  ['What was the order book yesterday?', /Not taken into account: yesterday\.$/],
+  ['上周有什么新闻', /没有考虑：上周。$/],
+  ['Q3 revenue', /^In 2025Q3, [^]*(?<!Q3\.)$/],
+  ['昨天大盘怎么样', /^2026-03-05，沪深300/],
+  ['昨天涨幅榜', /没有考虑：昨天。$/],
+  ['3月4日涨停的有哪些', /^2026-03-04 有/],
+  ['3月4日的龙虎榜', /^2026-03-04 龙虎榜/],
+  // No rule carries these out, and what they name is not what they ask for.
+  ['Create a group called Tech and put AAPL in it', /^No language model[^.]*: "Create a group [^"]*"\.$/],
+  ['把AAPL放到科技分组', /^[^。]*这项改动做不了：「把AAPL放到科技分组」。$/],
+  ['Take the moving averages away again', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
+  ['Remove the RSI', /^Nothing has changed/],
+])('"%s" is answered as it was asked', async (text, leads) => {
+  expect(look(await converse([text]))).toMatch(leads)
+})
+
+test('on a weekly chart, the 20-day average is one of daily bars', async () => {
+  const context = chartOf(services, '600519.SH', { interval: '1w' })
+  const ask = async (text: string) => (await agent.answer(question({ question: text, context }))).answer.interpretation
+  expect({ days: await ask('What is the 20-day average?'), weeks: await ask('What is the 20-week average?') }).toEqual({
+    days: expect.stringMatching(/daily bars.*MA20 2023\.36/),
+    weeks: expect.stringMatching(/weekly bars/),
+  })
+})
+
 test.each<[string[], RegExp]>([
   [['成交量怎么样？', '昨天呢'], /2026-03-05 成交/],
   [['成交量怎么样？', '昨天呢', '那比特币呢'], /^比特币 .*成交/],
@@ -270,6 +318,7 @@ test.each<[string[], RegExp]>([
   [['成交量怎么样？', '那茅台呢'], /^还不清楚问的是哪个标的。\n\? 茅台$/],
   [['How did AAPL do this week?', 'what about the volume?'], /^Qiaomo Software traded .*from 2026-03-02/],
   [['How did it do this week?', 'and yesterday?'], /on 2026-03-05 /],
+  [['RSI是多少', '周线呢'], /岚川酒业周线.*RSI/],
   [['add RSI', 'make it red'], /indicatorId:RSI,style:colors:#f23645/],
   [['add RSI', 'take that back'], /indicatorId:RSI,op:close/],
   [['把关键位标出来', '撤销'], /> kind:erase,/],

@@ -34,6 +34,7 @@ import { discoverResearchDatasets, readResearchDataset } from './datasets/readRe
 import { findInstruments } from './findInstruments.ts'
 import { readCompanyFinancials } from './market/readCompanyFinancials.ts'
 import { readDailyBrief } from './market/readDailyBrief.ts'
+import { readDragonSeat } from './market/readDragonSeat.ts'
 import { readDragonTigerMarket } from './market/readDragonTiger.ts'
 import { readLimitPool } from './market/readLimitPool.ts'
 import { readMarketOverview } from './market/readMarketOverview.ts'
@@ -92,6 +93,7 @@ export const AGENT_TOOLS = {
   read_limit_pool: readLimitPool,
   screen_stocks: screenStocks,
   read_dragon_tiger_market: readDragonTigerMarket,
+  read_dragon_tiger_seat: readDragonSeat,
   read_market_news: readMarketNews,
   watchlist_snapshot: watchlistSnapshot,
   read_watchlist: readWatchlist,

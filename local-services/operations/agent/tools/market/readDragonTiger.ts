@@ -7,15 +7,17 @@ import { defineTool, ToolRefusal, type Reading } from '#local-services/operation
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { DragonTigerEvidence } from '#packages/core/agent/evidence/marketEvidence.ts'
+import { dragonSeatCategory, shortSeatName } from '#packages/core/markets/dragonSeats.ts'
 import { classifyDragonReason, DRAGON_REASON_NAMES } from '#packages/core/markets/dragonReasons.ts'
 import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import type { DragonItem, DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
+import { MAX_DRAGON_RANGE_DAYS, type DragonItem, type DragonBoardEntry } from '#packages/core/wire/dragonTiger.ts'
 import en from '#locales/panelExtras/dragonDaily/en.ts'
 import ja from '#locales/panelExtras/dragonDaily/ja.ts'
 import ko from '#locales/panelExtras/dragonDaily/ko.ts'
+import zhCN from '#locales/panelExtras/dragonDaily/zh-CN.ts'
 import zhTW from '#locales/panelExtras/dragonDaily/zh-TW.ts'
 import { describeReference } from './describeReference.ts'
 
@@ -23,8 +25,7 @@ const HISTORY_DAYS = 90
 const MAX_APPEARANCES = 12
 const MAX_ROWS = 40
 
-/** The exchange words its reasons in simplified Chinese. All other readers are told what kind of reason it is. */
-const REASON_TEXTS = { 'zh-CN': undefined, 'zh-TW': zhTW, en, ja, ko } satisfies Record<Language, unknown>
+const DRAGON_TEXTS = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko } satisfies Record<Language, unknown>
 
 export interface DragonMarket {
   date: string
@@ -80,15 +81,20 @@ export interface DragonHistory {
   evidence: DragonTigerEvidence
 }
 
-/** When a stock was on the list in the last months, who traded it then, and what it has returned since. */
-export async function readDragonHistory(instrument: Instrument, reading: Reading) {
+/**
+ * When a stock was on the list in the last months, who traded it on one of these days, and what it has returned since. An
+ * earlier date makes that time longer.
+ */
+export async function readDragonHistory(instrument: Instrument, reading: Reading, date?: string) {
   const { markets, turns, language } = reading
   if (instrument.assetClass !== 'cn-stock') throw new ToolRefusal('no_data')
-  const query = { type: 'stock', id: instrument.displaySymbol, range: String(HISTORY_DAYS) }
+  const query = { type: 'stock', id: instrument.displaySymbol, range: String(daysBack(date, markets.catalogue.day)) }
   const { data } = await markets.read((market, nowMs) => answerDragonHistory({ market, query, nowMs }, turns))
-  const listings = (data.items as DragonBoardEntry[]).slice(0, MAX_APPEARANCES)
+  const all = data.items as DragonBoardEntry[]
+  const told = date ? all.find(({ asOf }) => asOf === date) : all[0]
+  const newest = all.slice(0, MAX_APPEARANCES)
+  const listings = told && !newest.includes(told) ? [...newest.slice(0, -1), told] : newest
   const returnsAfter = readReturns(instrument, reading)
-  const [newest] = listings
   const evidence: DragonTigerEvidence = {
     id: reading.newEvidenceId(),
     kind: 'dragon_tiger',
@@ -112,14 +118,14 @@ export async function readDragonHistory(instrument: Instrument, reading: Reading
       }
     }),
     seats: (['buy', 'sell'] as const).flatMap((side) =>
-      (newest?.[`${side}Seats`] ?? []).map((seat) => ({
+      (told?.[`${side}Seats`] ?? []).map((seat) => ({
         name: seat.exalter,
         side,
         buy: seat.buy / WAN,
         sell: seat.sell / WAN,
         net: seat.netBuy / WAN,
         isInstitution: seat.subject.entityType === 'institution',
-        tradeDate: newest!.asOf,
+        tradeDate: told!.asOf,
       })),
     ),
   }
@@ -135,6 +141,11 @@ export async function readDragonHistory(instrument: Instrument, reading: Reading
         ]
       : []
   return { data: { instrument, evidence } satisfies DragonHistory, evidence: [evidence], blocks }
+}
+
+function daysBack(date: string | undefined, today: Day): number {
+  const days = date ? today - dayOfDateKey(date) + 1 : 0
+  return Math.min(Math.max(days, HISTORY_DAYS), MAX_DRAGON_RANGE_DAYS)
 }
 
 /** The returns of a stock in the trading days after one; null for those that are still to come. */
@@ -187,9 +198,17 @@ function historyTable(listings: DragonBoardEntry[], language: Language): MarketT
   }
 }
 
+/** The exchange words its reasons in simplified Chinese. All other readers are told what kind of reason it is. */
 function reasonText({ reason }: DragonBoardEntry, language: Language): string {
   const name = DRAGON_REASON_NAMES[classifyDragonReason(reason.displayName)]
-  return (name && REASON_TEXTS[language]?.[name]) ?? reason.displayName
+  return name && language !== 'zh-CN' ? DRAGON_TEXTS[language][name] : reason.displayName
+}
+
+/** A seat as the page calls it. */
+export function seatText(name: string, language: Language): string {
+  const { seatFund, seatInstitution, seatConnect } = DRAGON_TEXTS[language]
+  const anonymous = { 'core-inst': seatFund, inst: seatInstitution, connect: seatConnect, quant: '', branch: '' }
+  return anonymous[dragonSeatCategory(name)] || shortSeatName(name)
 }
 
 function numberOf({ metrics }: DragonItem, name: string): number | null {

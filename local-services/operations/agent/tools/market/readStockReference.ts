@@ -44,6 +44,7 @@ type StockReference = ChipReading | DragonHistory
 const args = z.object({
   instrumentId: z.string().max(191).optional().describe("An A-share's id. Without it: the chart's."),
   topic: z.enum(['dragon_tiger', 'chips']).describe('"chips": at which prices the holders have bought.'),
+  date: z.iso.date().optional().describe('The listing whose seats are told. Without it: the latest.'),
 })
 
 export const readStockReference = defineTool({
@@ -51,9 +52,12 @@ export const readStockReference = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  run({ instrumentId, topic }: z.output<typeof args>, reading): Promise<Finding<StockReference, 'analysisEvidence'>> {
+  run(
+    { instrumentId, topic, date }: z.output<typeof args>,
+    reading,
+  ): Promise<Finding<StockReference, 'analysisEvidence'>> {
     const { instrument } = chooseSeries({ instrumentId }, reading)
-    return topic === 'chips' ? readChips(instrument, reading) : readDragonHistory(instrument, reading)
+    return topic === 'chips' ? readChips(instrument, reading) : readDragonHistory(instrument, reading, date)
   },
 })
 

@@ -1,0 +1,106 @@
+// What the choices of an "AI" menu ask. Their texts name an object first, whose words say nothing of what is asked.
+import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
+import { normalizeEntryDate, normalizeEntryInstrumentId } from '#packages/core/agent/entryChecks.ts'
+import type { AgentEntry, EntryData } from '#packages/core/agent/TurnRequest.ts'
+import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
+import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { accountsTopic } from './accountsTopic.ts'
+import { analysesTopic } from './analysesTopic.ts'
+import { course, levels, volume } from './barTopics.ts'
+import { shareTablesTopic } from './datasetTopics.ts'
+import { datesInQuestion, type DaySpan } from './datesInQuestion.ts'
+import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
+import { briefTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { holdingsTopic } from './memberTopics.ts'
+import { patternsTopic, wyckoffTopic } from './patternTopics.ts'
+import { announcementsTopic, bookTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
+import { structureTopic } from './structureTopic.ts'
+import type { MenuDetails } from './QuestionDetails.ts'
+import type { Topic } from './Topic.ts'
+
+interface MenuChoice {
+  topic: Topic
+  /** "object": the days of what is asked about. "since": from these on until now. Without them: the present. */
+  days?: 'today' | 'object' | 'since'
+  /** The question is about a whole market, also beside a chart. */
+  isAboutMarket?: true
+}
+
+/** By the intent, or by the scene and the intent where a scene means something else by it. */
+const CHOICES: Record<string, MenuChoice> = {
+  today: { topic: course, days: 'today' },
+  levels: { topic: levels },
+  volume: { topic: volume },
+  distance: { topic: quoteTopic },
+  stronger: { topic: comparisonTopic, days: 'object' },
+  now: { topic: course, days: 'since' },
+  since: { topic: course, days: 'since' },
+  timing: { topic: course, days: 'object' },
+  sides: { topic: bookTopic },
+  seats: { topic: dragonTopic, days: 'object' },
+  habits: { topic: dragonTopic },
+  one_click: { topic: structureTopic },
+  'news.item price': { topic: course, days: 'since' },
+  'chart.indicator meaning': { topic: indicatorTopic },
+  'chart.divergence meaning': { topic: analysesTopic },
+  'chart.resonance meaning': { topic: analysesTopic },
+  'patterns.card meaning': { topic: patternsTopic },
+  'wyckoff.card meaning': { topic: wyckoffTopic },
+  'learning.lesson meaning': { topic: patternsTopic },
+  'research.financials meaning': { topic: accountsTopic },
+  'research.valuation meaning': { topic: shareTablesTopic },
+  'research.events meaning': { topic: announcementsTopic },
+  'research.financials price': { topic: course, days: 'today' },
+  'research.valuation price': { topic: course, days: 'today' },
+  'research.ratings price': { topic: course, days: 'today' },
+  'research.events price': { topic: course, days: 'today' },
+  'review.market today': { topic: overviewTopic, days: 'object', isAboutMarket: true },
+  'review.sector today': { topic: sectorTopic, days: 'object', isAboutMarket: true },
+  'review.dragon today': { topic: dragonTopic, days: 'object', isAboutMarket: true },
+  'review.news today': { topic: newsTopic, days: 'object', isAboutMarket: true },
+  'review.holdings today': { topic: holdingsTopic, days: 'today' },
+  'dailyBrief today': { topic: briefTopic, days: 'object' },
+}
+
+/** What a choice asks, with the instrument and the indicator that came along. */
+export interface MenuQuestion extends MenuDetails {
+  topic: Topic
+  isAboutMarket: boolean
+  instrumentId: string | undefined
+}
+
+/** Undefined for a question that only a language model can answer. */
+export function menuQuestionOf(
+  { scene, intent, data }: AgentEntry,
+  question: string,
+  { catalogue }: MarketMoment,
+): MenuQuestion | undefined {
+  const choice = CHOICES[`${scene} ${intent}`] ?? CHOICES[intent]
+  if (!choice) return undefined
+  const today = catalogue.day
+  const object = choice.days === 'today' ? { from: today, to: today } : daysOfObject(data, question, today)
+  const days = choice.days === 'since' && object ? { from: object.to, to: today } : object
+  const { id } = fieldsOf(data?.['indicator'])
+  return {
+    topic: choice.topic,
+    isAboutMarket: choice.isAboutMarket === true,
+    days: choice.days && days,
+    instrumentId: normalizeEntryInstrumentId(data?.['instrumentId'] ?? listOf(data?.['instrumentIds'])[0]),
+    indicatorId: typeof id === 'string' ? id : undefined,
+  }
+}
+
+/** Where no data came along, the question names them. */
+function daysOfObject(data: EntryData | undefined, question: string, today: Day): DaySpan | undefined {
+  const { fromMs, toMs } = fieldsOf(data?.['compare'])
+  const { buys, sells } = fieldsOf(data?.['trade'])
+  const fills = [...listOf(buys), ...listOf(sells)].map((fill) => fieldsOf(fill)['timeMs'])
+  const times = [data?.['publishedAtMs'], data?.['triggeredAtMs'], fromMs, toMs, ...fills].filter(isFiniteNumber)
+  const date = normalizeEntryDate(data?.['dataDate'] ?? data?.['date'])
+  const days = times.length > 0 ? times.map((ms) => zonedDay(ms, BEIJING_TIME_ZONE)) : date ? [dayOfDateKey(date)] : []
+  if (days.length === 0) return datesInQuestion(question, today)
+  return { from: Math.min(...days), to: Math.min(Math.max(...days), today) }
+}
