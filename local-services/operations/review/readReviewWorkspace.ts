@@ -37,18 +37,19 @@ export const readReviewWorkspace = defineTool({
     const latest = days.dates(market).findLast((day) => day <= today) ?? today
     const shownDate = date && date <= today ? date : latest
     const { notes = {}, workflow, holdingReviews = [], session } = days.read({ market, date: shownDate })
-    const ledger = new StoredLedger(docs, now).holdings()
-    const held = await turns.map(ledger, (holding) => {
+    const dayProfits: DayProfit[] = []
+    const held = await turns.map(new StoredLedger(docs, now).holdings(), (holding) => {
       const { id, symbol, name, thesis, trades, deletedAt } = holding
       const { quantity, avgCost, cycleStart, realizedPnl, dividends } = computePositionFromTrades(trades, today)
+      // What was sold on the day has earned or lost something, too.
+      const ofDay = deletedAt ? undefined : dayProfitOf(holding, markets)
+      if (ofDay) dayProfits.push(ofDay)
       if (deletedAt || quantity <= 0) return undefined
       const { decision, conclusion } = holdingReviews.find(({ holdingId }) => holdingId === id) ?? {}
       const figures = { quantity, avgCost, heldSince: cycleStart, realizedPnl, dividends }
       return { symbol, name, currency: holdingCurrency(holding), ...figures, thesis, decision, conclusion }
     })
     const newestFirst = held.filter((holding) => holding !== undefined).toReversed()
-    // What was sold on the day has earned or lost something, too.
-    const dayProfits = await turns.map(ledger, (holding) => dayProfitOf(holding, markets))
     return {
       data: {
         date: shownDate,
@@ -62,16 +63,24 @@ export const readReviewWorkspace = defineTool({
         watchItems: (workflow?.watchItems ?? []).filter(({ status }) => status === 'active'),
         holdings: newestFirst.slice(0, MAX_HOLDINGS),
         holdingCount: newestFirst.length,
-        dayProfits: dayProfits.filter((one) => one !== undefined).slice(0, MAX_HOLDINGS),
+        dayProfits: dayProfits.slice(0, MAX_HOLDINGS),
       },
     }
   },
 })
 
+interface DayProfit {
+  symbol: string
+  name: string
+  currency: string
+  date: string
+  profit: number
+}
+
 /** What the last trading day has brought a holding, as the holdings panel counts it. Undefined when that isn't known. */
-function dayProfitOf(holding: Holding, markets: MarketMoment) {
-  const { symbol, name, trades, deletedAt } = holding
-  const instrument = deletedAt ? undefined : markets.catalogue.findBySymbol(symbol)
+function dayProfitOf(holding: Holding, markets: MarketMoment): DayProfit | undefined {
+  const { symbol, name, trades } = holding
+  const instrument = markets.catalogue.findBySymbol(symbol)
   const currency = holdingCurrency(holding)
   if (!instrument || instrument.currency !== currency) return undefined
   const { last, previousClose, asOfMs } = markets.read((market, nowMs) => market.quote(instrument, nowMs))
