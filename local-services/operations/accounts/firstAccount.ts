@@ -23,7 +23,7 @@ export async function offerFirstAccount(operations: Operations, pageOrigin: stri
   const { database, secrets, users } = operations
   if (!users.isEmpty) return users.find(EMAIL)?.username === USERNAME ? [RESET_HINT] : []
   const password = inventPassword()
-  const passwordHash = await hashPassword(password, { name: USERNAME })
+  const passwordHash = await hashPassword(password, { name: USERNAME, isKnown: true })
   const token = database.transaction(() => {
     const { id } = users.create({ username: USERNAME, contact: { kind: 'email', address: EMAIL }, passwordHash })
     return secrets.issueToken('handoff', LINK_LIFETIME_MINUTES * MINUTE_MS, id)

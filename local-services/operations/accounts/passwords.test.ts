@@ -1,29 +1,33 @@
 import { expect, test } from 'vitest'
-import { isPasswordOf } from './passwords.ts'
+import { isPasswordOf, type Asker } from './passwords.ts'
 
-test('somebody who signs in during a flood of attempts is next, and whoever hangs up leaves the queue', async () => {
+/** Names the attempts in the order of their outcomes. */
+function tryPasswords() {
   const outcomes: string[] = []
-  const attempt = (name: string, hangUp?: AbortSignal) =>
-    isPasswordOf('wrong-123', undefined, { name, hangUp }).then(
+  const attempt = (name: string, more: Partial<Asker> = {}) =>
+    isPasswordOf('wrong-123', undefined, { name, isKnown: false, ...more }).then(
       () => outcomes.push(name),
       () => outcomes.push(`${name} left`),
     )
-  const flood = Array.from({ length: 6 }, (_, index) => attempt(`invented ${index}`))
+  return { outcomes, attempt }
+}
+
+test('a user signs in beside a flood of invented names, any other name soon, and who hangs up leaves', async () => {
+  const { outcomes, attempt } = tryPasswords()
+  const flood = Array.from({ length: 5 }, () => attempt('invented'))
   const client = new AbortController()
-  const leaving = [attempt('impatient', client.signal), attempt('late', client.signal)]
+  const leaving = attempt('impatient', { hangUp: client.signal })
   client.abort()
-  await Promise.all([attempt('person'), ...leaving])
-  expect(outcomes.slice(0, 2)).toEqual(['impatient left', 'late left'])
-  expect(outcomes.length).toBeLessThan(2 + 5)
-  await Promise.all(flood)
-  expect(outcomes).toHaveLength(2 + 7)
+  await Promise.all([...flood, leaving, attempt('address'), attempt('user', { isKnown: true })])
+  expect(outcomes[0]).toBe('impatient left')
+  expect(outcomes.indexOf('user')).toBeLessThan(3)
+  expect(outcomes.indexOf('address')).toBeLessThan(5)
+  expect(outcomes).toHaveLength(8)
 })
 
-test('attempts for one name run one after the other, and leave room for others', async () => {
-  let finished = 0
-  const attempt = () => isPasswordOf('wrong-123', undefined, { name: 'somebody' }).then(() => finished++)
-  const attempts = [attempt(), attempt()]
-  await isPasswordOf('wrong-123', undefined, { name: 'other' })
-  expect(finished).toBeLessThan(2)
+test('attempts for one name run one after the other, also when it is known', async () => {
+  const { outcomes, attempt } = tryPasswords()
+  const attempts = ['user', 'user', 'other'].map((name) => attempt(name, { isKnown: true }))
   await Promise.all(attempts)
+  expect(outcomes.at(-1)).toBe('user')
 })

@@ -16,17 +16,21 @@ export interface Asker {
    * account, so that the time tells nothing about it.
    */
   name: string
+  /**
+   * The request has a token or a code, or gives an account's user name, which anybody can look up. An address or a number
+   * is never known: whoever hashes for it sooner tells that it has an account.
+   */
+  isKnown: boolean
   /** Whoever hangs up while waiting leaves the queue. */
   hangUp?: AbortSignal
 }
 
-interface Attempt {
-  name: string
+interface Attempt extends Asker {
   hash: () => Promise<unknown>
 }
 
 interface Lane {
-  choose: (attempts: Attempt[]) => Attempt | undefined
+  isForKnown: boolean
   nameAtWork?: string
 }
 
@@ -35,10 +39,10 @@ const waiting = new Set<Attempt>()
 
 /**
  * Hashes share Node's four pool threads with file reads. With all four taken, the page's own files would wait, so only
- * two hashes run at once. A program that tries hundreds of names looks like hundreds of people. So one lane serves
- * whoever came last, which lets a person in at once, and the other whoever came first, so that nobody waits for ever.
+ * two hashes run at once. A program that tries hundreds of invented names gets one of the lanes at most.
  */
-const lanes: Lane[] = [{ choose: (attempts) => attempts.at(-1) }, { choose: (attempts) => attempts[0] }]
+const lanes: Lane[] = [{ isForKnown: true }, { isForKnown: false }]
+let isNewestNext = true
 
 /** Returns "scrypt.<salt>.<hash>". */
 export async function hashPassword(password: string, asker: Asker): Promise<string> {
@@ -57,7 +61,8 @@ export async function isPasswordOf(
   return hash !== undefined && timingSafeEqual(derived, Buffer.from(hash, 'base64url'))
 }
 
-function derive(password: string, salt: string, { name, hangUp }: Asker): Promise<Buffer> {
+function derive(password: string, salt: string, asker: Asker): Promise<Buffer> {
+  const { hangUp } = asker
   return new Promise((resolve, reject) => {
     hangUp?.throwIfAborted()
     const leave = () => {
@@ -66,7 +71,7 @@ function derive(password: string, salt: string, { name, hangUp }: Asker): Promis
     }
     const stopListening = hangUp && listen(hangUp, 'abort', leave)
     const attempt: Attempt = {
-      name,
+      ...asker,
       hash() {
         stopListening?.()
         return runScrypt(password, salt, HASH_BYTES, SCRYPT_OPTIONS).then(resolve, reject)
@@ -86,6 +91,15 @@ async function work(lane: Lane): Promise<void> {
   }
 }
 
-function nextOf({ choose }: Lane): Attempt | undefined {
-  return choose([...waiting].filter(({ name }) => lanes.every(({ nameAtWork }) => nameAtWork !== name)))
+/**
+ * The newest name that may be invented takes turns with the oldest. So a person gets in soon after a program has tried
+ * hundreds, and nobody waits for ever while it goes on.
+ */
+function nextOf({ isForKnown }: Lane): Attempt | undefined {
+  const free = [...waiting].filter(({ name }) => lanes.every(({ nameAtWork }) => nameAtWork !== name))
+  const known = free.find(({ isKnown }) => isKnown)
+  if (known || isForKnown) return known
+  const isNewest = isNewestNext
+  isNewestNext = !isNewest
+  return free.at(isNewest ? -1 : 0)
 }

@@ -5,7 +5,7 @@ import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Api, Call, SignedInCall } from '#local-services/operations/api/Api.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
-import { NICKNAME_MAX_LENGTH } from '#packages/core/accounts/accountFields.ts'
+import { NICKNAME_MAX_LENGTH, normalizeAccount } from '#packages/core/accounts/accountFields.ts'
 import type { SessionReply, SignedInUser } from '#packages/core/wire/accounts.ts'
 import type { DistributorCentreInfo } from '#packages/core/wire/distributor.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
@@ -55,11 +55,12 @@ function bindPhone({ secrets, sessions, users }: Operations, { body, session }: 
 
 async function changePassword(operations: Operations, { body, session, context }: SignedInCall): Promise<() => void> {
   const { secrets, users } = operations
-  const asker = { name: session.userId, hangUp: callerOf(context).hangUp }
+  const { username, passwordHash: oldHash } = users.get(session.userId)
+  const asker = { name: normalizeAccount(username), isKnown: true, hangUp: callerOf(context).hangUp }
   const currentPassword = readPassword(body, 'currentPassword')
   const newPassword = readNewPassword(body, 'newPassword')
   secrets.countAttempt('passwordAttempts', session.userId)
-  const isRight = await isPasswordOf(currentPassword, users.get(session.userId).passwordHash, asker)
+  const isRight = await isPasswordOf(currentPassword, oldHash, asker)
   if (!isRight) throw new Failure('CURRENT_PASSWORD_WRONG')
   const passwordHash = await hashPassword(newPassword, asker)
   return () => replacePassword(operations, session.userId, passwordHash, session.id)
@@ -70,7 +71,8 @@ async function resetPassword(operations: Operations, { body, context }: Call): P
   const answer = readCodeAnswer(body, readContact(body, 'account'), 'reset_password')
   const newPassword = readNewPassword(body, 'newPassword')
   secrets.checkCode(answer)
-  const passwordHash = await hashPassword(newPassword, { name: answer.target, hangUp: callerOf(context).hangUp })
+  const asker = { name: answer.target, isKnown: true, hangUp: callerOf(context).hangUp }
+  const passwordHash = await hashPassword(newPassword, asker)
   database.transaction(() => {
     secrets.useCode(answer)
     const user = users.find(answer.target)

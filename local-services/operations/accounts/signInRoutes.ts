@@ -52,7 +52,7 @@ async function register(operations: Operations, { body, context }: Call, kind: C
   takeCaptcha(operations, body)
   // The code comes before the question whether the contact is taken, so that only its owner learns the answer.
   secrets.checkCode(answer)
-  const passwordHash = await hashPassword(password, { name: username, hangUp: callerOf(context).hangUp })
+  const passwordHash = await hashPassword(password, { name: username, isKnown: true, hangUp: callerOf(context).hangUp })
   return database.transaction(() => {
     secrets.useCode(answer)
     return signIn(context, sessions, createUser(operations, { username, contact, passwordHash }, consents))
@@ -89,7 +89,9 @@ async function provePassword({ secrets, users }: Operations, { body, context }: 
   const password = readPassword(body, 'password')
   const found = users.find(account)
   secrets.countAttempt('passwordAttempts', found?.id ?? account)
-  const isRight = await isPasswordOf(password, found?.passwordHash, { name: account, hangUp: callerOf(context).hangUp })
+  const isKnown = found !== undefined && normalizeAccount(found.username) === account
+  const asker = { name: account, isKnown, hangUp: callerOf(context).hangUp }
+  const isRight = await isPasswordOf(password, found?.passwordHash, asker)
   if (!found || !isRight) throw new Failure('INVALID_CREDENTIALS')
   return () => {
     const user = users.get(found.id)
