@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process'
+import { execFileSync, spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -82,6 +82,12 @@ export class ServicesProcess {
 
   now(): number {
     return Date.now() + this.offsetMs
+  }
+
+  /** What the process holds in memory. */
+  memoryMib(): number {
+    const kib = execFileSync('ps', ['-o', 'rss=', '-p', String(this.child!.pid)], { encoding: 'utf8' })
+    return Math.round(Number(kib) / 1024)
   }
 
   async close(): Promise<void> {
