@@ -1,10 +1,10 @@
+import { instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import { agentDateText, instrumentTimeZone, selectionRangeLabelKey } from '#agent/asking/data/agentTimes.ts'
 import { analysisEvidenceOf } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
-import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { ResearchTarget, Turn } from '#packages/core/agent/Turn.ts'
 import { isDatedTimeframe } from '#packages/core/markets/timeframes/isDatedTimeframe.ts'
@@ -64,9 +64,5 @@ function instrumentLabel(instrumentId: string, target: ResearchTarget | undefine
   const { chartSessions } = useAppStore.getState()
   const shown = Object.values(chartSessions).find(({ symbol }) => symbol?.instrumentId === instrumentId)?.symbol
   if (shown) return instrumentDisplayTitle(shown).title
-  return (
-    target?.name ||
-    findRegisteredInstrument(instrumentId)?.displaySymbol ||
-    instrumentId.split('.').at(-1)!.toUpperCase()
-  )
+  return target?.name || instrumentNameOf(instrumentId)
 }

@@ -111,15 +111,11 @@ function reportLevels({ series, levels, evidenceId }: ReportReading, language: L
   return [...levels.resistances, ...levels.supports].map(({ price, type, methods }) => ({
     // A level lies between two ticks. It is drawn where its text says.
     price: Number(priceText(series.instrument, price)),
-    label: startSentence(joinList(nameLevelSources(methods, language), language)),
+    label: joinList(nameLevelSources(methods, language), language),
     kind: type,
     evidenceIds: [evidenceId],
     sourceType: 'measurement',
   }))
-}
-
-function startSentence(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1)
 }
 
 export function nearestLevel(levels: PriceLevel[]): PriceLevel | undefined {

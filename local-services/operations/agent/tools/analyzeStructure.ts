@@ -244,8 +244,10 @@ function nearestOf(levels: PriceLevel[], count: number): PriceLevel[] {
   return levels.toSorted((a, b) => a.distancePercent - b.distancePercent).slice(0, count)
 }
 
+/** They fill a row or a label, so the first one begins like a sentence. */
 export function nameLevelSources(methods: readonly string[], language: Language): string[] {
-  return methods.flatMap((method) => SOURCES[method]?.[language] ?? [])
+  const names = methods.flatMap((method) => SOURCES[method]?.[language] ?? [])
+  return names.map((name, i) => (i === 0 ? name.charAt(0).toUpperCase() + name.slice(1) : name))
 }
 
 function describeLevel(
