@@ -1,4 +1,5 @@
 // The real data service behind the page's `fetch`, in the same process and on the same fake clock.
+import { EventEmitter } from 'node:events'
 import { Socket } from 'node:net'
 import { onTestFinished, vi } from 'vitest'
 import { toCatalogInstrument } from '#local-services/data/catalogue/toCatalogInstrument.ts'
@@ -37,9 +38,9 @@ export function connectDataService(nowMs = beijing('03-03 10:00:07')) {
     isPagePort: () => true,
     hasFaultRoute: false,
   })
-  const connection = { incoming: { socket: new Socket() } }
+  const incoming = { socket: new Socket() }
   const answer = async (request: Request) => {
-    const response = await service.fetch(request, connection)
+    const response = await service.fetch(request, { incoming, outgoing: new EventEmitter() })
     if (response.headers.get('Content-Type')?.startsWith('text/event-stream')) return response
     return new Response(response.body && (await response.text()), response)
   }

@@ -1,45 +1,46 @@
-import { Socket } from 'node:net'
+import { once } from 'node:events'
+import { get, type IncomingMessage } from 'node:http'
 import { Hono } from 'hono'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { MAX_REPLIES, MAX_SILENCE_MS, replyInPieces } from './replyInPieces.ts'
+import { expect, onTestFinished, test } from 'vitest'
+import { MAX_REPLIES, replyInPieces } from './replyInPieces.ts'
+import { serveOnLoopback } from './serveOnLoopback.ts'
 
-/** Each request has a connection of its own, and its reply is read only as far as the test reads it. */
-function start() {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
+/** Far more than the system takes over from the service for a client that doesn't read. */
+const LONG = 'text'.repeat(2 ** 23)
+
+/** The path names the account. A reply is read only as far as the test reads it. */
+async function start() {
   const app = new Hono()
-  app.get('/:user', (context) =>
-    replyInPieces({ context, session: { userId: context.req.param('user') } }, ['"', 'text'.repeat(2 ** 17), '"']),
-  )
-  return async (user: string) => {
-    const socket = new Socket()
-    const response = await app.request(`/${user}`, {}, { incoming: { socket } })
-    const reader = response.body!.getReader()
-    return { socket, read: () => reader.read() }
+  app.get('/:user/:text', (context) => {
+    const { user, text } = context.req.param()
+    return replyInPieces({ context, session: { userId: user } }, ['"', text === 'long' ? LONG : text, '"'])
+  })
+  const server = await serveOnLoopback(app.fetch, { port: 0 })
+  onTestFinished(() => server.close())
+  return async (path: string) => {
+    const request = get(`${server.origin}/${path}`, { agent: false })
+    const [reply] = (await once(request, 'response')) as [IncomingMessage]
+    return reply
   }
 }
 
-test('an account with many unread replies waits for its own, and for nobody longer than their silence', async () => {
-  const ask = start()
-  const unread = await Promise.all(Array.from({ length: MAX_REPLIES }, () => ask('ann')))
-  for (const reply of unread) await reply.read()
+const read = async (reply: IncomingMessage) => Buffer.concat(await reply.toArray()).toString()
 
-  const [next, other] = [await ask('ann'), await ask('bob')]
-  let hasBegun = false
-  const first = next.read().then(({ done }) => (hasBegun = !done))
-  expect((await other.read()).done).toBe(false)
-  expect(hasBegun).toBe(false)
+test('an account with many unread replies waits for its own, and nobody else does', async () => {
+  const ask = await start()
+  const unread = await Promise.all(Array.from({ length: MAX_REPLIES }, () => ask('ann/long')))
+  let isNextRead = false
+  const next = ask('ann/short').then(read)
+  void next.then(() => (isNextRead = true))
 
-  vi.advanceTimersByTime(MAX_SILENCE_MS)
-  expect(unread.every(({ socket }) => socket.destroyed)).toBe(true)
-  await first
-  expect(hasBegun).toBe(true)
+  expect(await read(await ask('bob/short'))).toBe('{"success":true,"data":"short"}')
+  expect(isNextRead).toBe(false)
+  unread[0]!.destroy()
+  expect(await next).toBe('{"success":true,"data":"short"}')
+  for (const reply of unread) reply.destroy()
 })
 
 test('a finished reply gives its place back', async () => {
-  const ask = start()
-  for (let i = 0; i <= MAX_REPLIES; i++) {
-    const reply = await ask('ann')
-    while (!(await reply.read()).done);
-  }
+  const ask = await start()
+  for (let i = 0; i <= MAX_REPLIES; i++) await read(await ask('ann/short'))
 })

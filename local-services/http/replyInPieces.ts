@@ -1,8 +1,8 @@
 import type { Context } from 'hono'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
-import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { callerOf } from './callerOf.ts'
+import { Room } from './Room.ts'
 import { Turns } from './turns.ts'
 
 /**
@@ -16,8 +16,6 @@ const CHUNK_BYTES = 2 ** 18
  * ones wait.
  */
 export const MAX_REPLIES = 16
-/** A client that reads nothing for so long is cut off, so that nobody waits for its reply for ever. */
-export const MAX_SILENCE_MS = 30_000
 
 /** Part of a JSON text. A buffer holds it in UTF-8. */
 export type JsonPiece = string | Buffer
@@ -32,8 +30,8 @@ interface Asker {
   session: { userId: string }
 }
 
-/** The accounts that have replies under way, and those that wait for a place among them. */
-const places = new Map<string, { taken: number; waiting: (() => void)[] }>()
+/** By account. */
+const places = new Map<string, Room>()
 
 /**
  * A reply whose `data` is worked out while it is being sent, in turns, and never faster than its client reads it. So the
@@ -41,56 +39,36 @@ const places = new Map<string, { taken: number; waiting: (() => void)[] }>()
  * been sent by then.
  */
 export function replyInPieces({ context, session }: Asker, data: Steps): Response {
-  const caller = callerOf(context)
+  const { hangUp } = callerOf(context)
   const chunks = cutEvenly(inEnvelope(data), Turns.of(context))
-  const silence = new Timer()
-  let leavePlace: Release | undefined
-  let isOver = false
+  const room = places.get(session.userId) ?? new Room(MAX_REPLIES)
+  places.set(session.userId, room)
+  let leave: Release | undefined
   const end = () => {
-    isOver = true
-    silence.clear()
     stopListening()
-    leavePlace?.()
-    leavePlace = undefined
+    leave?.()
+    leave = undefined
   }
-  const stopListening = listen(caller.hangUp, 'abort', end)
+  const stopListening = listen(hangUp, 'abort', end)
   const body = new ReadableStream<Uint8Array>(
     {
       async pull(controller) {
-        silence.clear()
-        leavePlace ??= await takePlace(session.userId)
+        leave ??= await room.take(1, hangUp)
         // The client may have left while it waited.
-        if (isOver) return end()
+        if (hangUp.aborted) return end()
         const { value, done } = await chunks.next().catch((error: unknown) => {
           end()
           throw error
         })
-        if (done) {
-          end()
-          return controller.close()
-        }
-        controller.enqueue(value)
-        silence.start(MAX_SILENCE_MS, () => caller.cutOff())
+        if (!done) return controller.enqueue(value)
+        end()
+        controller.close()
       },
       cancel: end,
     },
     { highWaterMark: 0 },
   )
   return new Response(body, { headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' } })
-}
-
-async function takePlace(userId: string): Promise<Release> {
-  const own = places.get(userId) ?? { taken: 0, waiting: [] }
-  places.set(userId, own)
-  if (own.taken < MAX_REPLIES) own.taken++
-  // Whoever leaves hands its place over.
-  else await new Promise<void>((resolve) => own.waiting.push(resolve))
-  return () => {
-    const next = own.waiting.shift()
-    if (next) return next()
-    own.taken--
-    if (own.taken === 0) places.delete(userId)
-  }
 }
 
 async function* inEnvelope(data: Steps): AsyncGenerator<Step> {

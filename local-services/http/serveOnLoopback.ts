@@ -16,11 +16,22 @@ interface Listening {
   otherPorts?: string
 }
 
+/** The time for a whole request with its body. Whoever takes longer gets 408, and its connection is closed. */
+const MAX_ARRIVAL_MS = 30_000
+const ARRIVAL_CHECK_MS = 5000
+/** A client that reads nothing of its reply for so long is cut off. */
+const MAX_SILENCE_MS = 30_000
+
 type Handler = Parameters<typeof getRequestListener>[0]
 
 export async function serveOnLoopback(handle: Handler, { port, otherPorts = '' }: Listening): Promise<LoopbackServer> {
   const listener = getRequestListener(handle)
-  const server = createServer((request, response) => void listener(request, response))
+  const timing = { requestTimeout: MAX_ARRIVAL_MS, connectionsCheckingInterval: ARRIVAL_CHECK_MS }
+  const server = createServer(timing, (request, response) => {
+    // The time begins anew with each write, and while the client reads.
+    response.setTimeout(MAX_SILENCE_MS, () => response.writableLength > 0 && response.destroy())
+    void listener(request, response)
+  })
   try {
     await once(server.listen(port, '127.0.0.1'), 'listening')
   } catch (error) {

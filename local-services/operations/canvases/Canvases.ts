@@ -111,7 +111,11 @@ export class Canvases extends Owner {
     await turns.next()
     const docs = documentsOf(owner)
     const catalogue = market.catalogueAt(day.atMs)
-    return { day, member: await readMember(docs, new StoredLedger(docs, now), { catalogue, day: day.day, turns }) }
+    return {
+      owner,
+      day,
+      member: await readMember(docs, new StoredLedger(docs, now), { catalogue, day: day.day, turns }),
+    }
   }
 
   /** Turns a sentence into conditions. A repeated request gets the same ones. */
@@ -198,7 +202,7 @@ export class Canvases extends Owner {
       const { signal } = this.ending
       const turns = new Turns(owner, signal)
       const world = await this.openWorld(owner, turns, run.date)
-      const ground = { ...world, owner, date: run.date, language, turns, signal }
+      const ground = { ...world, date: run.date, language, turns, signal }
       const author = await chooseAuthor(this.operations.agent, documentsOf(owner), language)
       const answerPrompt = promptAnswerer(canvas.blocks, author)
       await runBlocks({ run, problems, answerPrompt, save }, ground)

@@ -54,7 +54,10 @@ const source = newBlock([], 'market')
 
 function sample(day: CanvasDay, children: ConditionLeaf[]) {
   const filter: CanvasBlock = { ...newBlock([], 'filter'), where: { ...EMPTY_ROOT, children } }
-  return sampleFilter({ blocks: [source, filter], filter, distributions: [], language: 'en' }, { day, member: nobody })
+  return sampleFilter(
+    { blocks: [source, filter], filter, distributions: [], language: 'en' },
+    { owner: 'bench', day, member: nobody },
+  )
 }
 
 const warm = new CanvasDay(market, date)
@@ -76,7 +79,7 @@ await compareSpeed({
 
 const columns = await Promise.all(
   ['price', 'pctChg', 'turnoverRate', 'volumeRatio', 'fromHigh', 'turnover'].map((id) =>
-    warm.table.figures(`canvas ${id} 1d now 0`, () => undefined),
+    warm.table.figures('bench', `canvas ${id} 1d now 0`, () => undefined),
   ),
 )
 let changes = 0
@@ -133,7 +136,7 @@ const READINGS: Record<string, (day: CanvasDay) => Promise<unknown>> = {
 
 async function readColumns(day: CanvasDay, fields: readonly [id: string, ...parameters: number[]][]): Promise<void> {
   for (const [id, ...parameters] of fields) {
-    await day.numbers({ field: findCanvasField(id) as NumberField, parameters }, '1d')
+    await day.numbers('bench', { field: findCanvasField(id) as NumberField, parameters }, '1d')
   }
 }
 

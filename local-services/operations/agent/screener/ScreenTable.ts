@@ -50,25 +50,27 @@ export class ScreenTable {
 
   /**
    * Reads a figure of each stock, once for each key. It goes on when the first who has asked leaves, since others may be
-   * waiting for it by then.
+   * waiting for it by then, but takes the turns of the account that has asked first.
    */
   figures(
+    owner: string,
     key: string,
     read: (stock: StockDay) => number | undefined,
     prepare?: (table: this) => Steps<unknown>,
   ): Promise<Values> {
     let values = this.read.get(key)
     if (!values) {
-      values = this.readAll(read, prepare)
+      values = this.readAll(owner, read, prepare)
       this.read.set(key, values)
       values.catch(() => this.read.delete(key))
     }
     return values
   }
 
-  column(field: NumberField): Promise<Values> {
+  column(owner: string, field: NumberField): Promise<Values> {
     const parameters = usualParameters(field)
     return this.figures(
+      owner,
       field.id,
       (stock) => field.read(stock, parameters),
       field.prepare && ((table) => field.prepare!(table, 1)),
@@ -76,11 +78,11 @@ export class ScreenTable {
   }
 
   /** From 0 for the lowest of the market or of the stock's industry to 100 for the highest. Equals share a place. */
-  async rank(field: NumberField, within: StockGroup): Promise<Values> {
+  async rank(owner: string, field: NumberField, within: StockGroup): Promise<Values> {
     const key = `${field.id} ${within}`
     const known = this.ranks.get(key)
     if (known) return known
-    const places = placesAmong(await this.column(field), this.groupsBy(within), 'percent')
+    const places = placesAmong(await this.column(owner, field), this.groupsBy(within), 'percent')
     this.ranks.set(key, places)
     return places
   }
@@ -103,10 +105,11 @@ export class ScreenTable {
   }
 
   private async readAll(
+    owner: string,
     read: (stock: StockDay) => number | undefined,
     prepare: ((table: this) => Steps<unknown>) | undefined,
   ): Promise<Values> {
-    const turns = new Turns()
+    const turns = new Turns(owner)
     if (prepare) await turns.run(prepare(this))
     return Float64Array.from(await turns.map(this.stocks, (stock) => finite(read(stock))))
   }

@@ -95,7 +95,7 @@ export class Screener {
         : // The same conditions find the same stocks, as long as the figures are the same.
           run?.header.figuresAtMs === this.tableOf(spec.market, day, nowMs).atMs
     if (!run || !isKept) {
-      run = await this.screen(spec, specHash, day, nowMs)
+      run = await this.screen(owner, spec, specHash, day, nowMs)
       this.runs.set(key, run)
     }
     return toAnswer(run, request)
@@ -124,16 +124,17 @@ export class Screener {
   }
 
   private async screen(
+    owner: string,
     spec: ScreenSpec & { market: ScreenMarket },
     specHash: string,
     day: Day,
     nowMs: number,
   ): Promise<Run> {
     const table = this.tableOf(spec.market, day, nowMs)
-    const universe = await matchUniverse(table, spec.universe)
+    const universe = await matchUniverse(owner, table, spec.universe)
     const conditions = conditionsOf(spec.where)
     const verdicts: Verdicts[] = []
-    for (const { node } of conditions) verdicts.push(await matchNode(table, node))
+    for (const { node } of conditions) verdicts.push(await matchNode(owner, table, node))
 
     let eligibleRows = 0
     for (const index of universe) if (!isUnknownToAny(verdicts, index)) eligibleRows++
@@ -159,16 +160,18 @@ export class Screener {
         figuresAtMs: table.atMs,
       },
       instruments: table.stocks.map(({ instrument }) => instrument),
-      indexes: await sort(left, table, spec),
+      indexes: await sort(owner, left, table, spec),
       fields,
-      figures: await Promise.all(fields.map((field) => readFigures(table, field))),
+      figures: await Promise.all(fields.map((field) => readFigures(owner, table, field))),
       madeAtMs: nowMs,
     }
   }
 }
 
-async function readFigures(table: ScreenTable, field: ScreenField): Promise<Run['figures'][number]> {
-  return field.kind === 'category' ? table.stocks.map((stock) => field.read(stock).join(' ')) : table.column(field)
+async function readFigures(owner: string, table: ScreenTable, field: ScreenField): Promise<Run['figures'][number]> {
+  return field.kind === 'category'
+    ? table.stocks.map((stock) => field.read(stock).join(' '))
+    : table.column(owner, field)
 }
 
 function newestOpenDay(market: ScreenMarket, nowMs: number): Day {
@@ -235,13 +238,14 @@ function leavesOf(node: ScreenNode | undefined): ScreenLeaf[] {
 
 /** By the first numeric condition, those that meet it by far before the others; without one, by the day's change. */
 async function sort(
+  owner: string,
   indexes: readonly number[],
   table: ScreenTable,
   { where, market }: ScreenRequest['spec'],
 ): Promise<number[]> {
   const valuesOf = (id: string) => {
     const field = findField(id, market)
-    return field && field.kind !== 'category' ? table.column(field) : undefined
+    return field && field.kind !== 'category' ? table.column(owner, field) : undefined
   }
   const leaf = leavesOf(where).find(({ field }) => findField(field, market)?.kind !== 'category')
   const [values, others] = await Promise.all([valuesOf(leaf?.field ?? 'pctChg'), leaf?.ref && valuesOf(leaf.ref)])

@@ -30,14 +30,18 @@ const COMPARE: Record<Comparison, (value: number, bound: number) => boolean> = {
 }
 
 /** The stocks that are searched at all. Whoever changes a condition searches among the same ones again. */
-export async function matchUniverse(table: ScreenTable, universe: ScreenUniverse = {}): Promise<readonly number[]> {
+export async function matchUniverse(
+  owner: string,
+  table: ScreenTable,
+  universe: ScreenUniverse = {},
+): Promise<readonly number[]> {
   const key = JSON.stringify(universe)
   let indexes = table.universes.get(key)
-  if (!indexes) table.universes.set(key, (indexes = await findUniverse(table, universe)))
+  if (!indexes) table.universes.set(key, (indexes = await findUniverse(owner, table, universe)))
   return indexes
 }
 
-async function findUniverse({ stocks, kind }: ScreenTable, universe: ScreenUniverse): Promise<number[]> {
+async function findUniverse(owner: string, { stocks, kind }: ScreenTable, universe: ScreenUniverse): Promise<number[]> {
   const { symbols, boards, industries, concepts, excludeSt, excludeNewDays, includeSuspended } = universe
   const wanted = symbols && new Set(symbols.map(({ instrumentId }) => instrumentId?.toLowerCase()))
   const isEligible = ({ instrument, isTraded }: StockDay) =>
@@ -49,19 +53,19 @@ async function findUniverse({ stocks, kind }: ScreenTable, universe: ScreenUnive
     (!excludeSt || !isSpecialTreatment(nameOf(instrument)))
   // Reading the bars of a whole market takes seconds when nobody has asked for them before.
   const isOldEnough = ({ bars }: StockDay) => !excludeNewDays || bars.length > excludeNewDays
-  const verdicts = await new Turns().map(stocks, (stock) => isEligible(stock) && isOldEnough(stock))
+  const verdicts = await new Turns(owner).map(stocks, (stock) => isEligible(stock) && isOldEnough(stock))
   return verdicts.flatMap((isMember, index) => (isMember ? [index] : []))
 }
 
-export async function matchNode(table: ScreenTable, node: ScreenNode): Promise<Verdicts> {
-  if (isScreenLeaf(node)) return matchLeaf(table, node)
+export async function matchNode(owner: string, table: ScreenTable, node: ScreenNode): Promise<Verdicts> {
+  if (isScreenLeaf(node)) return matchLeaf(owner, table, node)
   const isAll = 'all' in node
-  const members = await Promise.all((isAll ? node.all : node.any).map((member) => matchNode(table, member)))
+  const members = await Promise.all((isAll ? node.all : node.any).map((member) => matchNode(owner, table, member)))
   const choose = isAll ? Math.min : Math.max
   return members.reduce((one, other) => one.map((verdict, index) => choose(verdict, other[index]!)))
 }
 
-async function matchLeaf(table: ScreenTable, leaf: ScreenLeaf): Promise<Verdicts> {
+async function matchLeaf(owner: string, table: ScreenTable, leaf: ScreenLeaf): Promise<Verdicts> {
   const { op = '>=', value, ref, pctRank } = leaf
   const field = findField(leaf.field, table.kind)!
   const verdicts = new Uint8Array(table.stocks.length)
@@ -74,9 +78,9 @@ async function matchLeaf(table: ScreenTable, leaf: ScreenLeaf): Promise<Verdicts
     }
     return verdicts
   }
-  const values = pctRank ? await table.rank(field, pctRank.within) : await table.column(field)
+  const values = pctRank ? await table.rank(owner, field, pctRank.within) : await table.column(owner, field)
   const other = ref ? findField(ref, table.kind) : undefined
-  const bounds = other && other.kind !== 'category' ? await table.column(other) : undefined
+  const bounds = other && other.kind !== 'category' ? await table.column(owner, other) : undefined
   const bound = pctRank?.value ?? (value as number)
   const [low, high] = op === 'between' ? (value as [number, number]) : []
   const compare = COMPARE[op as Comparison]

@@ -50,7 +50,7 @@ await compareSpeed({
 
 const table = warm.newestTable('CN')
 const columns = await Promise.all(
-  spec.where.all.map(({ field }) => table.column(findField(field, 'CN') as NumberField)),
+  spec.where.all.map(({ field }) => table.column('bench', findField(field, 'CN') as NumberField)),
 )
 function filterTable() {
   const found = table.stocks.map((_, index) => index)

@@ -19,8 +19,6 @@ import { factOf, type Telling } from './facts.ts'
 
 /** What a prompt is answered with: the stocks that have come this far, and everything that is known about their day. */
 export interface Asking extends Judging, Telling {
-  /** The user. */
-  owner: string
   turns: Turns
   /** Aborts when the service ends. */
   signal: AbortSignal

@@ -60,10 +60,16 @@ export class CanvasDay {
   }
 
   /** By the index of the stock. */
-  numbers({ field, parameters }: NumberAsked, timeframe: ConditionTimeframe, moment = NOW): Promise<Values> {
+  numbers(
+    owner: string,
+    { field, parameters }: NumberAsked,
+    timeframe: ConditionTimeframe,
+    moment = NOW,
+  ): Promise<Values> {
     const key = ['canvas', field.id, ...parameters, timeframe, moment.mode, moment.bars].join(' ')
     const { prepare } = field
     return this.table.figures(
+      owner,
       key,
       (stock) => readAt(stock, { field, parameters }, timeframe, moment),
       prepare && ((table) => prepare(table, moment.bars + 1)),
@@ -71,11 +77,11 @@ export class CanvasDay {
   }
 
   /** NaN when the market has no such figure for the day. */
-  marketNumber({ field, parameters }: NumberAsked<MarketField>, moment = NOW): Promise<number> {
+  marketNumber(owner: string, { field, parameters }: NumberAsked<MarketField>, moment = NOW): Promise<number> {
     const key = [field.id, ...parameters, moment.mode, moment.bars].join(' ')
     let value = this.marketFigures.get(key)
     if (!value) {
-      value = new Turns().run(readMarketAt(this, { field, parameters }, moment))
+      value = new Turns(owner).run(readMarketAt(this, { field, parameters }, moment))
       this.marketFigures.set(key, value)
       value.catch(() => this.marketFigures.delete(key))
     }

@@ -24,7 +24,7 @@ const all = day.table.stocks.map((_, index) => index)
 async function passing(node: ConditionNode, entering: readonly number[] = all): Promise<number[]> {
   const where = isGroup(node) ? node : { ...EMPTY_ROOT, children: [node] }
   const filter = { ...newBlock([], 'filter'), where }
-  return [...(await filterStocks(filter, { day, member: nobody, entering })).passing]
+  return [...(await filterStocks(filter, { owner: 'ann', day, member: nobody, entering })).passing]
 }
 
 /** The chart's closes, read apart from the table of readings. */

@@ -23,7 +23,7 @@ export async function filterStocks({ where, gate }: CanvasBlock, judging: Judgin
   let closedBy: ConditionLeaf | undefined
   for (const leaf of gate ?? []) {
     if (!isFiltering(leaf)) continue
-    const verdict = await judgeMarket(leaf, judging.day)
+    const verdict = await judgeMarket(leaf, judging)
     if (verdict) judgedGate.set(leaf.id, verdict)
     if (!verdict?.holds) closedBy ??= leaf
   }

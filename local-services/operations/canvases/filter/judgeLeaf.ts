@@ -28,6 +28,8 @@ import { combine, verdictOf, type Verdicts } from './verdicts.ts'
 
 /** For whom, and among whom, a filter's conditions are judged. */
 export interface Judging {
+  /** The user. */
+  owner: string
   day: CanvasDay
   member: Member
   /** The indexes of the stocks that have come this far. */
@@ -101,24 +103,24 @@ async function judgeAnew(leaf: ConditionLeaf, judging: Judging): Promise<Verdict
     case 'text':
       return judgeEach((stock) => holdsWords(leaf.op, field.read(stock), chosen))
     case 'event':
-      return judgeEvent(leaf, field, day)
+      return judgeEvent(leaf, field, judging)
   }
 }
 
 /** Whether the market itself fulfils a gate's condition, and with which value. */
 export async function judgeMarket(
   leaf: ConditionLeaf,
-  day: CanvasDay,
+  { owner, day }: Judging,
 ): Promise<{ holds: boolean | undefined; value: number; field: MarketField } | undefined> {
   const field = findCanvasField(leaf.field.id)
   if (!field || !isMarketField(field)) return undefined
   const parameters = parametersOf(field, leaf.field)
-  const value = await day.marketNumber({ field, parameters })
+  const value = await day.marketNumber(owner, { field, parameters })
   const bound = await boundOf(leaf, async (rhs) => {
     const other = rhs.field ? findCanvasField(rhs.field.id) : field
     if (!other || !isMarketField(other)) return NaN
     const asked = { field: other, parameters: rhs.field ? parametersOf(other, rhs.field) : parameters }
-    return day.marketNumber(asked, momentOf(rhs))
+    return day.marketNumber(owner, asked, momentOf(rhs))
   })
   return { holds: compare(leaf, value, bound), value, field }
 }
@@ -129,7 +131,7 @@ async function judgeTimeframes(leaf: ConditionLeaf, field: NumberField, judging:
   for (const timeframe of timeframes) {
     const judged =
       CONDITION_OPS[leaf.op] === 'cross' && field.line
-        ? await judgeCross(leaf, { ...field, line: field.line }, judging.day, timeframe)
+        ? await judgeCross(leaf, { ...field, line: field.line }, judging, timeframe)
         : await judgeNumber(leaf, judging, (ref, moment) => numbersOf(ref ?? leaf.field, judging, timeframe, moment))
     verdicts.push(judged)
   }
@@ -186,13 +188,13 @@ export function numbersOf(
   timeframe: ConditionTimeframe,
   moment: Moment,
 ): Promise<Values> | Values {
-  const { day } = judging
+  const { owner, day } = judging
   const field = findCanvasField(ref.id)
   if (field && isMemberField(field) && field.kind !== 'flag') return memberNumbers(field, judging, moment)
   if (!field || isMarketField(field) || (field.kind !== 'number' && field.kind !== 'percent') || isMemberField(field)) {
     return new Float64Array(day.table.stocks.length).fill(NaN)
   }
-  return day.numbers({ field, parameters: parametersOf(field, ref) }, field.line ? timeframe : '1d', moment)
+  return day.numbers(owner, { field, parameters: parametersOf(field, ref) }, field.line ? timeframe : '1d', moment)
 }
 
 /** The figures of a user belong to no other, so nothing keeps them. Their earlier values are not known. */
@@ -209,7 +211,7 @@ function momentOf({ mode, n }: ConditionRhs): Moment {
 async function judgeCross(
   leaf: ConditionLeaf,
   field: NumberField & Required<Pick<NumberField, 'line'>>,
-  day: CanvasDay,
+  { owner, day }: Judging,
   timeframe: ConditionTimeframe,
 ): Promise<Verdicts> {
   const { op, rhs, value, seq } = leaf
@@ -220,7 +222,7 @@ async function judgeCross(
   const own = parametersOf(field, leaf.field)
   const others = other && rhs?.field ? parametersOf(other, rhs.field) : []
   const key = ['cross', op, field.id, ...own, timeframe, bars, JSON.stringify(rhs ?? value)].join(' ')
-  const crossed = await day.table.figures(key, (stock) => {
+  const crossed = await day.table.figures(owner, key, (stock) => {
     const line = field.line(stock.on(timeframe), own)
     const bounds = rhs ? (otherLine?.(stock.on(timeframe), others) ?? []) : undefined
     const leadAt = (index: number) => {
@@ -249,10 +251,11 @@ export function eventWindowOf({ op, value }: Pick<ConditionLeaf, 'op' | 'value'>
   return { days, side: op === 'withinNext' ? 'next' : 'past' }
 }
 
-async function judgeEvent(leaf: ConditionLeaf, field: EventField, day: CanvasDay): Promise<Verdicts> {
+async function judgeEvent(leaf: ConditionLeaf, field: EventField, { owner, day }: Judging): Promise<Verdicts> {
   const { days, side } = eventWindowOf(leaf)
   const { prepare } = field
   const happened = await day.table.figures(
+    owner,
     `event ${field.id} ${days} ${side}`,
     (stock) => Number(field.happens(stock, days, side)),
     prepare && ((table) => prepare(table, days)),

@@ -102,7 +102,8 @@ const member = { held: new Map(), watched: new Set<string>(), entries: [], unkno
 async function find(sentence: string): Promise<number[]> {
   const { root, unmatched } = compileSentence(sentence)
   if (root.children.length === 0) expect(unmatched).not.toEqual([])
-  const verdicts = root.children.length > 0 ? await judgeTree(root, { day, member, entering: [] }) : undefined
+  const verdicts =
+    root.children.length > 0 ? await judgeTree(root, { owner: 'ann', day, member, entering: [] }) : undefined
   return [...(verdicts ?? [])].flatMap((verdict, index) => (verdict === HOLDS ? [index] : []))
 }
 

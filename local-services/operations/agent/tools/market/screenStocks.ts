@@ -110,7 +110,7 @@ export const screenStocks = defineTool({
     async function screenOrRefuse(): Promise<ScreenAnswer> {
       try {
         const checked = checkSpec(given, language)
-        return await screener.run({ spec: checked, owner: 'agent', offset: 0, limit: MAX_ROWS, language })
+        return await screener.run({ spec: checked, owner: reading.turns.party, offset: 0, limit: MAX_ROWS, language })
       } catch (error) {
         if (!(error instanceof Failure)) throw error
         const { issues = [] } = error.describe(language)
