@@ -2,9 +2,9 @@ import { Hono, type Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { etag } from 'hono/etag'
 import { TrieRouter } from 'hono/router/trie-router'
-import { callerOf, VISITORS } from '#local-services/http/callerOf.ts'
+import { callerOf } from '#local-services/http/callerOf.ts'
 import { guardLoopback } from '#local-services/http/guardLoopback.ts'
-import { openDoor, RETRY_AFTER_MS } from '#local-services/http/openDoor.ts'
+import { openDoor, RETRY_AFTER_MS, type SharedParty } from '#local-services/http/openDoor.ts'
 import { readBearer, readBody, readChoice, readTexts } from '#local-services/http/readRequest.ts'
 import { notFound, notImplemented, Refusal, succeed } from '#local-services/http/Refusal.ts'
 import { succeedWithList } from '#local-services/http/succeedWithList.ts'
@@ -65,8 +65,6 @@ const MAX_BODY_BYTES = 2 ** 20
 
 /** Clients know this route, but the service does not provide it. They get 501 instead of 404. */
 const UNSERVED_ROUTE = '/v5/k/plate-heatmap'
-
-const OUTDATED = 'outdated tokens'
 
 const log = createLogger('DataService')
 
@@ -237,10 +235,10 @@ function addFaultRoute(app: Hono, sources: Sources, checkToken: TokenCheck): voi
   })
 }
 
-/** Requests with an outdated token wait for no visitors, so that their senders soon learn to renew it. */
 async function findParty(context: Context, checkToken: TokenCheck): Promise<string> {
   const token = readBearer(context)
-  return token === undefined ? VISITORS : ((await checkToken(token)) ?? OUTDATED)
+  const nobody: SharedParty = token === undefined ? 'marketVisitors' : 'outdated'
+  return (token && (await checkToken(token))) || nobody
 }
 
 function refuseCrowd(): Response {

@@ -17,7 +17,7 @@ export class Room {
   ) {}
 
   /**
-   * Returns what gives the place back, or nothing when the client has left or too many are waiting. Then the one that
+   * Returns what gives the places back, or nothing when the client has left or too many are waiting. Then the one that
    * has waited longest is sent away, so that a crowd which never leaves can't keep everybody else out.
    */
   async take(size: number, hangUp: AbortSignal): Promise<Release | undefined> {
@@ -28,15 +28,20 @@ export class Room {
     this.waiting.add(wish)
     this.grant()
     if (this.waiting.size > this.maxWaiting) this.refuse(this.waiting.values().next().value!)
-    try {
-      if (!(await isGranted)) return undefined
-    } finally {
-      stopListening()
-    }
-    return () => {
-      this.taken -= wish.size
-      this.grant()
-    }
+    const release = (await isGranted) ? () => this.free(wish.size) : undefined
+    stopListening()
+    return release
+  }
+
+  /** For what can't wait any more: it takes places even when there are none left. */
+  occupy(size: number): Release {
+    this.taken += size
+    return () => this.free(size)
+  }
+
+  private free(size: number): void {
+    this.taken -= size
+    this.grant()
   }
 
   private grant(): void {

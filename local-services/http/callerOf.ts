@@ -11,8 +11,6 @@ export interface Caller {
   cutOff(): void
 }
 
-/** The party of all requests without an account. */
-export const VISITORS = 'visitors'
 const PARTY_KEY = 'party'
 
 const callers = new WeakMap<Socket, Caller>()
@@ -27,9 +25,9 @@ export function callerOf(context: Context): Caller {
   return callers.get(socket)!
 }
 
-/** Whoever a request is for: an account, or the visitors. `guardDoor` names it before any route. */
-export function partyOf(context: Context): string {
-  return (context.get(PARTY_KEY) as string | undefined) ?? VISITORS
+/** Whoever a request is for: an account, or one of those in `openDoor.ts` that stand for all without an account. */
+export function partyOf(context: Context): string | undefined {
+  return context.get(PARTY_KEY) as string | undefined
 }
 
 export function nameParty(context: Context, party: string): void {

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
+import { acceptBetweenTurns } from './turns.ts'
 
 export interface LoopbackServer {
   port: number
@@ -22,6 +23,9 @@ const ARRIVAL_CHECK_MS = 5000
 /** A client that reads nothing of its reply for so long is cut off. */
 const MAX_SILENCE_MS = 30_000
 
+/** Connections beyond those that wait to be accepted are dropped, and their clients try again only after a second. */
+const MAX_UNACCEPTED = 4096
+
 type Handler = Parameters<typeof getRequestListener>[0]
 
 export async function serveOnLoopback(handle: Handler, { port, otherPorts = '' }: Listening): Promise<LoopbackServer> {
@@ -32,8 +36,9 @@ export async function serveOnLoopback(handle: Handler, { port, otherPorts = '' }
     response.setTimeout(MAX_SILENCE_MS, () => response.writableLength > 0 && response.destroy())
     void listener(request, response)
   })
+  acceptBetweenTurns(server)
   try {
-    await once(server.listen(port, '127.0.0.1'), 'listening')
+    await once(server.listen({ port, host: '127.0.0.1', backlog: MAX_UNACCEPTED }), 'listening')
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
     throw new Error(`Port ${port} is taken. End the program that uses it. ${otherPorts}`, { cause: error })

@@ -1,6 +1,7 @@
 // Both services share one thread. Long work therefore runs in short turns, between which the event loop serves
 // sockets and timers. Only one turn runs in each round of the loop, however many pieces of work are waiting, and the
 // parties for which they run take turns too.
+import type { Server } from 'node:net'
 import { setImmediate } from 'node:timers'
 import type { Context } from 'hono'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
@@ -8,6 +9,8 @@ import { callerOf, partyOf } from './callerOf.ts'
 import { FairQueue } from './FairQueue.ts'
 
 const TURN_MS = 5
+/** The next turn waits no longer than this for new connections. */
+const MAX_ACCEPTING_MS = 20
 
 /** The party of the services' own work. */
 export const SERVICES = 'services'
@@ -17,6 +20,9 @@ type Urgency = 'urgent' | 'ordinary'
 
 const waiting: Record<Urgency, FairQueue<() => void>> = { urgent: new FairQueue(), ordinary: new FairQueue() }
 let lastServed: Urgency = 'ordinary'
+
+let hasNewConnection = false
+let acceptingSinceMs: number | undefined
 
 /** The turns of one piece of work. Its loop says `if (turns.isOver) await turns.next()` between any two steps. */
 export class Turns {
@@ -67,11 +73,25 @@ export function every(intervalMs: number, run: () => void): Release {
   return () => clearInterval(timer)
 }
 
+/**
+ * Node accepts one connection in each round of the event loop. With a turn in every round, a client would wait for
+ * seconds behind another's thousand connections, so the next turn waits until all have been accepted, if that is soon.
+ */
+export function acceptBetweenTurns(server: Server): void {
+  server.on('connection', () => (hasNewConnection = true))
+}
+
 function isAnybodyWaiting(): boolean {
   return !waiting.urgent.isEmpty || !waiting.ordinary.isEmpty
 }
 
 function serveOne(): void {
+  if (hasNewConnection) {
+    hasNewConnection = false
+    acceptingSinceMs ??= performance.now()
+    if (performance.now() < acceptingSinceMs + MAX_ACCEPTING_MS) return void setImmediate(serveOne)
+  }
+  acceptingSinceMs = undefined
   const other = lastServed === 'urgent' ? 'ordinary' : 'urgent'
   if (!waiting[other].isEmpty) lastServed = other
   waiting[lastServed].shift()!()

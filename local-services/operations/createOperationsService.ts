@@ -1,7 +1,7 @@
 import { Hono, type Context } from 'hono'
-import { callerOf, VISITORS } from '#local-services/http/callerOf.ts'
+import { callerOf } from '#local-services/http/callerOf.ts'
 import { guardLoopback, refuseForeignLinks } from '#local-services/http/guardLoopback.ts'
-import { openDoor, RETRY_AFTER_MS, SIGNING_IN } from '#local-services/http/openDoor.ts'
+import { openDoor, RETRY_AFTER_MS, type SharedParty } from '#local-services/http/openDoor.ts'
 import { readBearer } from '#local-services/http/readRequest.ts'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
@@ -86,8 +86,6 @@ const FAMILIES: ((api: Api, operations: Operations) => void)[] = [
 /** The desktop shows these pictures in pages of another origin. */
 const OPEN_TO_OTHER_SITES = [`${OPERATIONS_ROUTES.uploadedFiles}/`, `${OPERATIONS_ROUTES.dailyBriefs}/`]
 
-/** The party of the page's own files. Whoever has signed in needs them too, for each screen that is shown first. */
-const PAGES = 'pages'
 const SIGN_IN_PATH = /^\/api\/v1\/(?:users|oauth)\//
 
 const log = createLogger('Operations')
@@ -127,9 +125,10 @@ export function createOperationsService(operations: Operations, { pageFolder, is
 /** An outdated token still tells whose request it is. */
 function findParty(context: Context, { sessions }: Operations): string {
   const { path } = context.req
-  if (!path.startsWith('/api/')) return PAGES
+  if (!path.startsWith('/api/')) return 'pages' satisfies SharedParty
+  const nobody: SharedParty = SIGN_IN_PATH.test(path) ? 'signingIn' : 'visitors'
   const session = path === OPERATIONS_ROUTES.refresh ? undefined : sessions.findByAccessToken(readBearer(context) ?? '')
-  return session?.userId ?? (SIGN_IN_PATH.test(path) ? SIGNING_IN : VISITORS)
+  return session?.userId ?? nobody
 }
 
 function toFailure(error: Error, context: Context): Failure {
