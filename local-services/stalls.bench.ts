@@ -49,7 +49,6 @@ import { ruleOf } from './operations/alerts/alerts.testing.ts'
 import { condition } from './operations/canvases/library/presets.ts'
 import { commentsKindOf } from './operations/community/CommunityVisit.ts'
 import { addCrowd, addResult } from './operations/drills/official/crowd.testing.ts'
-import { MAX_THESIS_RECORD_BYTES } from './operations/review/readReview.ts'
 import { fillSyncedKeys } from './operations/workspace/workspace.testing.ts'
 import type { Settings } from './readSettings.ts'
 import { TestServices } from './services.testing.ts'
@@ -533,13 +532,12 @@ async function timeReviewRoutes(): Promise<void> {
   }
   await time('a day with 300 further holdings', day)
   await time('the versions of the largest', `${OPERATIONS.review}/holdings/large/versions`)
-  const record = { text: 'x'.repeat(MAX_THESIS_RECORD_BYTES - 100) }
   const review = (id: string) => {
-    const content = { conclusion: '', thesisFeedback: record, thesisValidity: record, createdAt: 1, updatedAt: 1 }
-    return { method: 'PUT', body: encode(write({ review: { id: `hr-2026-12-22-${id}`, ...content } })) }
+    const records = { thesisFeedback: { text: 'x'.repeat(16_000) }, thesisValidity: 'x'.repeat(16_000) }
+    return { method: 'PUT', body: write({ review: { id, conclusion: '', ...records, createdAt: 1, updatedAt: 1 } }) }
   }
-  for (let i = 0; i < 300; i++) await fetchWhole(`${day}/holding-reviews/h${i}`, review(`h${i}`))
-  await time('a review on a day with 300 of the longest', `${day}/holding-reviews/large`, review('large'))
+  for (let i = 0; i < 31; i++) await fetchWhole(`${day}/holding-reviews/h${i}`, review(`h${i}`))
+  await time('the last review that a day has room for', `${day}/holding-reviews/large`, review('large'))
   const text = 'line\n'.repeat(MAX_NOTE_OF_DAY_LENGTH / 5)
   const note = { method: 'PUT', body: write({ content: text, madeFrom: '' }) }
   await time('the longest note', `${day}/notes/plan`, note)

@@ -1,4 +1,6 @@
+import { tooLarge } from '#local-services/operations/api/Api.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
+import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { changeOfNames, withChange, type ChangePlan } from '#packages/core/records/partialChange.ts'
 import { joinLines } from '#packages/core/records/joinLines.ts'
 import type {
@@ -20,6 +22,8 @@ import type { Completion, NoteWrite } from '#packages/core/wire/review.ts'
 const DAY = 'reviewDay'
 /** The texts of so many devices are remembered for each note. */
 const MAX_SERIES = 8
+/** Of a day without its notes. Each write parses all of it, which holds up everybody. */
+const MAX_DAY_BYTES = 2 ** 20
 
 interface StoredNote {
   text: string
@@ -154,13 +158,20 @@ export class StoredDays {
     return this.docs.get<StoredDay>(DAY, keyOf(address))?.body ?? { notes: {}, holdingReviews: [] }
   }
 
+  /** A day that is too large already may become smaller. */
   private save(address: DayAddress, day: StoredDay): void {
+    const bytes = bytesWithoutNotes(day)
+    if (bytes > MAX_DAY_BYTES && bytes > bytesWithoutNotes(this.open(address))) throw tooLarge(MAX_DAY_BYTES)
     this.docs.put(DAY, keyOf(address), day)
   }
 }
 
 function keyOf({ market, date }: DayAddress): string {
   return `${market}:${date}`
+}
+
+function bytesWithoutNotes({ notes: _notes, ...records }: StoredDay): number {
+  return jsonBytes(records)
 }
 
 function snapshotsKindOf(address: DayAddress): string {

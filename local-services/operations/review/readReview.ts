@@ -24,7 +24,7 @@ import { MAX_TRADES_OF_HOLDING } from '#packages/core/wire/review.ts'
 const MAX_SNAPSHOTS = 5000
 const MAX_THESIS_LENGTH = 20_000
 /** Of each free-form record in a review. All reviews of a day are one document, which is written anew with each. */
-export const MAX_THESIS_RECORD_BYTES = 2 ** 14
+const MAX_THESIS_RECORD_BYTES = 2 ** 14
 const MAX_CHANGED_PARTS = 2 * MAX_TRADES_OF_HOLDING
 const HOLDING_STATUSES = ['active', 'closed', 'hidden'] as const
 

@@ -227,3 +227,17 @@ test('the agent reads the review and the ledger as they were at the moment that 
   const { data } = await AGENT_TOOLS.read_review_workspace.run({}, reading)
   expect(data).toMatchObject({ date: DATE, notes: { plan: 'wait' }, holdings: [{ name: 'Share', quantity: 100 }] })
 })
+
+test('the reviews of a day have a limit, at which they can still be read and shortened', async () => {
+  const { outcome, read } = await openReview()
+  const save = (holding: string, length: number) => {
+    const review = { id: holding, conclusion: '长'.repeat(length), createdAt: 1, updatedAt: 1 }
+    return outcome('PUT', `${DAY}/holding-reviews/${holding}`, { review, changed: ['conclusion'] })
+  }
+  let stored = 0
+  while (stored < 30 && (await save(`h${stored}`, 20_000)) === 'ok') stored++
+  expect(await save('one more', 20_000)).toBe('413 PAYLOAD_TOO_LARGE')
+  expect(await save('h0', 10)).toBe('ok')
+  expect(await save('one more', 10_000)).toBe('ok')
+  expect((await read()).holdingReviews).toHaveLength(stored + 1)
+})
