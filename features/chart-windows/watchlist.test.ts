@@ -6,7 +6,7 @@ import { startChartWatchlistSnapshotSync } from './watchlistOfChartWindows.ts'
 import { installChartWindowWatchlistProxy } from './watchlistProxy.ts'
 
 test.each([
-  { from: 0, to: 2, order: 'BCAD' },
+  { from: 1, to: 3, order: 'ACDB' },
   { from: 3, to: 1, order: 'ADBC' },
 ])(
   'a row that is dragged from $from to $to in a chart window lands there in both windows',

@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { propose } from '#agent/actions/journal/kit.testing.ts'
 import type { ActionPayload } from '#packages/core/agent/actions/AgentAction.ts'
+import type { WatchlistGroupChange } from '#packages/core/agent/actions/memberActions.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
 import { whenEditsSettled } from '#state/watchlist/WatchlistEdit.ts'
-import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
+import { watchlistEntryKey, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { workspace } from '#state/workspace/workspace.testing.ts'
 import { watchlistGroupKit } from './groupChange.ts'
@@ -83,6 +84,29 @@ test('what the user has filed in a new group since stays there', async () => {
 
   const again = await run('watchlist_group_change', { watchlistGroupChange: { op: 'create', name: 'Calm' } })
   expect(again.outcome()).toBe('failed group_name_duplicate')
+})
+
+test.each<[string, Partial<WatchlistGroupChange> & Pick<WatchlistGroupChange, 'op'>, (codes: string[]) => object]>([
+  ['renamed', { op: 'rename', name: 'Ours' }, ([a, b]) => ({ First: [], Ours: [a, b], Last: [a] })],
+  ['deleted', { op: 'delete' }, ([a]) => ({ First: [], Last: [a] })],
+  ['emptied', { op: 'clear' }, () => ({ First: [], Mine: [], Last: [] })],
+  ['left by one', { op: 'move', direction: 'out' }, ([a, b]) => ({ First: [], Mine: [b], Last: [a] })],
+])('a group that was %s is as it was after an undo', async (_name, change, expected) => {
+  const { run, before } = await openWatchlist()
+  for (const name of ['First', 'Mine', 'Last']) workspace().addWatchlistGroup(name)
+  const [, { id: groupId }, { id: last }] = workspace().watchlistGroups as [
+    WatchlistGroup,
+    WatchlistGroup,
+    WatchlistGroup,
+  ]
+  workspace().setStockGroups(before[1]!, [groupId, last])
+  workspace().setStockGroups(before[2]!, [groupId])
+  const grouped = Object.entries(groups())
+  const items = change.op === 'move' ? [itemAt(1)] : []
+  const { undo } = await run('watchlist_group_change', { watchlistGroupChange: { ...change, groupId, items } })
+  expect(groups()).toEqual(expected(before.slice(1)))
+  await undo()
+  expect({ groups: Object.entries(groups()), shown: shown() }).toEqual({ groups: grouped, shown: before })
 })
 
 test('moved instruments go back, unless the user has sorted the list since', async () => {

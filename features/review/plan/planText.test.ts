@@ -43,4 +43,10 @@ test('the text of a plan says what is to be done, and leaves out what is empty',
     'Holdings: Bank Hold',
     'Conclusion: Fewer',
   ])
+  const words = { memo: 'Wait', conclusion: '' }
+  expect(
+    buildPlanText('2026-03-03', { ...plan, plannedNews: ['A', 'B'] }, words, t)
+      .split('\n')
+      .slice(3),
+  ).toEqual(['News: A; B', 'Holdings: Bank Hold', 'Memo: Wait'])
 })
