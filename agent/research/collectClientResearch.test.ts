@@ -47,6 +47,17 @@ test('the results of all analyses pass the check of the service, and none is emp
   expect(emptyLists).toEqual([])
 })
 
+test('supports lie below the price and resistances above it, and most volume within the value area', () => {
+  const { supports, resistances } = resultOf('patterns').data
+  const close = chart.bars.close[chart.bars.length - 1]!
+  const { val, poc, vah } = resultOf('volume_profile').data
+  expect({
+    below: supports.every(({ price }) => price < close),
+    above: resistances.every(({ price }) => price > close),
+    valueArea: [val, poc, vah].toSorted((a, b) => a - b),
+  }).toEqual({ below: true, above: true, valueArea: [val, poc, vah] })
+})
+
 test.each<[difference: string, changes: Partial<ClientResearchSources>, index?: number]>([
   ['a chart between two series', { currentContext: () => undefined }],
   ['another instrument by now', { currentContext: () => sampleContext({ instrumentId: 'us.stock.x' }) }],

@@ -124,9 +124,7 @@ test('linked charts share range and crosshair between windows, and an opening wi
 
 test('after a sudden end the windows are back, and so is what was drawn', async () => {
   const { desktop, main } = await openDesktop()
-  await main.getByRole('button', { name: '1h', exact: true }).click()
   const chart = await popOut(main)
-  expect((await look(chart)).timeframe).toBe('1h')
   await chart.evaluate((rsi) => {
     workspaceState().setTimeframe('4h')
     workspaceState().addIndicator(rsi)

@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { toCatalogInstrument } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { market } from '#local-services/data/dataService.testing.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
+import type { AlertChange, AlertChangeItem } from '#packages/core/agent/actions/memberActions.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { alertSymbolOf } from './agentAlertList.ts'
+import { alertChangeItemStatus } from './alertTexts.ts'
 
 test("the agent's alerts name every instrument as the alert editor does", () => {
   const nowMs = Date.now()
@@ -14,4 +18,15 @@ test("the agent's alerts name every instrument as the alert editor does", () => 
     return stock && alertSymbolOf(stock) !== instrument.displaySymbol
   })
   expect(others.map(({ displaySymbol }) => displaySymbol)).toEqual([])
+})
+
+test.each<[AlertChange['op'], Partial<AlertChangeItem>, string]>([
+  ['set_threshold', { fromValue: 150, toValue: 120 }, '150 → 120'],
+  ['set_frequency', { fromFrequency: 'once', toFrequency: 'every_time' }, 'Once → Every time'],
+  ['rename', { toName: 'Dip' }, 'becomes "Dip"'],
+])('the card of %s says what becomes of the alert', async (op, change, text) => {
+  await speak('en')
+  const condition = { type: 'price_above', params: { threshold: 150 } }
+  const item = { alertId: 'a', version: 1, name: 'Breakout', symbol: 'AAPL', condition, ...change }
+  expect(alertChangeItemStatus({ op, items: [item] }, item, t)).toBe(text)
 })

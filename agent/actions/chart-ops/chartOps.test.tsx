@@ -9,11 +9,12 @@ import { loadBars, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { applyReceipt, type ActionReceipt } from '#packages/core/agent/actions/ActionReceipt.ts'
 import { actionIdOf, shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
-import { toWireTemplateId, type ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
+import { toWireTemplateId, type ChartOp, type IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnStatusForActionState } from '#packages/core/agent/actions/planTurn.ts'
 import { hashAgentContext, type AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import { sampleContext, sampleRequest, sampleTurn, TURN_ID } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { IndicatorTemplatesStore } from '#state/indicators/IndicatorTemplatesStore.ts'
@@ -189,8 +190,9 @@ test('two timeframes that are taken back with the older first end where they beg
   const { controller } = await openChart()
   const shownBars = () => {
     const { start, end } = controller.getViewport().getVisibleRange()
-    return end - start
+    return [start, end]
   }
+  controller.navigate((viewport) => viewport.setRange(BARS.length - 70, BARS.length - 30))
   const before = shownBars()
   const first = turnWith([setTimeframe('1w')])
   const weekly = (await apply(first)).turn as Turn
@@ -205,23 +207,42 @@ test('two timeframes that are taken back with the older first end where they beg
   await expect.poll(() => workspace().timeframe).toBe('1d')
   loadBars(BARS)
   await undone
-  expect(shownBars()).toBe(before)
+  expect(shownBars()).toEqual(before)
 })
 
 test('each of two equal indicators can be closed by its own name', async () => {
   await openChart()
   for (const period of [6, 24]) workspace().addIndicator({ ...createIndicatorInstance('RSI'), params: { period } })
+  workspace().addIndicator({ ...createIndicatorInstance('CCI'), params: { period: 20 } })
   const periods = () => workspace().indicators.map(({ params }) => params['period'])
   const { active } = buildAgentIndicatorInventory()
-  expect(active.map(({ instanceId }) => instanceId)).toEqual(['RSI.1', 'RSI.2'])
+  expect(active.map(({ instanceId }) => instanceId)).toEqual(['RSI.1', 'RSI.2', 'CCI'])
   const close = (indicatorId: string): ChartOp => ({ kind: 'indicator', indicator: { op: 'close', indicatorId } })
   await apply(turnWith([close('RSI')]))
-  expect({ told: statuses(), periods: periods() }).toEqual({ told: ['unknown_indicator'], periods: [6, 24] })
+  expect({ told: statuses(), periods: periods() }).toEqual({ told: ['unknown_indicator'], periods: [6, 24, 20] })
   const both = turnWith([close('RSI.1'), close('RSI.2')], { id: TURN_ID.replaceAll('1', '2') })
   const applied = (await apply(both)).turn as Turn
-  expect(periods()).toEqual([])
+  expect(periods()).toEqual([20])
   await undoChartOps(applied)
-  expect(periods()).toEqual([6, 24])
+  expect(periods()).toEqual([6, 24, 20])
+})
+
+test('an indicator changes only in what the answer names, and looks as before after the undo', async () => {
+  await openChart()
+  const macd = createIndicatorInstance('MACD')
+  workspace().addIndicator({ ...macd, style: { ...macd.style, lineVisibility: [false, true, true] } })
+  const look = () => {
+    const { style, source, visible } = workspace().indicators[0]!
+    return { lines: style.lineVisibility, source, isShown: visible !== false }
+  }
+  const configure = (change: Partial<IndicatorOp>): ChartOp => {
+    return { kind: 'indicator', indicator: { op: 'configure', indicatorId: 'MACD', ...change } }
+  }
+  const ops = [configure({ style: { lineVisibility: [null, false] } }), configure({ source: 'high', visible: false })]
+  const applied = (await apply(turnWith(ops))).turn as Turn
+  expect(look()).toEqual({ lines: [false, false, true], source: 'high', isShown: false })
+  await undoChartOps(applied)
+  expect(look()).toEqual({ lines: [false, true, true], source: undefined, isShown: true })
 })
 
 test('a smaller grid brings its charts back, and another panel that the user has opened stays', async () => {
@@ -298,16 +319,32 @@ test('a level in back-adjusted prices is not drawn among those of today', async 
   })
 })
 
-test('a replay begins at a bar, and ends with the undo', async () => {
+test('a replay begins at the bar that holds the time, and ends with the undo', async () => {
   await openChart()
-  const barMs = BARS.at(-100)!.time
-  const applied = (await apply(turnWith([{ kind: 'replay', op: 'start', barMs }, open('RSI')]))).turn as Turn
-  expect({ cursor: workspace().replayCursorTime, results: statuses() }).toEqual({
-    cursor: barMs,
-    results: ['applied', 'applied'],
+  workspace().setChartLayout({ rows: 1, cols: 2 })
+  workspace().setActiveChartIndex(1)
+  const look = () => {
+    const { replayMode, replayCursorTime, replaySpeed, activeChartIndex } = workspace()
+    return { replayMode, replayCursorTime, replaySpeed, activeChartIndex, types: types() }
+  }
+  const before = look()
+  const { time } = BARS.at(-100)!
+  const ops: ChartOp[] = [
+    { kind: 'replay', op: 'start', barMs: time + HOUR_MS },
+    { kind: 'replay', op: 'set_speed', speed: 5 },
+    open('RSI'),
+  ]
+  const applied = (await apply(turnWith(ops))).turn as Turn
+  expect({ ...look(), results: statuses() }).toEqual({
+    replayMode: true,
+    replayCursorTime: time,
+    replaySpeed: 5,
+    activeChartIndex: 0,
+    types: ['RSI'],
+    results: ['applied', 'applied', 'applied'],
   })
   await undoChartOps(applied)
-  expect({ replay: workspace().replayMode, types: types() }).toEqual({ replay: false, types: [] })
+  expect(look()).toEqual(before)
 })
 
 test('a replay that waits for earlier bars never begins on the instrument that the user has opened meanwhile', async () => {

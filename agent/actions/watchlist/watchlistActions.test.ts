@@ -117,6 +117,11 @@ test('moved instruments go back, unless the user has sorted the list since', asy
   await first.undo()
   expect(shown()).toEqual(before)
 
+  const up = await run('watchlist_reorder', { watchlistReorder: { position: 'first', items: [itemAt(3), itemAt(2)] } })
+  expect(shown()).toEqual([before[3], before[2], before[0], before[1], ...before.slice(4)])
+  await up.undo()
+  expect(shown()).toEqual(before)
+
   const second = await move()
   workspace().reorderWatchlist(before.length - 1, 0)
   await expect(second.undo()).rejects.toThrow('sorted the watchlist since')

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { instrumentDisplayName, provideCatalogNames } from '#market-data/instruments/instrumentNames.ts'
 import type { ScreenColumn } from '#packages/core/screen/ScreenAnswer.ts'
-import { formatScreenCells, withNames, type ScreenView } from './screenViews.ts'
+import { formatScreenCells, screenViewFromEvidence, withNames, type ScreenEvidence } from './screenViews.ts'
 
 const columns: ScreenColumn[] = [
   { key: 'name', kind: 'text', label: 'Name' },
@@ -15,10 +15,15 @@ test('a stock that the page has not seen shows its code, and its name is request
   await speak('en')
   const asked: string[][] = []
   onTestFinished(provideCatalogNames((lookups) => asked.push(lookups)))
-  const view = { columns, rows: [[null, 'cn.stock.szse.000183', 3, 3]] } as unknown as ScreenView
-  const { rows } = withNames(view, instrumentDisplayName)
+  const sections = [{ columns: columns.slice(1), rows: [['cn.stock.szse.000183', 3, 1]] }]
+  const answer = { screen: {}, sections, scopeNote: '' } as unknown as ScreenEvidence
+  const view = withNames(screenViewFromEvidence(answer), instrumentDisplayName)
   await Promise.resolve()
-  expect({ name: rows[0]![0], asked }).toEqual({ name: '000183.SZ', asked: [['000183.SZ']] })
+  expect({ row: view.rows[0], columns: view.columns.map(({ key }) => key), asked }).toEqual({
+    row: ['000183.SZ', 'cn.stock.szse.000183', 3, 1],
+    columns: columns.map(({ key }) => key),
+    asked: [['000183.SZ']],
+  })
 })
 
 test('only prices are written as prices', () => {

@@ -9,6 +9,7 @@ import { blockLine, canvasRunBlocker } from './blockTexts.ts'
 import { CATALOG, leafOf, LIBRARY, runOf, sampleDraft } from './canvases.testing.ts'
 import { conditionText, findField } from './conditionText.ts'
 import { composeRunSections } from './results/composeRunSections.ts'
+import { runWhenLabel } from './runTimes.ts'
 import { searchCatalogFields } from './searchCatalogFields.ts'
 
 beforeEach(() => speak('en'))
@@ -108,4 +109,12 @@ test('one page for several prompts says which of them it answers, and what a fil
     covered: 3,
     filterLines: ['As you asked, 12 of 40 stocks were kept'],
   })
+})
+
+test.each([
+  { session: null, text: 'Dec 15 close' },
+  { session: 'prevClose', text: "Figures of the Dec 15 close (today's are complete after 19:30)" },
+  { session: 'closedDay', text: 'Figures of the Dec 15 close' },
+] as const)('a result says which close it rests on ($session)', ({ session, text }) => {
+  expect(runWhenLabel(t, { date: '2026-12-15', session, finishedAt: null })).toBe(text)
 })

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { t } from '#app/i18n/i18n.ts'
+import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
+import { barAt } from '#state/workspace/workspace.testing.ts'
+import { candleChartOption } from './candleChartOption.ts'
+
+const COLORS = { up: 'red', down: 'green', fgMuted: 'grey', accent: 'blue', palette: ['a', 'b', 'c', 'd'] }
+
+test('an average begins with its last bar, and each trade is marked on the bar of its day', () => {
+  const candles = [2, 3, 4, 5, 6, 9].map((day) => barAt(Date.parse(`2026-03-0${day}T00:00:00+08:00`), 10 + day))
+  const trades = ['buy 100 @12 2026-03-03', 'dividend 5 2026-03-04', 'sell 50 @15 2026-03-05', 'buy 1 @9 2026-02-27']
+  const { series } = candleChartOption({ candles, trades: trades.map((text) => entry(text)) }, COLORS, t) as {
+    series: { name: string; data: unknown[]; markPoint?: { data: { coord: unknown; itemStyle: object }[] } }[]
+  }
+  expect({
+    average: series.find(({ name }) => name === 'MA5')!.data,
+    marks: series[0]!.markPoint!.data.map(({ coord, itemStyle }) => ({ coord, ...itemStyle })),
+  }).toEqual({
+    average: [null, null, null, null, 14, 15.4],
+    marks: [
+      { coord: ['2026-03-03', 12], color: 'red' },
+      { coord: ['2026-03-05', 15], color: 'green' },
+    ],
+  })
+})
