@@ -159,6 +159,22 @@ test('a turn that never ends is ended after ten minutes, unless it was stopped b
   expect(agent.read('ada', turn.id)).toEqual(turn)
 })
 
+test('what an answer has written when its time runs out stays, and is marked', async () => {
+  const { answerer, writer } = openAnswer()
+  const { agent } = (await openAgent(answerer)).services.operations
+  const means = await agent.load()
+  vi.useFakeTimers()
+  const live = agent.ask('ada', { request: question(), requestHash: '', language: 'en', means })
+  const { turnId } = live.readAfter(0)[0]!
+  await writer.write('The first half')
+  vi.advanceTimersByTime(LONGEST_TURN_MS)
+  vi.useRealTimers()
+  expect(agent.read('ada', turnId!).answer).toMatchObject({
+    interpretation: 'The first half',
+    unknowns: ['The answer is incomplete: its time had run out'],
+  })
+})
+
 test('a full disk loses no question', async () => {
   const agent = await openAgent()
   const { store } = agent.services.operations.agent

@@ -2,7 +2,7 @@ import { every } from '#local-services/http/turns.ts'
 import type { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
-import type { Language } from '#local-services/operations/api/languages.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import { isDiskFull } from '#local-services/operations/storage/Database.ts'
 import { OPERATIONS_ERROR_STATUS, type OperationsErrorCode } from '#packages/core/accounts/errorCodes.ts'
@@ -86,6 +86,14 @@ interface Running {
 const KEY_FREEING: readonly OperationsErrorCode[] = ['CHART_AGENT_UNAVAILABLE', 'CHART_AGENT_MODEL_INPUT_BUDGET']
 
 const log = createLogger('Agent')
+
+const OUT_OF_TIME: Texts = {
+  'zh-CN': '回答不完整：已达到时间上限',
+  'zh-TW': '回答不完整：已達到時間上限',
+  en: 'The answer is incomplete: its time had run out',
+  ja: '回答は途中までです：制限時間に達しました',
+  ko: '답변이 완전하지 않습니다: 제한 시간에 도달했습니다',
+}
 
 /**
  * Answers questions about charts. A turn belongs to its user: it goes on when every client that follows it has left, and
@@ -368,7 +376,7 @@ export class Agent extends Owner {
 
   private async answer(running: Running, answerer: Answerer): Promise<void> {
     const { live, answering } = running
-    const timeLimit = setTimeout(() => this.fail(running, failureOf('timed_out')), LONGEST_TURN_MS)
+    const timeLimit = setTimeout(() => this.timeOut(running), LONGEST_TURN_MS)
     // An answerer may go on after a stop, and its time must not run out on a turn that has ended.
     live.signal.addEventListener('abort', () => clearTimeout(timeLimit))
     try {
@@ -381,6 +389,20 @@ export class Agent extends Owner {
       // Whatever was still at work when the turn ended fails, and nobody waits for it.
       if (live.signal.aborted) return
       if (!(error instanceof Failure)) log.error('A question could not be answered', error)
+      this.fail(running, toFailure(error))
+    }
+  }
+
+  /** What was written by then stays, and does nothing, since the rest of it is missing. */
+  private timeOut(running: Running): void {
+    const { text, unknowns, proposals, reading } = running.answering
+    if (!text.trim()) return this.fail(running, failureOf('timed_out'))
+    unknowns.push(OUT_OF_TIME[reading.language])
+    proposals.splice(0)
+    try {
+      this.complete(running)
+    } catch (error) {
+      log.error('An unfinished answer could not be stored', error)
       this.fail(running, toFailure(error))
     }
   }

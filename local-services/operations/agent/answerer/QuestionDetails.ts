@@ -1,7 +1,7 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { dateKeyOfDay, dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
 import {
@@ -122,6 +122,13 @@ export class QuestionDetails {
     const { day } = this.markets.catalogue
     const span = this.spanOn(day)
     return span?.from === day && span.to === day
+  }
+
+  /** Whether a date such as "20260305" or "2026-03-05" is among the days of the question. */
+  coversDate(date: string): boolean {
+    const span = this.spanOn(this.markets.catalogue.day)
+    const day = dayOfDateKey(date)
+    return span !== undefined && span.from <= day && day <= span.to
   }
 
   get asksOneDay(): boolean {

@@ -83,9 +83,10 @@ async function tellTurnover(answering: Answering, instrumentId: string | undefin
 const MAX_AVERAGES = 4
 
 export const averages: Topic = {
+  isAsked: (question) => /(?<![a-z])MA\s?\(?\d/i.test(question),
   words: {
-    'zh-CN': '[0-9]日线|均线|移动平均|金叉|死叉|黄金交叉|死亡交叉',
-    'zh-TW': '[0-9]日線|均線|移動平均|金叉|死叉|黃金交叉|死亡交叉',
+    'zh-CN': '[0-9]日线|半年线|年线|均线|移动平均|金叉|死叉|黄金交叉|死亡交叉',
+    'zh-TW': '[0-9]日線|半年線|年線|均線|移動平均|金叉|死叉|黃金交叉|死亡交叉',
     en: 'average|averages|moving average|moving averages|ma|golden cross|death cross',
     ja: '移動平均線|移動平均|ゴールデンクロス|デッドクロス',
     ko: '이동평균선|이동평균|이평선|골든크로스|데드크로스',

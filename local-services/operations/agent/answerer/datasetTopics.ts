@@ -23,7 +23,7 @@ const SHARE_WORDS: Words = {
   daily_basic: {
     'zh-CN': '估值|市盈率|市净率|市值|股息率|换手率|贵不贵|便宜',
     'zh-TW': '估值|本益比|股價淨值比|市值|殖利率|週轉率|貴不貴|便宜',
-    en: 'valuation|p/e|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|how big is|cheap|cheaper|overvalued|undervalued',
+    en: 'valuation|p/e|p/b|pe|pb|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|how big is|cheap|cheaper|overvalued|undervalued',
     ja: 'バリュエーション|時価総額|配当利回り|割高|割安|回転率',
     ko: '밸류에이션|시가총액|배당수익률|회전율|고평가|저평가',
   },
@@ -143,13 +143,25 @@ async function tellTables(answering: Answering, words: Words, instrumentId?: str
   const told: string[] = []
   for (const [dataset] of asked) {
     const found = await answering.use('read_research_dataset', { dataset, instrumentId })
-    if (found) told.push(tellTable(found, language))
+    if (found) told.push(tellTable(found, rowsAsked(found, answering), language))
   }
   if (told.length > 0) answering.write(told.join('\n\n'))
   else tellUnreadable(answering)
 }
 
-function tellTable({ dataset, instrument, rows, evidenceId }: DatasetReading, language: Language): string {
+/** Those of the days that the question names, if the table has any. */
+function rowsAsked({ rows }: DatasetReading, { details }: Answering): DatasetReading['rows'] {
+  const ofDays = rows.filter(([date]) => details.coversDate(String(date)))
+  if (ofDays.length === 0) return rows
+  details.take('days')
+  return ofDays
+}
+
+function tellTable(
+  { dataset, instrument, evidenceId }: DatasetReading,
+  rows: DatasetReading['rows'],
+  language: Language,
+): string {
   const { label, fields } = RESEARCH_DATASETS[dataset]
   const currency = instrument?.currency ?? 'CNY'
   const name = instrument ? `${nameIn(instrument, language)} · ` : ''

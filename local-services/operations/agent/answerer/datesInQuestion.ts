@@ -117,12 +117,13 @@ const RULES: SpanRule[] = [
   },
   {
     words: new RegExp(
-      String.raw`${NUMBER}\s*(?:个|個)?(天|日|周|週|星期|月)(?:之|以)?前|\b${NUMBER} (day|week|month)s? ago\b`,
+      String.raw`${NUMBER}\s*(?:个|個)?(天|日|周|週|星期|月|年)(?:之|以)?前|\b(?:an? |${NUMBER} )(day|week|month|year)s? ago\b`,
       'i',
     ),
     read(today, [, count, unit, english, englishUnit]) {
       const back = numberOf(count ?? english)
       const name = unit ?? englishUnit!.toLowerCase()
+      if (name === '年' || name === 'year') return oneDay(monthsBefore(today, 12 * back).from - 1)
       if (name === '月' || name === 'month') return oneDay(monthsBefore(today, back).from - 1)
       return oneDay(today - back * (/[天日]|day/.test(name) ? 1 : 7))
     },
@@ -146,7 +147,7 @@ const RULES: SpanRule[] = [
     ),
     read: (today, match) => monthsBefore(today, numberOf(match.slice(1).find(Boolean))),
   },
-  { words: /半年|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
+  { words: /半年(?![线線])|half a year|six months/i, read: (today) => monthsBefore(today, 6) },
   {
     words: /上(?:个|個)?(?:周|週|星期)([一二三四五六日天])(?![均线線K])/,
     read: (today, [, day]) =>

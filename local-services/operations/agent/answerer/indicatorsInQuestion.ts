@@ -37,8 +37,8 @@ const NAMED = [...INDICATOR_META_MAP.keys()]
   .join('|')
 const NUMBER = String.raw`\d{1,3}(?:\.\d+)?(?!\d)`
 const NUMBERS = String.raw`${NUMBER}(?:\s*[,，、/]\s*${NUMBER})*`
-/** "RSI 70以上" is about a value. */
-const NO_PARAMETER = String.raw`(?!\s*(?:[%％:：]|以[上下]|上方|下方))`
+/** "RSI 70以上" is about a value, and "KDJ 60分钟" about a timeframe. */
+const NO_PARAMETER = String.raw`(?!\s*-?(?:[%％:：]|以[上下]|上方|下方|分|小时|小時|時間|시간|m(?:in|\b)|h(?:our|\b)))`
 const INDICATOR = new RegExp(
   String.raw`(?:(?<!\d)(\d{1,3})[\s-]*(日|天|周期|週期|周|週|根|期|일|days?|weeks?|periods?|bars?)[\s-]*的?\s*)?` +
     String.raw`((?<![a-z])(?:${NAMED})(?![a-z])|${Object.keys(NAMES).join('|')})` +
@@ -49,6 +49,12 @@ const INDICATOR = new RegExp(
 /** An average's periods: "20日均线", "the 200 day", "MA60". */
 const AVERAGE =
   /(\d{1,3})\s*([日天周週])(?:均|移)?[线線动動]|(\d{1,3})\s*(일)\s*(?=이동|이평|선)|(\d{1,3})[\s-]*(day|week|bar|period)s?\b|\bMA\s?\(?(\d{1,3})/gi
+
+/** How traders call the averages over about half a year and a year. */
+const NAMED_AVERAGES: [RegExp, number][] = [
+  [/半年[线線]/, 120],
+  [/(?<![\d半])年[线線](?![图圖])/, 250],
+]
 
 const UNITS: [RegExp, BarInterval][] = [
   [/^(?:日|天|일|days?)$/i, '1d'],
@@ -67,10 +73,12 @@ export function indicatorsIn(question: string): AskedIndicator[] {
 
 /** Each period with the bars that it counts, if the question says it. */
 export function averagePeriodsIn(question: string): { period: number; interval?: BarInterval }[] {
-  return [...question.matchAll(AVERAGE)].map(([, ...parts]) => {
+  const named = NAMED_AVERAGES.filter(([words]) => words.test(question))
+  const counted = [...question.matchAll(AVERAGE)].map(([, ...parts]) => {
     const at = parts.findIndex(Boolean)
     return { period: Number(parts[at]), ...countedIn(parts[at + 1]) }
   })
+  return [...named.map(([, period]) => ({ period, interval: '1d' as const })), ...counted]
 }
 
 function typeOf(name: string): string | undefined {

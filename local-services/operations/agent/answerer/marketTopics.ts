@@ -10,6 +10,7 @@ import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
+import { withoutDates } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { tellMove, tellRange } from './tellSummary.ts'
@@ -66,7 +67,7 @@ const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
 export const INDICES: Record<BoardMarket, string> = { CN: '000300.SH', HK: 'HSI', US: 'SPX' }
 /** These ask for shares, and not for the market as a whole. */
 const LEADERS_ASKED =
-  /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|\b(?:gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
+  /[涨漲跌](?:幅|得?最)|[领領][涨漲跌]|家数|家數|多少[只家檔]|\b(?:gainers|losers|most|best|worst|biggest|breadth)\b|値上がり|値下がり|상승률|하락률/i
 
 export function marketNamedIn(question: string): BoardMarket | undefined {
   return BOARD_MARKETS.find((market) => NAMED_MARKETS[market].test(question))
@@ -75,9 +76,9 @@ export function marketNamedIn(question: string): BoardMarket | undefined {
 export const overviewTopic: Topic = {
   words: {
     'zh-CN':
-      '涨得最好|涨得最猛|涨最多|跌得最惨|跌得最狠|跌最多|[美港A]股今天|今天[美港A]股|[美港A]股怎么样|[美港A]股行情|[美港A]股市场|涨幅榜|跌幅榜|涨幅前|跌幅前|(?<!哪[天日])涨得最多|(?<!哪[天日])跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
+      '涨得最好|涨得最猛|涨最多|跌得最惨|跌得最狠|跌最多|[美港A]股(?=.{0,6}怎么样)|[美港A]股(?=.{0,6}行情)|[美港A]股(?=.{0,6}表现)|[美港A]股(?=.{0,6}走势)|[美港A]股(?=.{0,6}如何)|[美港A]股今天|今天[美港A]股|[美港A]股市场|多少[只家]股票|多少[只家]上涨|多少[只家]下跌|涨幅榜|跌幅榜|涨幅前|跌幅前|(?<!哪[天日])涨得最多|(?<!哪[天日])跌得最多|涨幅最大|跌幅最大|领涨|领跌|大盘|市场概况|整个市场|全市场|市场情绪|涨跌家数|今天市场',
     'zh-TW':
-      '[美港A]股怎麼樣|[美港A]股市場|漲幅榜|跌幅榜|漲幅前|跌幅前|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
+      '[美港A]股(?=.{0,6}怎麼樣)|[美港A]股市場|漲幅榜|跌幅榜|漲幅前|跌幅前|漲最多|跌最多|大盤|市場概況|整個市場|全市場|市場情緒|漲跌家數|今天市場',
     // Not the market cap of a company.
     en: 'the market(?! cap)(?! value)(?! price)|top gainers|top losers|gainers|losers|gained the most|lost the most|up the most|down the most|best performing|worst performing|biggest gainers|biggest losers|moved the most|worst stocks|best stocks|most active|us market|us stocks|hong kong market|whole market|market overview|market breadth|breadth|stock market',
     ja: '値上がり率|値下がり率|市場全体|市場の概況|地合い|相場全体',
@@ -203,7 +204,7 @@ export const sectorTopic: Topic = {
       answering.write(fillText(BOARD[language], values))
       return answering.writeBlocks()
     }
-    const [, unknown] = NAMED_BOARD.exec(answering.question) ?? []
+    const [, unknown] = NAMED_BOARD.exec(withoutDates(answering.question)) ?? []
     if (unknown && !ASKS_WHICH.test(unknown)) answering.write(`${fillText(NO_BOARD[language], { name: unknown })}\n`)
     const tell = (boards: typeof found.boards) =>
       listText(

@@ -1,4 +1,5 @@
 // Questions about what the user has written down: holdings, the daily review and its plan, scripts, training.
+import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
@@ -199,7 +200,8 @@ export const reviewTopic: Topic = {
   },
   async answerMarket(answering) {
     const { language } = answering.reading
-    const found = await answering.use('read_review_workspace', {})
+    const day = answering.details.takePastDay({ schedule: MAINLAND })
+    const found = await answering.use('read_review_workspace', { date: day })
     if (!found) return tellUnreadable(answering)
     const { date, isCompleted, plan, memo } = found
     const lines = plan.map(({ name, symbol, stance, priceLevel, condition, reason }) => {

@@ -12,6 +12,7 @@ import {
 import type { NewsReading } from '#local-services/operations/agent/tools/market/readNews.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { formatMagnitude, WAN } from '#packages/core/numbers/magnitudes.ts'
 import type { Answering } from './Answering.ts'
@@ -302,6 +303,7 @@ export const chipsTopic: Topic = {
     const found = await answering.use('read_stock_reference', { instrumentId, topic: 'chips' })
     if (found?.evidence.kind !== 'chip_distribution') return tellUnreadable(answering)
     const { tradeDate, winnerRatePct, weightAvgCost, id } = found.evidence
+    answering.details.acceptDay(dayOfDateKey(tradeDate))
     answering.write(
       fillText(CHIPS[language], {
         date: tradeDate,

@@ -293,6 +293,10 @@ test.each<[string, RegExp]>([
   ['昨天涨幅榜', /没有考虑：昨天。$/],
   ['3月4日涨停的有哪些', /^2026-03-04 有/],
   ['3月4日的龙虎榜', /^2026-03-04 龙虎榜/],
+  ['支撑位4小时图', /4小时K线/],
+  ['KDJ 60分钟', /岚川酒业1小时.* KDJ：/],
+  ['年线在哪', /250 根日K线均线/],
+  ['PE on March 3', /^Lanchuan Spirits · Valuation [^\n]*\n- 2026-03-03 [^\n]*$/],
   // No rule carries these out, and what they name is not what they ask for.
   ['Create a group called Tech and put AAPL in it', /^No language model[^.]*: "Create a group [^"]*"\.$/],
   ['把AAPL放到科技分组', /^[^。]*这项改动做不了：「把AAPL放到科技分组」。$/],

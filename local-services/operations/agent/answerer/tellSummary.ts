@@ -130,11 +130,11 @@ const AVERAGES = {
 } satisfies Record<string, Texts>
 
 const AVERAGE_VALUES: Texts = {
-  'zh-CN': '均线现在位于：{list}。',
-  'zh-TW': '均線目前位於：{list}。',
-  en: 'The averages now stand at {list}.',
-  ja: '移動平均線の現在値：{list}。',
-  ko: '이동평균선 현재 값: {list}.',
+  'zh-CN': '均线位于：{list}。',
+  'zh-TW': '均線位於：{list}。',
+  en: 'The averages: {list}.',
+  ja: '移動平均線：{list}。',
+  ko: '이동평균선: {list}.',
 }
 
 const DISTANCES: Texts = {

@@ -66,7 +66,7 @@ const TIMEFRAME_WORDS = toWords(TIMEFRAMES)
 /** The timeframe that a text names, and the text without it. */
 export function takeTimeframe(text: string): { timeframe?: string; rest: string } {
   const lowerCase = text.toLowerCase()
-  const found = TIMEFRAME_WORDS.find(({ word }) => holdsWord(lowerCase, word))
+  const found = wordIn(lowerCase)
   if (!found) return { rest: text }
   const start = lowerCase.indexOf(found.word)
   return { timeframe: found.key, rest: `${text.slice(0, start)} ${text.slice(start + found.word.length)}` }
@@ -74,7 +74,14 @@ export function takeTimeframe(text: string): { timeframe?: string; rest: string 
 
 /** The timeframe with the word for it. The days of an average are none: "20日线". */
 export function findTimeframe(text: string): { timeframe: string; word: string } | undefined {
-  const lowerCase = text.replaceAll(AVERAGE_DAYS, ' ').toLowerCase()
-  const found = TIMEFRAME_WORDS.find(({ word }) => holdsWord(lowerCase, word))
+  const found = wordIn(text.replaceAll(AVERAGE_DAYS, ' ').toLowerCase())
   return found && { timeframe: found.key, word: found.word }
+}
+
+/** The longest word, and of two as long the first one: "4小时图" is no "小时图". */
+function wordIn(text: string): (typeof TIMEFRAME_WORDS)[number] | undefined {
+  const [longest, ...others] = TIMEFRAME_WORDS.filter(({ word }) => holdsWord(text, word))
+  if (!longest) return undefined
+  const asLong = others.filter(({ word }) => word.length === longest.word.length)
+  return asLong.reduce((first, one) => (text.indexOf(one.word) < text.indexOf(first.word) ? one : first), longest)
 }
