@@ -20,16 +20,16 @@ export class Room {
    * Returns what gives the places back, or nothing when the client has left or too many are waiting. Then the one that
    * has waited longest is sent away, so that a crowd which never leaves can't keep everybody else out.
    */
-  async take(size: number, hangUp: AbortSignal): Promise<Release | undefined> {
-    if (hangUp.aborted) return undefined
+  async take(size: number, hangUp?: AbortSignal): Promise<Release | undefined> {
+    if (hangUp?.aborted) return undefined
     const wish: Wish = { size: Math.min(size, this.size), settle: () => {} }
     const isGranted = new Promise<boolean>((resolve) => (wish.settle = resolve))
-    const stopListening = listen(hangUp, 'abort', () => this.refuse(wish))
+    const stopListening = hangUp && listen(hangUp, 'abort', () => this.refuse(wish))
     this.waiting.add(wish)
     this.grant()
     if (this.waiting.size > this.maxWaiting) this.refuse(this.waiting.values().next().value!)
     const release = (await isGranted) ? () => this.free(wish.size) : undefined
-    stopListening()
+    stopListening?.()
     return release
   }
 

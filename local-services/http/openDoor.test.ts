@@ -1,3 +1,4 @@
+import { connect } from 'node:net'
 import { Hono } from 'hono'
 import { expect, onTestFinished, test } from 'vitest'
 import { openDoor } from './openDoor.ts'
@@ -62,4 +63,22 @@ test('of more than a thousand waiting requests, the oldest are refused', async (
   await Promise.all(flood)
   for (const { answer } of atWork) answer()
   expect(new Set(await Promise.all(working))).toEqual(new Set([200]))
+})
+
+test('what a client has sent before it left is still stored', async () => {
+  const app = new Hono()
+  const stored: string[] = []
+  app.use(openDoor({ findParty: () => 'ann', refuse: (context) => context.text('', 429) }))
+  app.post('/', async (context) => {
+    stored.push(await context.req.text())
+    return context.text('')
+  })
+  const server = await serveOnLoopback(app.fetch, { port: 0 })
+  onTestFinished(() => server.close())
+  for (const text of ['a', 'b'.repeat(100_000)]) {
+    const socket = connect(server.port, '127.0.0.1')
+    const head = `POST / HTTP/1.1\r\nHost: 127.0.0.1\r\nContent-Length: ${text.length}\r\n\r\n`
+    socket.write(head + text, () => socket.destroy())
+    await expect.poll(() => stored.pop()).toBe(text)
+  }
 })

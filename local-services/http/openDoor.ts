@@ -5,6 +5,8 @@ import { callerOf, nameParty } from './callerOf.ts'
 import { Room } from './Room.ts'
 import { Turns } from './turns.ts'
 
+const READING_METHODS: ReadonlySet<string> = new Set(['GET', 'HEAD'])
+
 /** Requests of an account at work. A browser sends six at a time. */
 const MAX_AT_WORK = 32
 /** The same for each party that stands for everybody without an account. */
@@ -53,17 +55,19 @@ export function openDoor({ findParty, refuse }: Door): MiddlewareHandler {
     const party = parties.get(name) ?? new Party(name)
     parties.set(name, party)
 
-    const { hangUp } = callerOf(context)
     const { incoming, outgoing } = context.env as HttpBindings
-    const bodyBytes = bodyBytesOf(context)
-    const forgetBody = bodyBytes > SHORT_BODY_BYTES ? await party.bodies.take(bodyBytes, hangUp) : () => {}
+    const isReading = READING_METHODS.has(context.req.method)
+    // A page that is being closed sends its last changes and is gone. They are stored all the same.
+    const hangUp = isReading ? callerOf(context).hangUp : undefined
+    const bodyBytes = isReading ? 0 : bodyBytesOf(context)
+    const forgetBody = bodyBytes > SHORT_BODY_BYTES ? await party.bodies.take(bodyBytes) : () => {}
     if (!forgetBody) return refuse(context)
     try {
       if (bodyBytes > 0 && bodyBytes <= MAX_BODY_BYTES) await receiveBody(incoming)
       const leave = await party.places.take(1, hangUp)
       if (!leave) return refuse(context)
       try {
-        await Turns.of(context).next()
+        await new Turns(name, hangUp).next()
         await next()
       } finally {
         leave()
@@ -94,7 +98,6 @@ class Party {
 
 /** A body that doesn't tell its length counts as the longest. */
 function bodyBytesOf({ req }: Context): number {
-  if (req.method === 'GET' || req.method === 'HEAD') return 0
   return req.header('Transfer-Encoding') ? MAX_BODY_BYTES : Number(req.header('Content-Length') ?? 0)
 }
 

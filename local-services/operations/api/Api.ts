@@ -97,7 +97,7 @@ export class Api {
     })
   }
 
-  /** An account's large uploads are read one at a time, because hundreds of them would fill the memory. */
+  /** An account's large uploads are read one at a time, because their values take much more memory than their bytes. */
   private uploadsOf(routeAndAccount: string): SerialQueue {
     const queue = this.largeUploads.get(routeAndAccount) ?? new SerialQueue()
     this.largeUploads.set(routeAndAccount, queue)

@@ -62,6 +62,13 @@ export const MESSAGES: Record<OperationsErrorCode, Texts> = {
     ja: 'アカウントの保存容量が上限の{limitGiB}GBに達しました。不要な内容を削除してから再試行してください。',
     ko: '계정 저장 공간이 한도({limitGiB}GB)에 도달했습니다. 필요 없는 내용을 삭제한 후 다시 시도하세요.',
   },
+  TOO_MANY_STREAMS: {
+    'zh-CN': '每个账号最多同时保持 {limit} 个连接。请关闭其他窗口后重试。',
+    'zh-TW': '每個帳號最多同時保持 {limit} 個連線。請關閉其他視窗後重試。',
+    en: 'An account may have {limit} live connections at once. Close another window and try again.',
+    ja: '1つのアカウントで同時に使える接続は{limit}件までです。ほかのウィンドウを閉じてから再試行してください。',
+    ko: '계정당 동시에 {limit}개까지 연결할 수 있습니다. 다른 창을 닫은 후 다시 시도하세요.',
+  },
   DISK_FULL: {
     'zh-CN': '数据文件夹所在的磁盘已满。请清理磁盘空间后重试。',
     'zh-TW': '存放資料的磁碟已滿。請釋出磁碟空間後重試。',

@@ -15,6 +15,9 @@ import { NEWS_EVENT_TYPE, type NewsItem } from '#packages/core/wire/news.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
 export const HEARTBEAT_MS = 15_000
+/** The windows of a browser share one. */
+const MAX_STREAMS_OF_ACCOUNT = 32
+const RETRY_AFTER_MS = 30_000
 const MAX_UNREAD_BYTES = 2 ** 20
 /** Characters. A frame stays far below the unread limit, so that even a reader who is cut off has moved on. */
 const FULL_FRAME_LENGTH = 2 ** 16
@@ -29,6 +32,13 @@ export function addEventRoutes(api: Api, operations: Operations): void {
   api.signedIn('GET', OPERATIONS_ROUTES.events, ({ session, query, context }) => {
     // HEAD comes here too, and its stream would never be read.
     if (context.req.method !== 'GET') throw new Failure('NOT_FOUND')
+    const held = [...streams].filter(({ account }) => account === session.userId).length
+    if (held >= MAX_STREAMS_OF_ACCOUNT) {
+      throw new Failure('TOO_MANY_STREAMS', {
+        details: { limit: MAX_STREAMS_OF_ACCOUNT },
+        retryAfterMs: RETRY_AFTER_MS,
+      })
+    }
     const stream = new EventStream(operations, session, query, callerOf(context))
     streams.add(stream)
     stream.own(() => streams.delete(stream))
@@ -71,6 +81,10 @@ class EventStream extends SseOutlet<OperationsEventsFrames> {
       this.put('hello', { epoch: events.epoch })
       this.putFrame()
     })
+  }
+
+  get account(): string {
+    return this.session.userId
   }
 
   private scheduleFrame(): void {

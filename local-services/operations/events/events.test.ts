@@ -213,3 +213,17 @@ test('an event of a failed transaction never goes out, nor one that the desktop 
   publish([[[[1]]]])
   expect(payloadsOf(await stream.batch())).toEqual([[[[[1]]]]])
 })
+
+test('an account has at most 32 streams, and may open another when one has ended', async () => {
+  const { services, ann } = await start()
+  const ends = Array.from({ length: 32 }, () => new AbortController())
+  const open = (token: string, signal?: AbortSignal) =>
+    services.ask(ROUTES.events, { token, signal }).then(({ status }) => status)
+  for (const { signal } of ends) expect(await open(ann.token, signal)).toBe(200)
+  const bob = await services.register()
+  const leaving = new AbortController()
+  expect({ ann: await open(ann.token), bob: await open(bob.token, leaving.signal) }).toEqual({ ann: 429, bob: 200 })
+  ends.pop()!.abort()
+  await expect.poll(() => open(ann.token, leaving.signal)).toBe(200)
+  for (const end of [leaving, ...ends]) end.abort()
+})

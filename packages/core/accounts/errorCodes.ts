@@ -20,6 +20,8 @@ export const OPERATIONS_ERROR_STATUS = {
   TOO_MANY_REQUESTS: 429,
   /** The account's documents take all the room that they may. Whatever makes them smaller is still accepted. */
   STORAGE_LIMIT_REACHED: 413,
+  /** The account has too many open streams of events. */
+  TOO_MANY_STREAMS: 429,
   /** The data folder's disk has no room. Nothing of the request was stored. */
   DISK_FULL: 507,
 

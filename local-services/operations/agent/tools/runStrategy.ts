@@ -100,7 +100,7 @@ export const runStrategy = defineTool({
 
     const { instrument, interval, adjustment } = series
     const tradeDirection = wanted.tradeDirection ?? 'both'
-    const reply = await reading.backtests.run(reading.request.idempotencyKey, {
+    const reply = await reading.backtests.run(reading.turns.party, {
       ...reading.markets.coordinates,
       instrumentId: instrument.instrumentId,
       interval,

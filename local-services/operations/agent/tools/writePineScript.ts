@@ -49,11 +49,11 @@ export const writePineScript = defineTool({
 })
 
 async function checkDraft(code: string, reading: Reading): Promise<PineDraftCheck> {
-  const { markets, request } = reading
+  const { markets, request, turns } = reading
   // A script needs bars to run on, also when the question is about no chart.
   const instrumentId = request.context ? undefined : markets.catalogue.instruments[0]!.instrumentId
   const { instrument, interval, adjustment } = chooseSeries({ instrumentId }, reading)
-  const reply = await reading.backtests.run(request.idempotencyKey, {
+  const reply = await reading.backtests.run(turns.party, {
     ...markets.coordinates,
     purpose: 'draft',
     instrumentId: instrument.instrumentId,
