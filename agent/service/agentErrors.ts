@@ -82,7 +82,7 @@ export const CHART_AGENT_ERRORS = {
   UNAUTHORIZED: { text: 'agentCards.error.loginFirst', action: 'login' },
   // Nothing of the question has been stored.
   DISK_FULL: { text: 'stateUi.persistence.diskFull' },
-  STORAGE_LIMIT_REACHED: { text: 'stateUi.persistence.accountFull' },
+  STORAGE_LIMIT_REACHED: { text: 'residualUi.http.accountFull' },
   NETWORK_ERROR: { text: 'agentCards.error.network', action: 'retry' },
   REQUEST_TIMEOUT: { text: 'agentCards.error.network', action: 'retry' },
 } as const satisfies Record<string, ErrorRow> & Record<ServiceCode, ErrorRow>

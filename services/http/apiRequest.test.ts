@@ -42,6 +42,11 @@ test.each([
 
 test.each([
   { answer: () => refusal(200, 'NO'), sends: 1, failure: { status: 200, code: 'NO', message: 'refused: NO' } },
+  {
+    answer: () => refusal(413, 'STORAGE_LIMIT_REACHED'),
+    sends: 1,
+    failure: { message: expect.stringContaining('account is full') },
+  },
   { answer: () => Response.json({}, { status: 404 }), sends: 1, failure: { message: 'The request failed (404)' } },
   { answer: () => new Response('<html>', { status: 502 }), sends: 3, failure: { status: 502, code: 'INVALID_JSON' } },
   { answer: noAnswer, sends: 3, failure: { status: 0, code: 'NETWORK_ERROR', isNetworkError: true } },

@@ -22,9 +22,12 @@ export function toHttpError(failure: unknown): HttpError {
 /** Returns the failure that an answer describes: one with a failed status, or an envelope that denies success. */
 export function failureOfAnswer({ ok, status, headers }: Response, body: unknown): HttpError {
   const fallback = ok ? t('residualUi.http.failed') : t('residualUi.http.failedStatus', { status })
-  return new HttpError(extractApiErrorMessage(body, fallback), {
+  const code = extractApiErrorCode(body)
+  // Shown wherever something was to be saved, so it must be in the page's language, which the service may not know.
+  const isAccountFull = code === 'STORAGE_LIMIT_REACHED'
+  return new HttpError(isAccountFull ? t('residualUi.http.accountFull') : extractApiErrorMessage(body, fallback), {
     status,
-    code: extractApiErrorCode(body),
+    code,
     retryAfterMs: parseRetryAfterMsValue(headers.get('Retry-After')) || retryDelayOf(body),
     body: isRecord(body) ? body : undefined,
   })

@@ -89,7 +89,7 @@ function showScriptSyncError({ reason, code = 'none', message }: ScriptSyncError
 }
 
 function showNoRoom({ isDiskFull }: { isDiskFull: boolean }): void {
-  const textKey = isDiskFull ? 'stateUi.persistence.diskFull' : 'stateUi.persistence.accountFull'
+  const textKey = isDiskFull ? 'stateUi.persistence.diskFull' : 'residualUi.http.accountFull'
   if (passThrottle(syncErrors, textKey, REPEAT_AFTER_MS, Date.now())) queuedToast.error(t(textKey), SHOWN_MS.noRoom)
 }
 

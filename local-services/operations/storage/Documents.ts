@@ -35,7 +35,7 @@ const LITTLE_ROOM_BYTES = 4 * 2 ** 20
  * These kinds have a bound of their own, and the budget leaves them alone. An account that has reached it still syncs its
  * workspace, gets its alerts, and can make room: the service notes down what was deleted, and which write was answered.
  */
-const BOUNDED_KINDS = [
+const BOUNDED_KINDS = new Set([
   'account',
   'agentPreferences',
   'agentStop',
@@ -53,7 +53,7 @@ const BOUNDED_KINDS = [
   'store',
   'watchlist',
   'wechatLink',
-]
+])
 
 /**
  * What a document counts for. Else an account could store millions of empty ones, and counting them would hold up
@@ -173,27 +173,22 @@ export class Documents {
   putText(kind: string, key: string, json: string | Buffer): Omit<Doc<never>, 'body'> {
     // The driver would read such a key back cut off at the NUL.
     if (key.includes('\0')) throw new InvalidField('key', 'must not hold a NUL character')
-    return this.database.transaction(() => {
+    return this.counting(kind, key, () => {
       const at = this.now()
-      const old = this.measure(kind, key)
-      const rev = Math.max(at, (old?.rev ?? 0) + 1)
+      const rev = Math.max(at, (this.lastRevisionOf(kind, key) ?? 0) + 1)
       const sql = `INSERT INTO docs VALUES (?, ?, ?, ?, ?, 0, CAST(? AS TEXT))
         ON CONFLICT DO UPDATE SET rev = excluded.rev, at = excluded.at, gone = 0, body = excluded.body`
       this.database.run(sql, this.owner, kind, key, rev, at, json)
-      this.count(kind, this.measure(kind, key)!.bytes - (old?.bytes ?? 0))
       return { key, rev, at }
     })
   }
 
   /** Returns whether there was such a document. Its row stays, so that a revision is never used twice for a key. */
   remove(kind: string, key: string): boolean {
-    return this.database.transaction(() => {
-      const at = this.now()
-      const old = this.measure(kind, key)
+    return this.counting(kind, key, () => {
       const sql = `UPDATE docs SET gone = 1, body = 'null', rev = max(?, rev + 1), at = ? WHERE ${ONE} AND NOT gone`
-      const isRemoved = this.database.run(sql, at, at, this.owner, kind, key) > 0
-      if (isRemoved) this.count(kind, this.measure(kind, key)!.bytes - old!.bytes)
-      return isRemoved
+      const at = this.now()
+      return this.database.run(sql, at, at, this.owner, kind, key) > 0
     })
   }
 
@@ -209,22 +204,40 @@ export class Documents {
   }
 
   private eraseWhere(kind: string, condition: string, ...values: (string | number)[]): void {
-    const sql = `DELETE FROM docs WHERE owner = ? AND kind = ? AND ${condition} RETURNING ${COUNTED_BYTES} AS bytes`
+    const rows = `FROM docs WHERE owner = ? AND kind = ? AND ${condition}`
+    const given = [this.owner, kind, ...values]
+    if (BOUNDED_KINDS.has(kind)) return void this.database.run(`DELETE ${rows}`, ...given)
     this.database.transaction(() => {
-      const erased = this.database.all<{ bytes: number }>(sql, this.owner, kind, ...values)
-      this.count(kind, -erased.reduce((sum, { bytes }) => sum + bytes, 0))
+      // A DELETE that returned the sizes would read every body.
+      const sql = `SELECT total(${COUNTED_BYTES}) AS bytes ${rows}`
+      const { bytes } = this.database.get<{ bytes: number }>(sql, ...given)!
+      this.database.run(`DELETE ${rows}`, ...given)
+      this.count(-bytes)
     })
   }
 
-  /** Also finds what is left of a removed document. */
-  private measure(kind: string, key: string): { rev: number; bytes: number } | undefined {
-    return this.database.get(`SELECT rev, ${COUNTED_BYTES} AS bytes FROM docs WHERE ${ONE}`, this.owner, kind, key)
+  /** Also that of a removed document. */
+  private lastRevisionOf(kind: string, key: string): number | undefined {
+    return this.database.get<{ rev: number }>(`SELECT rev FROM docs WHERE ${ONE}`, this.owner, kind, key)?.rev
   }
 
-  private count(kind: string, addedBytes: number): void {
-    if (addedBytes === 0 || BOUNDED_KINDS.includes(kind)) return
-    // Changes nothing before `countedBytes` has first been asked.
-    this.database.run('UPDATE countedBytes SET bytes = bytes + ? WHERE owner = ?', addedBytes, this.owner)
+  /** Writes one document, and keeps the sum for the budget. */
+  private counting<Result>(kind: string, key: string, write: () => Result): Result {
+    if (BOUNDED_KINDS.has(kind)) return write()
+    const sql = `SELECT ${COUNTED_BYTES} AS bytes FROM docs WHERE ${ONE}`
+    const measure = () => this.database.get<{ bytes: number }>(sql, this.owner, kind, key)?.bytes ?? 0
+    return this.database.transaction(() => {
+      const bytesBefore = measure()
+      const result = write()
+      this.count(measure() - bytesBefore)
+      return result
+    })
+  }
+
+  /** Changes nothing before `countedBytes` has first been asked. */
+  private count(addedBytes: number): void {
+    const sql = 'UPDATE countedBytes SET bytes = bytes + ? WHERE owner = ?'
+    if (addedBytes !== 0) this.database.run(sql, addedBytes, this.owner)
   }
 
   /** The sum is kept beside the documents. The first call adds up those that were stored before there was one. */
@@ -232,7 +245,7 @@ export class Documents {
     const known = this.database.get<{ bytes: number }>('SELECT bytes FROM countedBytes WHERE owner = ?', this.owner)
     if (known) return known.bytes
     const sql = `INSERT INTO countedBytes SELECT ?, total(${COUNTED_BYTES}) FROM docs
-      WHERE owner = ? AND kind NOT IN (${BOUNDED_KINDS.map((kind) => `'${kind}'`).join()}) RETURNING bytes`
+      WHERE owner = ? AND kind NOT IN (${[...BOUNDED_KINDS].map((kind) => `'${kind}'`).join()}) RETURNING bytes`
     return this.database.get<{ bytes: number }>(sql, this.owner, this.owner)!.bytes
   }
 }

@@ -5,4 +5,5 @@ export default {
   failedStatus: 'The request failed ({status})',
   failed: 'The request failed',
   failedRetry: 'The request failed. Try again later.',
+  accountFull: 'Your account is full. Delete what you no longer need and try again.',
 }

@@ -5,4 +5,5 @@ export default {
   failedStatus: 'リクエストに失敗しました（{status}）',
   failed: 'リクエストに失敗しました',
   failedRetry: 'リクエストに失敗しました。しばらくしてから再試行してください。',
+  accountFull: 'アカウントの保存容量がいっぱいです。不要な内容を削除してから再試行してください。',
 }

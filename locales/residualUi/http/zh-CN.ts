@@ -5,4 +5,5 @@ export default {
   failedStatus: '请求失败 ({status})',
   failed: '请求失败',
   failedRetry: '请求失败，请稍后重试',
+  accountFull: '账号的存储空间已满。请删除不再需要的内容后重试。',
 }

@@ -5,4 +5,5 @@ export default {
   failedStatus: '請求失敗（{status}）',
   failed: '請求失敗',
   failedRetry: '請求失敗，請稍後重試。',
+  accountFull: '帳號的儲存空間已滿。請刪除不再需要的內容後重試。',
 }

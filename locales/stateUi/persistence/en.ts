@@ -11,8 +11,6 @@ export default {
     'Storage is full, so your latest changes were not saved. Everything saved earlier is safe. Delete scripts or templates you no longer need.',
   diskFull:
     'The disk with the data folder is full, so nothing new is saved to your account. What was saved is safe. Free some space, and syncing resumes by itself.',
-  accountFull:
-    'Your account has no room left, so this change was not saved to it. What was saved is safe. Delete what you no longer need and try again.',
   nothingKept:
     'This browser blocks storage, so your changes are lost when you close the page. Allow site data to keep them.',
 }
