@@ -174,6 +174,16 @@ describe('debounced writes', () => {
     expect(await open(device).manager.load('scripts')).toEqual([LARGE_TEXT])
   })
 
+  test.each(['browser', 'desktop'] as const)('on a %s, what is flushed before a switch is stored', async (kind) => {
+    const { device, manager } = open(new TestDevice(kind))
+    await manager.setNamespace('ann').ready
+    manager.persistDebounced('editorDraft', LARGE_TEXT)
+    manager.flushPendingWritesSync()
+    manager.setNamespace('bob')
+    await manager.flushPendingWrites()
+    expect(await device.database.get('ann:editorDraft')).toBe(LARGE_TEXT)
+  })
+
   test('a value flushed before a switch wins over a larger one that still waits for the database', async () => {
     const { device, manager } = open()
     const release = device.database.holdWrites()

@@ -63,7 +63,8 @@ interface PendingWrite {
  *
  * Every key lives in a namespace: the id of the user who is signed in, or the anonymous one. An operation belongs to
  * the `NamespaceContext` in which it began and checks it after every wait, so nothing of one user is ever written to,
- * or returned for, another. A detached chart window writes nothing itself: it sends its changes to the main window.
+ * or returned for, another. A write that has begun still ends, in the namespace of its user. A detached chart window
+ * writes nothing itself: it sends its changes to the main window.
  */
 export class PersistenceManager {
   private readonly events = new EventBus<{ namespace: Namespace; dirty: DirtyKey }>()
@@ -80,6 +81,8 @@ export class PersistenceManager {
   private readonly seenEntries = new Map<string, readonly string[]>()
   private migrator!: NamespaceMigrator
   private context!: NamespaceContext
+  /** Whether the migrations of the current context are done. */
+  private isReady = false
   private hasWarnedOfFullStorage = false
 
   constructor(
@@ -381,7 +384,9 @@ export class PersistenceManager {
       const isShadowed = this.writeShadow(address, json)
       if (isShadowed) this.markDirty({ ...address, intent })
 
-      await this.inContext(context, () => context.adapter.set(this.getNamespacedKey(key, context), stored, json))
+      const set = () => context.adapter.set(this.getNamespacedKey(key, context), stored, json)
+      // With no migration to wait for, what is flushed right before a change of user still belongs to the one who leaves.
+      await (this.isReady ? context.ready.then(set) : this.inContext(context, set))
       // A page hide may have buffered a newer value meanwhile.
       if (buffered !== null && buffered === this.copies.bufferText(address)) this.copies.removeBuffer(address)
       if (!isShadowed) this.markDirty({ ...address, intent })
@@ -392,6 +397,8 @@ export class PersistenceManager {
       if (error instanceof StorageFullError) this.warnOfFullStorage(key)
       if (throwOnError) throw error
     }
+    // The value is stored, but what the caller does next was meant for a user who has left.
+    if (throwOnError) this.assertNamespaceContext(context)
   }
 
   /** Resolves once the change is stored there, and rejects when it can't be. */
@@ -422,11 +429,17 @@ export class PersistenceManager {
   }
 
   private enter(namespace: Namespace, ready: Promise<void>): NamespaceContext {
-    // The migrator has reported a failure already, and each operation of the context will meet it again.
-    ready.catch(() => {})
     const generation = this.context ? this.context.generation + 1 : 0
     const adapter = namespace === null ? new MemoryStorageAdapter() : this.storage.adapter
-    return (this.context = Object.freeze({ namespace, generation, adapter, ready }))
+    const context = Object.freeze({ namespace, generation, adapter, ready })
+    this.context = context
+    this.isReady = false
+    ready.then(
+      () => (this.isReady ||= context === this.context),
+      // The migrator has reported the failure already, and each operation of the context will meet it again.
+      () => {},
+    )
+    return context
   }
 
   /** Runs one call of the adapter after the context's migrations, and checks the context before and after it. */
