@@ -1,7 +1,7 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
-import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, dateOfDay, dayOfDate, type Day } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
 import {
@@ -9,7 +9,6 @@ import {
   dateWordsIn,
   lastDaysIn,
   spansCompared,
-  wholeYearIn,
   withoutDates,
   type DaySpan,
 } from './datesInQuestion.ts'
@@ -93,91 +92,8 @@ export class QuestionDetails {
     if (others !== undefined) this.left.set('otherDays', others)
   }
 
-  /** The past year that the question is about, if it is about a whole one. */
-  takeYear(): number | undefined {
-    const year = wholeYearIn(this.dateText, this.markets.catalogue.day)
-    if (year !== undefined) this.left.delete('days')
-    return year
-  }
-
-  /** A quarter of the accounts, such as "2025Q3", when the question is about one. */
-  get quarter(): string | undefined {
-    const span = this.spanOn(this.markets.catalogue.day)
-    if (!span) return undefined
-    const { year, month } = dateOfDay(span.from)
-    const isQuarter =
-      month % 3 === 1 && span.from === dayOfDate(year, month, 1) && span.to === dayOfDate(year, month + 3, 0)
-    return isQuarter ? `${year}Q${Math.ceil(month / 3)}` : undefined
-  }
-
-  /** The days on which an instrument was traded. */
-  takeDays(instrument: Pick<Instrument, 'schedule'>): AskedDays | undefined {
-    const days = this.daysOf(instrument)
-    if (days) this.left.delete('days')
-    return days
-  }
-
-  /** Whether the question names today, and no other day. */
-  get asksToday(): boolean {
-    const { day } = this.markets.catalogue
-    const span = this.spanOn(day)
-    return span?.from === day && span.to === day
-  }
-
-  /** Whether a date such as "20260305" or "2026-03-05" is among the days of the question. */
-  coversDate(date: string): boolean {
-    const span = this.spanOn(this.markets.catalogue.day)
-    const day = dayOfDateKey(date)
-    return span !== undefined && span.from <= day && day <= span.to
-  }
-
-  get asksOneDay(): boolean {
-    const span = this.spanOn(this.markets.catalogue.day)
-    return span !== undefined && span.from === span.to
-  }
-
-  areDaysOver(instrument: Pick<Instrument, 'schedule'>): boolean {
-    return this.daysOf(instrument)?.areOver === true
-  }
-
-  /** The date of a single day that is over, for an answer that can tell one day alone. */
-  takePastDay(instrument: Pick<Instrument, 'schedule'>): string | undefined {
-    const days = this.daysOf(instrument)
-    if (!days?.areOver || days.fromDate !== days.toDate) return undefined
-    this.left.delete('days')
-    return days.toDate
-  }
-
-  /** The two times of "more than yesterday?". */
-  takeComparedDays(today: Day, previousTradingDay: (day: Day) => Day): ReturnType<typeof spansCompared> {
-    const spans = spansCompared(this.dateText, today, previousTradingDay)
-    if (spans) this.take('days', 'otherDays')
-    return spans
-  }
-
-  takeTimeframe(): BarInterval | undefined {
-    if (!isBarInterval(this.timeframe)) return undefined
-    this.left.delete('timeframe')
-    return this.timeframe
-  }
-
-  /** For a topic whose answer holds them anyhow. */
-  take(...details: (Detail | AskedIndicator)[]): void {
-    for (const detail of details) this.left.delete(detail)
-  }
-
-  /** An answer that always tells the newest day has told what was asked when that is the day. */
-  acceptDay(day: Day): void {
-    const span = this.spanOn(this.markets.catalogue.day)
-    if (span?.from === day && span.to === day) this.take('days')
-  }
-
-  private spanOn(today: Day): DaySpan | undefined {
-    return this.menu ? this.menu.days : datesInQuestion(this.dateText, today)
-  }
-
-  /** Before a day's first trade, and on a holiday, the last day tells the price. */
-  private daysOf({ schedule }: Pick<Instrument, 'schedule'>): AskedDays | undefined {
+  /** The days on which an instrument was traded. Before a day's first trade, and on a holiday, the last day tells the price. */
+  daysOf({ schedule }: Pick<Instrument, 'schedule'>): AskedDays | undefined {
     const { endMs } = this.markets
     const opened = schedule.lastOpenedDay(endMs)
     const lastDays = lastDaysIn(this.dateText)
@@ -198,9 +114,62 @@ export class QuestionDetails {
     return { fromDate: day, toDate: day, areOver }
   }
 
+  takeDays(instrument: Pick<Instrument, 'schedule'>): AskedDays | undefined {
+    const days = this.daysOf(instrument)
+    if (days) this.take('days')
+    return days
+  }
+
+  /** The date of a single day that is over, for an answer that can tell one day alone. */
+  takePastDay(instrument: Pick<Instrument, 'schedule'>): string | undefined {
+    const days = this.daysOf(instrument)
+    if (!days?.areOver || days.fromDate !== days.toDate) return undefined
+    this.take('days')
+    return days.toDate
+  }
+
+  /** The two times of "more than yesterday?". */
+  takeComparedDays(today: Day, previousTradingDay: (day: Day) => Day): ReturnType<typeof spansCompared> {
+    const spans = spansCompared(this.dateText, today, previousTradingDay)
+    if (spans) this.take('days', 'otherDays')
+    return spans
+  }
+
+  /** The year or the quarter that the question is about, as accounts name it: "2025" or "2025Q3". */
+  get accountingPeriod(): string | undefined {
+    const span = this.spanOn(this.markets.catalogue.day)
+    if (!span) return undefined
+    const { year, month } = dateOfDay(span.from)
+    const lasts = (months: number) =>
+      span.from === dayOfDate(year, month, 1) && span.to === dayOfDate(year, month + months, 0)
+    if (month === 1 && lasts(12)) return String(year)
+    return month % 3 === 1 && lasts(3) ? `${year}Q${Math.ceil(month / 3)}` : undefined
+  }
+
+  takeTimeframe(): BarInterval | undefined {
+    if (!isBarInterval(this.timeframe)) return undefined
+    this.take('timeframe')
+    return this.timeframe
+  }
+
+  /** For a topic whose answer holds them anyhow. */
+  take(...details: (Detail | AskedIndicator)[]): void {
+    for (const detail of details) this.left.delete(detail)
+  }
+
+  /** An answer that always tells the newest day has told what was asked when that is the day. */
+  acceptDay(day: Day): void {
+    const span = this.spanOn(this.markets.catalogue.day)
+    if (span?.from === day && span.to === day) this.take('days')
+  }
+
   /** What the answer has not told about. That it tells of today needs no words. */
   get leftOut(): string[] {
     this.acceptDay(this.markets.catalogue.day)
     return [...this.left.values()].map((text) => text.trim())
+  }
+
+  private spanOn(today: Day): DaySpan | undefined {
+    return this.menu ? this.menu.days : datesInQuestion(this.dateText, today)
   }
 }

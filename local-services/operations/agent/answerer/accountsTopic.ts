@@ -38,23 +38,27 @@ export const accountsTopic: Topic = {
     ko: '최근 실적은 어떤가요?',
   },
   async answer(answering, instrumentId) {
-    const { language } = answering.reading
-    // A year that is not over has no result yet, and then the last quarter tells the most.
-    const year = answering.details.takeYear()
-    if (year === undefined) answering.details.take('timeframe')
-    const found = await answering.use('read_company_financials', { instrumentId, year })
+    const { details, reading } = answering
+    const { language } = reading
+    const period = details.accountingPeriod
+    const isYear = period !== undefined && !period.includes('Q')
+    // Each row is a quarter, unless a whole year is asked for.
+    if (!isYear) details.take('timeframe')
+    const ofYear = isYear && (await answering.use('read_company_financials', { instrumentId, year: Number(period) }))
+    // The last year may not have been reported yet.
+    const found = ofYear || (await answering.use('read_company_financials', { instrumentId }))
     if (!found) return tellUnreadable(answering)
     const { instrument, quarters, evidenceId } = found
-    const asked = quarters.find(({ period }) => period === answering.details.quarter)
-    if (asked) answering.details.take('days')
-    const { period, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = asked ?? quarters[0]!
+    const asked = quarters.find((one) => one.period === period)
+    if (asked) details.take('days')
+    const { period: told, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = asked ?? quarters[0]!
     if (ASKS_NEXT.test(answering.question)) answering.write(`${NEXT_UNKNOWN[language]}\n`)
     const { currency } = instrument
     const amount = (value: number) => moneyText(value, currency, language)
     answering.write(
       fillText(RESULTS[language], {
         name: nameIn(instrument, language),
-        period: /^\d+$/.test(period) ? fillText(YEAR[language], { period }) : period,
+        period: /^\d+$/.test(told) ? fillText(YEAR[language], { period: told }) : told,
         revenue: amount(revenue),
         growth: revenueGrowth === null ? '--' : changeText(revenueGrowth),
         income: amount(netIncome),

@@ -9,6 +9,8 @@ import { changeText, moneyText, nameIn, percentText } from '#local-services/oper
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import type { Topic } from './Topic.ts'
@@ -151,7 +153,12 @@ async function tellTables(answering: Answering, words: Words, instrumentId?: str
 
 /** Those of the days that the question names, if the table has any. */
 function rowsAsked({ rows }: DatasetReading, { details }: Answering): DatasetReading['rows'] {
-  const ofDays = rows.filter(([date]) => details.coversDate(String(date)))
+  const { fromDate, toDate } = details.daysOf({ schedule: MAINLAND }) ?? {}
+  if (!fromDate || !toDate) return rows
+  const ofDays = rows.filter(([cell]) => {
+    const day = dayOfDateKey(String(cell))
+    return day >= dayOfDateKey(fromDate) && day <= dayOfDateKey(toDate)
+  })
   if (ofDays.length === 0) return rows
   details.take('days')
   return ofDays

@@ -331,13 +331,6 @@ export function spansCompared(
   }
 }
 
-/** The past year that a question is about, if it is about a whole one. */
-export function wholeYearIn(question: string, today: Day): number | undefined {
-  const span = datesInQuestion(question, today)
-  const { year } = dateOfDay(span?.from ?? today)
-  return span?.from === dayOfDate(year, 1, 1) && span.to === dayOfDate(year, 12, 31) ? year : undefined
-}
-
 export function withoutDates(question: string): string {
   return question.replaceAll(ALL_WORDS, ' ')
 }

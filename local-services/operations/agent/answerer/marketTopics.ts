@@ -97,7 +97,7 @@ export const overviewTopic: Topic = {
     const market = marketNamedIn(question) ?? marketOfChart(reading)
     const index = markets.catalogue.findBySymbol(INDICES[market])
     // Only the newest breadth is known. What is over, the index tells.
-    if (index && !LEADERS_ASKED.test(question) && details.areDaysOver(index)) {
+    if (index && !LEADERS_ASKED.test(question) && details.daysOf(index)?.areOver) {
       await tellBars(answering, takeBars(answering, index.instrumentId), [tellMove, tellRange])
       return
     }

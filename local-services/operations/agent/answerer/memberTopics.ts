@@ -67,7 +67,9 @@ export const holdingsTopic: Topic = {
     const { language, markets } = answering.reading
     const { holdings, dayProfits = [] } = (await answering.use('read_review_workspace', {})) ?? {}
     if (!holdings) return tellUnreadable(answering)
-    if (answering.details.asksToday && holdings.length + dayProfits.length > 0) return tellDay(answering, dayProfits)
+    const days = answering.details.daysOf({ schedule: MAINLAND })
+    const asksToday = days !== undefined && !days.areOver && days.fromDate === days.toDate
+    if (asksToday && holdings.length + dayProfits.length > 0) return tellDay(answering, dayProfits)
     if (holdings.length === 0) return answering.write(HOLDINGS.none[language])
     const held = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
     const instrumentIds = held.flatMap(({ instrument }) => instrument?.instrumentId ?? []).slice(0, MAX_HOLDINGS)

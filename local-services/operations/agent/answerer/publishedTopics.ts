@@ -178,7 +178,9 @@ export const dragonTopic: Topic = {
     const { details, question, reading } = answering
     const { language } = reading
     if (branchIn(question)) return tellSeat(answering)
-    const isAboutList = WHOLE_MARKET.test(question) || (details.asksOneDay && !WAS_LISTED.test(question))
+    const days = details.daysOf({ schedule: MAINLAND })
+    const isAboutList =
+      WHOLE_MARKET.test(question) || (days !== undefined && days.fromDate === days.toDate && !WAS_LISTED.test(question))
     if (instrumentId === undefined && isAboutList) return tellDragonMarket(answering)
     const date = details.takePastDay({ schedule: MAINLAND })
     const found = await answering.use('read_stock_reference', { instrumentId, topic: 'dragon_tiger', date })
