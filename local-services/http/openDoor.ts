@@ -16,8 +16,10 @@ const MAX_AT_WORK_OF = {
   marketVisitors: 64,
   /** The page's own files. Whoever has signed in needs them too, for each screen that is shown first. */
   pages: 64,
-  /** Signing in and renewing a token. An attempt only waits for its hash, for which the accounts take turns. */
+  /** An attempt only waits for its hash, for which the accounts take turns. */
   signingIn: 1000,
+  /** Whoever renews a token waits for nobody's attempts to sign in, and so stays signed in. */
+  renewing: 64,
   /** Those with an outdated token, who soon learn to renew it. */
   outdated: 64,
 }
@@ -57,10 +59,11 @@ export function openDoor({ findParty, refuse }: Door): MiddlewareHandler {
 
     const { incoming, outgoing } = context.env as HttpBindings
     const isReading = READING_METHODS.has(context.req.method)
+    const caller = callerOf(context)
     // A page that is being closed sends its last changes and is gone. They are stored all the same.
-    const hangUp = isReading ? callerOf(context).hangUp : undefined
+    const hangUp = isReading ? caller.hangUp : undefined
     const bodyBytes = isReading ? 0 : bodyBytesOf(context)
-    const forgetBody = bodyBytes > SHORT_BODY_BYTES ? await party.bodies.take(bodyBytes) : () => {}
+    const forgetBody = bodyBytes > SHORT_BODY_BYTES ? await party.bodies.take(bodyBytes, caller.hangUp) : () => {}
     if (!forgetBody) return refuse(context)
     try {
       if (bodyBytes > 0 && bodyBytes <= MAX_BODY_BYTES) await receiveBody(incoming)

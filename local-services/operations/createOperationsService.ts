@@ -126,8 +126,9 @@ export function createOperationsService(operations: Operations, { pageFolder, is
 function findParty(context: Context, { sessions }: Operations): string {
   const { path } = context.req
   if (!path.startsWith('/api/')) return 'pages' satisfies SharedParty
+  if (path === OPERATIONS_ROUTES.refresh) return 'renewing' satisfies SharedParty
   const nobody: SharedParty = SIGN_IN_PATH.test(path) ? 'signingIn' : 'visitors'
-  const session = path === OPERATIONS_ROUTES.refresh ? undefined : sessions.findByAccessToken(readBearer(context) ?? '')
+  const session = sessions.findByAccessToken(readBearer(context) ?? '')
   return session?.userId ?? nobody
 }
 
