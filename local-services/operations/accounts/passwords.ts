@@ -23,6 +23,8 @@ export interface Asker {
   isKnown: boolean
   /** Whoever hangs up while waiting leaves the queue. */
   hangUp?: AbortSignal
+  /** Runs when the turn has come. It refuses the attempt by throwing. */
+  admit?: () => void
 }
 
 interface Attempt extends Asker {
@@ -62,7 +64,7 @@ export async function isPasswordOf(
 }
 
 function derive(password: string, salt: string, asker: Asker): Promise<Buffer> {
-  const { hangUp } = asker
+  const { hangUp, admit } = asker
   return new Promise((resolve, reject) => {
     hangUp?.throwIfAborted()
     const leave = () => {
@@ -72,9 +74,14 @@ function derive(password: string, salt: string, asker: Asker): Promise<Buffer> {
     const stopListening = hangUp && listen(hangUp, 'abort', leave)
     const attempt: Attempt = {
       ...asker,
-      hash() {
+      async hash() {
         stopListening?.()
-        return runScrypt(password, salt, HASH_BYTES, SCRYPT_OPTIONS).then(resolve, reject)
+        try {
+          admit?.()
+          resolve(await runScrypt(password, salt, HASH_BYTES, SCRYPT_OPTIONS))
+        } catch (error) {
+          reject(error as Error)
+        }
       },
     }
     waiting.add(attempt)

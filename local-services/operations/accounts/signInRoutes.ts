@@ -88,9 +88,10 @@ async function provePassword({ secrets, users }: Operations, { body, context }: 
   const account = normalizeAccount(readText('account', body['account']))
   const password = readPassword(body, 'password')
   const found = users.find(account)
-  secrets.countAttempt('passwordAttempts', found?.id ?? account)
+  // Writing down hundreds of attempts when they arrive would hold up everybody who signs in meanwhile.
+  const admit = () => secrets.countAttempt('passwordAttempts', found?.id ?? account)
   const isKnown = found !== undefined && normalizeAccount(found.username) === account
-  const asker = { name: account, isKnown, hangUp: callerOf(context).hangUp }
+  const asker = { name: account, isKnown, admit, hangUp: callerOf(context).hangUp }
   const isRight = await isPasswordOf(password, found?.passwordHash, asker)
   if (!found || !isRight) throw new Failure('INVALID_CREDENTIALS')
   return () => {
