@@ -19,6 +19,8 @@ declare const KESTRUNE_VERSION: string
 
 const MAX_REPORT_BYTES = 5 * 2 ** 20
 const KEPT_ERROR_RECORDS = 500
+/** Storing a full report at once would hold up everybody. */
+const ERROR_RECORDS_AT_ONCE = 50
 const MAX_CRASH_REPORT_BYTES = 64 * 2 ** 10
 const KEPT_CRASH_REPORTS = 100
 /** Anybody may report, so a longer record is kept as the start of its JSON text. */
@@ -42,12 +44,18 @@ async function keepReport({ database, documentsOf }: Operations, { body, context
   const [environment, release, platform] = ['environment', 'release', 'platform'].map((field) =>
     readText(field, body[field] ?? ''),
   )
-  const records = await Turns.of(context).map(readList('records', body['records'], KEPT_ERROR_RECORDS), readErrorRecord)
+  const turns = Turns.of(context)
+  const records = await turns.map(readList('records', body['records'], KEPT_ERROR_RECORDS), readErrorRecord)
   const docs = documentsOf(SERVICE_OWNER)
-  database.transaction(() => {
-    for (const record of records) docs.put('errorReport', randomUUID(), { environment, release, platform, record })
-    docs.keepNewest('errorReport', KEPT_ERROR_RECORDS)
-  })
+  for (let start = 0; start < records.length; start += ERROR_RECORDS_AT_ONCE) {
+    if (turns.isOver) await turns.next()
+    database.transaction(() => {
+      for (const record of records.slice(start, start + ERROR_RECORDS_AT_ONCE)) {
+        docs.put('errorReport', randomUUID(), { environment, release, platform, record })
+      }
+      docs.keepNewest('errorReport', KEPT_ERROR_RECORDS)
+    })
+  }
 }
 
 function keepCrash({ database, documentsOf }: Operations, record: Body): void {
