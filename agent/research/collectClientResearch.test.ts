@@ -101,7 +101,7 @@ test('an unfinished stroke comes last, and alone says that it is not confirmed',
   expect(strokes.slice(0, -1).every((stroke) => !('confirmed' in stroke))).toBe(true)
 })
 
-test('equal highs fill the places that strong and weak points leave', () => {
+test('equal highs fill the places that strong and weak points leave, and used-up zones are not told', () => {
   const pivot = (time: number) => ({ time, price: 1 })
   const result = {
     ...(chart.results.smc as SmcResult),
@@ -110,9 +110,11 @@ test('equal highs fill the places that strong and weak points leave', () => {
     strongLow: pivot(9),
     weakLow: pivot(1),
     equalHLs: [5, 6, 7, 8, 10].map((time) => ({ type: 'EQH', price: 1, time })),
+    orderBlocks: [1, 2].map((time) => ({ time, high: 2, low: 1, bias: 1, mitigated: time === 1 })),
   } as unknown as SmcResult
   const { data } = smcResearchSnapshot(result, chart.bars) as ClientResearchResult<'smc'>
   expect(data.liquidity.map(({ barMs }) => barMs)).toEqual([1, 3, 4, 8, 9, 10])
+  expect(data.orderBlocks.map(({ fromMs }) => fromMs)).toEqual([2])
 })
 
 test.each([

@@ -1,4 +1,5 @@
-import { test } from 'vitest'
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
@@ -48,6 +49,14 @@ function sumOnPaper() {
   }
 }
 
+/** The first line of each cell, by the head of its column. */
+async function figuresOf(page: Page, symbol: string): Promise<Record<string, string>> {
+  const table = page.locator('.holdings-table', { hasText: symbol })
+  const heads = await table.locator('th').allInnerTexts()
+  const cells = await table.locator('tbody tr', { hasText: symbol }).locator('td').allInnerTexts()
+  return Object.fromEntries(heads.map((head, column) => [head, cells[column]?.split('\n')[0] ?? '']))
+}
+
 test('every screen adds up the hidden, the sold, the suspended and the foreign holding alike', async () => {
   const stage = await OwnStage.open({ timeMs: EVENING })
   const account = await stage.registerAccount()
@@ -71,6 +80,24 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
   const wide = page.locator('.holdings-summary')
   await wide.getByText(today, { exact: true }).waitFor()
   await wide.getByText(value, { exact: true }).waitFor()
+  const { last, previousClose } = quoteOf('600519.SH')
+  await expect
+    .poll(() => figuresOf(page, '600519.SH'))
+    .toMatchObject({
+      Quantity: '100',
+      Cost: '1,400.000',
+      'Market value': formatHoldingNumber(100 * last),
+      'Total P&L': formatSignedAmount(100 * (last - 1400)),
+      Today: formatSignedAmount(100 * (last - previousClose)),
+    })
+  const sinceSale = formatSignedPercent((quoteOf('000001.SZ').last / SALE_PRICE - 1) * 100)
+  await expect
+    .poll(() => figuresOf(page, '000001.SZ'))
+    .toMatchObject({
+      'Cost / last sale': '11.000',
+      'Realized P&L': '+260.00',
+      'Since then': sinceSale,
+    })
   await page.keyboard.press('Escape')
 
   await page.locator('[data-row="review"]').click()

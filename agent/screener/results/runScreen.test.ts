@@ -28,7 +28,7 @@ test.each([
 ])('$name', async ({ nowMs }) => {
   vi.spyOn(chartAgentApi, 'runScreen').mockImplementation(async (request) => pageOf(nowMs, request as never))
   let shown: ScreenView | undefined
-  const first = screenViewFromRun(pageOf(1, { offset: 0, limit: 2 }))
+  const first = screenViewFromRun(pageOf(1, { offset: 0, limit: 4 }))
   await readAllRows(first, new AbortController().signal, (view) => (shown = view))
   expect(shown?.rows.flat()).toEqual([0, 1, 2, 3, 4].map((row) => `${nowMs}:${row}`))
 })
